@@ -1,0 +1,66 @@
+// Coordinates, points, boxes and edges: the cheap values that every room computes with.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+namespace kavit {
+
+using coord_t = int32_t;  // one unit is 10 nm
+
+constexpr coord_t MAXCOORD = 1000000000;
+constexpr coord_t MINCOORD = -1000000000;
+constexpr coord_t NO_DISTANCE = MAXCOORD;  // "no distance found" in every least-distance search
+
+struct point_t {
+  coord_t x = 0, y = 0;
+  friend bool operator==(const point_t&, const point_t&) = default;
+};
+
+struct real_point_t {
+  double x = 0, y = 0;
+};
+
+// Lower-left and upper-right corner, both inside. The default is the empty box, which any extension replaces.
+struct box_t {
+  point_t ll{MAXCOORD, MAXCOORD}, ur{MINCOORD, MINCOORD};
+  friend bool operator==(const box_t&, const box_t&) = default;
+};
+
+constexpr box_t WHOLE_RANGE{{MINCOORD, MINCOORD}, {MAXCOORD, MAXCOORD}};
+
+struct line_t {
+  point_t start, end;
+  friend bool operator==(const line_t&, const line_t&) = default;
+};
+
+// a x + b y + c = 0 with a^2 + b^2 = 1; positive to the left of the line's direction.
+struct line_eqn_t {
+  double a = 0, b = 1, c = 0;
+};
+
+constexpr int16_t FULL_CIRCLE = 32766;
+
+// A segment with a bulge: 0 is straight, +-FULL_CIRCLE a circle whose two points lie opposite each other,
+// anything else an arc that sweeps blg x 360 / 32766 degrees, counter-clockwise when positive.
+struct edge_t {
+  point_t start, end;
+  int16_t blg = 0;
+  bool isLine() const { return blg == 0; }
+  bool isCircle() const { return blg == FULL_CIRCLE || blg == -FULL_CIRCLE; }
+  bool isArc() const { return !isLine() && !isCircle(); }
+  friend bool operator==(const edge_t&, const edge_t&) = default;
+};
+
+// A closed outline: each edge's end is the next edge's start.
+using outline_t = std::vector<edge_t>;
+
+constexpr bool boxesOverlap(const box_t& a, const box_t& b) {  // touching counts
+  return a.ll.x <= b.ur.x && b.ll.x <= a.ur.x && a.ll.y <= b.ur.y && b.ll.y <= a.ur.y;
+}
+constexpr bool pointInBox(point_t p, const box_t& b) {  // on the border counts
+  return b.ll.x <= p.x && p.x <= b.ur.x && b.ll.y <= p.y && p.y <= b.ur.y;
+}
+
+}  // namespace kavit
