@@ -1,0 +1,42 @@
+// How items come onto the board and leave it. Whoever changes a record's box, layers or kind takes the item
+// out first and puts it back.
+#pragma once
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+void addItemToDesign(design_t& design, item_t& item);
+void removeItemFromDesign(design_t& design, item_t& item);
+// One part with the records it owns.
+void removePart(design_t& design, item_part_t& part);
+
+// While it lasts the item is out of the design; afterwards it is in again if it was.
+class item_change_t {
+ public:
+  item_change_t(design_t& design, item_t& item) : design_(design), item_(&item), wasIndexed_(item.indexed) {
+    if (wasIndexed_) removeItemFromDesign(design, item);
+  }
+  item_change_t(const item_change_t&) = delete;
+  item_change_t& operator=(const item_change_t&) = delete;
+  ~item_change_t() {
+    if (wasIndexed_) addItemToDesign(design_, *item_);
+  }
+
+ private:
+  design_t& design_;
+  item_t* item_;
+  bool wasIndexed_;
+};
+
+// After a track's or connection's ends moved: its box follows, and its group.
+void updateTrackBounds(design_t& design, item_t& connection);
+void setItemErrorMark(design_t& design, item_t& item, bool on);
+void setObjectFixState(item_t& item, fix_state_t state);
+void setPushListState(design_t& design, item_t& item, push_state_t state);
+// Builds the spatial tree balanced and marks it as built.
+void rebuildItemTree(design_t& design);
+
+}  // namespace kavit

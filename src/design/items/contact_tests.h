@@ -1,0 +1,26 @@
+// Do two items touch, and on which layers.
+#pragma once
+
+#include <array>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+bool itemsConnected(design_t& design, item_t& a, item_t& b);  // electrically, on a common layer
+bool itemsTouch(design_t& design, item_t& a, item_t& b);      // by shape alone
+
+struct layer_set_t {
+  std::array<bool, 256> has{};
+  int count = 0;
+};
+layer_set_t contactLayers(const design_t& design, const item_t& item);
+bool hasContactOnLayer(const item_t& item, int layer);
+// The only pad attached to a copper island; null when none or several.
+item_t* copperAreaPad(item_t& item);
+// The point item at this place of a track; splits the track where there is none.
+item_t* splitTrackAt(design_t& design, item_t& track, point_t point);
+
+}  // namespace kavit

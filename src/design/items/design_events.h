@@ -1,0 +1,33 @@
+// News from the board for whoever stands above it: drawing, the online check, push lists, the router's lists,
+// undo. Everything is silent by default; listeners put themselves into design_t::listeners.
+#pragma once
+
+namespace kavit {
+
+struct component_t;
+struct item_t;
+struct item_part_t;
+struct net_t;
+
+class design_events_t {
+ public:
+  virtual ~design_events_t() = default;
+
+  virtual void itemAdded(item_t&) {}    // now in the design
+  virtual void itemLeaving(item_t&) {}  // still in the design, about to be taken out
+  virtual void itemRemoved(item_t&) {}  // out of the design, all lists in step
+  virtual void itemDeleted(item_t&) {}  // about to be freed, or to wait in the deferred list
+  // A deleted item's place was taken by another one.
+  virtual void itemReplaced(item_t& /*old*/, item_t& /*replacement*/) {}
+  virtual void itemMoved(item_t& /*item*/, int /*dx*/, int /*dy*/) {}
+  virtual void itemLooksChanged(item_t&) {}
+
+  virtual void netChanging(net_t&) {}              // before its first change of an operation
+  virtual void componentChanging(component_t&) {}  // likewise
+  virtual void layersChanged() {}  // letters, active flags or widths: derived tables are stale
+
+  virtual void designSaved() {}    // completely; a saved delta does not count
+  virtual void designClosing() {}  // everything is still there
+};
+
+}  // namespace kavit

@@ -1,0 +1,24 @@
+// What is selected. Router, checks, tools, batch jobs and the writer all read it; selecting is per item.
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+void clearSelection(design_t& design);
+void selectItem(design_t& design, item_t& item, bool on);
+// Selects every item of the nets that match the pattern ("*" is all). False when no net does.
+bool selectNets(design_t& design, std::string_view pattern, bool on = true);
+void refreshSelectionStates(design_t& design);
+std::vector<net_t*> selectedNets(const design_t& design);
+// Whole nets through the first function, items of partly selected nets through the second.
+void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& wholeNet,
+                        const std::function<void(item_t&)>& oneItem);
+
+}  // namespace kavit

@@ -1,0 +1,18 @@
+// The ratsnest: which terminals of a net still have to be joined, as open connections on the board.
+#pragma once
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+enum class ratsnest_mode_t { reconnect = 1, minimum = 2, daisy = 3 };
+
+// Replaces the net's open connections by the shortest set; those that join the same pair again stay.
+void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net);
+// Both do nothing for a net with one group, and make the first group's root the net's root.
+void refreshNetConnections(design_t& design, net_t& net);
+void reconnectNetConnections(design_t& design, net_t& net);
+
+}  // namespace kavit

@@ -1,0 +1,62 @@
+// The layers of a design: which there are, what each is for, which are active, and which one is current.
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "design/items/layer_span.h"
+
+namespace kavit {
+
+struct design_t;
+
+// Letters of a layer's use: X and Y directions, U any angle, A anti-track, N not routed, P plane, B wire
+// bond.
+struct layer_info_t {
+  bool present = false;
+  char letter = 'N';     // its bias, as in the file
+  char direction = 'N';  // what the router reads: letter while active, N for inactive and wire-bond layers
+  bool active = false;
+  bool displayed = false;
+  int bondValue = 0;
+  std::string name;
+
+  bool isBond() const { return present && letter == 'B'; }
+};
+
+struct layer_table_t {
+  layer_t first = 0, last = 0;
+  std::array<layer_info_t, 256> info;  // an absent layer reads "not present, N"
+  std::vector<layer_t> order;          // enabled layers; the last one is current
+  int routingLayers = 0;               // present layers whose direction is not N
+  int directionMask = 0;
+  layer_span_t upperBond{0, 0}, lowerBond{0, 0};
+
+  const layer_info_t& operator[](int layer) const { return info[static_cast<layer_t>(layer)]; }
+  layer_info_t& operator[](int layer) { return info[static_cast<layer_t>(layer)]; }
+  layer_span_t range() const { return {first, last}; }
+  layer_t current() const { return order.empty() ? layer_t{0} : order.back(); }
+};
+
+void computeLayerCodes(design_t& design);
+void buildLayerOrderTable(design_t& design);
+void moveLayerToTop(design_t& design, int layer);
+void findBondLayerSpans(design_t& design);
+int spanDirectionMask(const layer_table_t& layers, layer_span_t span);
+
+int layerIndex(const layer_table_t& layers, int n);  // the n-th present layer, from 1; 0 when there are fewer
+int indexLayer(const layer_table_t& layers, int layer);  // the inverse; 0 when not present
+int countRoutingLayers(const layer_table_t& layers);
+int enabledLayersInSpan(const layer_table_t& layers, layer_span_t span);
+
+void setLayerBias(design_t& design, int layer, std::string_view biasName);
+void setLayerActive(design_t& design, int layer, bool active);
+void setCurLayer(design_t& design, int layer);
+std::string_view biasName(char letter);
+char parseBias(std::string_view name);  // 0 for a text that is no bias name
+std::string_view nextBiasName(std::string_view name);
+std::string layerString(const layer_table_t& layers, int layer);
+
+}  // namespace kavit

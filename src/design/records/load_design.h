@@ -1,0 +1,26 @@
+// From a design file to a board: tables, nets, components, items, connectivity. And back to nothing.
+#pragma once
+
+#include <string>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+struct rif_via_rec_t;
+struct rif_route_rec_t;
+
+void setUpRouter(design_t& design, const std::string& path);  // loads; throws when the file cannot be read
+void routerTearDown(design_t& design);                        // closes; nothing when no design is loaded
+
+// From file letters to fix states; U depends on design_t::looseLetter.
+fix_state_t fixStateOf(const design_t& design, char letter);
+char fixLetter(fix_state_t state);
+
+// Items from records, at load and when a delta is applied.
+void createViaItems(design_t& design, const std::vector<rif_via_rec_t>& records);
+void createBondPadItems(design_t& design, const std::vector<rif_via_rec_t>& records);
+void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& records);
+
+}  // namespace kavit
