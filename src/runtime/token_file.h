@@ -3,7 +3,7 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -13,7 +13,7 @@ namespace kavit {
 constexpr int DESIGN_FILE_ERRORS = 900;
 constexpr int STATUS_FILE_ERRORS = 906;
 
-// The longest token that a reader takes, quotes and escapes included.
+// The longest plain token that a reader takes. Quoted tokens may be as long as their line.
 constexpr int MAX_TOKEN_LENGTH = 132;
 
 // A required read fails with an exception, an optional one says so in its status and leaves the token.
@@ -39,8 +39,8 @@ class token_file_t {
   void close();
   void flush();
 
-  bool atEnd() const;                 // no token is left
-  const std::string& token() const;   // the token that the next read takes; empty at the end
+  bool atEnd() const;                // no token is left
+  const std::string& token() const;  // the token that the next read takes; empty at the end
   int errorBase() const;
   const std::string& path() const;
   [[noreturn]] void fail(int operation) const;  // throws errorBase + operation, naming file and token
@@ -48,7 +48,7 @@ class token_file_t {
  private:
   friend struct token_file_access_t;
   struct state_t;
-  state_t* state_;
+  std::unique_ptr<state_t> state_;
 };
 
 void tfNextToken(token_file_t& file);
@@ -57,7 +57,7 @@ int32_t tfReadLong(token_file_t& file, read_mode_t mode = REQUIRED, read_status_
 double tfReadDouble(token_file_t& file, read_mode_t mode = REQUIRED, read_status_t* status = nullptr);
 // A quoted token, taken without its quotes and with its escapes decoded.
 std::string tfReadString(token_file_t& file, read_mode_t mode = REQUIRED, read_status_t* status = nullptr);
-// Any token as it stands.
+// Any token as it stands. One of `size` characters or more is an error even where optional.
 std::string tfReadWord(token_file_t& file, read_mode_t mode = REQUIRED, read_status_t* status = nullptr,
                        int size = MAX_TOKEN_LENGTH + 1);
 // The value of the keyword that equals the current token.
