@@ -1,0 +1,147 @@
+// Rounding, boxes, points and distances between points: the arithmetic under everything that computes with
+// coordinates. All of it is called in the innermost loops, so it stays inline and allocates nothing.
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+
+#include "geometry/types.h"
+
+namespace kavit {
+
+// --- Rounding: the one way in which a real result becomes a coordinate again ---
+
+// Halves round away from zero; the result always lies within the usable range. NaN gives MINCOORD.
+inline coord_t toCoord(double x) {
+  if (x > MAXCOORD - 0.5) return MAXCOORD;
+  if (!(x >= MINCOORD + 0.5)) return MINCOORD;
+  return static_cast<coord_t>(x > 0 ? x + 0.5 : x - 0.5);
+}
+inline coord_t roundCoord(double x) {
+  return toCoord(x);
+}
+inline point_t toCoordPoint(real_point_t p) {
+  return {toCoord(p.x), toCoord(p.y)};
+}
+inline real_point_t toRealPoint(point_t p) {
+  return {static_cast<double>(p.x), static_cast<double>(p.y)};
+}
+
+// Truncates towards zero, within the usable range.
+inline coord_t truncateToCoord(double x) {
+  if (x >= MAXCOORD) return MAXCOORD;
+  return x > MINCOORD ? static_cast<coord_t>(x) : MINCOORD;
+}
+
+// --- Boxes ---
+
+inline void emptyBox(box_t& box) {
+  box = box_t{};
+}
+inline void extendBoxByPoint(point_t p, box_t& box) {
+  box.ll = {std::min(box.ll.x, p.x), std::min(box.ll.y, p.y)};
+  box.ur = {std::max(box.ur.x, p.x), std::max(box.ur.y, p.y)};
+}
+inline void extendBoxByBox(const box_t& other, box_t& box) {
+  box.ll = {std::min(box.ll.x, other.ll.x), std::min(box.ll.y, other.ll.y)};
+  box.ur = {std::max(box.ur.x, other.ur.x), std::max(box.ur.y, other.ur.y)};
+}
+inline box_t boxOfTwoPoints(point_t p, point_t q) {
+  return {{std::min(p.x, q.x), std::min(p.y, q.y)}, {std::max(p.x, q.x), std::max(p.y, q.y)}};
+}
+inline bool boxStrictlyInside(const box_t& inner, const box_t& outer) {
+  return outer.ll.x < inner.ll.x && outer.ll.y < inner.ll.y && inner.ur.x < outer.ur.x &&
+         inner.ur.y < outer.ur.y;
+}
+
+// --- Points ---
+
+inline point_t pointDelta(point_t from, point_t to) {
+  return {to.x - from.x, to.y - from.y};
+}
+
+// The two midpoint rules differ by one unit when a sum is odd and negative; each caller keeps its own.
+inline point_t midPoint(point_t p, point_t q) {
+  return {(p.x + q.x) / 2, (p.y + q.y) / 2};
+}
+inline point_t segmentMidpoint(point_t p, point_t q) {
+  return {p.x + (q.x - p.x) / 2, p.y + (q.y - p.y) / 2};
+}
+inline point_t boxCentre(const box_t& box) {
+  return midPoint(box.ll, box.ur);
+}
+
+// The cross product of p - origin and q - origin, exact: positive when q lies counter-clockwise of p.
+inline int64_t crossProduct(point_t origin, point_t p, point_t q) {
+  return (int64_t{p.x} - origin.x) * (int64_t{q.y} - origin.y) -
+         (int64_t{p.y} - origin.y) * (int64_t{q.x} - origin.x);
+}
+
+// Where 45-degree lines through the two points meet: of the two such corners the one nearer to q.
+inline point_t diagonalCorner(point_t p, point_t q) {
+  const int64_t sum = (int64_t{q.x} + q.y - p.x - p.y) / 2;
+  const int64_t difference = (int64_t{q.y} + p.x - q.x - p.y) / 2;
+  if (std::abs(sum) < std::abs(difference))
+    return {static_cast<coord_t>(q.x - sum), static_cast<coord_t>(q.y - sum)};
+  return {static_cast<coord_t>(q.x + difference), static_cast<coord_t>(q.y - difference)};
+}
+
+// The corner of an L from p to q that starts with the longer leg, with the vertical one on a tie.
+inline point_t orthogonalCorner(point_t p, point_t q) {
+  return std::abs(q.y - p.y) < std::abs(q.x - p.x) ? point_t{q.x, p.y} : point_t{p.x, q.y};
+}
+
+// --- Distances ---
+
+inline int64_t squaredDistance(point_t p, point_t q) {
+  const int64_t dx = int64_t{q.x} - p.x, dy = int64_t{q.y} - p.y;
+  return dx * dx + dy * dy;
+}
+inline double pointDistanceD(point_t p, point_t q) {
+  return std::sqrt(static_cast<double>(squaredDistance(p, q)));
+}
+inline coord_t pointDistance(point_t p, point_t q) {
+  return toCoord(pointDistanceD(p, q));
+}
+inline coord_t halfChordLength(point_t p, point_t q) {
+  return pointDistance(p, q) / 2;
+}
+
+// q wins a tie.
+inline point_t nearerPoint(point_t p, point_t q, point_t reference) {
+  return pointDistance(p, reference) < pointDistance(q, reference) ? p : q;
+}
+
+// --- Extent of a segment ---
+
+namespace detail {
+inline coord_t endTolerance = 0;
+inline int positionOnAxis(coord_t p, coord_t a, coord_t b) {
+  if (a < b) return p < a ? -1 : (b < p ? 1 : 0);
+  return a < p ? -1 : (p < b ? 1 : 0);
+}
+}  // namespace detail
+
+// Points within the end tolerance on both axes count as equal. It is 0 unless a program sets it.
+inline void setEndTolerance(coord_t tolerance) {
+  detail::endTolerance = tolerance;
+}
+inline coord_t getEndTolerance() {
+  return detail::endTolerance;
+}
+inline bool pointsNear(point_t p, point_t q) {
+  return std::abs(p.x - q.x) <= detail::endTolerance && std::abs(p.y - q.y) <= detail::endTolerance;
+}
+
+// -1 before the start a, 1 beyond the end b, 0 within the segment's extent on both axes.
+inline int positionAlongSegment(point_t p, point_t a, point_t b) {
+  if (detail::endTolerance > 0 && (pointsNear(p, a) || pointsNear(p, b))) return 0;
+  const int x = detail::positionOnAxis(p.x, a.x, b.x);
+  return x != 0 ? x : detail::positionOnAxis(p.y, a.y, b.y);
+}
+inline bool pointWithinSegment(point_t p, point_t a, point_t b) {
+  return positionAlongSegment(p, a, b) == 0;
+}
+
+}  // namespace kavit
