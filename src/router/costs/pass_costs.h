@@ -1,0 +1,37 @@
+// The integer costs of the running pass, made from the settings, the pass number and how complete the board
+// is.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+
+#include "router/costs/cost_settings.h"
+
+namespace kavit {
+
+struct router_t;
+
+struct pass_costs_t {
+  static constexpr int32_t NEVER = std::numeric_limits<int32_t>::max();
+
+  int32_t baseCost = 2540000;
+  int wrongWayPercent = 200;  // 1000 or more: tracks only run along their layer
+  int anyAngleFactor = 5, unbiasedFactor = 150;
+  int32_t viaCost = 0, planeViaCost = 0;
+  int viaErrorPercent = 0;
+  int32_t errorCost = NEVER, ripupSelectedCost = NEVER, repeatNetRipupCost = NEVER,
+          repeatItemRipupCost = NEVER;
+  int32_t viaRipupCost = 0, prerouteRipupCost = 0;
+  double ripupDivisor = 1.0;
+  int32_t pushCost = NEVER;
+  int pushLimit = 0;
+  int32_t pinOrderWeight = 1000;
+  open_list_limits_t openListLimits;
+  int32_t estimateFloor = 0;
+  bool alongLayersOnly() const { return wrongWayPercent >= 1000; }
+};
+
+void setRouterCostParameters(router_t& router);                 // when a design was loaded
+void setPassCosts(router_t& router, int completion, int pass);  // at the start of each pass
+
+}  // namespace kavit

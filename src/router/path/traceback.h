@@ -1,0 +1,25 @@
+// From the targets that a search reached back to its seeds: points on the grid, then path records.
+#pragma once
+
+#include <vector>
+
+#include "router/path/path_record.h"
+#include "router/search/best_first_search.h"
+#include "router/search/search_node.h"
+
+namespace kavit {
+
+struct router_t;
+
+found_route_t traceBestPath(router_t& router, const std::vector<search_node_t*>& reached);
+
+// Points are kept newest last; repeated and collinear ones are dropped as they are added.
+void appendPathPoint(std::vector<path_point_t>& points, point_t at, int layer);
+struct path_length_t {
+  path_t path;
+  double length = 0;
+  int count = 0;
+};
+path_length_t pathFromPoints(const std::vector<path_point_t>& points);
+
+}  // namespace kavit

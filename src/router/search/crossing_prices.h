@@ -1,0 +1,38 @@
+// What stands in the way of a route, and what it costs to cross it.
+#pragma once
+
+#include <cstdint>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct router_t;
+
+struct crossing_t {
+  int level =
+      0;  // 0 nothing in the way, 1 a net that is routed later in this pass, 2 another net, 3 not possible
+  int32_t price = 0;
+};
+// The price of crossing another net's item, and of a record that may be no obstacle at all.
+crossing_t conflictPrice(const router_t& router, const item_t& other);
+crossing_t obstacleExtent(const router_t& router, const item_part_t& part, const net_t* net,
+                          item_kind_t placing);
+
+// Whether a record is an obstacle for placing an item of that kind.
+bool itemBlocksRoute(const router_t& router, const item_part_t& part, item_kind_t placing);
+bool isOwnRouteEnd(const router_t& router, const item_part_t& part);
+// The record's box grown by its spacing to an item of that kind and net. Markers are not grown.
+box_t spacingBox(const router_t& router, const item_part_t& part, item_kind_t kind, const net_t* net,
+                 int layer);
+
+bool padAtOddAngle(const item_t& item);
+
+// Trial tracks of the current net (or of `net`) against what is on the board.
+bool tempTrackIsClear(router_t& router, point_t from, point_t to, int layer, net_t* net = nullptr);
+bool tempTrackClearOfFixed(router_t& router, point_t from, point_t to, int layer);
+inline bool tempPointIsClear(router_t& router, point_t at, int layer) {
+  return tempTrackIsClear(router, at, at, layer);
+}
+
+}  // namespace kavit

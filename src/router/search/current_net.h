@@ -1,0 +1,50 @@
+// What the router looks up for every node while it routes one net: widths by layer, via types, the rules of
+// its delays.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "design/design.h"
+
+namespace kavit {
+
+struct router_t;
+
+// One via that the net may use from a layer. Boxes are relative to the via's centre.
+struct via_type_t {
+  layer_span_t layers;
+  layer_span_t excluded;      // covered by nearer vias; empty for none
+  bool layerByLayer = false;  // one of the scanned blind and buried spans
+  const pad_definition_t* definition = nullptr;
+  double costRatio = 1;
+  coord_t clearance = 0;
+  std::array<box_t, 256> padBox, keepAwayBox;
+  std::array<coord_t, 256> keepOutRadius{};  // circleSizeA of the definition; 0: not round
+};
+
+// All vias of the net from one layer.
+struct via_extents_t {
+  box_t largest, smallest;  // union of all pads over their spans; what all pads share on this layer
+  layer_span_t layers;
+  double lowestRatio = 1, highestRatio = 1;
+  coord_t clearance = 0;
+  std::vector<via_type_t> types;
+};
+
+struct current_net_t {
+  net_t* net = nullptr;
+  std::array<coord_t, 256> halfWidth{}, fullWidth{};  // (width + 1) / 2 and twice that
+  coord_t maxWidth = 0;
+  bool ownViaSet = false;                                // the net may change layers
+  std::array<std::unique_ptr<via_extents_t>, 256> vias;  // null: no via from this layer
+  std::array<int32_t, 256> trackArea{};
+  point_t viaBlockSize;  // of the block-by-block via search
+};
+
+void grr009_setcnet(router_t& router, net_t* net);
+void makeCurrentRouteNet(router_t& router, net_t& net);
+bool netHasOwnViaSet(const router_t& router, const net_t& net);
+
+}  // namespace kavit

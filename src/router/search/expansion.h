@@ -1,0 +1,31 @@
+// The steps of the search: seeds around the source, regions of free space grown from a node, the nodes along
+// their border, vias to other layers.
+#pragma once
+
+#include <vector>
+
+#include "design/records/group.h"
+#include "router/search/search_node.h"
+
+namespace kavit {
+
+struct router_t;
+
+void seedSearch(router_t& router, group_t& source);
+
+void expandSearchNode(router_t& router, search_node_t& node);   // ordinary nodes
+void expandSpecialNode(router_t& router, search_node_t& node);  // via nodes and areas
+
+box_t growSearchRegion(router_t& router, const search_node_t& node);
+void sweepNodeSides(router_t& router, search_node_t& node);
+bool regionMeetsOtherNet(router_t& router, const box_t& region, const search_node_t& node);
+void expandVias(router_t& router, search_marker_t& region);
+
+// The part of a stretch where a track's centre line can run.
+box_t centreLineRange(const router_t& router, const box_t& stretch, int sides, int layer);
+// The rectangle less an offset box, inward to the via grid; empty when nothing remains.
+box_t snapRectInward(const router_t& router, const box_t& box, const box_t& offsets);
+// Grows a box towards a limit on the given sides until the nearest obstacles.
+box_t freeExtent(router_t& router, const box_t& box, const box_t& limit, int sides, int layer);
+
+}  // namespace kavit
