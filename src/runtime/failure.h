@@ -21,6 +21,7 @@ enum error_code_t : int {
   VIRTUAL_MEMORY_EXHAUSTED = 100,
   INCOMPATIBLE_PROGRAM = 101,
   NO_LANGUAGE_CATALOG = 106,
+  JOB_STOPPED = 997,      // a batch job that a terminate signal has ended
   PROGRAM_FAILURE = 998,  // a failed internal check
   QUIET_EXIT = 999,
 };
@@ -52,5 +53,12 @@ inline void require(bool holds, std::source_location where = std::source_locatio
   if (!holds) [[unlikely]]
     failAt(where.file_name(), static_cast<int>(where.line()));
 }
+
+// One line about a failure: on the program log, or in a batch run on the error stream and as an error record
+// of the status file.
+void failureMessage(std::string_view text);
+// For the catch (...) of a program's main: reports the exception that is being handled and gives the status
+// to end with, 0 for QUIET_EXIT alone.
+int reportFailure() noexcept;
 
 }  // namespace kavit

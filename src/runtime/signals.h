@@ -6,7 +6,9 @@ namespace kavit {
 
 void installSignalHandlers();
 
-// Somebody has asked this program to end. Stays true: a batch run ends as failed because of it.
+// Somebody has asked this program to end. Stays true: a batch job ends with JOB_STOPPED because of it.
 bool stopRequested();
+// True once for each such request: whoever takes it asks the user what to stop.
+bool takeStopRequest();
 
 }  // namespace kavit

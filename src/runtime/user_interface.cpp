@@ -1,0 +1,61 @@
+#include "runtime/user_interface.h"
+
+#include <ctime>
+
+#include "runtime/program_options.h"
+#include "runtime/signals.h"
+
+namespace kavit {
+
+namespace {
+
+user_interface_t silent;
+user_interface_t* current = &silent;
+
+int operationDepth = 0;
+bool stopAnswered = false;  // the user wants the running operation to stop
+std::time_t lastRefresh = 0;
+
+}  // namespace
+
+user_interface_t& userInterface() {
+  return *current;
+}
+
+user_interface_scope_t::user_interface_scope_t(user_interface_t& ui) : previous_(current) {
+  current = &ui;
+}
+
+user_interface_scope_t::~user_interface_scope_t() {
+  current = previous_;
+}
+
+operation_scope_t::operation_scope_t(std::string_view name) {
+  if (operationDepth++ == 0) stopAnswered = false;  // an answer given between commands was for the last one
+  userInterface().pushOperationName(name);
+  userInterface().setBusy(true);
+  userInterface().suspendRedraw();
+}
+
+operation_scope_t::~operation_scope_t() {
+  userInterface().resumeRedraw();
+  userInterface().setBusy(false);
+  userInterface().popOperationName();
+  if (--operationDepth == 0) stopAnswered = false;
+}
+
+void showMessage(int number, std::string_view defaultText) { userInterface().showMessage(number, defaultText); }
+
+bool checkInterrupt() {
+  const std::time_t now = std::time(nullptr);
+  if (now - lastRefresh > 1) {
+    lastRefresh = now;
+    userInterface().refresh();
+  }
+  // Nobody can be asked in a batch run, and no later step of the job may begin.
+  if (programOptions().batch) return stopRequested();
+  if (takeStopRequest()) stopAnswered = userInterface().confirmStop();
+  return stopAnswered;
+}
+
+}  // namespace kavit
