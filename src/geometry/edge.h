@@ -30,7 +30,7 @@ struct real_circle_t {
   double radius = 0;
 };
 
-// A segment with its direction in radians, 0 to below 2 pi.
+// A segment with its direction in radians, 0 to 2 pi.
 struct seg_dir_t {
   point_t start, end;
   double angle = 0, length = 0;

@@ -46,11 +46,13 @@ inline coord_t pointLineDistance(point_t p, point_t a, point_t b) {
 }
 
 // Foot of the perpendicular from p.
-inline point_t footOnLine(point_t p, const line_eqn_t& eqn) {
-  const line_eqn_t across = perpendicularLine(eqn, p);
+inline real_point_t footOnLineD(real_point_t p, const line_eqn_t& eqn) {
+  const line_eqn_t across = perpendicularLineD(eqn, p);
   const double det = eqn.a * across.b - eqn.b * across.a;
-  return {toCoord((eqn.b * across.c - across.b * eqn.c) / det),
-          toCoord((across.a * eqn.c - eqn.a * across.c) / det)};
+  return {(eqn.b * across.c - across.b * eqn.c) / det, (across.a * eqn.c - eqn.a * across.c) / det};
+}
+inline point_t footOnLine(point_t p, const line_eqn_t& eqn) {
+  return toCoordPoint(footOnLineD(toRealPoint(p), eqn));
 }
 inline point_t footOnLineThrough(point_t p, point_t a, point_t b) {
   return footOnLine(p, lineEquation(a, b));
@@ -89,7 +91,7 @@ bool segmentsCollinear(point_t a1, point_t a2, point_t b1, point_t b2);
 double clampedAcos(double x);
 // Direction from p to q in degrees, -180 to 180; 0 when they are equal.
 double vectorAngleDegrees(point_t p, point_t q);
-// Direction from an origin to a point in radians, 0 to below 2 pi; 0 when they are equal.
+// Direction from an origin to a point in radians, 0 to 2 pi; 0 when they are equal.
 double vectorAngleRad(point_t p, real_point_t origin);
 inline double vectorAngleRad(point_t p, point_t origin) {
   return vectorAngleRad(p, toRealPoint(origin));

@@ -19,7 +19,7 @@ class outline_crossings_t {
 
  private:
   void addCrossing(double x);
-  void addArc(const edge_t& edge);
+  void addCurve(const edge_t& edge);
 
   point_t p_;
   int left_ = 0, right_ = 0;
