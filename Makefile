@@ -1,0 +1,43 @@
+# The front door: everything that a newcomer needs, from a bare Debian 12 on.
+BUILD  := build
+WERROR := OFF
+
+PACKAGES := cmake g++ ninja-build python3 libgtest-dev libbenchmark-dev
+SUDO     := $(if $(filter-out 0,$(shell id -u)),sudo)
+CCACHE   := $(if $(shell command -v ccache),-DCMAKE_CXX_COMPILER_LAUNCHER=ccache)
+
+.PHONY: route test bench clean packages configure
+
+# Routes the example board.
+route: configure
+	@cmake --build $(BUILD) --target kavit
+	@$(BUILD)/bin/kavit -rcf examples/route.rcf examples/blinker.rif $(BUILD)/blinker.rif $(BUILD)/blinker.sta
+	@echo "The routed board is $(BUILD)/blinker.rif"
+
+test: configure
+	@cmake --build $(BUILD)
+	@ctest --test-dir $(BUILD) --parallel $$(nproc) --output-on-failure
+
+# Builds and runs every benchmark, one after another.
+bench: configure
+	@set -e; for source in $(wildcard bench/*.cpp); do \
+	  name=bench_$$(basename $$source .cpp); \
+	  cmake --build $(BUILD) --target $$name; $(BUILD)/bin/$$name; \
+	done
+
+clean:
+	rm -rf $(BUILD) $(BUILD)-sanitized
+
+configure: packages
+	@cmake -S . -B $(BUILD) -G Ninja -DKAVIT_WERROR=$(WERROR) $(CCACHE) > /dev/null
+
+# On other systems than Debian the packages are up to the user.
+packages:
+	@command -v dpkg-query > /dev/null || exit 0; \
+	missing=$$(for package in $(PACKAGES); do \
+	  dpkg-query -W -f '$${Status}' $$package 2> /dev/null | grep -q ' installed$$' || echo $$package; done); \
+	if [ -n "$$missing" ]; then \
+	  echo "Installing" $$missing; \
+	  $(SUDO) apt-get update -q && \
+	  $(SUDO) env DEBIAN_FRONTEND=noninteractive apt-get install -q -y --no-install-recommends $$missing; \
+	fi

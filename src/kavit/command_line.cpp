@@ -1,0 +1,149 @@
+#include "kavit/command_line.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <csignal>
+#include <cstdlib>
+#include <optional>
+#include <span>
+
+#include "runtime/log.h"
+
+namespace kavit {
+
+namespace {
+
+// The words behind a switch, up to the end of the command line.
+using arguments_t = std::span<const std::string>;
+
+struct switch_t {
+  const char* text;
+  size_t argumentCount;
+  void (*act)(command_line_t&, arguments_t);
+};
+
+std::optional<int> wholeNumber(const std::string& word) {
+  int value = 0;
+  const char* end = word.data() + word.size();
+  const auto [rest, error] = std::from_chars(word.data(), end, value);
+  if (error != std::errc() || rest != end) return std::nullopt;
+  return value;
+}
+
+report_mode_t reportModeNamed(const std::string& name) {
+  if (name == "block") return report_mode_t::block;
+  if (name == "small") return report_mode_t::small;
+  return report_mode_t::separate;  // written "seperate", and whatever else is asked for
+}
+
+void takeBatchFiles(command_line_t& line, arguments_t arguments) {
+  line.options.batch = true;
+  line.batchFiles = {arguments[0], arguments[1], arguments[2], arguments[3]};
+}
+
+// How many words the notice takes depends on its mode, so this switch counts for itself.
+size_t takeExitNotice(command_line_t& line, arguments_t arguments) {
+  using mode_t = exit_notice_t::mode_t;
+  const size_t wanted = arguments.empty() ? 0 : arguments[0] == "1" ? 4 : arguments[0] == "2" ? 3 : 0;
+  if (wanted == 0 || arguments.size() < wanted)
+    throw usage_error_t("-r needs \"1 first second descriptor\" or \"2 process signal\"");
+  std::array<int, 4> numbers = {};
+  for (size_t i = 0; i < wanted; ++i) {
+    const std::optional<int> number = wholeNumber(arguments[i]);
+    if (!number) throw usage_error_t("-r: \"" + arguments[i] + "\" is not a number");
+    numbers[i] = *number;
+  }
+  if (wanted == 4) {
+    line.exitNotice = {mode_t::write, numbers[1], numbers[2], numbers[3]};
+  } else {
+    // Numbers below 1 would signal whole groups of processes.
+    if (numbers[1] < 1 || numbers[2] < 0 || numbers[2] >= NSIG)
+      throw usage_error_t("-r 2: no such process or signal");
+    line.exitNotice = {mode_t::signal, numbers[2], numbers[1], -1};
+  }
+  return wanted;
+}
+
+constexpr std::array SWITCHES = {
+    switch_t{"-c", 1, [](command_line_t& line, arguments_t words) { line.options.costFile = words[0]; }},
+    switch_t{"-d", 1,
+             [](command_line_t& line, arguments_t words) {
+               if (!words[0].empty()) line.options.traceLetter = words[0][0];
+             }},
+    switch_t{"-i", 0, [](command_line_t& line, arguments_t) { line.report = report_t::version; }},
+    switch_t{"-s", 0, [](command_line_t&, arguments_t) { silenceOutput(); }},
+    switch_t{"-pcb", 0, [](command_line_t& line, arguments_t) { line.options.jobType = job_type_t::pcb; }},
+    switch_t{"-hyb", 0, [](command_line_t& line, arguments_t) { line.options.jobType = job_type_t::hybrid; }},
+    switch_t{"-mcm", 0, [](command_line_t& line, arguments_t) { line.options.jobType = job_type_t::mcm; }},
+    switch_t{"-h", 0, [](command_line_t& line, arguments_t) { line.report = report_t::help; }},
+    switch_t{"-rcf", 4, takeBatchFiles},
+    switch_t{
+        "-rep", 1,
+        [](command_line_t& line, arguments_t words) { line.options.reportMode = reportModeNamed(words[0]); }},
+    switch_t{"-lazy", 0, [](command_line_t& line, arguments_t) { line.options.lazyVias = true; }},
+    switch_t{"-oldv", 0,
+             [](command_line_t& line, arguments_t) {
+               line.options.lazyVias = false;
+               logFprintf(stderr, "Old via processing selected\n");
+             }},
+    switch_t{"-imerr", 0,
+             [](command_line_t& line, arguments_t) {
+               line.options.immediateErrorVias = true;
+               logFprintf(stderr, "handle error vias immediately\n");
+             }},
+    switch_t{"-dsp", 0, [](command_line_t& line, arguments_t) { line.editor.displayFlag = true; }},
+    switch_t{"-mac", 1, [](command_line_t& line, arguments_t words) { line.editor.startupMacro = words[0]; }},
+    switch_t{"-b", 1,
+             [](command_line_t& line, arguments_t words) {
+               line.editor.endAfterMacro = true;
+               line.editor.startupMacro = words[0];
+             }},
+    switch_t{"-combeditor", 0, [](command_line_t& line, arguments_t) { line.editor.combined = true; }},
+    switch_t{"-window", 2,
+             [](command_line_t& line, arguments_t words) {
+               line.editor.windowSize = {std::atoi(words[0].c_str()), std::atoi(words[1].c_str())};
+             }},
+};
+
+const switch_t* findSwitch(const std::string& word) {
+  const auto found = std::ranges::find_if(SWITCHES, [&](const switch_t& row) { return word == row.text; });
+  return found == SWITCHES.end() ? nullptr : found;
+}
+
+}  // namespace
+
+command_line_t readCommandLine(const std::vector<std::string>& words) {
+  command_line_t line;
+  for (size_t i = 0; i < words.size() && line.report == report_t::none; ++i) {
+    const arguments_t behind = arguments_t(words).subspan(i + 1);
+    if (words[i] == "-r") {
+      i += takeExitNotice(line, behind);
+    } else if (const switch_t* found = findSwitch(words[i])) {
+      if (behind.size() < found->argumentCount)
+        throw usage_error_t(words[i] + " needs " + std::to_string(found->argumentCount) +
+                            " more word(s) behind it");
+      found->act(line, behind.first(found->argumentCount));
+      i += found->argumentCount;
+    } else {
+      line.otherWords.push_back(words[i]);
+    }
+  }
+  return line;
+}
+
+void printHelp() {
+  logPrintf(
+      "Trackwright Switches :-\n\n"
+      "<design name> : loads design\n"
+      "%10s         : mark and issue details  \n"
+      "%10s         : hybrid jobs             \n"
+      "%10s         : pcb jobs (default)      \n"
+      "%10s         : mcm jobs                \n"
+      "%10s <name>  : execute macro           \n"
+      "%10s <name>  : batch macro             \n"
+      "%10s <w> <h> : window size width height\n",
+      "-i", "-hyb", "-pcb", "-mcm", "-mac", "-b", "-window");
+}
+
+}  // namespace kavit

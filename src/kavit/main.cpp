@@ -1,0 +1,96 @@
+// kavit routes printed circuit boards. Started with -rcf it is a router process for another program; without,
+// it is the editor.
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "batch/batch_job.h"
+#include "kavit/command_line.h"
+#include "kavit/exit_notice.h"
+#include "kavit/version_report.h"
+#include "runtime/environment.h"
+#include "runtime/exit_cleanup.h"
+#include "runtime/failure.h"
+#include "runtime/file_names.h"
+#include "runtime/log.h"
+#include "runtime/signals.h"
+
+namespace kavit {
+
+namespace {
+
+// The program's own name counts as one of them.
+constexpr int MAX_WORDS = 25;
+
+std::vector<std::string> commandLineWords(int argc, char** argv) {
+  if (argc > MAX_WORDS)
+    throw usage_error_t("the command line has more than " + std::to_string(MAX_WORDS) + " words");
+  std::vector<std::string> words;
+  for (int i = 1; i < argc; ++i) {
+    const std::string word = backslashToSlash(argv[i]);
+    if (word == "-mem" || word == "-mcor")
+      logFprintf(stderr,
+                 "\nERROR: The router common part (mx230) has not been built for memory validation!\n");
+    else
+      words.push_back(word);
+  }
+  return words;
+}
+
+void setEnvironmentDefaults() {
+  require(setEnvironmentDefault("vmr_job", "NO"));
+  require(setEnvironmentDefault("vmr_router", "."));
+  require(setEnvironmentDefault("HOME", "."));
+}
+
+int runBatch(const command_line_t& line) {
+  // Both outlive the job, so that what ends it is recorded and the process that waits for it is told.
+  const std::unique_ptr<user_interface_t> statusRecords = batchUserInterface(line.batchFiles);
+  const user_interface_scope_t scope(*statusRecords);
+  const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitNotice(line.exitNotice); });
+  try {
+    rcfexec(line.batchFiles);
+  } catch (...) {
+    const int status = reportFailure();
+    if (status != 0) exitCleanup();
+    return status;
+  }
+  sendExitNotice(line.exitNotice);
+  return 0;
+}
+
+int run(int argc, char** argv) {
+  setEnvironmentDefaults();
+  installSignalHandlers();
+  const command_line_t line = readCommandLine(commandLineWords(argc, argv));
+  setProgramOptions(line.options);
+  if (line.report == report_t::version) {
+    printVersionReport();
+  } else if (line.report == report_t::help) {
+    printHelp();
+  } else if (line.options.batch) {
+    return runBatch(line);
+  } else {
+    errorLine("kavit: there is no editor yet; route with -rcf CONTROL DESIGN RESULTS STATUS");
+    return 1;
+  }
+  return 0;
+}
+
+}  // namespace
+
+}  // namespace kavit
+
+int main(int argc, char** argv) {
+  using namespace kavit;
+  try {
+    setEnvironmentDefault("vmr_programs", programsDirectory());
+    openLog(environmentPath("vmr_programs"));
+    return run(argc, argv);
+  } catch (const usage_error_t& error) {
+    errorLine(std::string("kavit: ") + error.what());
+    return 1;
+  } catch (...) {
+    return reportFailure();
+  }
+}
