@@ -9,6 +9,7 @@
 #include <sys/stat.h>
 
 #include "runtime/failure.h"
+#include "runtime/files.h"
 
 namespace kavit {
 
@@ -164,7 +165,7 @@ token_file_t::token_file_t(const std::string& path, std::string_view mode, int e
   state_->path = path;
   state_->errorBase = errorBase;
   state_->reading = mode[0] == 'r';
-  state_->stream.reset(std::fopen(path.c_str(), openMode(mode[0])));
+  state_->stream.reset(portFopen(path, openMode(mode[0])));
   if (!state_->stream) failIn(*state_, mode[0] == 'w' ? ERROR_CREATING_FILE : ERROR_OPENING_FILE);
   if (state_->reading) {
     readContent(*state_);
