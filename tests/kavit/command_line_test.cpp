@@ -1,0 +1,58 @@
+#include "kavit/command_line.h"
+
+#include <gtest/gtest.h>
+
+namespace kavit {
+namespace {
+
+using words_t = std::vector<std::string>;
+
+TEST(CommandLine, SwitchesTakeTheirWordsAndLeaveTheRest) {
+  const command_line_t line =
+      readCommandLine({"-rcf", "ctl",  "in", "out",   "st",      "-c",  "costs", "board", "-d",    "Rx",
+                       "-Pcb", "-hyb", "-b", "macro", "-window", "800", "600px", "-rep",  "block", "-imerr"});
+  EXPECT_TRUE(line.options.batch);
+  EXPECT_EQ(line.batchFiles.control, "ctl");
+  EXPECT_EQ(line.batchFiles.design, "in");
+  EXPECT_EQ(line.batchFiles.results, "out");
+  EXPECT_EQ(line.batchFiles.status, "st");
+  EXPECT_EQ(line.options.costFile, "costs");
+  EXPECT_EQ(line.options.traceLetter, 'R');
+  EXPECT_EQ(line.options.jobType, job_type_t::hybrid);
+  EXPECT_EQ(line.options.reportMode, report_mode_t::block);
+  EXPECT_TRUE(line.options.immediateErrorVias);
+  EXPECT_TRUE(line.editor.endAfterMacro);
+  EXPECT_EQ(line.editor.startupMacro, "macro");
+  EXPECT_EQ(line.editor.windowSize->height, 600);
+  EXPECT_EQ(line.otherWords, (words_t{"board", "-Pcb"}));
+}
+
+TEST(CommandLine, TheLastWordOnASubjectCounts) {
+  EXPECT_FALSE(readCommandLine({"-lazy", "-oldv"}).options.lazyVias);
+  EXPECT_TRUE(readCommandLine({"-oldv", "-lazy"}).options.lazyVias);
+  EXPECT_EQ(readCommandLine({}).options.reportMode, report_mode_t::small);
+  EXPECT_EQ(readCommandLine({"-rep", "fast"}).options.reportMode, report_mode_t::separate);
+  EXPECT_EQ(readCommandLine({"-i", "-c"}).report, report_t::version);
+}
+
+TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
+  const words_t cases[] = {{"-c"},
+                           {"-rcf", "a", "b", "c"},
+                           {"-r"},
+                           {"-r", "3", "1", "1", "1"},
+                           {"-r", "1", "7", "9"},
+                           {"-r", "1", "7", "x", "5"},
+                           {"-r", "2", "-1", "9"}};
+  for (const words_t& words : cases) EXPECT_THROW(readCommandLine(words), usage_error_t) << words.back();
+}
+
+TEST(CommandLine, ExitNoticeTakesAsManyWordsAsItsModeNeeds) {
+  const command_line_t line = readCommandLine({"-r", "2", "1234", "15", "board"});
+  EXPECT_EQ(line.exitNotice.mode, exit_notice_t::mode_t::signal);
+  EXPECT_EQ(line.exitNotice.second, 1234);
+  EXPECT_EQ(line.exitNotice.first, 15);
+  EXPECT_EQ(line.otherWords, words_t{"board"});
+}
+
+}  // namespace
+}  // namespace kavit

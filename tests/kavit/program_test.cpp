@@ -1,0 +1,62 @@
+// Starts the built program and looks at what it prints and how it ends.
+#include <cstdlib>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include "support/scratch_directory.h"
+
+namespace kavit {
+namespace {
+
+class Program : public testing::Test {
+ protected:
+  // Runs kavit with these words; the output and error texts end up in the files "out" and "err".
+  int run(const std::string& words, const std::string& environment = "") {
+    const std::string command = environment + " '" KAVIT_PROGRAM "' " + words + " > " + scratch.file("out") +
+                                " 2> " + scratch.file("err") + " < /dev/null";
+    return WEXITSTATUS(std::system(command.c_str()));
+  }
+
+  scratch_directory_t scratch;
+};
+
+TEST_F(Program, PrintsItsReportsAndEndsWell) {
+  EXPECT_EQ(run("-h"), 0);
+  EXPECT_NE(scratch.read("out").find("\n   -window <w> <h> : window size width height\n"), std::string::npos);
+  EXPECT_EQ(run("board -i"), 0);
+  EXPECT_TRUE(scratch.read("out").starts_with("Trackwright          4.7 C\n   LIBPORT_INTEL_NT\t 5.3.B\n"));
+  EXPECT_EQ(run("-s -h"), 0);
+  EXPECT_EQ(scratch.read("out"), "");
+}
+
+TEST_F(Program, RefusesInOneLineWithAFailureStatus) {
+  for (const char* words :
+       {"board", "-c", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25"}) {
+    EXPECT_EQ(run(words), 1) << words;
+    const std::string error = scratch.read("err");
+    EXPECT_EQ(error.find('\n'), error.size() - 1) << error;
+    EXPECT_EQ(scratch.read("out"), "");
+  }
+}
+
+TEST_F(Program, TellsTheWaitingProcessThatAFailedJobHasEnded) {
+  EXPECT_EQ(run("-rcf none none " + scratch.file("results") + " " + scratch.file("status") +
+                " -r 1 7 9 5 5> " + scratch.file("notice")),
+            1);
+  EXPECT_EQ(scratch.read("notice"), std::string("\xff\xff\x89\x03\x03\x00"
+                                                "7 9",
+                                                9));
+  EXPECT_EQ(scratch.read("results"), "(none)");
+}
+
+TEST_F(Program, PrintsToALogFileWhenAskedTo) {
+  scratch.write("logfile.on", "");
+  scratch.write("vmr_out.log", "old");
+  const std::string directory = scratch.file(".");
+  EXPECT_EQ(run("-h", "VMR_PROGRAMS=" + directory + " TMPDIR=" + directory), 0);
+  EXPECT_EQ(scratch.read("out"), "");
+  EXPECT_EQ(scratch.read("vmr_out.log").substr(0, 23), "Trackwright Switches :-");
+}
+
+}  // namespace
+}  // namespace kavit
