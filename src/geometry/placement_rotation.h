@@ -9,19 +9,20 @@
 
 namespace kavit {
 
-// whole + fraction / 32768 with 0 <= fraction < 32768: -0.25 is {-1, 24576}.
-struct fixed15_t {
-  int16_t whole = 0;
-  uint16_t fraction = 0;
-  friend bool operator==(const fixed15_t&, const fixed15_t&) = default;
-};
-fixed15_t fxNegate(fixed15_t a);
-fixed15_t fxAdd(fixed15_t a, fixed15_t b);
-fixed15_t fxSubtract(fixed15_t a, fixed15_t b);
-fixed15_t fxMultiply(fixed15_t a, fixed15_t b);
-fixed15_t fxDivide(fixed15_t a, fixed15_t b);  // 0 when b is 0
+// In units of 1 / 32768.
+using fixed15_t = int32_t;
+constexpr fixed15_t FIXED_ONE = 32768;
+
+constexpr fixed15_t fxMultiply(fixed15_t a, fixed15_t b) {  // rounded down
+  return static_cast<fixed15_t>(int64_t{a} * b >> 15);
+}
+constexpr fixed15_t fxDivide(fixed15_t a, fixed15_t b) {  // rounded towards 0; 0 when b is 0
+  return b == 0 ? 0 : static_cast<fixed15_t>(int64_t{a} * FIXED_ONE / b);
+}
 // |n| x v rounded down, then given the sign of n.
-int32_t fxScale(int32_t n, fixed15_t v);
+constexpr int64_t fxScale(int64_t n, fixed15_t v) {
+  return n < 0 ? -(-n * v >> 15) : n * v >> 15;
+}
 
 // The offset (dx, dy) of a component's part, scaled by num / den, turned counter-clockwise by whole degrees,
 // then mirrored in x, seen from the component's origin.

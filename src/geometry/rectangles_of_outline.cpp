@@ -1,0 +1,336 @@
+#include "geometry/rectangles_of_outline.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "geometry/edge.h"
+#include "geometry/point_in_outline.h"
+
+namespace kavit {
+namespace {
+
+constexpr double PI = std::numbers::pi;
+
+// One attempt with one step. The working rectangles start as the bounding box and are cut along every edge,
+// so that each of them lies wholly inside or outside in the end. Oblique and curved edges are covered by
+// boxes one step wide, which belong to the result. Results stay disjoint and are merged where they share a
+// whole side.
+class strip_decomposition_t {
+ public:
+  strip_decomposition_t(coord_t step, size_t capacity) : step_(step), capacity_(capacity) {}
+
+  void addClosedEdges(std::span<const edge_t> edges);
+  void addTrackPath(std::span<const edge_t> edges, coord_t halfWidth);
+
+  // The capacity was not enough: the result is incomplete and a wider step is needed.
+  bool full() const { return full_; }
+  std::vector<box_t>& result() { return result_; }
+
+ private:
+  void cutWorkingRects(const box_t& cut);
+  void addStripRect(box_t box);
+  void coverChord(point_t p, point_t q);
+  void stripObliqueLine(const edge_t& edge);
+  void stripCircle(const edge_t& edge);
+  void stripArc(const edge_t& edge);
+  void stripTrackLine(const edge_t& edge, coord_t h);
+  void stripTrackCircle(const edge_t& edge, coord_t h);
+  void stripTrackArc(const edge_t& edge, coord_t h);
+  void stripDisc(point_t centre, coord_t h);
+  double nextChordAngle(double angle, double radius) const;
+
+  void append(std::vector<box_t>& rects, const box_t& box, size_t capacity) {
+    if (rects.size() < capacity)
+      rects.push_back(box);
+    else
+      full_ = true;
+  }
+  static void removeAt(std::vector<box_t>& rects, size_t i) {
+    rects[i] = rects.back();
+    rects.pop_back();
+  }
+
+  coord_t step_;
+  size_t capacity_;
+  bool full_ = false;
+  std::vector<box_t> working_, result_;
+};
+
+bool overlapInX(const box_t& a, const box_t& b) {
+  return a.ll.x < b.ur.x && b.ll.x < a.ur.x;
+}
+bool overlapInY(const box_t& a, const box_t& b) {
+  return a.ll.y < b.ur.y && b.ll.y < a.ur.y;
+}
+
+void strip_decomposition_t::cutWorkingRects(const box_t& cut) {
+  const bool flatX = cut.ll.x == cut.ur.x, flatY = cut.ll.y == cut.ur.y;
+  if (flatX && flatY) return;
+  for (size_t i = working_.size(); i-- > 0 && !full_;) {
+    const box_t r = working_[i];
+    if (!overlapInX(r, cut) || !overlapInY(r, cut)) continue;
+    if (flatX) {
+      working_[i].ur.x = cut.ll.x;
+      append(working_, {{cut.ll.x, r.ll.y}, r.ur}, 2 * capacity_);
+    } else if (flatY) {
+      working_[i].ur.y = cut.ll.y;
+      append(working_, {{r.ll.x, cut.ll.y}, r.ur}, 2 * capacity_);
+    } else {
+      removeAt(working_, i);
+      const coord_t low = std::max(r.ll.y, cut.ll.y), high = std::min(r.ur.y, cut.ur.y);
+      if (r.ll.y < cut.ll.y) append(working_, {r.ll, {r.ur.x, cut.ll.y}}, 2 * capacity_);
+      if (cut.ur.y < r.ur.y) append(working_, {{r.ll.x, cut.ur.y}, r.ur}, 2 * capacity_);
+      if (r.ll.x < cut.ll.x) append(working_, {{r.ll.x, low}, {cut.ll.x, high}}, 2 * capacity_);
+      if (cut.ur.x < r.ur.x) append(working_, {{cut.ur.x, low}, {r.ur.x, high}}, 2 * capacity_);
+    }
+  }
+}
+
+void strip_decomposition_t::addStripRect(box_t box) {
+  if (box.ll.x >= box.ur.x || box.ll.y >= box.ur.y) return;
+  for (size_t i = 0; i < result_.size() && !full_;) {
+    const box_t r = result_[i];
+    const bool sameX = r.ll.x == box.ll.x && r.ur.x == box.ur.x;
+    const bool sameY = r.ll.y == box.ll.y && r.ur.y == box.ur.y;
+    if ((sameX || sameY) && boxesOverlap(r, box)) {
+      removeAt(result_, i);
+      extendBoxByBox(r, box);
+      i = 0;
+    } else if (!overlapInX(r, box) || !overlapInY(r, box)) {
+      ++i;
+    } else if (pointInBox(box.ll, r) && pointInBox(box.ur, r)) {
+      return;
+    } else if (pointInBox(r.ll, box) && pointInBox(r.ur, box)) {
+      removeAt(result_, i);
+    } else {
+      const coord_t low = std::max(r.ll.y, box.ll.y), high = std::min(r.ur.y, box.ur.y);
+      addStripRect({box.ll, {box.ur.x, r.ll.y}});
+      addStripRect({{box.ll.x, r.ur.y}, box.ur});
+      addStripRect({{box.ll.x, low}, {r.ll.x, high}});
+      if (box.ur.x <= r.ur.x) return;
+      box = {{r.ur.x, low}, {box.ur.x, high}};
+      i = 0;
+    }
+  }
+  append(result_, box, capacity_);
+}
+
+void strip_decomposition_t::coverChord(point_t p, point_t q) {
+  const box_t box = boxOfTwoPoints(p, q);
+  cutWorkingRects(box);
+  addStripRect(box);
+}
+
+void strip_decomposition_t::stripObliqueLine(const edge_t& edge) {
+  const bool forwards = edge.start.x < edge.end.x;
+  const point_t left = forwards ? edge.start : edge.end, right = forwards ? edge.end : edge.start;
+  const double slope = (double(right.y) - left.y) / (double(right.x) - left.x);
+  point_t previous = left;
+  for (int64_t x = int64_t{left.x} + step_; x < right.x && !full_; x += step_) {
+    const point_t p{static_cast<coord_t>(x), toCoord(left.y + (x - left.x) * slope)};
+    coverChord(previous, p);
+    previous = p;
+  }
+  coverChord(previous, right);
+}
+
+// One step further along the circle, but not past one of its four outermost points: between two of them the
+// box of a chord covers its arc.
+double strip_decomposition_t::nextChordAngle(double angle, double radius) const {
+  const double next = angle + step_ / radius;
+  const double quadrant = std::trunc(angle * 2 / PI);
+  if (quadrant == std::trunc(next * 2 / PI)) return next;
+  const double border = (quadrant + 1) * PI / 2;
+  return border == angle ? next : border;
+}
+
+void strip_decomposition_t::stripCircle(const edge_t& edge) {
+  const auto [centre, radius] = circleFromSegment(edge);
+  double angle = std::atan2(double(edge.start.y) - centre.y, double(edge.start.x) - centre.x);
+  if (angle < 0) angle += 2 * PI;
+  const double last = angle + 2 * PI;
+  point_t previous = edge.start;
+  for (; angle < last && !full_; angle = nextChordAngle(angle, radius)) {
+    const point_t p{static_cast<coord_t>(std::round(centre.x + radius * std::cos(angle))),
+                    static_cast<coord_t>(std::round(centre.y + radius * std::sin(angle)))};
+    coverChord(previous, p);
+    previous = p;
+  }
+  coverChord(previous, edge.start);
+}
+
+void strip_decomposition_t::stripArc(const edge_t& edge) {
+  const box_t box = edgeBoundingBox(edge);
+  if (box.ur.x - box.ll.x <= step_ && box.ur.y - box.ll.y <= step_) return coverChord(box.ll, box.ur);
+  const real_point_t centre = arcCentre(edge.start, edge.end, edge.blg);
+  const double radius = segmentArcRadius(edge.start, edge.end, edge.blg);
+  const point_t from = edge.blg > 0 ? edge.start : edge.end, to = edge.blg > 0 ? edge.end : edge.start;
+  double angle = std::atan2(from.y - centre.y, from.x - centre.x);
+  if (angle < 0) angle += 2 * PI;
+  double last = std::atan2(to.y - centre.y, to.x - centre.x);
+  while (last < angle) last += 2 * PI;
+  point_t previous = from;
+  for (; angle < last && !full_; angle = nextChordAngle(angle, radius)) {
+    const point_t p{truncateToCoord(centre.x + radius * std::cos(angle)),
+                    truncateToCoord(centre.y + radius * std::sin(angle))};
+    coverChord(previous, p);
+    previous = p;
+  }
+  coverChord(previous, to);
+}
+
+void strip_decomposition_t::addClosedEdges(std::span<const edge_t> edges) {
+  const std::vector<box_t> boxes = edgeBoxes(edges);
+  box_t whole;
+  for (const box_t& box : boxes) extendBoxByBox(box, whole);
+  working_.assign(1, whole);
+  for (const edge_t& edge : edges) {
+    if (full_) return;
+    if (edge.start == edge.end) continue;
+    if (edge.isCircle())
+      stripCircle(edge);
+    else if (edge.isArc())
+      stripArc(edge);
+    else if (edge.start.x == edge.end.x || edge.start.y == edge.end.y)
+      cutWorkingRects(boxOfTwoPoints(edge.start, edge.end));
+    else
+      stripObliqueLine(edge);
+  }
+  for (size_t i = working_.size(); i-- > 0 && !full_;) {
+    const point_t centre = boxCentre(working_[i]);
+    outline_crossings_t crossings(centre);
+    for (size_t k = 0; k < edges.size(); ++k)
+      if (boxes[k].ll.y <= centre.y && centre.y <= boxes[k].ur.y) crossings.add(edges[k]);
+    if (crossings.inside()) addStripRect(working_[i]);
+  }
+}
+
+void strip_decomposition_t::stripDisc(point_t c, coord_t h) {
+  coord_t bottom = c.y - h, top = c.y + h;
+  while (bottom + step_ < top - step_ && !full_) {
+    const coord_t innerBottom = bottom + step_, innerTop = top - step_;
+    const double dy = double(c.y) - innerBottom;
+    const auto w = static_cast<coord_t>(std::sqrt(std::max(0.0, double(h) * h - dy * dy)) + 0.9);
+    addStripRect({{c.x - w, bottom}, {c.x + w, innerBottom}});
+    addStripRect({{c.x - w, innerTop}, {c.x + w, top}});
+    bottom = innerBottom;
+    top = innerTop;
+  }
+  addStripRect({{c.x - h, bottom}, {c.x + h, top}});
+}
+
+void strip_decomposition_t::stripTrackLine(const edge_t& edge, coord_t h) {
+  const auto [p, q, blg] = edge;
+  const double dx = double(q.x) - p.x, dy = double(q.y) - p.y, k = h / std::hypot(dx, dy);
+  const auto f = static_cast<coord_t>(-k * dy), g = static_cast<coord_t>(k * dx);
+  const point_t a{p.x + f, p.y + g}, b{q.x + f, q.y + g}, c{q.x - f, q.y - g}, d{p.x - f, p.y - g};
+  addClosedEdges(std::array<edge_t, 4>{{{a, b}, {b, c}, {c, d}, {d, a}}});
+}
+
+void strip_decomposition_t::stripTrackCircle(const edge_t& edge, coord_t h) {
+  const auto [centre, radius] = circleFromSegment(edge);
+  const std::array<edge_t, 2> ring{circleEdge(centre, radius + h), circleEdge(centre, radius - h)};
+  addClosedEdges(std::span(ring).first(radius > h ? 2 : 1));
+}
+
+void strip_decomposition_t::stripTrackArc(const edge_t& edge, coord_t h) {
+  const auto [start, end, blg] = edge;
+  const real_point_t centre = arcCentre(start, end, blg);
+  const double radius = std::trunc(segmentArcRadius(start, end, blg)), k = h / std::max(radius, 1.0);
+  const auto outwards = [&](point_t p) {
+    return point_t{truncateToCoord(k * (p.x - centre.x)), truncateToCoord(k * (p.y - centre.y))};
+  };
+  const point_t o1 = outwards(start), o2 = outwards(end);
+  const point_t p0{start.x + o1.x, start.y + o1.y}, p1{end.x + o2.x, end.y + o2.y};
+  if (h < radius) {
+    const point_t p2{end.x - o2.x, end.y - o2.y}, p3{start.x - o1.x, start.y - o1.y};
+    const auto back = static_cast<int16_t>(-blg);
+    addClosedEdges(std::array<edge_t, 4>{{{p0, p1, blg}, {p1, p2}, {p2, p3, back}, {p3, p0}}});
+  } else {  // the inner side has shrunk to nothing: a sector
+    const point_t c{truncateToCoord(centre.x), truncateToCoord(centre.y)};
+    addClosedEdges(std::array<edge_t, 3>{{{p0, p1, blg}, {p1, c}, {c, p0}}});
+  }
+}
+
+void strip_decomposition_t::addTrackPath(std::span<const edge_t> edges, coord_t h) {
+  if (edges.empty()) return;
+  stripDisc(edges.front().start, h);
+  for (const edge_t& edge : edges) {
+    if (full_) return;
+    if (edge.start == edge.end) continue;
+    const box_t box = boxOfTwoPoints(edge.start, edge.end);
+    if (edge.isCircle())
+      stripTrackCircle(edge, h);
+    else if (edge.isArc())
+      stripTrackArc(edge, h);
+    else if (box.ll.x == box.ur.x)
+      addStripRect({{box.ll.x - h, box.ll.y}, {box.ur.x + h, box.ur.y}});
+    else if (box.ll.y == box.ur.y)
+      addStripRect({{box.ll.x, box.ll.y - h}, {box.ur.x, box.ur.y + h}});
+    else
+      stripTrackLine(edge, h);
+    stripDisc(edge.end, h);
+  }
+}
+
+template <typename Attempt>
+outline_rects_t decompose(std::span<const edge_t> edges, coord_t margin, coord_t step, size_t capacity,
+                          Attempt attempt) {
+  for (step = std::max(step, 1); step <= MAX_DECOMPOSITION_STEP; step *= 2) {
+    strip_decomposition_t decomposition(step, capacity);
+    attempt(decomposition);
+    if (!decomposition.full()) return {std::move(decomposition.result()), true};
+  }
+  const box_t box = edgesBox(edges);
+  return {{{{box.ll.x - margin, box.ll.y - margin}, {box.ur.x + margin, box.ur.y + margin}}}, false};
+}
+
+void append(outline_t& edges, const shape_list_t& more) {
+  for (const outline_t& outline : more) edges.insert(edges.end(), outline.begin(), outline.end());
+}
+
+}  // namespace
+
+outline_rects_t decomposeIntoStrips(std::span<const edge_t> edges, coord_t step, size_t capacity) {
+  return decompose(edges, 0, step, capacity, [&](auto& attempt) { attempt.addClosedEdges(edges); });
+}
+
+outline_rects_t decomposeTrackPath(std::span<const edge_t> edges, coord_t width, coord_t step,
+                                   size_t capacity) {
+  const coord_t h = (width + 1) / 2;
+  return decompose(edges, h, step, capacity, [&](auto& attempt) { attempt.addTrackPath(edges, h); });
+}
+
+outline_rects_t decomposeOutline(const outline_t& outline, const shape_list_t& holes, coord_t step) {
+  if (!holes.empty()) {
+    outline_t edges = outline;
+    append(edges, holes);
+    outline_rects_t rects = decomposeIntoStrips(edges, step, MAX_OUTLINE_RECTS);
+    if (rects.decomposed) return rects;
+  }
+  return decomposeIntoStrips(outline, step, MAX_OUTLINE_RECTS);
+}
+
+outline_rects_t decomposeOutside(const outline_t& outline, const shape_list_t& holes, coord_t step) {
+  const auto [ll, ur] = WHOLE_RANGE;
+  const point_t ul{ll.x, ur.y}, lr{ur.x, ll.y};
+  outline_t edges{{ll, ul}, {ul, ur}, {ur, lr}, {lr, ll}};
+  edges.insert(edges.end(), outline.begin(), outline.end());
+  append(edges, holes);
+  return decomposeIntoStrips(edges, step, MAX_OUTLINE_RECTS);
+}
+
+std::vector<box_t> outlinesToRects(const shape_list_t& outlines, const shape_list_t& holes, coord_t step) {
+  std::vector<box_t> all;
+  for (const outline_t& outline : outlines) {
+    if (outline.empty()) continue;
+    const outline_rects_t found = decomposeOutline(outline, holes, step);
+    all.insert(all.end(), found.rects.begin(), found.rects.end());
+  }
+  std::reverse(all.begin(), all.end());
+  return all;
+}
+
+}  // namespace kavit
