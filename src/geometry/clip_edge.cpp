@@ -76,13 +76,25 @@ double angleFromStart(point_t p, const arc_t& arc) {
   return turned < -0.5 ? turned + 2 * std::numbers::pi : std::abs(turned);
 }
 
+// The circle of a flat arc can meet the line beyond the usable range. Such a crossing is held at the border
+// of the range, where it no longer lies on the circle.
+intersection_t crossingsOnArc(const edge_t& edge, const arc_t& arc, const line_eqn_t& eqn) {
+  const auto [ll, ur] = edgeBoundingBox(edge);
+  const box_t reach{{ll.x - 2, ll.y - 2}, {ur.x + 2, ur.y + 2}};
+  const intersection_t met = intersectLineArc(eqn, arc);
+  intersection_t cut;
+  for (int i = 0; i < met.count; ++i)
+    if (pointInBox(met.points[i], reach)) cut.points[cut.count++] = met.points[i];
+  return cut;
+}
+
 void clipArc(clipped_edge_t& clipped, const edge_t& edge, const line_t& line, const line_eqn_t& eqn) {
   require(edge.start != edge.end);
   const arc_t arc = arcFromSegment(edge);
   if (distanceToLine(arc.centre, eqn) >= arcRecordRadius(arc) - 0.5)
     return addPiece(clipped, pointSideD(arc.centre, line), edge);
 
-  intersection_t cut = intersectLineArc(eqn, arc);
+  intersection_t cut = crossingsOnArc(edge, arc, eqn);
   if (cut.count <= 0) return addPiece(clipped, arcPieceSide(arc, line, eqn), edge);
   if (cut.count == 2 && angleFromStart(cut.points[1], arc) < angleFromStart(cut.points[0], arc))
     std::swap(cut.points[0], cut.points[1]);

@@ -1,0 +1,173 @@
+#include "geometry/rectangles_of_outline.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <numbers>
+#include <random>
+
+#include "geometry/edge.h"
+#include "geometry/nearest_point.h"
+#include "geometry/point_in_outline.h"
+
+namespace kavit {
+namespace {
+
+outline_t square(coord_t low, coord_t high) {
+  const auto edges = boxOutlineEdges({{low, low}, {high, high}}, 0);
+  return {edges.begin(), edges.end()};
+}
+
+double areaOf(const std::vector<box_t>& rects) {
+  double area = 0;
+  for (const box_t& r : rects) area += (double(r.ur.x) - r.ll.x) * (double(r.ur.y) - r.ll.y);
+  return area;
+}
+
+bool disjoint(const std::vector<box_t>& rects) {
+  for (size_t i = 0; i < rects.size(); ++i)
+    for (size_t k = 0; k < i; ++k)
+      if (rects[i].ll.x < rects[k].ur.x && rects[k].ll.x < rects[i].ur.x && rects[i].ll.y < rects[k].ur.y &&
+          rects[k].ll.y < rects[i].ur.y)
+        return false;
+  return true;
+}
+
+bool covered(point_t p, const std::vector<box_t>& rects, coord_t margin) {
+  for (const box_t& r : rects)
+    if (pointInBox(p, {{r.ll.x - margin, r.ll.y - margin}, {r.ur.x + margin, r.ur.y + margin}})) return true;
+  return false;
+}
+
+TEST(RectanglesOfOutline, FollowsStraightOutlinesExactly) {
+  EXPECT_EQ(decomposeOutline(square(0, 100), {}, 10).rects, (std::vector<box_t>{{{0, 0}, {100, 100}}}));
+
+  const outline_rects_t ring = decomposeOutline(square(0, 100), {square(40, 60)}, 10);
+  EXPECT_TRUE(ring.decomposed);
+  EXPECT_EQ(ring.rects.size(), 4u);
+  EXPECT_EQ(areaOf(ring.rects), 9600);
+  EXPECT_TRUE(disjoint(ring.rects));
+
+  EXPECT_EQ(decomposeOutside({}, {}, 10).rects, std::vector<box_t>{WHOLE_RANGE});
+  const outline_rects_t outside = decomposeOutside(square(0, 100), {square(40, 60)}, 10);
+  EXPECT_TRUE(disjoint(outside.rects));
+  EXPECT_TRUE(covered({50, 50}, outside.rects, 0));
+  EXPECT_TRUE(covered({-999999999, 50}, outside.rects, 0));
+  EXPECT_FALSE(covered({20, 50}, outside.rects, 0));
+}
+
+// A star around the origin whose corners lie between two radii; some of its edges are curved.
+outline_t randomOutline(std::mt19937& random, double inner, double outer) {
+  const auto between = [&](double low, double high) {
+    return std::uniform_real_distribution(low, high)(random);
+  };
+  const int n = std::uniform_int_distribution(3, 9)(random);
+  outline_t edges;
+  for (int i = 0; i < n; ++i) {
+    const double angle = 2 * std::numbers::pi * (i + between(0, 0.8)) / n, radius = between(inner, outer);
+    const point_t p{toCoord(radius * std::cos(angle)), toCoord(radius * std::sin(angle))};
+    const bool curved = between(0, 1) < 0.3;
+    edges.push_back({p, p, static_cast<int16_t>(curved ? between(-6000, 6000) : 0)});
+  }
+  for (int i = 0; i < n; ++i) edges[i].end = edges[(i + 1) % n].start;
+  return edges;
+}
+
+void expectTightCover(const std::vector<box_t>& rects, const outline_t& edges, coord_t step,
+                      std::mt19937& random) {
+  ASSERT_TRUE(disjoint(rects));
+  const box_t box = edgesBox(edges);
+  std::uniform_int_distribution<coord_t> x(box.ll.x - 2 * step, box.ur.x + 2 * step);
+  std::uniform_int_distribution<coord_t> y(box.ll.y - 2 * step, box.ur.y + 2 * step);
+  std::uniform_int_distribution<coord_t> near(-2 * step, 2 * step);
+  for (int i = 0; i < 2000; ++i) {
+    point_t p{x(random), y(random)};
+    if (i % 2 == 0) {  // most faults sit along the edges
+      p = nearestPointOnEdge(p, edges[i / 2 % edges.size()]);
+      p = {p.x + near(random), p.y + near(random)};
+    }
+    const coord_t distance = pointEdgesDistance(p, edges);
+    if (distance < 0) {
+      ASSERT_TRUE(covered(p, rects, 1)) << "gap at " << p.x << " " << p.y;
+    }
+    if (distance > step + 2) {
+      ASSERT_FALSE(covered(p, rects, 0)) << "too far at " << p.x << " " << p.y;
+    }
+  }
+}
+
+TEST(RectanglesOfOutline, CoversRandomOutlinesWithoutGapsOrOverlaps) {
+  for (unsigned seed = 0; seed < 300; ++seed) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const coord_t step = std::uniform_int_distribution(80, 400)(random);  // wide enough to last
+    outline_t edges = randomOutline(random, 4000, 10000);
+    shape_list_t holes;
+    if (seed % 3 == 0) holes.push_back({circleEdge({0, 0}, 1000)});
+    if (seed % 3 == 1) holes.push_back(randomOutline(random, 500, 1000));
+    const outline_rects_t found = decomposeOutline(edges, holes, step);
+    ASSERT_TRUE(found.decomposed);
+    for (const outline_t& hole : holes) edges.insert(edges.end(), hole.begin(), hole.end());
+    expectTightCover(found.rects, edges, step, random);
+    if (HasFatalFailure()) return;
+  }
+}
+
+TEST(RectanglesOfOutline, CoversTheCopperOfTrackPaths) {
+  const struct {
+    const char* what;
+    outline_t path;
+    coord_t width;
+  } cases[] = {
+      {"bent", {{{0, 0}, {5000, 0}}, {{5000, 0}, {8000, 4000}}, {{8000, 4000}, {8000, 9000}}}, 1000},
+      {"arc", {{{0, 0}, {6000, 0}, 12000}}, 1000},
+      {"arc tighter than its width", {{{0, 0}, {600, 0}, -16383}}, 1000},
+      {"circle", {circleEdge({100, 200}, 3000)}, 1000},
+      {"disc", {circleEdge({100, 200}, 300)}, 1000},
+  };
+  constexpr coord_t STEP = 100;
+  std::mt19937 random(1);
+  for (const auto& [what, path, width] : cases) {
+    SCOPED_TRACE(what);
+    const outline_rects_t found = decomposeTrackPath(path, width, STEP, MAX_OUTLINE_RECTS);
+    ASSERT_TRUE(found.decomposed);
+    EXPECT_TRUE(disjoint(found.rects));
+    std::uniform_int_distribution<coord_t> anywhere(-10000, 10000);
+    for (int i = 0; i < 20000; ++i) {
+      const point_t p{anywhere(random), anywhere(random)};
+      coord_t distance = NO_DISTANCE;
+      for (const edge_t& edge : path) distance = std::min(distance, pointEdgeDistance(p, edge));
+      if (distance < width / 2 - 1) {
+        ASSERT_TRUE(covered(p, found.rects, 1)) << p.x << " " << p.y;
+      }
+      if (distance > width / 2 + STEP + 2) {
+        ASSERT_FALSE(covered(p, found.rects, 0)) << p.x << " " << p.y;
+      }
+    }
+  }
+}
+
+TEST(RectanglesOfOutline, WidensTheStepUntilTheResultFits) {
+  const outline_t diamond{{{0, 0}, {5000, 5000}},
+                          {{5000, 5000}, {0, 10000}},
+                          {{0, 10000}, {-5000, 5000}},
+                          {{-5000, 5000}, {0, 0}}};
+  const outline_rects_t coarse = decomposeIntoStrips(diamond, 0, 20);
+  EXPECT_TRUE(coarse.decomposed);
+  EXPECT_LE(coarse.rects.size(), 20u);
+  EXPECT_TRUE(disjoint(coarse.rects));
+
+  const outline_rects_t none = decomposeTrackPath(diamond, 101, MAX_DECOMPOSITION_STEP + 1, 20);
+  EXPECT_FALSE(none.decomposed);
+  EXPECT_EQ(none.rects, (std::vector<box_t>{{{-5051, -51}, {5051, 10051}}}));
+
+  // More holes than the result can hold: the outline alone remains.
+  shape_list_t holes;
+  for (coord_t x = 1; x < 100; x += 2)
+    for (coord_t y = 1; y < 100; y += 2)
+      holes.push_back({lineSegment({x, y}, {x + 1, y}), lineSegment({x + 1, y}, {x + 1, y + 1}),
+                       lineSegment({x + 1, y + 1}, {x, y + 1}), lineSegment({x, y + 1}, {x, y})});
+  EXPECT_EQ(decomposeOutline(square(0, 101), holes, 1).rects, (std::vector<box_t>{{{0, 0}, {101, 101}}}));
+}
+
+}  // namespace
+}  // namespace kavit
