@@ -36,6 +36,9 @@ class contact_list_t {
   item_t* operator[](int i) const { return data()[size_ - 1 - static_cast<uint32_t>(i)]; }
   // The newest entry, or null.
   item_t* first() const { return size_ ? data()[size_ - 1] : nullptr; }
+  // By place in memory, the oldest entry at 0: a place holds its entry while newer ones come and go.
+  item_t* atPlace(int place) const { return data()[place]; }
+  int placeOf(const item_t* item) const { return size() - 1 - find(item); }  // size() when it is not here
 
   void push(item_t* item) {
     if (size_ == capacity_) grow();

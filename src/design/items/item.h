@@ -129,6 +129,8 @@ struct item_t : item_part_t {
   item_t* replacement = nullptr;    // of a deleted item: what took its place
   push_node_t* pushNode = nullptr;  // the push engine's record of this item
   uint32_t slot = 0;                // the item's place in the design's store
+  // Where the tree parent's end contacts last held this item. Walks check it before they trust it.
+  mutable int placeInParent = 0;
 
   explicit item_t(item_kind_t k) : item_part_t(k, true) { item = this; }
   // A copy shares nothing: no parts, not in the design, attached to nothing.

@@ -1,0 +1,32 @@
+#include "design/items/item.h"
+
+#include "design/records/group.h"
+
+namespace kavit {
+
+const char* itemKindName(item_kind_t kind) {
+  static constexpr const char* NAMES[ITEM_KINDS] = {
+      "NODE",          "XAREA", "JUNCTION",     "CONNECTION",    "ERROR LETTER", "POWER PLANE", "NO_VIA AREA",
+      "NO_TRACK AREA", "TEXT",  "ROUTING AREA", "BOARD OUTLINE", "PROFILE",      "COPPER",      "PAD",
+      "BONDPAD",       "VIA",   "X-TRACK",      "Y-TRACK",       "ANGLED-TRACK", "CURVED-TRACK"};
+  const auto index = static_cast<size_t>(kind);
+  return index < ITEM_KINDS ? NAMES[index] : "";
+}
+
+item_t::item_t(const item_t& other) : item_part_t(other), group(other.group) {
+  item = this;
+  node = nullptr;
+  shapeOwner = nullptr;
+  indexed = false;
+  pushState = push_state_t::none;
+}
+
+item_t::~item_t() {
+  for (item_part_t* part : parts) delete part;
+}
+
+net_t* item_t::net() const {
+  return group ? group->net : nullptr;
+}
+
+}  // namespace kavit
