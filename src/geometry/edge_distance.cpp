@@ -25,28 +25,37 @@ edge_distance_t exchanged(const edge_distance_t& d) {
   return {d.distance, d.second, d.first};
 }
 
-// A segment with its equation, which several points are measured against.
-struct measured_segment_t {
-  point_t a, b;
-  line_eqn_t eqn;
-  bool axisParallel;
-
-  measured_segment_t(point_t from, point_t to)
-      : a(from), b(to), axisParallel(from.x == to.x || from.y == to.y) {
-    if (!axisParallel) eqn = lineEquation(a, b);
+// A segment with its equation, which several points are measured against. The results are those of
+// pointSegmentDistance and nearestPointOnSegment.
+class measured_segment_t {
+ public:
+  measured_segment_t(point_t a, point_t b) : a_(a), b_(b), level_(a.y == b.y), upright_(a.x == b.x) {
+    if (!level_ && !upright_) eqn_ = lineEquation(a, b);
   }
 
-  // The same values as pointSegmentDistance, with one square root at most.
   coord_t distanceTo(point_t p) const {
-    if (axisParallel) {
-      const bool level = a.y == b.y;
-      const point_t foot = level ? point_t{p.x, a.y} : point_t{a.x, p.y};
-      if (pointWithinSegment(foot, a, b)) return std::min(std::abs(level ? p.y - a.y : p.x - a.x), MAXCOORD);
-    } else if (pointWithinSegment(footOnLine(p, eqn), a, b)) {
-      return std::abs(lineValue(p, eqn));
+    if (pointWithinSegment(foot(p), a_, b_)) {
+      if (level_) return std::min(std::abs(p.y - a_.y), MAXCOORD);
+      if (upright_) return std::min(std::abs(p.x - a_.x), MAXCOORD);
+      return std::abs(lineValue(p, eqn_));
     }
-    return toCoord(std::sqrt(static_cast<double>(std::min(squaredDistance(p, a), squaredDistance(p, b)))));
+    return toCoord(std::sqrt(static_cast<double>(std::min(squaredDistance(p, a_), squaredDistance(p, b_)))));
   }
+  point_t nearestTo(point_t p) const {
+    const point_t q = foot(p);
+    return pointWithinSegment(q, a_, b_) ? q : nearerPoint(a_, b_, q);
+  }
+
+ private:
+  point_t foot(point_t p) const {
+    if (level_) return {p.x, a_.y};
+    if (upright_) return {a_.x, p.y};
+    return footOnLine(p, eqn_);
+  }
+
+  point_t a_, b_;
+  bool level_, upright_;
+  line_eqn_t eqn_;
 };
 
 edge_distance_t segmentSegmentDistance(point_t p1, point_t p2, point_t q1, point_t q2) {
@@ -61,13 +70,13 @@ edge_distance_t segmentSegmentDistance(point_t p1, point_t p2, point_t q1, point
   const coord_t* least = std::min_element(std::begin(distances), std::end(distances));
   switch (least - distances) {
     case 0:
-      return {*least, p1, nearestPointOnSegment(p1, q1, q2)};
+      return {*least, p1, q.nearestTo(p1)};
     case 1:
-      return {*least, p2, nearestPointOnSegment(p2, q1, q2)};
+      return {*least, p2, q.nearestTo(p2)};
     case 2:
-      return {*least, nearestPointOnSegment(q1, p1, p2), q1};
+      return {*least, p.nearestTo(q1), q1};
     default:
-      return {*least, nearestPointOnSegment(q2, p1, p2), q2};
+      return {*least, p.nearestTo(q2), q2};
   }
 }
 

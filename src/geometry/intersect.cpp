@@ -51,8 +51,13 @@ intersection_t keepPointsOnSegment(const intersection_t& found, point_t a, point
   return keepPoints(found, [&](point_t p) { return pointWithinSegment(p, a, b); });
 }
 
+// The circle of a flat arc can be crossed beyond the usable range. Rounding holds such a point at the border,
+// where it no longer lies on the circle.
 intersection_t keepPointsOnArc(const intersection_t& found, const arc_t& arc) {
-  return keepPoints(found, [&](point_t p) { return pointOnArcSpan(p, arc); });
+  return keepPoints(found, [&](point_t p) {
+    const bool held = std::max(std::abs(p.x), std::abs(p.y)) == MAXCOORD;
+    return !held && pointOnArcSpan(p, arc);
+  });
 }
 
 // The crossings of two circles as offsets from the first centre: right of the line between the centres, then

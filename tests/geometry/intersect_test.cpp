@@ -69,6 +69,13 @@ TEST(Intersect, LinesMirroredInTheAxisAreNotTheSame) {
   EXPECT_EQ(intersectLineEquations(above, lineEquation({9, 5}, {0, 5})).count, SAME);
 }
 
+TEST(Intersect, AFlatArcIsNotCrossedAtTheBorderOfTheRange) {
+  const edge_t flat{{0, 0}, {3000000, 4000000}, 4};
+  const intersection_t found = intersectEdgeLine(flat, lineEquation({1500000, 2000000}, {5500000, -1000000}));
+  ASSERT_EQ(found.count, 1);
+  EXPECT_LE(pointDistance(found.points[0], {1500000, 2000000}), 500);
+}
+
 TEST(Intersect, CarriersReachBeyondTheEdges) {
   const intersection_t lines = intersectEdgeCarriers({{0, 0}, {1, 1}}, {{10, 0}, {9, 1}});
   EXPECT_EQ(lines.count, 1);
