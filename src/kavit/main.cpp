@@ -13,6 +13,7 @@
 #include "runtime/failure.h"
 #include "runtime/file_names.h"
 #include "runtime/log.h"
+#include "runtime/message_catalogue.h"
 #include "runtime/signals.h"
 
 namespace kavit {
@@ -43,6 +44,13 @@ void setEnvironmentDefaults() {
   require(setEnvironmentDefault("HOME", "."));
 }
 
+// Without its directory every message falls back to its built-in text; a directory without a readable
+// catalogue is a broken installation.
+void openMessages(const std::string& word0) {
+  MIOsetProgramPath(word0);
+  if (MIOinit("kavit") == MIO_NO_CATALOGUE) fatalError(NO_LANGUAGE_CATALOG);
+}
+
 int runBatch(const command_line_t& line) {
   // Both outlive the job, so that what ends it is recorded and the process that waits for it is told.
   const std::unique_ptr<user_interface_t> statusRecords = batchUserInterface(line.batchFiles);
@@ -69,6 +77,7 @@ int run(int argc, char** argv) {
   } else if (line.report == report_t::help) {
     printHelp();
   } else if (line.options.batch) {
+    openMessages(argv[0]);
     return runBatch(line);
   } else {
     errorLine("kavit: there is no editor yet; route with -rcf CONTROL DESIGN RESULTS STATUS");

@@ -38,21 +38,23 @@ entry_t* takeNext(clean_up_t when) {
 }
 
 // With ABORT_REPORT set, a failing clean-up can be followed step by step.
-void traceStep(int line) {
-  if (!environmentVariable("ABORT_REPORT").value_or("").empty()) logPrintf("< %04d %s >\n", line, "s");
+void traceStep(int number) {
+  if (!environmentVariable("ABORT_REPORT").value_or("").empty()) logPrintf("< %04d s >\n", number);
 }
 
 template <typename run_t>
 void runExitSteps(run_t run) {
+  int number = 0;
   for (clean_up_t when : {clean_up_t::save_changes, clean_up_t::close_job, clean_up_t::tell_others}) {
     if (when == clean_up_t::save_changes && !saveEnabled) continue;
-    while (const entry_t* entry = takeNext(when)) run(entry->step);
+    while (const entry_t* entry = takeNext(when)) run(entry->step, ++number);
   }
 }
 
-void runAbsorbing(std::function<void()> step) noexcept {  // a copy: the step may end its own entry
+void runAbsorbing(std::function<void()> step,
+                  int number) noexcept {  // a copy: the step may end its own entry
   try {
-    traceStep(__LINE__);
+    traceStep(number);
     step();
   } catch (...) {
     // Something has gone wrong before; the steps that follow matter more than this one.
@@ -96,7 +98,8 @@ void exitCleanup() noexcept {
 }
 
 void emergencyCleanup() noexcept {
-  runExitSteps([](const std::function<void()>& step) { runInCopy([&step] { runAbsorbing(step); }); });
+  runExitSteps(
+      [](const std::function<void()>& step, int number) { runInCopy([&] { runAbsorbing(step, number); }); });
 }
 
 }  // namespace kavit

@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "runtime/message_catalogue.h"
 #include "runtime/program_options.h"
 #include "runtime/signals.h"
 
@@ -44,7 +45,9 @@ operation_scope_t::~operation_scope_t() {
   if (--operationDepth == 0) stopAnswered = false;
 }
 
-void showMessage(int number, std::string_view defaultText) { userInterface().showMessage(number, defaultText); }
+void showMessage(int number, std::string_view defaultText) {
+  userInterface().showMessage(number, MIOgetMessage(number, defaultText));
+}
 
 bool checkInterrupt() {
   const std::time_t now = std::time(nullptr);

@@ -11,9 +11,9 @@ namespace {
 class Program : public testing::Test {
  protected:
   // Runs kavit with these words; the output and error texts end up in the files "out" and "err".
-  int run(const std::string& words, const std::string& environment = "") {
-    const std::string command = environment + " '" KAVIT_PROGRAM "' " + words + " > " + scratch.file("out") +
-                                " 2> " + scratch.file("err") + " < /dev/null";
+  int run(const std::string& words, const std::string& program = "'" KAVIT_PROGRAM "'") {
+    const std::string command =
+        program + " " + words + " > " + scratch.file("out") + " 2> " + scratch.file("err") + " < /dev/null";
     return WEXITSTATUS(std::system(command.c_str()));
   }
 
@@ -49,11 +49,18 @@ TEST_F(Program, TellsTheWaitingProcessThatAFailedJobHasEnded) {
   EXPECT_EQ(scratch.read("results"), "(none)");
 }
 
+TEST_F(Program, NeedsTheCatalogueOfItsMessageDirectory) {
+  std::filesystem::create_directories(scratch.file("resource/kavit"));
+  std::filesystem::copy_file(KAVIT_PROGRAM, scratch.file("kavit"));
+  EXPECT_EQ(run("-rcf a b c d", scratch.file("kavit")), 1);
+  EXPECT_NE(scratch.read("err").find("NO_LANGUANGE_CATALOG\n"), std::string::npos);
+}
+
 TEST_F(Program, PrintsToALogFileWhenAskedTo) {
   scratch.write("logfile.on", "");
   scratch.write("vmr_out.log", "old");
   const std::string directory = scratch.file(".");
-  EXPECT_EQ(run("-h", "VMR_PROGRAMS=" + directory + " TMPDIR=" + directory), 0);
+  EXPECT_EQ(run("-h", "VMR_PROGRAMS=" + directory + " TMPDIR=" + directory + " '" KAVIT_PROGRAM "'"), 0);
   EXPECT_EQ(scratch.read("out"), "");
   EXPECT_EQ(scratch.read("vmr_out.log").substr(0, 23), "Trackwright Switches :-");
 }

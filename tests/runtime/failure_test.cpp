@@ -109,6 +109,7 @@ TEST(Signals, ACrashStillRunsTheStepsThatCanRun) {
 
 TEST(Signals, TheSecondQuitEndsTheProgram) {
   const auto quitTwice = [] {
+    std::signal(SIGQUIT, SIG_DFL);  // a test run in the background has it ignored
     installSignalHandlers();
     std::raise(SIGQUIT);
     if (!stopRequested()) std::_Exit(2);
@@ -118,13 +119,12 @@ TEST(Signals, TheSecondQuitEndsTheProgram) {
   EXPECT_EXIT(quitTwice(), testing::ExitedWithCode(1), "");
 }
 
-TEST(Signals, AStopRequestEndsWithTheOutermostOperationButNeverInABatchRun) {
+void stopOperations() {
   struct asking_t : user_interface_t {
     bool confirmStop() override { return ++asked != 1; }
     int asked = 0;
   } user;
   const user_interface_scope_t scope(user);
-  const auto oldHandler = std::signal(SIGTERM, SIG_DFL);
   installSignalHandlers();
   {
     const operation_scope_t outer("route");
@@ -146,8 +146,15 @@ TEST(Signals, AStopRequestEndsWithTheOutermostOperationButNeverInABatchRun) {
   setProgramOptions(batch);
   { const operation_scope_t job("route"); }
   EXPECT_TRUE(checkInterrupt());
-  setProgramOptions({});
-  std::signal(SIGTERM, oldHandler);
+}
+
+TEST(Signals, AStopEndsWithTheOutermostOperationButNeverInABatchRun) {
+  // A process of its own, since a stop request stays.
+  const auto run = [] {
+    stopOperations();
+    std::_Exit(testing::Test::HasFailure());
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
