@@ -70,10 +70,11 @@ TEST(Intersect, LinesMirroredInTheAxisAreNotTheSame) {
 }
 
 TEST(Intersect, AFlatArcIsNotCrossedAtTheBorderOfTheRange) {
-  const edge_t flat{{0, 0}, {3000000, 4000000}, 4};
-  const intersection_t found = intersectEdgeLine(flat, lineEquation({1500000, 2000000}, {5500000, -1000000}));
+  // The line meets the whole circle a second time 13 billion units away.
+  const edge_t flat{{0, 0}, {0, 5000000}, 4};
+  const intersection_t found = intersectEdgeLine(flat, lineEquation({0, 2500000}, {100, 2500000}));
   ASSERT_EQ(found.count, 1);
-  EXPECT_LE(pointDistance(found.points[0], {1500000, 2000000}), 500);
+  EXPECT_LE(pointDistance(found.points[0], {0, 2500000}), 500);
 }
 
 TEST(Intersect, CarriersReachBeyondTheEdges) {
