@@ -14,6 +14,7 @@
 #include "runtime/file_names.h"
 #include "runtime/log.h"
 #include "runtime/message_catalogue.h"
+#include "runtime/pipe_messages.h"
 #include "runtime/signals.h"
 
 namespace kavit {
@@ -36,6 +37,17 @@ std::vector<std::string> commandLineWords(int argc, char** argv) {
       words.push_back(word);
   }
   return words;
+}
+
+// The word -zIN:OUT:NAME of a parent process names the pipes to a peer. Only the editor will talk to it.
+void takePeerWord(std::vector<std::string>& words) {
+  mcs_peer_t peer;
+  MCScommsInit([](mcs_error_t, int, std::string_view) {});
+  const mcs_error_t result = MCSgetZArg(words, peer);
+  if (result == MCS_BAD_Z_ARGUMENT)
+    logFprintf(stderr, "bad format argument\n");
+  else if (result != MCS_OK && result != MCS_NO_Z_ARGUMENT)
+    logFprintf(stderr, "Unknown status :%d\n", result);
 }
 
 void setEnvironmentDefaults() {
@@ -70,7 +82,9 @@ int runBatch(const command_line_t& line) {
 int run(int argc, char** argv) {
   setEnvironmentDefaults();
   installSignalHandlers();
-  const command_line_t line = readCommandLine(commandLineWords(argc, argv));
+  std::vector<std::string> words = commandLineWords(argc, argv);
+  takePeerWord(words);
+  const command_line_t line = readCommandLine(words);
   setProgramOptions(line.options);
   if (line.report == report_t::version) {
     printVersionReport();

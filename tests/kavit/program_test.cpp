@@ -49,6 +49,11 @@ TEST_F(Program, TellsTheWaitingProcessThatAFailedJobHasEnded) {
   EXPECT_EQ(scratch.read("results"), "(none)");
 }
 
+TEST_F(Program, TellsOfAPeerWordThatItCannotRead) {
+  EXPECT_EQ(run("-znonsense -h"), 0);
+  EXPECT_TRUE(scratch.read("out").starts_with("bad format argument\n"));
+}
+
 TEST_F(Program, NeedsTheCatalogueOfItsMessageDirectory) {
   std::filesystem::create_directories(scratch.file("resource/kavit"));
   std::filesystem::copy_file(KAVIT_PROGRAM, scratch.file("kavit"));
