@@ -10,6 +10,8 @@
 
 namespace kavit {
 
+struct design_t;
+
 struct display_units_t {
   bool metric = false;
   float factor = 1000;  // display units per inch, or per millimetre when metric
@@ -37,5 +39,10 @@ struct board_rules_t {
   coord_t minimumTrackPitch = 1;
   display_units_t units;
 };
+
+// From the design's description; the layer table must be there already.
+void readRouterSettings(design_t& design);
+// The narrowest track with its spacing on both sides, at least the track grid. Needs the spacing tables.
+coord_t minimumTrackPitch(const design_t& design);
 
 }  // namespace kavit

@@ -29,7 +29,8 @@ struct layer_info_t {
 struct layer_table_t {
   layer_t first = 0, last = 0;
   std::array<layer_info_t, 256> info;  // an absent layer reads "not present, N"
-  std::vector<layer_t> order;          // enabled layers; the last one is current
+  std::vector<layer_t> order;          // present layers; the current one moves to the end
+  layer_t currentLayer = 0;            // 0 on a board without a layer to route on
   int routingLayers = 0;               // present layers whose direction is not N
   int directionMask = 0;
   layer_span_t upperBond{0, 0}, lowerBond{0, 0};
@@ -37,9 +38,11 @@ struct layer_table_t {
   const layer_info_t& operator[](int layer) const { return info[static_cast<layer_t>(layer)]; }
   layer_info_t& operator[](int layer) { return info[static_cast<layer_t>(layer)]; }
   layer_span_t range() const { return {first, last}; }
-  layer_t current() const { return order.empty() ? layer_t{0} : order.back(); }
+  layer_t current() const { return currentLayer; }
 };
 
+// From the design's description: the table with its codes, order and wire-bond spans.
+void buildLayerTables(design_t& design);
 void computeLayerCodes(design_t& design);
 void buildLayerOrderTable(design_t& design);
 void moveLayerToTop(design_t& design, int layer);
@@ -50,6 +53,10 @@ int layerIndex(const layer_table_t& layers, int n);  // the n-th present layer, 
 int indexLayer(const layer_table_t& layers, int layer);  // the inverse; 0 when not present
 int countRoutingLayers(const layer_table_t& layers);
 int enabledLayersInSpan(const layer_table_t& layers, layer_span_t span);
+
+// The next active layer after the current one, and the one before it; the current one when there is none.
+int nextActiveLayer(const layer_table_t& layers);
+int previousActiveLayer(const layer_table_t& layers);
 
 void setLayerBias(design_t& design, int layer, std::string_view biasName);
 void setLayerActive(design_t& design, int layer, bool active);

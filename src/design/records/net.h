@@ -37,7 +37,8 @@ struct net_t {
   int selection = 0;              // 0 none, 1 some of its items, 2 all
   int32_t maxStub = -1;
   int32_t delayViolations = 0;
-  int32_t colour = 0;  // pattern of the colour map
+  int32_t colour = 0;        // pattern of the colour map
+  int32_t spacingClass = 0;  // number of its spacing class, 0 without one; see buildClassPairTables
 
   const std::string& name() const;  // empty for the unassigned net
   bool isUnassigned() const { return record == nullptr; }

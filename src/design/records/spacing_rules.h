@@ -3,11 +3,8 @@
 #pragma once
 
 #include <array>
-#include <map>
 #include <string>
 #include <unordered_map>
-#include <utility>
-#include <vector>
 
 #include "design/items/item.h"
 #include "design/settings/tool_options.h"
@@ -53,7 +50,7 @@ struct spacing_rules_t {
 
   // Spacing classes by number; a net without a class has 0. Pairs hold the spacing by layer.
   std::unordered_map<std::string, int> classNumbers;
-  std::unordered_map<uint64_t, coord_t> classPairs;  // key: see classPairKey
+  std::unordered_map<uint64_t, coord_t> classPairs;  // key: both numbers, in either order, and the layer
   coord_t maxClassSpacing = 0;
 
   spacing_mode_t mode = spacing_mode_t::minimum;  // set only by spacing_mode_scope_t
@@ -72,21 +69,25 @@ class spacing_mode_scope_t {
 };
 
 void buildSpacingTables(design_t& design);
+// Numbers the spacing classes and tells every net its own, so the nets must be there already.
 void buildClassPairTables(design_t& design);
 coord_t classPairRule(const design_t& design, const net_t* a, const net_t* b, int layer);  // 0: none
 
 // The spacing that two items of these kinds and nets must keep on a layer, or NEVER_INTERACT.
 coord_t spacingBetween(const design_t& design, item_kind_t kindA, const net_t* netA, item_kind_t kindB,
                        const net_t* netB, int layer);
+// The largest one over the board's layers in a span.
+coord_t spacingInSpan(const design_t& design, item_kind_t kindA, const net_t* netA, item_kind_t kindB,
+                      const net_t* netB, layer_span_t span);
 // The largest one over the layers that both items lie on.
 coord_t itemPairSpacing(const design_t& design, const item_part_t& a, const item_part_t& b);
 // Whether two items can be too close to each other at all.
-bool itemsInteract(const item_t& a, const item_t& b);
+bool itemsInteract(const item_part_t& a, const item_part_t& b);
 
 struct push_clearance_t {
   coord_t lower = 0, upper = 0;
 };
-push_clearance_t itemPushClearance(const design_t& design, const item_t& item);
+push_clearance_t itemPushClearance(const design_t& design, const item_part_t& item);
 coord_t itemLayerClearance(const design_t& design, item_kind_t kind, const net_t* net, int layer);
 
 coord_t netTrackWidth(const design_t& design, const net_t& net, int layer, width_type_t type);

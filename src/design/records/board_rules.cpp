@@ -1,0 +1,87 @@
+#include "design/records/board_rules.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+
+namespace kavit {
+
+namespace {
+
+// The listed spans by the layers that they contain, shortest first.
+void listViaSpans(const layer_table_t& layers, const std::vector<layer_span_t>& pairs, board_rules_t& rules) {
+  const layer_span_t range = layers.range();
+  std::vector<layer_span_t> spans;
+  for (layer_span_t pair : pairs) {
+    const layer_span_t span = spanOf(pair.low, pair.high);
+    if (!range.contains(span.low) || !range.contains(span.high)) continue;
+    if (span == range) rules.throughVias = true;
+    spans.push_back(span);
+  }
+  std::stable_sort(spans.begin(), spans.end(),
+                   [](layer_span_t a, layer_span_t b) { return a.high - a.low < b.high - b.low; });
+  for (int layer = range.low; layer <= range.high; ++layer) {
+    if (!layers[layer].present) continue;
+    for (layer_span_t span : spans)
+      if (span.contains(layer)) rules.viaSpans[static_cast<size_t>(layer)].push_back(span);
+  }
+}
+
+void readViaRules(const rif_board_rec_t& board, const layer_table_t& layers, board_rules_t& rules) {
+  rules.throughVias = board.normalVias;
+  rules.blindVias = board.buriedVias;
+  if (!board.buriedVias) return;
+  rules.viaSpanMode = board.buriedMode;
+  rules.stackedVias = board.stacking;
+  if (board.buriedMode == 'A')
+    listViaSpans(layers, board.layerPairs, rules);
+  else
+    rules.throughVias = true;
+}
+
+}  // namespace
+
+void readRouterSettings(design_t& design) {
+  const rif_design_t& description = design.description;
+  const rif_board_rec_t& board = description.board;
+  board_rules_t rules;
+  readViaRules(board, design.layers, rules);
+
+  rules.systemGrid = board.systemGrid;
+  rules.trackGrid = board.trackGrid;
+  if (rules.throughVias || rules.blindVias) rules.viaGrid = board.viaGrid.value_or(board.trackGrid);
+  rules.minimumWidth = board.minWidthLength;
+  rules.minBondLength = board.minBondLength;
+  rules.maxBondLength = board.maxBondLength;
+  rules.componentLayers = {design.layers.first, design.layers.last};
+  if (board.componentLayersSet) rules.componentLayers = {board.firstSideLayer, board.secondSideLayer};
+  rules.unconnectedPads = board.unconnectedPads;
+  rules.unconnectedVias = board.unconnectedVias;
+
+  if (description.mitre) {
+    rules.mitreMin = description.mitre->minimum;
+    rules.mitreMax = description.mitre->maximum;
+  }
+  if (description.fatten) {
+    rules.fattenNecked = description.fatten->minNecked;
+    rules.fattenUnnecked = description.fatten->minUnnecked;
+  }
+  if (const auto& units = description.units)
+    rules.units = {units->metric, units->factor, units->name, units->decimals};
+  design.rules = std::move(rules);
+}
+
+coord_t minimumTrackPitch(const design_t& design) {
+  coord_t width = MAXCOORD, spacing = MAXCOORD;
+  for (const rif_net_rec_t& net : design.description.nets) {
+    width = std::min(width, net.width);
+    for (const rif_layer_value_t& onLayer : net.layerWidths) width = std::min(width, onLayer.value);
+  }
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
+    spacing = std::min(spacing, design.spacing.minimum[TRACK_TRACK][static_cast<size_t>(layer)]);
+  if (width == MAXCOORD) width = 0;
+  const int64_t pitch = std::max<int64_t>({int64_t{width} + 2 * int64_t{spacing}, design.rules.trackGrid, 1});
+  return static_cast<coord_t>(std::min<int64_t>(pitch, MAXCOORD));
+}
+
+}  // namespace kavit
