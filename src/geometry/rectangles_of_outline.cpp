@@ -198,12 +198,20 @@ void strip_decomposition_t::addClosedEdges(std::span<const edge_t> edges) {
     else
       stripObliqueLine(edge);
   }
-  for (size_t i = working_.size(); i-- > 0 && !full_;) {
-    const point_t centre = boxCentre(working_[i]);
-    outline_crossings_t crossings(centre);
+  const auto inside = [&](point_t p) {
+    outline_crossings_t crossings(p);
     for (size_t k = 0; k < edges.size(); ++k)
-      if (boxes[k].ll.y <= centre.y && centre.y <= boxes[k].ur.y) crossings.add(edges[k]);
-    if (crossings.inside()) addStripRect(working_[i]);
+      if (boxes[k].ll.y <= p.y && p.y <= boxes[k].ur.y) crossings.add(edges[k]);
+    return crossings.inside();
+  };
+  for (size_t i = working_.size(); i-- > 0 && !full_;) {
+    const box_t& r = working_[i];
+    const point_t centre = boxCentre(r);
+    if (!inside(centre)) continue;
+    // Rounded to a unit, the centre of a rectangle one unit thin lies on its border and speaks for the
+    // neighbour as well: the opposite border must agree.
+    const bool thin = r.ur.x - r.ll.x == 1 || r.ur.y - r.ll.y == 1;
+    if (!thin || inside({r.ll.x + r.ur.x - centre.x, r.ll.y + r.ur.y - centre.y})) addStripRect(r);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numbers>
+#include <numeric>
 #include <random>
 
 #include "geometry/edge.h"
@@ -96,7 +97,10 @@ void expectTightCover(const std::vector<box_t>& rects, const outline_t& edges, c
 }
 
 TEST(RectanglesOfOutline, CoversRandomOutlinesWithoutGapsOrOverlaps) {
-  for (unsigned seed = 0; seed < 300; ++seed) {
+  std::vector<unsigned> seeds(300);
+  std::iota(seeds.begin(), seeds.end(), 0);
+  seeds.push_back(2383);  // leaves a rectangle one unit thin below an arc, half of it under the outline
+  for (const unsigned seed : seeds) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const coord_t step = std::uniform_int_distribution(80, 400)(random);  // wide enough to last
