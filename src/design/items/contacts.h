@@ -49,7 +49,8 @@ struct contact_counts_t {
 };
 contact_counts_t countContacts(const item_t& item);
 
-std::vector<item_t*> listContacts(const item_t& item);  // in the order in which they are visited
+// A list that stays when contacts change. What forEachContact visits last comes first.
+std::vector<item_t*> listContacts(const item_t& item);
 bool onlyConnectionsAttached(const item_t& item);
 bool singleTrackEnd(const item_t& item);
 item_t* soleAttachedTrack(const item_t& item);

@@ -7,6 +7,7 @@
 namespace kavit {
 
 struct design_t;
+struct pad_shape_set_t;
 
 item_t* createJunction(design_t& design, group_t* group, point_t point, int layer);
 // An open connection attached from one item to the other (either may be null).
@@ -40,5 +41,11 @@ item_part_t* addLayerPart(design_t& design, item_t& item, item_part_t* owner, co
 item_part_t* newPadPart(design_t& design, item_t& item, const box_t& box, layer_span_t layers,
                         const pad_shape_t* shape, bool single, fix_state_t fixState);
 void addPadShapeParts(design_t& design, item_t& item, item_part_t& record, const pad_shape_t& shape);
+
+// A pad, bond pad or via without copper yet. Whoever makes one sets its fields first (entry sides, per-layer
+// parts, component) and then gives it the shapes of its stack that lie on its layers.
+pad_item_t* newPadItem(design_t& design, item_kind_t kind, group_t* group, const pad_definition_t* definition,
+                       point_t position, layer_span_t layers, fix_state_t fixState);
+void addPadStackShapes(design_t& design, pad_item_t& pad, const pad_shape_set_t& shapes);
 
 }  // namespace kavit

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <optional>
+#include <type_traits>
 
 #include "design/items/item.h"
+#include "geometry/edge.h"
 
 namespace kavit {
 
@@ -23,6 +25,7 @@ edge_t itemEdge(const item_t& track);
 // The centre line of a track, angled ones from left to right.
 line_t orderedTrackLine(const item_t& track);
 double itemLength(const item_t& item);  // 0 for what is neither track nor connection
+coord_t arcLength(const arc_t& arc);    // negative when clockwise
 
 // The centre line without what lies inside the pads, vias and wider tracks attached at its ends; none when
 // nothing remains.
@@ -46,16 +49,17 @@ bool itemRoutableOnLayer(const design_t& design, const item_t& item, int layer);
 
 // Calls visit(item_part_t&) for every record that carries a shape: for pads, vias, routing areas and outlines
 // the shape-owning ones, for all others the item itself. Stops when visit returns true; returns whether it
-// did.
-template <class Visitor>
-bool forEachShapePart(item_t& item, Visitor&& visit) {
-  bool inParts = isPadKind(item.kind) || item.kind == item_kind_t::routing_area ||
-                 item.kind == item_kind_t::board_outline;
+// did. The records of a const item are const.
+template <class Item, class Visitor>
+bool forEachShapePart(Item& item, Visitor&& visit) {
+  using part_t = std::conditional_t<std::is_const_v<Item>, const item_part_t, item_part_t>;
+  const bool inParts = isPadKind(item.kind) || item.kind == item_kind_t::routing_area ||
+                       item.kind == item_kind_t::board_outline;
   if (!inParts || item.ownsShape) {
-    if (visit(static_cast<item_part_t&>(item))) return true;
+    if (visit(static_cast<part_t&>(item))) return true;
   }
   if (inParts)
-    for (item_part_t* part : item.parts)
+    for (part_t* part : item.parts)
       if (part->ownsShape && visit(*part)) return true;
   return false;
 }

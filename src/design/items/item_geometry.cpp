@@ -1,0 +1,163 @@
+#include "design/items/item_geometry.h"
+
+#include <numbers>
+
+#include "design/design.h"
+#include "design/items/circle_guard.h"
+#include "design/items/contacts.h"
+#include "geometry/coordinate.h"
+#include "runtime/failure.h"
+
+namespace kavit {
+
+point_t referencePoint(const item_t& item) {
+  return isPadKind(item.kind) ? asPad(item).position : item.box.ll;
+}
+
+line_t itemEndPoints(const item_t& item) {
+  if (isTrack(item.kind)) return lineFromSegment(asTrack(item).edge);
+  if (item.kind == item_kind_t::connection) {
+    const item_t* from = item.start.first();
+    const item_t* to = item.end.first();
+    if (!from && !to) return {item.box.ll, item.box.ll};
+    return {referencePoint(from ? *from : *to), referencePoint(to ? *to : *from)};
+  }
+  require(isPointItem(item.kind));
+  return {referencePoint(item), referencePoint(item)};
+}
+
+point_t otherEndPoint(const item_t& track, point_t point) {
+  const line_t ends = itemEndPoints(track);
+  return ends.start == point ? ends.end : ends.start;
+}
+
+// --- Direction: which way a track runs through the net ---
+
+namespace {
+
+// Whether a track goes on from one end point of its neighbour without leading back to the other.
+bool continuesFrom(const edge_t& edge, point_t from, point_t other) {
+  return (edge.start == from && edge.end != other) || (edge.end == from && edge.start != other);
+}
+
+int traceDirection(const item_t& track, contact_side_t side) {
+  const line_t ends = itemEndPoints(track);
+  int direction = side;
+  circle_guard_t circle(track);
+  for (const item_t* at = &track;;) {
+    at = (side == AT_START ? at->start : at->end).first();
+    if (!at || circle.closedAt(at)) return 1;
+    if (isPointItem(at->kind)) {
+      const point_t point = referencePoint(*at);
+      return point == ends.start ? direction : (point == ends.end ? 2 - direction : 1);
+    }
+    if (!isTrack(at->kind)) return 1;
+    const edge_t& edge = asTrack(*at).edge;
+    if (continuesFrom(edge, ends.start, ends.end)) return direction;
+    if (continuesFrom(edge, ends.end, ends.start)) return 2 - direction;
+    direction = 2 - direction;  // it joins the same two points: what lies beyond it is at the other one
+  }
+}
+
+}  // namespace
+
+int trackDirection(const item_t& track) {
+  const int direction = traceDirection(track, AT_START);
+  return direction != 1 ? direction : traceDirection(track, AT_END);
+}
+
+line_t itemCentreLine(const item_t& item) {
+  const line_t line = itemEndPoints(item);
+  return isTrack(item.kind) && trackDirection(item) == 2 ? line_t{line.end, line.start} : line;
+}
+
+edge_t itemEdge(const item_t& track) {
+  if (!isTrack(track.kind)) {
+    const line_t line = itemEndPoints(track);
+    return lineSegment(line.start, line.end);
+  }
+  const edge_t& edge = asTrack(track).edge;
+  return trackDirection(track) == 2 ? reverseEdge(edge) : edge;
+}
+
+line_t orderedTrackLine(const item_t& track) {
+  const line_t line = itemEndPoints(track);
+  const bool reversed = track.kind == item_kind_t::angled_track && line.end.x < line.start.x;
+  return reversed ? line_t{line.end, line.start} : line;
+}
+
+point_t contactPosition(const item_t& a, const item_t& b) {
+  if (isPointItem(a.kind)) return referencePoint(a);
+  if (isPointItem(b.kind)) return referencePoint(b);
+  if (!isTrack(a.kind)) {
+    if (isTrack(b.kind)) return contactPosition(b, a);
+    // Two areas: in the middle of what their boxes share.
+    return boxCentre({{std::max(a.box.ll.x, b.box.ll.x), std::max(a.box.ll.y, b.box.ll.y)},
+                      {std::min(a.box.ur.x, b.box.ur.x), std::min(a.box.ur.y, b.box.ur.y)}});
+  }
+  const line_t ends = itemEndPoints(a);
+  const int direction = trackDirection(a);
+  if (direction == 1 && isTrack(b.kind)) {  // a ring of two tracks
+    const edge_t& edge = asTrack(b).edge;
+    return edge.start == ends.start || edge.end == ends.start ? ends.start : ends.end;
+  }
+  const bool above = a.start.first() == &b;
+  return above == (direction != 2) ? ends.start : ends.end;
+}
+
+// --- Lengths ---
+
+coord_t arcLength(const arc_t& arc) {
+  return toCoord(arcEndAngle(arc) * arcRecordRadius(arc) * (std::numbers::pi / 180));
+}
+
+double itemLength(const item_t& item) {
+  switch (item.kind) {
+    case item_kind_t::connection:
+    case item_kind_t::angled_track: {
+      const line_t line = itemEndPoints(item);
+      return pointDistance(line.start, line.end);
+    }
+    case item_kind_t::x_track:
+      return item.box.ur.x - item.box.ll.x - asTrack(item).width;
+    case item_kind_t::y_track:
+      return item.box.ur.y - item.box.ll.y - asTrack(item).width;
+    case item_kind_t::curved_track: {
+      const edge_t& edge = asTrack(item).edge;
+      if (edge.isCircle()) return toCoord(2 * std::numbers::pi * circleFromSegment(edge).radius);
+      return std::abs(arcLength(arcFromSegment(edge)));
+    }
+    default:
+      return 0;
+  }
+}
+
+// --- Boxes ---
+
+std::optional<box_t> itemTargetBox(const item_part_t& part) {
+  const item_t& item = *part.item;
+  const auto pointBox = [](point_t p) { return box_t{p, p}; };
+  if (isPointItem(item.kind)) return pointBox(referencePoint(item));
+  if (isCopperArea(item.kind)) return part.box;
+  if (!isTrack(item.kind)) return std::nullopt;
+  const line_t line = itemCentreLine(item);
+  if (item.kind == item_kind_t::x_track || item.kind == item_kind_t::y_track)
+    return boxOfTwoPoints(line.start, line.end);
+  if (pointInBox(line.start, part.box)) return pointBox(line.start);
+  if (pointInBox(line.end, part.box)) return pointBox(line.end);
+  return std::nullopt;
+}
+
+bool pointInItemBox(point_t point, const item_t& item) {
+  if (!pointInBox(point, item.box)) return false;
+  if (item.selfContained) return true;
+  return std::any_of(item.parts.begin(), item.parts.end(), [&](const item_part_t* part) {
+    return part->selfContained && pointInBox(point, part->box);
+  });
+}
+
+box_t designExtents(const design_t& design) {
+  return design.tree.extents();
+}
+
+}  // namespace kavit

@@ -1,0 +1,43 @@
+// On which layers an item has copper, and where the router may attach to it.
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+
+namespace kavit {
+
+item_part_t* partOnLayer(item_t& item, int layer) {
+  item_part_t* found = nullptr;
+  forEachShapePart(item, [&](item_part_t& part) {
+    if (!part.layers.contains(layer)) return false;
+    found = &part;
+    return part.layers.low == part.layers.high;
+  });
+  return found;
+}
+
+bool layerSpansOverlap(const item_t& a, const item_t& b) {
+  return forEachShapePart(a, [&](const item_part_t& partA) {
+    return forEachShapePart(b, [&](const item_part_t& partB) { return partA.layers.meets(partB.layers); });
+  });
+}
+
+bool itemPresentOnLayer(const design_t& design, const item_t& item, int layer) {
+  if (!design.layers[layer].present || !item.layers.contains(layer)) return false;
+  if (!isPadKind(item.kind)) return true;
+  if (item.kind == item_kind_t::pad) {
+    const pad_item_t& pad = asPad(item);
+    const pin_info_t* info = pad.component ? pad.component->pins[static_cast<size_t>(pad.pin)].info : nullptr;
+    if (info && info->routing && layer != design.layers.first && layer != design.layers.last) return false;
+  }
+  return forEachShapePart(
+      item, [&](const item_part_t& part) { return part.qualifier && part.layers.contains(layer); });
+}
+
+bool itemRoutableOnLayer(const design_t& design, const item_t& item, int layer) {
+  const layer_info_t& info = design.layers[layer];
+  if (info.isBond() || info.direction == 'N') return false;
+  const net_t* net = item.net();
+  return net && netTrackWidth(design, *net, layer, design.options.widthType) > 0 &&
+         itemPresentOnLayer(design, item, layer);
+}
+
+}  // namespace kavit
