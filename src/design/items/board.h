@@ -8,9 +8,10 @@ namespace kavit {
 
 struct design_t;
 
+// An item that is on the board already stays there, one that is not stays away.
 void addItemToDesign(design_t& design, item_t& item);
 void removeItemFromDesign(design_t& design, item_t& item);
-// One part with the records it owns.
+// Takes one part with the records it owns out of the spatial tree; it stays a part of its item.
 void removePart(design_t& design, item_part_t& part);
 
 // While it lasts the item is out of the design; afterwards it is in again if it was.
@@ -31,12 +32,13 @@ class item_change_t {
   bool wasIndexed_;
 };
 
-// After a track's or connection's ends moved: its box follows, and its group.
+// After a connection's ends moved or it hangs from another item: its box follows, and its group.
 void updateTrackBounds(design_t& design, item_t& connection);
 void setItemErrorMark(design_t& design, item_t& item, bool on);
 void setObjectFixState(item_t& item, fix_state_t state);
+// Puts an item on one of the push engine's lists, or takes it off them.
 void setPushListState(design_t& design, item_t& item, push_state_t state);
-// Builds the spatial tree balanced and marks it as built.
+// Builds the spatial tree balanced, after loading.
 void rebuildItemTree(design_t& design);
 
 }  // namespace kavit

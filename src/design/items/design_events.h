@@ -2,12 +2,15 @@
 // undo. Everything is silent by default; listeners put themselves into design_t::listeners.
 #pragma once
 
+#include <cstdint>
+
 namespace kavit {
 
 struct component_t;
 struct item_t;
 struct item_part_t;
 struct net_t;
+enum class push_state_t : uint8_t;
 
 class design_events_t {
  public:
@@ -28,6 +31,8 @@ class design_events_t {
 
   virtual void designSaved() {}    // completely; a saved delta does not count
   virtual void designClosing() {}  // everything is still there
+
+  virtual void pushStateChanged(item_t& /*item*/, push_state_t /*before*/) {}
 };
 
 }  // namespace kavit
