@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "design/items/spatial_tree.h"
 #include "router/search/search_node.h"
 
 namespace kavit {
@@ -32,5 +33,7 @@ const std::vector<search_node_t*>& reachedTargets(const router_t& router);
 search_marker_t* makeFloodMarker(router_t& router, const box_t& box, int layer);
 void attachNodeToMarker(router_t& router, search_node_t& node, search_marker_t& marker);
 void deleteSearchMarkers(router_t& router);
+// Where makeFloodMarker puts them: finds markers by box and layer.
+const spatial_tree_t& markerIndex(const router_t& router);
 
 }  // namespace kavit
