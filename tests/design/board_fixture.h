@@ -20,6 +20,7 @@
 #include "design/items/contacts.h"
 #include "design/items/create_item.h"
 #include "design/items/groups.h"
+#include "design/items/item_geometry.h"
 #include "geometry/edge.h"
 #include "runtime/failure.h"
 
@@ -72,13 +73,10 @@ class board_fixture_t {
 
   // Round copper. Without a span it lies on all layers.
   pad_item_t& pad(net_t& net, point_t at, layer_span_t layers = {}, coord_t radius = RADIUS) {
-    pad_item_t& pad = roundItem(item_kind_t::pad, net, at, layers, radius);
-    for (item_part_t* part : pad.parts) part->fixState = fix_state_t::fixed;
-    pad.fixState = fix_state_t::fixed;
-    return add(pad);
+    return roundItem(item_kind_t::pad, net, at, layers, radius, fix_state_t::fixed);
   }
   pad_item_t& via(net_t& net, point_t at, layer_span_t layers = {}, coord_t radius = RADIUS) {
-    return add(roundItem(item_kind_t::via, net, at, layers, radius));
+    return roundItem(item_kind_t::via, net, at, layers, radius, fix_state_t::unfixed);
   }
   track_item_t& track(net_t& net, point_t from, point_t to, int layer = 1, coord_t width = WIDTH,
                       int16_t bulge = 0) {
@@ -154,12 +152,13 @@ class board_fixture_t {
     addItemToDesign(design, item);
     return item;
   }
-  pad_item_t& roundItem(item_kind_t kind, net_t& net, point_t at, layer_span_t layers, coord_t radius) {
+  pad_item_t& roundItem(item_kind_t kind, net_t& net, point_t at, layer_span_t layers, coord_t radius,
+                        fix_state_t fixState) {
     if (layers.empty()) layers = design.layers.range();
     const pad_definition_t& definition = roundPad(radius);
-    pad_item_t& pad = *newPadItem(design, kind, net.groups, &definition, at, layers, fix_state_t::unfixed);
+    pad_item_t& pad = *newPadItem(design, kind, net.groups, &definition, at, layers, fixState);
     addPadStackShapes(design, pad, *definition.cache.front());
-    return pad;
+    return add(pad);
   }
 };
 

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <iterator>
 #include <utility>
 
 namespace kavit {
@@ -83,16 +84,24 @@ class contact_list_t {
   // for (item_t* item : contacts): newest first. The list must not change meanwhile; walk by index if it may.
   class iterator {
    public:
+    using iterator_category = std::forward_iterator_tag;
+    using value_type = item_t*;
+    using difference_type = std::ptrdiff_t;
+    using pointer = item_t* const*;
+    using reference = item_t*;
+
+    iterator() = default;
     explicit iterator(item_t* const* at) : at_(at) {}
     item_t* operator*() const { return at_[-1]; }
     iterator& operator++() {
       --at_;
       return *this;
     }
+    iterator operator++(int) { return iterator(at_--); }
     friend bool operator==(iterator, iterator) = default;
 
    private:
-    item_t* const* at_;
+    item_t* const* at_ = nullptr;
   };
   iterator begin() const { return iterator(data() + size_); }
   iterator end() const { return iterator(data()); }

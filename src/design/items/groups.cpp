@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "design/items/net_walk.h"
+#include "design/items/reroot.h"
 
 namespace kavit {
 
@@ -39,11 +40,11 @@ namespace {
 void flipTrackRun(item_t& track, item_t& below) {
   below.start.remove(&track);
   below.end.push(&track);
+  item_t* last = &below;
   item_t* at = &track;
-  item_t* last = nullptr;
-  while (at && isTrack(at->kind) && (at != &track || !last)) {
+  while (at && isTrack(at->kind) && (at != &track || last == &below)) {
     item_t* above = at->start.first();
-    at->start.swap(at->end);
+    turnTrack(*at, *last);
     last = at;
     at = above;
   }

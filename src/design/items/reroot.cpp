@@ -13,7 +13,7 @@ namespace {
 
 void attachOnly(contact_list_t& contacts, item_t* item) {
   contacts.clear();
-  if (item) contacts.push(item);
+  contacts.push(item);
 }
 
 // Turns every contact on the way from the item up to the root of its tree. Returns the old root.
@@ -50,6 +50,12 @@ item_t* reversePath(item_t& item, int& itemsWithMoreParents) {
 }
 
 }  // namespace
+
+void turnTrack(item_t& track, item_t& below) {
+  track.end.remove(&below);
+  for (item_t* parent : track.start) track.end.push(parent);
+  attachOnly(track.start, &below);
+}
 
 void rerootAtItem(design_t& design, item_t& item) {
   if (item.start.empty()) return;
@@ -91,8 +97,7 @@ void reverseContact(design_t& design, item_t& item, item_t& parent) {
       if (at->indexed) addItemToDesign(design, *junction);
       return;
     }
-    attachOnly(at->start, below);
-    attachOnly(at->end, above);
+    turnTrack(*at, *below);
     below = at;
     at = above;
   }

@@ -9,6 +9,8 @@ struct design_t;
 
 void rerootAtItem(design_t& design, item_t& item);
 void reverseContact(design_t& design, item_t& item, item_t& parent);
+// Hangs a track from what was below it: on the track's own side of its contacts only.
+void turnTrack(item_t& track, item_t& below);
 // At the first pad, copper area or power plane; nothing when the root is one or there is none.
 void rerootNetAtTerminal(design_t& design, net_t& net);
 
