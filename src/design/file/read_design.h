@@ -1,4 +1,4 @@
-// Reads design files and delta files into a description.
+// Reads design files into a description.
 #pragma once
 
 #include <string>
@@ -11,7 +11,8 @@ namespace kavit {
 struct design_t;
 
 rif_design_t readRifFile(const std::string& path, int errorBase = DESIGN_FILE_ERRORS);
-// Names become pointers; the design's name tables must stand.
+// Names become pointers; the design's name tables must stand. Works on the design's own description and on
+// that of a delta file.
 void resolveDesignNames(design_t& design, rif_design_t& description);
 
 }  // namespace kavit

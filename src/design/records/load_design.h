@@ -16,7 +16,9 @@ void routerTearDown(design_t& design);                        // closes; nothing
 
 // From file letters to fix states; U depends on design_t::looseLetter.
 fix_state_t fixStateOf(const design_t& design, char letter);
-char fixLetter(fix_state_t state);
+inline char fixLetter(fix_state_t state) {
+  return "UFRP"[static_cast<int>(state)];
+}
 
 // Items from records, at load and when a delta is applied.
 void createViaItems(design_t& design, const std::vector<rif_via_rec_t>& records);

@@ -1,4 +1,5 @@
-// Records by name. Names compare byte by byte, case counts.
+// Records by name. Names compare byte by byte, case counts. Nothing has the empty name; of records with the
+// same name the last one in the file is found.
 #pragma once
 
 #include <string>
@@ -12,6 +13,7 @@ struct design_t;
 struct net_t;
 struct pad_definition_t;
 struct rif_class_rec_t;
+struct rif_component_rec_t;
 struct rif_package_alternate_t;
 struct rif_package_rec_t;
 struct rif_part_rec_t;
@@ -48,7 +50,11 @@ rif_symbol_rec_t* findSymbol(const design_t& design, std::string_view name);
 rif_class_rec_t* findClass(const design_t& design, std::string_view name);
 rif_side_pair_t* findSidePairByFirst(const design_t& design, std::string_view name);
 rif_side_pair_t* findSidePairBySecond(const design_t& design, std::string_view name);
+
+// In the package of the component's part, and in the package's symbol. Null when any of them is missing.
 rif_package_alternate_t* findPackageAlternate(const component_t& component, std::string_view name);
 rif_symbol_alternate_t* findSymbolAlternate(const component_t& component, std::string_view name);
+rif_package_alternate_t* findPackageAlternate(const rif_component_rec_t& component, std::string_view name);
+rif_symbol_alternate_t* findSymbolAlternate(const rif_component_rec_t& component, std::string_view name);
 
 }  // namespace kavit

@@ -1,0 +1,17 @@
+// Reads delta files: saved changes, undo steps and checkpoints of the router. Applying one is another step.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "design/file/description.h"
+
+namespace kavit {
+
+struct design_t;
+
+// The delta with its names resolved against the design, records newest first. Nothing when the file cannot
+// be used as a whole; the user has been told then.
+std::optional<rif_design_t> readDeltaFile(design_t& design, const std::string& path);
+
+}  // namespace kavit

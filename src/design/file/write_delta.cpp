@@ -1,0 +1,82 @@
+#include <fstream>
+
+#include "design/design.h"
+#include "design/file/item_records.h"
+#include "design/file/section_records.h"
+#include "design/file/write_design.h"
+#include "runtime/files.h"
+
+namespace kavit {
+
+namespace {
+
+// In a whole design a version follows the first keyword.
+bool isDesignFile(const std::string& path) {
+  std::ifstream file(path);
+  std::string keyword;
+  int version = 0;
+  return file >> keyword >> version && keyword == ".rif";
+}
+
+void writeDelta(const std::string& path, const std::vector<const component_t*>& components,
+                const std::vector<const net_t*>& nets) {
+  replaced_file_t target(path, DESIGN_FILE_ERRORS);
+  token_file_t file(target.path(), "w", DESIGN_FILE_ERRORS);
+  tfWriteToken(file, ".rif\n");
+  for (const component_t* component : components) writeComponentDelta(*component, file);
+  for (const net_t* net : nets) writeNetDelta(*net, file);
+  tfWriteToken(file, "\n.eof\n");
+  file.close();
+  target.commit(isDesignFile(path) ? path + ".old" : "");
+}
+
+}  // namespace
+
+void writeComponentDelta(const component_t& component, token_file_t& file) {
+  const rif_component_rec_t& full = *component.record;
+  rif_component_rec_t record;
+  record.name = full.name;
+  record.x = full.x;
+  record.y = full.y;
+  record.rotation = full.rotation;
+  record.side = full.side;
+  record.fixed = full.fixed;
+  record.bondPads = full.bondPads;
+  writeComponentRecord(file, record);
+}
+
+void writeNetDelta(const net_t& net, token_file_t& file) {
+  rif_net_rec_t record;  // the unassigned net has none of its own
+  if (net.record) record = *net.record;
+  record.via = {};
+  record.viaExceptions.clear();
+  record.netClass = {};
+  record.spacingClass.clear();
+  record.attributes.clear();
+  writeNetRecord(file, record);
+  writeNetVias(net, file, fix_letters_t::delta);
+  writeNetBondPads(net, file, fix_letters_t::delta);
+  writeNetRoute(net, file, fix_letters_t::delta);
+}
+
+void writeDeltaFile(const design_t& design, const std::string& path) {
+  std::vector<const component_t*> components;
+  std::vector<const net_t*> nets;
+  for (const auto& component : design.components)
+    if (component->modified) components.push_back(component.get());
+  for (const auto& net : design.nets)
+    if (net->modified) nets.push_back(net.get());
+  if (design.unassignedNet && design.unassignedNet->modified) nets.push_back(design.unassignedNet.get());
+  writeDelta(path, components, nets);
+}
+
+void writeNetsDeltaFile(const design_t& design, const std::string& path, const rif_design_t& delta) {
+  std::vector<const component_t*> components;
+  std::vector<const net_t*> nets;
+  for (const rif_component_rec_t& record : delta.components)
+    if (const component_t* component = findComponent(design, record.name)) components.push_back(component);
+  for (const rif_net_rec_t& record : delta.nets) nets.push_back(findNet(design, record.name));
+  writeDelta(path, components, nets);
+}
+
+}  // namespace kavit
