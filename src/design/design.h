@@ -2,6 +2,7 @@
 // handed on by reference; there is one at a time, but nothing relies on that.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -53,6 +54,7 @@ struct design_t {
   std::vector<item_t*> errorMarkers;       // newest last
   std::vector<area_item_t*> routingAreas;  // all of them, in file order; only the current one is in the tree
   area_item_t* routingArea = nullptr;
+  std::deque<pad_shape_t> outlineEdges;  // what the edge records of board outline and routing areas point to
   int deferDepth = 0;
   std::vector<item_t*> pendingDeletes;
 

@@ -76,6 +76,7 @@ void clearDesign(design_t& design) {
   design.errorMarkers.clear();
   design.routingAreas.clear();
   design.routingArea = nullptr;
+  design.outlineEdges.clear();
   design.pendingDeletes.clear();
   design.store.clear();
 
