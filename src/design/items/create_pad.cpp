@@ -22,7 +22,9 @@ pad_item_t* createPadItem(design_t& design, group_t* group, const pad_definition
   pad->pin = index;
   pad->angle = angle;
   pad->side = static_cast<uint8_t>(component ? componentSide(*component) : 0);
-  addPadStackShapes(design, *pad, padstackShapesAt(design, *definition, pad->side, angle, false, false));
+  pad->mirrored = component && componentMirrored(*component);
+  addPadStackShapes(design, *pad,
+                    padstackShapesAt(design, *definition, pad->side, angle, pad->mirrored, false));
   return pad;
 }
 
