@@ -15,9 +15,13 @@ void clearSelection(design_t& design);
 void selectItem(design_t& design, item_t& item, bool on);
 // Selects every item of the nets that match the pattern ("*" is all). False when no net does.
 bool selectNets(design_t& design, std::string_view pattern, bool on = true);
+// The net's name, or a pattern of it: * is any text, ? any character.
+bool matchNetPattern(std::string_view pattern, const net_t& net);
+// Nets of which nothing is selected any more count as not selected.
 void refreshSelectionStates(design_t& design);
-std::vector<net_t*> selectedNets(const design_t& design);
-// Whole nets through the first function, items of partly selected nets through the second.
+std::vector<net_t*> selectedNets(const design_t& design);  // the last one in the file first
+// Whole nets through the first function, items of partly selected nets through the second. Ends when the user
+// interrupts.
 void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& wholeNet,
                         const std::function<void(item_t&)>& oneItem);
 
