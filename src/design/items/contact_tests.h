@@ -11,6 +11,7 @@ struct design_t;
 
 bool itemsConnected(design_t& design, item_t& a, item_t& b);  // electrically, on a common layer
 bool itemsTouch(design_t& design, item_t& a, item_t& b);      // by shape alone
+bool pointInCopper(point_t point, const item_t& area);        // on the border counts
 
 struct layer_set_t {
   std::array<bool, 256> has{};

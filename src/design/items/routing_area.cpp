@@ -1,0 +1,65 @@
+#include "design/items/routing_area.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contact_tests.h"
+#include "design/items/separation.h"
+
+namespace kavit {
+
+namespace {
+
+bool boxInside(const box_t& inner, const box_t& outer) {
+  return pointInBox(inner.ll, outer) && pointInBox(inner.ur, outer);
+}
+
+// The area's own records without an edge are rectangles that lie outside it, the same ones on every layer.
+bool insideOutline(const design_t& design, item_t& item, item_t& area) {
+  if (!boxInside(item.box, area.box)) return false;
+  for (const item_part_t* part : area.parts) {
+    if (!part->selfContained || part->ownsShape || !part->layers.contains(design.layers.first)) continue;
+    if (boxInside(item.box, part->box)) return false;
+    const bool overlap = item.box.ll.x < part->box.ur.x && part->box.ll.x < item.box.ur.x &&
+                         item.box.ll.y < part->box.ur.y && part->box.ll.y < item.box.ur.y;
+    if (overlap) return itemsSeparated(design, item, area);
+  }
+  return true;
+}
+
+}  // namespace
+
+void setRoutingArea(design_t& design, area_item_t* area) {
+  if (area == design.routingArea) return;
+  if (design.routingArea) removeItemFromDesign(design, *design.routingArea);
+  design.routingArea = area;
+  if (area) addItemToDesign(design, *area);
+}
+
+bool selectRoutingAreaByName(design_t& design, std::string_view name) {
+  const auto found =
+      std::ranges::find_if(design.routingAreas, [&](const area_item_t* area) { return area->name == name; });
+  if (found == design.routingAreas.end()) return false;
+  setRoutingArea(design, *found);
+  return true;
+}
+
+bool itemInRoutingArea(const design_t& design, item_t& item) {
+  if (item.kind == item_kind_t::connection) return true;
+  if (design.routingArea && !insideOutline(design, item, *design.routingArea)) return false;
+  for (int layer = item.layers.low; layer <= item.layers.high; ++layer)
+    if (design.layers[layer].present && design.layers[layer].active) return true;
+  return false;
+}
+
+bool contactsOnActiveLayers(const design_t& design, const item_t& item) {
+  const layer_set_t contacts = contactLayers(design, item);
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
+    const layer_info_t& info = design.layers[layer];
+    if (contacts.has[static_cast<size_t>(layer)] && !info.active && info.direction != 'P') return false;
+  }
+  return true;
+}
+
+}  // namespace kavit

@@ -1,0 +1,22 @@
+// The area that routing is confined to. A design may have several; the current one alone is on the board.
+#pragma once
+
+#include <string_view>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+// Null: no area, routing goes everywhere.
+void setRoutingArea(design_t& design, area_item_t* area);
+// False, and nothing changes, when no area has this name.
+bool selectRoutingAreaByName(design_t& design, std::string_view name);
+
+// Within the current area, on a layer that is active.
+bool itemInRoutingArea(const design_t& design, item_t& item);
+// Whether routing may go on from every item attached to this one.
+bool contactsOnActiveLayers(const design_t& design, const item_t& item);
+
+}  // namespace kavit
