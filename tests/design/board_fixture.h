@@ -21,6 +21,7 @@
 #include "design/items/create_item.h"
 #include "design/items/groups.h"
 #include "design/items/item_geometry.h"
+#include "design/records/pad_shapes.h"
 #include "geometry/edge.h"
 #include "runtime/failure.h"
 
@@ -73,10 +74,16 @@ class board_fixture_t {
 
   // Round copper. Without a span it lies on all layers.
   pad_item_t& pad(net_t& net, point_t at, layer_span_t layers = {}, coord_t radius = RADIUS) {
-    return roundItem(item_kind_t::pad, net, at, layers, radius, fix_state_t::fixed);
+    if (layers.empty()) layers = design.layers.range();
+    const pad_definition_t& definition = roundPad(radius);
+    pad_item_t& pad =
+        *newPadItem(design, item_kind_t::pad, net.groups, &definition, at, layers, fix_state_t::fixed);
+    addPadStackShapes(design, pad, padstackShapesAt(design, definition, 0, 0, false, false));
+    return add(pad);
   }
   pad_item_t& via(net_t& net, point_t at, layer_span_t layers = {}, coord_t radius = RADIUS) {
-    return roundItem(item_kind_t::via, net, at, layers, radius, fix_state_t::unfixed);
+    if (layers.empty()) layers = design.layers.range();
+    return add(*createViaItem(design, net.groups, &roundPad(radius), at, layers, fix_state_t::unfixed));
   }
   track_item_t& track(net_t& net, point_t from, point_t to, int layer = 1, coord_t width = WIDTH,
                       int16_t bulge = 0) {
@@ -130,12 +137,6 @@ class board_fixture_t {
     pad_definition_t& definition = *design.padDefinitions.emplace_back(std::make_unique<pad_definition_t>());
     definition.record = &design.description.pads.back();
     design.names.padDefinitions.emplace(name, &definition);
-
-    auto shapes = std::make_unique<pad_shape_set_t>();
-    const box_t box = edgeBoundingBox(circle.front());
-    shapes->definition = &definition;
-    shapes->shapes.push_back({layers, circle, box, {box}, true, false, shapes.get()});
-    definition.cache.push_back(std::move(shapes));
     return definition;
   }
 
@@ -151,14 +152,6 @@ class board_fixture_t {
   Item& add(Item& item) {
     addItemToDesign(design, item);
     return item;
-  }
-  pad_item_t& roundItem(item_kind_t kind, net_t& net, point_t at, layer_span_t layers, coord_t radius,
-                        fix_state_t fixState) {
-    if (layers.empty()) layers = design.layers.range();
-    const pad_definition_t& definition = roundPad(radius);
-    pad_item_t& pad = *newPadItem(design, kind, net.groups, &definition, at, layers, fixState);
-    addPadStackShapes(design, pad, *definition.cache.front());
-    return add(pad);
   }
 };
 
