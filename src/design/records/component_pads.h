@@ -1,6 +1,8 @@
 // Builds what a placed component puts on the board: pads, bond pads, keep-outs, copper and text.
 #pragma once
 
+#include <vector>
+
 #include "design/items/item.h"
 #include "design/records/component.h"
 
@@ -9,14 +11,25 @@ namespace kavit {
 struct design_t;
 
 void buildComponentItems(design_t& design);  // of all components, after loading
-void buildComponentPads(design_t& design, component_t& component, bool add);
-void createComponentAreas(design_t& design, component_t& component, bool add);
-void deleteComponentPads(design_t& design, component_t& component);
+
+// New items where the component's record says, not on the board yet and not in the component.
+struct component_pads_t {
+  std::vector<pad_item_t*> pads, bondPads;  // by pin and by record; null where the side has no copper for it
+};
+component_pads_t createComponentPads(design_t& design, component_t& component);
+std::vector<item_t*> createComponentAreas(design_t& design, const component_t& component);
+
+// The pad takes the old one's place, in the pin's differential pair, too. Null: the pin has none.
+void setPinPad(component_pin_t& pin, pad_item_t* pad);
+
+// The side whose pads the component has: packages may keep those of the first side on the second one.
 int componentSide(const component_t& component);
-layer_span_t componentLayerSpan(const design_t& design, const component_t* component);
-// Turns the component and builds its pads again.
-void setComponentAngle(design_t& design, component_t& component, float angle);
-void resolveComponentPackage(design_t& design, component_t& component);
-int netConnectionCount(const net_t& net);  // connections that the net needs in all
+// Everything of the component is turned first, then mirrored in x.
+bool componentMirrored(const component_t& component);
+
+// Finds the alternate that the record names in the part's package and symbol.
+void resolveComponentPackage(component_t& component);
+// Keeps the component's record in step when one of its bond pads was turned on the board.
+void adjustBondPadAngle(component_t& component, int index, float angle);
 
 }  // namespace kavit

@@ -14,7 +14,7 @@ struct rif_route_rec_t;
 void setUpRouter(design_t& design, const std::string& path);  // loads; throws when the file cannot be read
 void routerTearDown(design_t& design);                        // closes; nothing when no design is loaded
 
-// From file letters to fix states; U depends on design_t::looseLetter.
+// From file letters to fix states. While a design is being loaded, U depends on design_t::looseLetter.
 fix_state_t fixStateOf(const design_t& design, char letter);
 inline char fixLetter(fix_state_t state) {
   return "UFRP"[static_cast<int>(state)];

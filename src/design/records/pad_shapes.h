@@ -9,26 +9,25 @@ namespace kavit {
 
 struct design_t;
 
+// The built-in pad of pins that only wire bonds reach: a star on the board's wire-bond layers.
+std::unique_ptr<pad_definition_t> makeWirebondTerminal();
+
+// With layersApart, inner layers hold only the round default of the definition, if it has one.
 const pad_shape_set_t& padstackShapesAt(const design_t& design, const pad_definition_t& definition, int side,
-                                        float angle, bool mirrored, bool keepLayersApart);
+                                        float angle, bool mirrored, bool layersApart);
 const pad_shape_t* padstackShapeOnLayer(const design_t& design, const pad_definition_t& definition, int side,
                                         float angle, bool mirrored, int layer);
+// The shape with copper on the layer, or null.
 const pad_shape_t* shapeGroupOnLayer(const pad_shape_set_t& set, int layer);
 bool padstackOnLayer(const design_t& design, const pad_definition_t& definition, int side, int layer);
 
+// Gives and takes parts on inner layers as the contacts of the items require.
 void syncNetLayerParts(design_t& design, net_t& net);
 void syncItemLayerParts(design_t& design, item_t& item);
+// The item's part on an inner layer, made when it is missing. Null where the item needs or can have none.
 item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer);
 bool layerPartNeeded(const design_t& design, const item_t& item, int layer);
-
-// The via that a net uses for a span, and the span that a change between two layers takes (none: not
-// possible).
-const pad_definition_t* viaPadstackForSpan(const design_t& design, const net_t& net, layer_span_t span);
-int compareSpansBySize(const design_t& design, layer_span_t a, layer_span_t b);
-struct via_choice_t {
-  layer_span_t span;  // empty: no via joins the two layers
-  bool spiral = false;
-};
-via_choice_t chooseViaSpan(const design_t& design, int layerA, int layerB);
+// Whether a part is one of those that come and go.
+bool isPadLayerPart(const design_t& design, const item_part_t& part);
 
 }  // namespace kavit

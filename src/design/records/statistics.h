@@ -9,6 +9,9 @@ namespace kavit {
 
 struct design_t;
 
+// Connections that the net needs in all, routed or not.
+int netConnectionCount(const net_t& net);
+
 struct route_stats_t {
   int vias = 0, blind = 0, buried = 0, segments = 0;
   double total = 0, angled = 0, wrongWay = 0;

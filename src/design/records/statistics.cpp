@@ -1,0 +1,102 @@
+#include "design/records/statistics.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+#include "design/items/contact_tests.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+
+namespace kavit {
+
+int netConnectionCount(const net_t& net) {
+  const std::vector<item_t*> items = itemsOf(net);
+  const auto terminals = std::ranges::count_if(items, [](item_t* item) {
+    // Copper around a single pad is that pad.
+    return item->kind == item_kind_t::pad || item->kind == item_kind_t::power_plane ||
+           (item->kind == item_kind_t::copper && !copperAreaPad(*item));
+  });
+  return std::max(static_cast<int>(terminals) - 1, 0);
+}
+
+route_stats_t& route_stats_t::operator+=(const route_stats_t& other) {
+  vias += other.vias;
+  blind += other.blind;
+  buried += other.buried;
+  segments += other.segments;
+  total += other.total;
+  angled += other.angled;
+  wrongWay += other.wrongWay;
+  return *this;
+}
+
+namespace {
+
+bool runsWrongWay(const item_t& track, char direction) {
+  if (track.kind == item_kind_t::x_track) return direction == 'Y';
+  if (track.kind == item_kind_t::y_track) return direction == 'X';
+  return true;
+}
+
+route_stats_t sumOfNets(const design_t& design, bool selectedOnly) {
+  route_stats_t stats;
+  for (const auto& net : design.nets)
+    if (!selectedOnly || net->selection != 0) stats += netRouteStats(design, *net);
+  return stats;
+}
+
+}  // namespace
+
+route_stats_t netRouteStats(const design_t& design, const net_t& net) {
+  const layer_table_t& layers = design.layers;
+  route_stats_t stats;
+  for (const item_t* item : itemsOf(net)) {
+    if (item->kind == item_kind_t::via) {
+      ++stats.vias;
+      if (item->layers == layers.range()) continue;
+      const bool reachesOutside = item->layers.low == layers.first || item->layers.high == layers.last;
+      ++(reachesOutside ? stats.blind : stats.buried);
+    } else if (isTrack(item->kind)) {
+      const double length = itemLength(*item);
+      ++stats.segments;
+      stats.total += length;
+      if (item->kind == item_kind_t::angled_track) stats.angled += length;
+      if (runsWrongWay(*item, layers[item->layers.low].direction)) stats.wrongWay += length;
+    }
+  }
+  return stats;
+}
+
+route_stats_t boardRouteStats(const design_t& design) {
+  return sumOfNets(design, false);
+}
+route_stats_t batchRouteStats(const design_t& design) {
+  return sumOfNets(design, true);
+}
+
+std::vector<layer_length_t> layerLengthTable(const design_t& design) {
+  std::array<layer_length_t, 256> lengths;
+  for (const auto& net : design.nets)
+    for (const item_t* item : itemsOf(*net)) {
+      if (!isTrack(item->kind)) continue;
+      const double length = itemLength(*item);
+      layer_length_t& layer = lengths[item->layers.low];
+      layer.total += length;
+      (item->kind == item_kind_t::x_track   ? layer.x
+       : item->kind == item_kind_t::y_track ? layer.y
+                                            : layer.other) += length;
+    }
+
+  std::vector<layer_length_t> table;
+  for (int i = design.layers.first; i <= design.layers.last; ++i) {
+    if (!design.layers[i].present) continue;
+    layer_length_t& layer = lengths[static_cast<size_t>(i)];
+    layer.layer = static_cast<layer_t>(i);
+    if (layer.x > std::max(layer.y, layer.other)) layer.direction = 'X';
+    if (layer.y > std::max(layer.x, layer.other)) layer.direction = 'Y';
+    table.push_back(layer);
+  }
+  return table;
+}
+
+}  // namespace kavit
