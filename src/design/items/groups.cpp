@@ -110,4 +110,10 @@ group_t* splitGroupAt(item_t& item) {
   return nullptr;
 }
 
+void handOverRoots(const item_t& item, item_t* to) {
+  if (!item.group) return;
+  if (item.group->root == &item) item.group->root = to;
+  if (net_t* net = item.net(); net->root == &item) net->root = to;
+}
+
 }  // namespace kavit

@@ -13,5 +13,7 @@ void freeGroup(group_t* group);
 void mergeGroups(group_t& into, group_t* from);
 // After a contact was cut: the new group of the piece that no longer reaches its group's root, or null.
 group_t* splitGroupAt(item_t& item);
+// Where the item is the root of its group or net, the other one is from now on.
+void handOverRoots(const item_t& item, item_t* to);
 
 }  // namespace kavit

@@ -204,7 +204,11 @@ inline const error_item_t& asError(const item_t& item) {
 inline int entrySides(const item_part_t& part) {
   return part.qualifier && part.item->qualifier ? part.sides : 0;
 }
-// In the design and not waiting for its end.
+// Neither routing nor tidying may take it away.
+inline bool isFixedOrHeld(const item_part_t& part) {
+  return part.fixState == fix_state_t::fixed || part.fixState == fix_state_t::held;
+}
+// Deleted inside a deferred bracket and waiting for its end.
 inline bool isDeleted(const item_part_t& part) {
   return part.pushState == push_state_t::deleted;
 }

@@ -4,26 +4,30 @@
 #include <vector>
 
 #include "design/items/item.h"
+#include "design/items/item_store.h"
 
 namespace kavit {
 
 struct design_t;
 
 bool hasWireBondTrack(const design_t& design, const item_t& item);
+// Whether the track is as long as the design allows for wire bonds.
 bool trackLengthInRange(const design_t& design, const item_t& track);
 
-// Items held for as long as it lasts; all are unfixed afterwards.
+// Items held for as long as it lasts; all that still exist are unfixed afterwards.
 class held_items_t {
  public:
   held_items_t() = default;
   held_items_t(const held_items_t&) = delete;
   held_items_t& operator=(const held_items_t&) = delete;
   ~held_items_t() { release(); }
+  // Holds a wire bond, and the pad, via or junction at its end, unless it is fixed or held anyway.
   void holdWireBondItem(const design_t& design, item_t& item);
   void release();
 
  private:
-  std::vector<item_t*> items_;
+  const item_store_t* store_ = nullptr;
+  std::vector<item_handle_t> items_;
 };
 
 }  // namespace kavit

@@ -1,0 +1,172 @@
+#include "design/items/unroute.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/groups.h"
+#include "design/items/item_geometry.h"
+#include "design/items/tidy_junctions.h"
+#include "design/records/pad_shapes.h"
+
+namespace kavit {
+
+namespace {
+
+// Pads and vias have copper on some layers only while something is attached there.
+void syncPads(design_t& design, const std::vector<item_t*>& items) {
+  for (item_t* item : items)
+    if (isPadKind(item->kind) && !isDeleted(*item)) syncItemLayerParts(design, *item);
+}
+
+// The point item that stands where the track ended, no longer attached to it.
+item_t* freeTrackEnd(design_t& design, item_t& track, contact_side_t side, point_t point) {
+  item_t* contact = (side == AT_START ? track.start : track.end).first();
+  if (contact && isPointItem(contact->kind)) {
+    detachContact(*contact, track);
+    return contact;
+  }
+  item_t* junction = createJunction(design, track.group, point, track.layers.low);
+  addItemToDesign(design, *junction);
+  if (contact) replaceContact(*contact, track, *junction);
+  return junction;
+}
+
+int64_t manhattanLength(const item_t& item) {
+  const line_t line = itemEndPoints(item);
+  return std::abs(int64_t{line.end.x} - line.start.x) + std::abs(int64_t{line.end.y} - line.start.y);
+}
+
+}  // namespace
+
+void unrouteItem(design_t& design, item_t& item) {
+  if (item.kind == item_kind_t::via)
+    removeVia(design, item);
+  else if (isTrack(item.kind))
+    removeTrackSegment(design, item);
+}
+
+void unrouteItems(design_t& design, const std::vector<item_t*>& items) {
+  const deferred_delete_t deferred(design);
+  for (item_t* item : items)
+    if (!isDeleted(*item)) unrouteItem(design, *item);
+}
+
+int removeTrackSegment(design_t& design, item_t& track) {
+  const deferred_delete_t deferred(design);
+  const std::vector<item_t*> contacts = listContacts(track);
+  const line_t line = itemCentreLine(track);
+  item_t* above = freeTrackEnd(design, track, AT_START, line.start);
+  item_t* below = freeTrackEnd(design, track, AT_END, line.end);
+  handOverRoots(track, above);
+  deleteItem(design, &track);
+  syncPads(design, contacts);
+
+  if (above != below && splitGroupAt(*below)) {
+    item_t* connection = createConnectionItem(design, above, below);
+    addItemToDesign(design, *connection);
+    forwardDeletedItems(design, track, *connection);
+  }
+  tidyJunction(design, *below, false);
+  return tidyJunction(design, *above, false);
+}
+
+// --- Vias ---
+
+namespace {
+
+struct neighbour_t {
+  item_t* item = nullptr;
+  contact_side_t side = NOT_ATTACHED;
+};
+
+// Takes one neighbour off the via together with all that can go on from there: a point item, else a new
+// junction on the layer of a track or area.
+neighbour_t takeNeighbour(design_t& design, item_t& via) {
+  neighbour_t chosen;
+  forEachContact(via, [&](item_t& other, contact_side_t side) {
+    if (isPointItem(other.kind) || (!chosen.item && other.kind != item_kind_t::connection))
+      chosen = {&other, side};
+    return isPointItem(other.kind);
+  });
+  item_t* contact = chosen.item;
+  if (!contact) return chosen;
+  if (isPointItem(contact->kind)) {
+    detachContact(via, *contact);
+  } else {
+    const int layer = std::max(via.layers.low, contact->layers.low);
+    chosen.item = createJunction(design, via.group, referencePoint(via), layer);
+    if (via.indexed) addItemToDesign(design, *chosen.item);
+    replaceContact(*contact, via, *chosen.item);
+  }
+  relinkContacts(design, via, *chosen.item, RELINK_CONNECTIONS | RELINK_SHARED_LAYER);
+  return chosen;
+}
+
+}  // namespace
+
+item_t* removeVia(design_t& design, item_t& via) {
+  const deferred_delete_t deferred(design);
+  const std::vector<item_t*> contacts = listContacts(via);
+  group_t* group = via.group;
+  item_t* connection = nullptr;
+  const neighbour_t first = takeNeighbour(design, via);
+  if (first.item) {
+    handOverRoots(via, first.item);
+    for (neighbour_t next; (next = takeNeighbour(design, via)).item;) {
+      const bool below = next.side == AT_END;
+      if (!splitGroupAt(below ? *next.item : *first.item)) continue;
+      connection = below ? createConnectionItem(design, first.item, next.item)
+                         : createConnectionItem(design, next.item, first.item);
+      addItemToDesign(design, *connection);
+    }
+  } else {
+    removeJunctionFromGroup(design, via);
+  }
+  const bool wasGroup = !first.item && group->root == &via;
+  deleteItem(design, &via);
+  if (wasGroup) freeGroup(group);
+  if (connection) forwardDeletedItems(design, via, *connection);
+  syncPads(design, contacts);
+  return first.item;
+}
+
+void removeJunctionFromGroup(design_t& design, item_t& item) {
+  const bool above = !item.start.empty();
+  item_t* connection = above ? item.start.first() : item.end.first();
+  net_t* net = item.net();
+  if (!connection) {
+    if (!net || net->root != &item) return;
+    // What is left of the net, if anything.
+    const group_t* other = net->groups;
+    while (other && other->root == &item) other = other->next;
+    net->root = other ? other->root : nullptr;
+    return;
+  }
+  item_t* beyond = (above ? connection->start : connection->end).first();
+  removeAndDeleteItem(design, connection);
+  const contact_list_t circles = item.start;
+  for (item_t* other : circles) removeAndDeleteItem(design, other);
+  if (net && net->root == &item) net->root = beyond;
+  if (!beyond) return;
+
+  // Its other connections start from there now, the shortest one first.
+  std::vector<item_t*> moved(item.end.begin(), item.end.end());
+  for (item_t* other : moved) {
+    removeItemFromDesign(design, *other);
+    other->start.replace(&item, beyond);
+  }
+  std::ranges::stable_sort(moved, {}, [](const item_t* other) { return manhattanLength(*other); });
+  for (item_t* other : moved) {
+    item.end.remove(other);
+    beyond->end.push(other);
+    updateTrackBounds(design, *other);
+    addItemToDesign(design, *other);
+  }
+}
+
+}  // namespace kavit

@@ -1,0 +1,41 @@
+#include "design/items/wire_bonds.h"
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/item_geometry.h"
+
+namespace kavit {
+
+namespace {
+
+bool isWireBond(const design_t& design, const item_t& item) {
+  return isTrack(item.kind) && design.layers[item.layers.low].isBond();
+}
+
+}  // namespace
+
+bool hasWireBondTrack(const design_t& design, const item_t& item) {
+  return forEachContact(item, [&](const item_t& other, contact_side_t) { return isWireBond(design, other); });
+}
+
+bool trackLengthInRange(const design_t& design, const item_t& track) {
+  const auto length = static_cast<int64_t>(itemLength(track));
+  return design.rules.minBondLength <= length && length <= design.rules.maxBondLength;
+}
+
+void held_items_t::holdWireBondItem(const design_t& design, item_t& item) {
+  if (item.fixState == fix_state_t::fixed || item.fixState == fix_state_t::held) return;
+  if (!isWireBond(design, item) && !(isPointItem(item.kind) && hasWireBondTrack(design, item))) return;
+  store_ = &design.store;
+  items_.push_back(design.store.handle(&item));
+  setObjectFixState(item, fix_state_t::held);
+}
+
+void held_items_t::release() {
+  for (const item_handle_t handle : items_)
+    if (item_t* item = store_->find(handle)) setObjectFixState(*item, fix_state_t::unfixed);
+  items_.clear();
+}
+
+}  // namespace kavit
