@@ -11,6 +11,8 @@
 #include "router/costs/pass_costs.h"
 #include "router/passes/pass_state.h"
 #include "router/search/current_net.h"
+#include "router/search/delay_window.h"
+#include "router/search/expansion_scratch.h"
 
 namespace kavit {
 
@@ -25,6 +27,7 @@ struct router_t {
   cost_settings_t settings;
   pass_costs_t costs;
   current_net_t current;
+  delay_window_t delay;  // of the connection being routed
   int nodeBudget = 16000;
   bool lazyVias = true;                  // -lazy, -oldv
   char traceLetter = 'N';                // -d
@@ -33,21 +36,29 @@ struct router_t {
 
   std::unique_ptr<node_store_t> store;  // nodes and markers
   std::unique_ptr<search_targets_t> targets;
-  std::array<int, 256> layerRank{};
-  std::array<int64_t, 256> layerOccupancy{};
+  expansion_scratch_t expansion;
+  std::array<int, 256> layerRank{};           // 1: the search prefers it to all others
+  std::array<int64_t, 256> layerOccupancy{};  // area of copper; kept up to date while the router lives
+  std::array<coord_t, 256> jogAllowance{};    // see layerJogAllowance
 
   pass_state_t pass;
   route_progress_t* progress = nullptr;
   int random = 0;  // draws ties by a fixed sequence
 
+  // Takes the switches of the command line. Lets go of the current net when the design closes.
   router_t(design_t& design, push_engine_t& push);
   router_t(const router_t&) = delete;
   router_t& operator=(const router_t&) = delete;
   ~router_t();
+
+ private:
+  std::unique_ptr<design_events_t> watch_;
 };
 
-// After a design was loaded or its layers changed.
+// After a design was loaded, or its layers changed. Costs go back to what they are before the first pass.
 void setUpRouterTables(router_t& router);
+// The order of the layers for ties: those that the current net has tracks on first, then those with less
+// copper.
 void rankLayers(router_t& router);
 
 }  // namespace kavit

@@ -39,12 +39,22 @@ struct current_net_t {
   coord_t maxWidth = 0;
   bool ownViaSet = false;                                // the net may change layers
   std::array<std::unique_ptr<via_extents_t>, 256> vias;  // null: no via from this layer
-  std::array<int32_t, 256> trackArea{};
-  point_t viaBlockSize;  // of the block-by-block via search
+  std::array<int32_t, 256> trackArea{};                  // by layer, in square thou
+  point_t viaBlockSize;                                  // of the block-by-block via search
 };
 
+// Sets everything up for the net, whether or not it is the current one already.
 void grr009_setcnet(router_t& router, net_t* net);
+// The same when it is another net than before; in any case no group of the net waits for the router.
 void makeCurrentRouteNet(router_t& router, net_t& net);
+// No net is current. The next one is set up afresh.
+void leaveCurrentNet(router_t& router);
 bool netHasOwnViaSet(const router_t& router, const net_t& net);
+
+// An area in whole square thou.
+constexpr int64_t rectAreaCells(const box_t& box) {
+  constexpr int64_t CELL = 2540;
+  return (int64_t{box.ur.x} - box.ll.x) / CELL * ((int64_t{box.ur.y} - box.ll.y) / CELL);
+}
 
 }  // namespace kavit

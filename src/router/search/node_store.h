@@ -6,14 +6,15 @@
 #include <memory>
 #include <vector>
 
-#include "design/items/spatial_tree.h"
+#include "router/router.h"
+#include "router/search/open_list.h"
+#include "router/search/search_markers.h"
 #include "router/search/search_node.h"
 
 namespace kavit {
 
-struct router_t;
-
-// Emptied and set up for a new search.
+// Emptied and set up for a new search: no nodes, no markers, no bound, the node limit of the effort mode, the
+// layers ranked for the current net.
 void resetNodeStore(router_t& router, int effortMode);
 
 // Offers a node. The stored one (new, replaced or kept), or null when it was refused. `unconditional` skips
@@ -21,19 +22,62 @@ void resetNodeStore(router_t& router, int effortMode);
 search_node_t* pushSearchNode(router_t& router, search_node_t& candidate, bool unconditional = false);
 search_node_t* popBestNode(router_t& router);  // null when none is open
 void discardSearchNode(router_t& router, search_node_t* node);
+// The seed of the same item and layer from which the node is cheapest to reach; null when there is none.
 search_node_t* findCheapestSeed(router_t& router, const search_node_t& node);
 int compareSearchNodes(const router_t& router, const search_node_t& a, const search_node_t& b);
 
+// Whether a cost or an estimate is beyond the best target reached.
 bool boundReached(const router_t& router, int32_t cost, int32_t estimate);
 bool searchShouldStop(const router_t& router, const search_node_t& node);
 int storedNodes(const router_t& router);
+int32_t searchBound(const router_t& router);  // INFINITE_COST until a target is reached
 const std::vector<search_node_t*>& reachedTargets(const router_t& router);
 
-// Markers of explored regions.
+// Markers of explored regions. Queries find them in router.store->markers.tree().
 search_marker_t* makeFloodMarker(router_t& router, const box_t& box, int layer);
+// Nothing when the node has a marker already. Where tracks only run along their layer, the nodes of a marker
+// share an open side.
 void attachNodeToMarker(router_t& router, search_node_t& node, search_marker_t& marker);
 void deleteSearchMarkers(router_t& router);
-// Where makeFloodMarker puts them: finds markers by box and layer.
-const spatial_tree_t& markerIndex(const router_t& router);
+
+// Finds the node that stands for the same rectangle. Nodes live in blocks that are used again by the next
+// search.
+class node_table_t {
+ public:
+  node_table_t();
+
+  stored_node_t* find(const search_node_t& node) const;
+  stored_node_t& add(const search_node_t& node);
+  void remove(stored_node_t& node);
+  void clear();
+  int count() const { return count_; }
+
+ private:
+  static constexpr uint32_t BLOCK = 1024, NONE = UINT32_MAX;
+  stored_node_t& at(uint32_t number) const { return blocks_[number / BLOCK][number % BLOCK]; }
+  uint32_t& bucketOf(const search_node_t& node);
+
+  std::vector<std::unique_ptr<stored_node_t[]>> blocks_;
+  uint32_t used_ = 0;
+  std::vector<uint32_t> free_;
+  // The first node of each chain, numbered from base_ on: what an earlier search left is smaller, and empty.
+  std::vector<uint32_t> buckets_;
+  uint32_t base_ = 1;
+  int count_ = 0;
+};
+
+class node_store_t {
+ public:
+  explicit node_store_t(const router_t& router) : open(router) {}
+
+  node_table_t table;
+  open_list_t open;
+  search_markers_t markers;
+  std::vector<stored_node_t*> seeds;    // in the order in which they were stored
+  std::vector<search_node_t*> reached;  // targets whose estimate is the bound
+  int32_t bound = INFINITE_COST;
+  bool boundSatisfiesDelay = false;
+  int nodeLimit = 0;
+};
 
 }  // namespace kavit

@@ -61,10 +61,17 @@ struct search_node_t {
   bool tooShort = false, tooLong = false;  // against the delay window
 };
 
+// False for a line whose only open side faces across it.
+constexpr bool nodeHasExtent(const search_node_t& node) {
+  if (isViaNode(node.kind)) return true;
+  if (node.openSides == LEFT || node.openSides == RIGHT) return node.box.ll.x != node.box.ur.x;
+  if (node.openSides == BOTTOM || node.openSides == TOP) return node.box.ll.y != node.box.ur.y;
+  return true;
+}
+
 // An explored region. Markers live in an index of their own that is dropped as a whole.
 struct search_marker_t : item_t {
-  std::vector<search_node_t*> nodes;    // whose marker it is, in the order in which they were attached
-  std::vector<search_node_t*> sources;  // whose origin it is
+  std::vector<search_node_t*> nodes;  // whose marker it is, in the order in which they were attached
   bool touchesOtherNets = false;
   search_marker_t() : item_t(item_kind_t::search_marker) {}
 };

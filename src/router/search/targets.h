@@ -1,15 +1,50 @@
 // Where a search wants to go, and the least that it costs to get there.
 #pragma once
 
+#include <array>
+#include <cstdint>
+#include <vector>
+
 #include "router/search/search_node.h"
 
 namespace kavit {
 
 struct router_t;
 
-bool collectTargets(
-    router_t& router);  // from the pending groups of the current net; false when there are none
+// From the pending groups of the current net; false when there are none. More targets than the limit are as
+// good as none: the search then goes by its costs alone.
+bool collectTargets(router_t& router);
 void clearTargets(router_t& router);
 void estimateToTarget(router_t& router, search_node_t& node);  // sets estimate and target
+
+// A record that a route may end at.
+struct search_target_t {
+  box_t box;     // where a route joins it
+  box_t copper;  // all of it
+  item_part_t* part = nullptr;
+  int32_t extraCost = 0;
+  uint32_t reach = 0;  // into search_targets_t::reaches
+};
+
+struct search_targets_t {
+  // What targets on the same layers have in common.
+  struct reach_t {
+    layer_span_t layers;
+    int directions = 0;                  // of these layers
+    std::array<double, 256> viaShare{};  // by layer: of a via from there to the nearest of these layers
+  };
+  // Boxes around groups of targets, each parted into two smaller ones: the first follows it in the list. The
+  // innermost ones hold a run of the targets.
+  struct cluster_t {
+    box_t box;
+    uint32_t second = 0;
+    uint32_t first = 0, count = 0;  // count 0: parted
+  };
+
+  std::vector<search_target_t> all;
+  std::vector<cluster_t> clusters;
+  std::vector<reach_t> reaches;
+  std::array<double, 256> lowestViaShare{};  // by layer, to any target that is not on it
+};
 
 }  // namespace kavit

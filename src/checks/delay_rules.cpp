@@ -1,0 +1,42 @@
+#include "checks/delay_rules.h"
+
+#include "design/file/description.h"
+#include "design/records/net.h"
+
+namespace kavit {
+
+namespace {
+
+const rif_class_rec_t* classOf(const net_t& net) {
+  return net.record ? net.record->netClass.target : nullptr;
+}
+
+}  // namespace
+
+double layerDelay(const net_t& net, int layer) {
+  if (const rif_class_rec_t* rules = classOf(net))
+    for (const rif_layer_delay_t& rule : rules->layerDelays)
+      if (rule.layer == layer) return rule.delay;
+  return 0;
+}
+
+double viaDelay(const net_t& net, int layerA, int layerB) {
+  const rif_class_rec_t* rules = classOf(net);
+  if (!rules || layerA == layerB) return 0;
+  const layer_span_t change = spanOf(layerA, layerB);
+  const rif_layer_change_delay_t* best = nullptr;
+  const auto span = [](const rif_layer_change_delay_t& rule) { return spanOf(rule.from, rule.to); };
+  for (const rif_layer_change_delay_t& rule : rules->layerChangeDelays) {
+    const layer_span_t covered = span(rule);
+    if (!covered.contains(change.low) || !covered.contains(change.high)) continue;
+    if (best) {
+      const layer_span_t other = span(*best);
+      const int larger = (covered.high - covered.low) - (other.high - other.low);
+      if (larger > 0 || (larger == 0 && covered.low >= other.low)) continue;
+    }
+    best = &rule;
+  }
+  return best ? best->delay : 0;
+}
+
+}  // namespace kavit

@@ -1,0 +1,51 @@
+// The router cost file: keys with a number each, and comments from # to the end of the line.
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <fstream>
+#include <optional>
+
+#include "router/costs/cost_settings.h"
+#include "runtime/failure.h"
+#include "runtime/log.h"
+
+namespace kavit {
+
+namespace {
+
+// Keys of older files. They still take a number, which nothing reads.
+constexpr std::string_view IGNORED_KEYS[] = {"via.cost", "nvpgridf", "nvplaymax", "partsizefact"};
+
+[[noreturn]] void refuse(const std::string& path, const std::string& reason) {
+  logPrintf("%s: Invalid cost file%s\n", path.c_str(), reason.c_str());
+  fatalError(ERROR_READING_TOKEN, path);
+}
+
+std::optional<double> numberOf(std::string_view word) {
+  if (word.starts_with('+')) word.remove_prefix(1);
+  double value = 0;
+  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+  if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(value)) return std::nullopt;
+  return value;
+}
+
+}  // namespace
+
+void readCostFile(cost_settings_t& settings, const std::string& path) {
+  std::ifstream file(path);
+  std::string key, word;
+  while (file >> key) {
+    if (key.starts_with('#')) {
+      std::getline(file, word);
+      continue;
+    }
+    double* const setting = costSetting(settings, key);
+    if (!setting && std::ranges::find(IGNORED_KEYS, key) == std::end(IGNORED_KEYS))
+      refuse(path, ", `" + key + "' not recognised");
+    const std::optional<double> value = file >> word ? numberOf(word) : std::nullopt;
+    if (!value) refuse(path, ": error reading value " + key);
+    if (setting) *setting = *value;
+  }
+}
+
+}  // namespace kavit

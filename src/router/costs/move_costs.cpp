@@ -1,0 +1,361 @@
+#include "router/costs/move_costs.h"
+
+#include <algorithm>
+
+#include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
+#include "router/router.h"
+#include "router/search/current_net.h"
+#include "router/search/delay_window.h"
+#include "router/search/expansion.h"
+#include "router/search/rectangles.h"
+#include "router/search/via_types.h"
+
+namespace kavit {
+
+namespace {
+
+// Directions on which a track runs along x, and along y, at the plain price.
+constexpr int ALONG_X = 1 | 4 | 8, ALONG_Y = 2 | 4 | 8;
+
+constexpr int32_t saturated(int64_t cost) {
+  return static_cast<int32_t>(std::min<int64_t>(cost, INFINITE_COST));
+}
+
+int64_t wrongWayPercent(const router_t& router) {
+  return std::min(router.costs.wrongWayPercent, 1000);
+}
+
+char directionOf(const router_t& router, int layer) {
+  return router.design.layers[layer].direction;
+}
+
+gaps_t moveBetween(point_t from, point_t to) {
+  return {std::abs(int64_t{to.x} - from.x), std::abs(int64_t{to.y} - from.y)};
+}
+
+// The cost of a way that starts on a layer of the first direction and ends on one of the second.
+std::optional<int64_t> planarCost(const router_t& router, gaps_t move, char from, char to) {
+  const auto wrongWay = [&](int64_t length) { return length / 100 * wrongWayPercent(router); };
+  const auto unbiased = [&](int64_t length) { return length / 100 * router.costs.unbiasedFactor; };
+  switch (from) {
+    case 'A':
+    case 'P': {
+      const auto part = [&](int64_t length, char along, char across) {
+        if (to == along) return length;
+        if (to == across) return wrongWay(length);
+        return to == 'U' ? unbiased(length) : length * router.costs.anyAngleFactor;
+      };
+      return part(move.x, 'X', 'Y') + part(move.y, 'Y', 'X');
+    }
+    case 'U':
+      if (to == 'X') return move.x + unbiased(move.y);
+      if (to == 'Y') return move.y + unbiased(move.x);
+      return unbiased(move.x + move.y);
+    case 'X':
+      if (to == 'Y') return move.x + move.y;
+      return move.x + (to == 'U' ? unbiased(move.y) : wrongWay(move.y));
+    case 'Y':
+      if (to == 'X') return move.x + move.y;
+      return move.y + (to == 'U' ? unbiased(move.x) : wrongWay(move.x));
+    default:
+      return std::nullopt;
+  }
+}
+
+double layerSpanShare(const router_t& router, int layer) {
+  double smallest = 1;
+  if (router.design.rules.blindVias)
+    for (const layer_span_t span : router.design.rules.viaSpans[static_cast<size_t>(layer)])
+      smallest = std::min(smallest, spanFraction(router, span));
+  return smallest;
+}
+
+}  // namespace
+
+std::optional<int32_t> distanceCost(const router_t& router, point_t from, point_t to, int layer) {
+  const auto [dx, dy] = moveBetween(from, to);
+  switch (directionOf(router, layer)) {
+    case 'X':
+      return saturated(dx + dy / 100 * wrongWayPercent(router));
+    case 'Y':
+      return saturated(dy + dx / 100 * wrongWayPercent(router));
+    case 'U':
+      return saturated((dx + dy) / 100 * router.costs.unbiasedFactor);
+    case 'A':
+      return saturated((dx + dy) * router.costs.anyAngleFactor);
+    case 'P':
+      return dx + dy == 0 ? std::optional(0) : std::nullopt;
+    default:
+      return std::nullopt;
+  }
+}
+
+std::optional<int32_t> pathCost(const router_t& router, point_t from, int fromLayer, point_t to,
+                                int toLayer) {
+  if (fromLayer != toLayer && !router.design.options.vias) return std::nullopt;
+  const std::optional<int64_t> cost =
+      planarCost(router, moveBetween(from, to), directionOf(router, fromLayer), directionOf(router, toLayer));
+  if (!cost) return std::nullopt;
+  if (fromLayer == toLayer) return saturated(*cost);
+  const double share = spanFraction(router, spanOf(fromLayer, toLayer));
+  return saturated(*cost + scaledViaCost(router, *router.current.net, share));
+}
+
+// --- Reaching an item ---
+
+reach_costs_t::reach_costs_t(const router_t& router, int layer, bool allowVia, bool freeVias)
+    : direction_(directionOf(router, layer)),
+      boardDirections_(router.design.layers.directionMask),
+      wrongWay_(wrongWayPercent(router)),
+      anyAngle_(router.costs.anyAngleFactor),
+      unbiased_(router.costs.unbiasedFactor) {
+  const current_net_t& current = router.current;
+  const bool noViaHere = current.ownViaSet && router.lazyVias && !current.vias[static_cast<size_t>(layer)];
+  vias_ = allowVia && router.design.options.vias && !noViaHere;
+  if (!vias_ || freeVias) return;
+  ownVia_ = viaCostFromLayer(router, layer);
+  fullVia_ = scaledViaCost(router, *current.net, 1);
+}
+
+int32_t reach_costs_t::operator()(gaps_t gaps, bool onLayer, int directions, double viaShare) const {
+  const auto [x, y] = gaps;
+  const int64_t both = x + y;
+  if (!vias_) {
+    if (!onLayer) return INFINITE_COST;
+    switch (direction_) {
+      case 'A':
+        return saturated(both * anyAngle_);
+      case 'U':
+        return saturated(both / 100 * unbiased_);
+      case 'P':
+        return both == 0 ? 0 : INFINITE_COST;
+      case 'X':
+        return saturated(x + wrongWayCost(y));
+      case 'Y':
+        return saturated(y + wrongWayCost(x));
+      default:
+        return INFINITE_COST;
+    }
+  }
+  const int64_t via = onLayer ? ownVia_ : static_cast<int64_t>(static_cast<double>(fullVia_) * viaShare);
+  // Along the layer at the plain price; across it the wrong way, or on other layers.
+  const auto biased = [&](int64_t along, int64_t across, int acrossDirections) {
+    const int64_t wrongWay = wrongWayCost(across);
+    int64_t elsewhere = across;
+    if (!(directions & acrossDirections))
+      elsewhere = boardDirections_ & acrossDirections ? across + via : wrongWay;
+    return onLayer ? along + std::min(wrongWay, elsewhere + via)
+                   : along + via + std::min(wrongWay, elsewhere);
+  };
+  switch (direction_) {
+    case 'A':
+      return saturated(onLayer ? both * anyAngle_ : both + 2 * via);
+    case 'U':
+      return saturated(onLayer ? both / 100 * unbiased_ : both + 2 * via);
+    case 'P':
+      return saturated(via + (directions & ALONG_X ? x : wrongWayCost(x)) +
+                       (directions & ALONG_Y ? y : wrongWayCost(y)));
+    case 'X':
+      return saturated(biased(x, y, ALONG_Y));
+    case 'Y':
+      return saturated(biased(y, x, ALONG_X));
+    default:
+      return INFINITE_COST;
+  }
+}
+
+int64_t reach_costs_t::wrongWayLength(int64_t cost) const {
+  return wrongWay_ > 0 ? cost / wrongWay_ * 100 + 99 : INT32_MAX;
+}
+
+gaps_t reach_costs_t::farthestGaps(int32_t cost, double lowestViaShare) const {
+  const int64_t budget = cost;
+  int64_t afterVia = 0;  // what remains for the way when one via is paid
+  if (vias_)
+    afterVia =
+        budget - std::min(ownVia_, static_cast<int64_t>(static_cast<double>(fullVia_) * lowestViaShare));
+  const auto square = [&](int64_t onLayer) {
+    const int64_t farthest = std::max({onLayer, afterVia, int64_t{0}});
+    return gaps_t{farthest, farthest};
+  };
+  const int64_t across = std::max({wrongWayLength(budget), afterVia});
+  switch (direction_) {
+    case 'A':
+      return square(anyAngle_ > 0 ? budget / anyAngle_ : INT32_MAX);
+    case 'U':
+      return square(unbiased_ > 0 ? budget / unbiased_ * 100 + 99 : INT32_MAX);
+    case 'P':
+      return vias_ ? square(wrongWayLength(budget)) : gaps_t{};
+    case 'X':
+      return {budget, across};
+    case 'Y':
+      return {across, budget};
+    default:
+      return {};
+  }
+}
+
+std::optional<int32_t> itemReachCost(const router_t& router, const box_t& box, int layer,
+                                     const item_part_t& item, bool allowVia) {
+  const std::optional<box_t> target = itemTargetBox(item);
+  if (!target) return std::nullopt;
+  const layer_span_t layers = item.layers;
+  const bool onLayer = layers.contains(layer);
+  const int nearest = layer < layers.low ? layers.low : layers.high;
+  const int32_t cost = reach_costs_t(router, layer, allowVia)(
+      gapsBetween(box, *target), onLayer, spanDirectionMask(router.design.layers, layers),
+      onLayer ? 0 : spanFraction(router, spanOf(layer, nearest)));
+  return cost < INFINITE_COST ? std::optional(cost) : std::nullopt;
+}
+
+std::optional<int32_t> pointReachCost(const router_t& router, point_t at, int layer, const item_part_t& item,
+                                      bool allowVia) {
+  return itemReachCost(router, {at, at}, layer, item, allowVia);
+}
+
+std::optional<int32_t> windowDistanceCost(const router_t& router, point_t at, const box_t& box, int layer) {
+  return distanceCost(router, at, clampedPoint(at, box), layer);
+}
+
+// --- Entering a rectangle ---
+
+namespace {
+
+// From the seed's item through the window in which a track can leave it.
+std::optional<entry_t> entryFromSeed(const router_t& router, const box_t& box, int layer,
+                                     const search_node_t& seed) {
+  const std::optional<box_t> item = itemTargetBox(*seed.origin);
+  if (!item) return std::nullopt;
+  const box_t window = centreLineRange(router, seed.box, seed.openSides, layer);
+  const box_t nearest = clampBoxInto(clampBoxInto(window, *item), box);
+  const point_t exit = trackSnapPoint(router, nearest, *seed.origin, boxCentre(nearest));
+  const point_t entry = detourPoint(router, seed, clampedPoint(exit, box), box);
+  const auto outside = distanceCost(router, exit, entry, layer);
+  const auto inside = windowDistanceCost(router, exit, *item, layer);
+  if (!outside || !inside) return std::nullopt;
+  int32_t cost = addCost(*outside, *inside);
+  if (seed.conflict == 2) cost = addCost(cost, router.costs.errorCost);
+  if (seed.conflict == 1) cost = addCost(cost, router.costs.ripupSelectedCost);
+  return entry_t{entry, cost};
+}
+
+std::optional<entry_t> entryFromPoint(const router_t& router, const box_t& box, int layer,
+                                      const search_node_t& node, const approach_t& from) {
+  const point_t entry = detourPoint(router, node, clampedPoint(from.point, box), box);
+  const auto cost = distanceCost(router, from.point, entry, layer);
+  if (!cost) return std::nullopt;
+  return entry_t{entry, addCost(addCost(*cost, node.cost), from.cost)};
+}
+
+}  // namespace
+
+std::optional<entry_t> nodeEntryCost(const router_t& router, const box_t& box, int layer,
+                                     const search_node_t* node) {
+  if (!node) return entry_t{boxCentre(box), 0};
+  if (node->layer != layer) return std::nullopt;
+  std::optional<entry_t> entry;
+  if (isSeed(node->kind))
+    entry = entryFromSeed(router, box, layer, *node);
+  else if (isViaNode(node->kind))
+    entry = entryFromPoint(router, box, layer, *node, lineNodeApproach(router, *node, box));
+  else
+    entry = entryFromPoint(router, box, layer, *node, {node->entry});
+  if (!entry) return std::nullopt;
+  if (node->tooLong) entry->cost = addCost(entry->cost, router.costs.errorCost);
+  const int viaFrom = isViaNode(node->kind) && node->origin ? node->origin->layers.low : layer;
+  entry->delay = segmentDelay(router, node->entry, entry->point, layer, viaFrom, layer, node->delayKey);
+  return entry;
+}
+
+std::optional<entry_t> seedReachCost(const router_t& router, item_part_t& from, const box_t& box, int layer) {
+  if (!isMarker(&from)) {
+    const std::optional<box_t> item = itemTargetBox(from);
+    if (!item || !from.layers.contains(layer)) return std::nullopt;
+    const point_t entry = boxCentre(clampBoxInto(box, *item));
+    const auto cost = windowDistanceCost(router, entry, *item, layer);
+    if (!cost) return std::nullopt;
+    return entry_t{entry, *cost, distanceDelay(router, entry, clampedPoint(entry, *item), layer)};
+  }
+  std::optional<entry_t> best;
+  for (const search_node_t* node : asMarker(from).nodes) {
+    const std::optional<entry_t> entry = nodeEntryCost(router, box, layer, node);
+    if (entry && (!best || entry->cost < best->cost)) best = entry;
+  }
+  return best;
+}
+
+point_t trackSnapPoint(const router_t& router, const box_t& window, const item_part_t& track, point_t at) {
+  if (track.kind != item_kind_t::x_track && track.kind != item_kind_t::y_track) return at;
+  const int layer = track.layers.low;
+  const coord_t reach = router.design.options.contour ? router.current.halfWidth[track.layers.low]
+                                                      : layerJogAllowance(router, layer);
+  const line_t ends = itemEndPoints(*track.item);
+  point_t best = at;
+  std::optional<int32_t> bestCost;
+  for (const point_t end : {ends.start, ends.end}) {
+    const auto near = [reach](coord_t value, coord_t wanted, coord_t low, coord_t high) {
+      return low <= wanted && wanted <= high && std::abs(int64_t{wanted} - value) <= reach;
+    };
+    const bool takesX = near(at.x, end.x, window.ll.x, window.ur.x);
+    const bool takesY = near(at.y, end.y, window.ll.y, window.ur.y);
+    if (!takesX && !takesY) continue;
+    const point_t candidate{takesX ? end.x : at.x, takesY ? end.y : at.y};
+    const auto cost = distanceCost(router, at, candidate, layer);
+    if (!cost || (bestCost && *cost >= *bestCost)) continue;
+    best = candidate;
+    bestCost = cost;
+  }
+  return best;
+}
+
+approach_t lineNodeApproach(const router_t& router, const search_node_t& node, const box_t& box) {
+  const box_t centres = clampBoxInto(viaCentres(node), box);
+  const char direction = node.origin ? directionOf(router, node.origin->layers.low) : 'N';
+  const bool anyWay = direction == 'A' || direction == 'U';
+  const point_t nearest = clampedPoint(node.entry, centres);
+  const point_t at{anyWay || direction == 'X' ? nearest.x : node.entry.x,
+                   anyWay || direction == 'Y' ? nearest.y : node.entry.y};
+  const auto [dx, dy] = moveBetween(node.entry, at);
+  return {at, saturated(dx + dy)};
+}
+
+// --- Via costs ---
+
+double spanFraction(const router_t& router, layer_span_t span) {
+  const layer_table_t& layers = router.design.layers;
+  if (!router.design.rules.blindVias || layers.routingLayers == 0) return 1;
+  return static_cast<double>(enabledLayersInSpan(layers, span)) / layers.routingLayers;
+}
+
+int32_t scaledViaCost(const router_t& router, const net_t& net, double share) {
+  const int32_t full = net.hasPlane ? router.costs.planeViaCost : router.costs.viaCost;
+  return saturated(static_cast<int64_t>(share * full));
+}
+
+int32_t viaCostFromLayer(const router_t& router, int layer) {
+  double share = 0;
+  if (router.lazyVias) {
+    const auto& extents = router.current.vias[static_cast<size_t>(layer)];
+    if (!extents) return INFINITE_COST;
+    share = extents->lowestRatio;
+  } else {
+    share = layerSpanShare(router, layer);
+  }
+  return saturated(static_cast<int64_t>(share * router.costs.viaCost));
+}
+
+// --- Choices between ways ---
+
+bool isBetterPath(const router_t& router, double length, int count, double bestLength, int bestCount) {
+  if (router.design.options.contour) return length != bestLength ? length < bestLength : count < bestCount;
+  return count != bestCount ? count < bestCount : length < bestLength;
+}
+
+coord_t snapIntoRange(coord_t wanted, coord_t low, coord_t high, coord_t grid) {
+  const coord_t nearest = nearGridCoord(wanted, grid);
+  const coord_t first = grc761(low, grid), last = grc760(high, grid);
+  return first <= last ? std::clamp(nearest, first, last) : nearest;
+}
+
+}  // namespace kavit

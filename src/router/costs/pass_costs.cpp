@@ -1,0 +1,113 @@
+#include "router/costs/pass_costs.h"
+
+#include <algorithm>
+
+#include "router/router.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr double MOST = pass_costs_t::NEVER;
+constexpr int MOST_PERCENT = 32767;
+
+// Settings come from files: whatever they say, a cost is a number from 0 up.
+int32_t truncatedCost(double value) {
+  return value > 0 ? static_cast<int32_t>(std::min(value, MOST)) : 0;
+}
+int32_t roundedCost(double value) {
+  return truncatedCost(value + 0.5);
+}
+
+// Grows with the layers that a track may choose between.
+double layerFactor(const router_t& router) {
+  const cost_settings_t& settings = router.settings;
+  const layer_table_t& layers = router.design.layers;
+  int count = 0;
+  for (int layer = layers.first; layer <= layers.last; ++layer)
+    count += std::string_view("NPA").find(layers[layer].direction) == std::string_view::npos;
+  const double extra = count - truncatedCost(settings.layerFactorFreeLayers);
+  const double base = truncatedCost(settings.layerFactorBase);
+  return extra <= 0 ? base : base + extra / std::max(truncatedCost(settings.layerFactorStep), 1);
+}
+
+int wrongWayPercent(const router_t& router, int completion, int pass) {
+  const cost_settings_t& settings = router.settings;
+  if (settings.wrongWay >= 10) return 1000;
+  if (router.design.options.smoothing) return truncatedCost(100 * std::max(settings.wrongWay - 1, 1.0));
+  const double percent = evalCostCurve(pass, settings.wrongWayPassCurve) *
+                         evalCostCurve(completion, settings.wrongWayCompletionCurve) * settings.wrongWay;
+  return std::min(roundedCost(percent), MOST_PERCENT);
+}
+
+int32_t viaCost(const router_t& router, double ripup) {
+  const cost_settings_t& settings = router.settings;
+  const double layers = router.costs.baseCost * layerFactor(router);
+  const double cost = router.design.options.smoothing
+                          ? layers * settings.viaSmoothing
+                          : std::max(layers * settings.viaBase, ripup * settings.viaRipupFloorFactor);
+  const int32_t share = truncatedCost(roundedCost(cost) * 0.3);
+  // Where tracks only run along their layer every bend needs a via.
+  return router.costs.alongLayersOnly() ? std::max(share / 10, 10) : share;
+}
+
+void setLayerFactors(pass_costs_t& costs, const cost_settings_t& settings) {
+  costs.anyAngleFactor = std::min(truncatedCost(settings.antiTrack), MOST_PERCENT);
+  costs.unbiasedFactor = std::min(truncatedCost(settings.unbiased * 100), MOST_PERCENT);
+}
+
+}  // namespace
+
+void setRouterCostParameters(router_t& router) {
+  const cost_settings_t& settings = router.settings;
+  const tool_options_t& options = router.design.options;
+  pass_costs_t& costs = router.costs;
+  costs.baseCost = truncatedCost(settings.baseUnit);
+  costs.wrongWayPercent = std::min(truncatedCost(settings.wrongWayStart), MOST_PERCENT);
+  setLayerFactors(costs, settings);
+  costs.planeViaCost = truncatedCost(costs.baseCost * settings.viaPlane);
+  costs.errorCost = costs.ripupSelectedCost = costs.repeatNetRipupCost = costs.repeatItemRipupCost =
+      costs.pushCost = pass_costs_t::NEVER;
+  costs.ripupDivisor = settings.ripupDivisorStart;
+  costs.pinOrderWeight = truncatedCost(settings.pinOrderWeightStart);
+  costs.openListLimits =
+      options.passes == 1 && options.contour ? settings.openListFirstContour : settings.openListFirst;
+  costs.estimateFloor = truncatedCost(settings.estimateFloorFactor * costs.baseCost);
+}
+
+void setPassCosts(router_t& router, int completion, int pass) {
+  const cost_settings_t& settings = router.settings;
+  pass_costs_t& costs = router.costs;
+  const auto factor = [&](const cost_curve_t& byCompletion, const cost_curve_t& byPass) {
+    return evalCostCurve(completion, byCompletion) * evalCostCurve(pass, byPass);
+  };
+  costs.baseCost = truncatedCost(settings.baseUnit);
+  const double ripup = factor(settings.ripupCompletionCurve, settings.ripupPassCurve) * costs.baseCost;
+  const double error = factor(settings.errorCompletionCurve, settings.errorPassCurve) * costs.baseCost;
+  const double push = factor(settings.pushCompletionCurve, settings.pushPassCurve) * costs.baseCost;
+
+  costs.wrongWayPercent = wrongWayPercent(router, completion, pass);
+  setLayerFactors(costs, settings);  // settings and cost files are read after the design was set up
+  costs.viaCost = viaCost(router, ripup);
+  costs.planeViaCost = roundedCost(costs.baseCost * settings.viaPlane);
+  costs.viaErrorPercent = std::min(roundedCost(settings.viaErrorFactor * 100), MOST_PERCENT);
+
+  costs.errorCost = roundedCost(error * settings.errBase);
+  costs.ripupSelectedCost = roundedCost(ripup * settings.ripupSelectedFactor);
+  costs.repeatNetRipupCost = roundedCost(ripup * settings.netRipupRepeatFactor);
+  costs.repeatItemRipupCost = roundedCost(ripup * settings.itemRipupRepeatFactor);
+  costs.viaRipupCost = roundedCost(ripup * settings.viaRipupFactor);
+  costs.prerouteRipupCost = roundedCost(ripup * settings.preroute);
+  const double divisor = factor(settings.ripupDivisorCompletionCurve, settings.ripupDivisorPassCurve) *
+                         settings.ripupDivisorFactor;
+  costs.ripupDivisor = divisor > 0 ? divisor : 1;
+
+  costs.pushCost =
+      router.design.options.pushing ? roundedCost(push * settings.pushFactor) : pass_costs_t::NEVER;
+  costs.pushLimit = roundedCost(factor(settings.pushLimitCompletionCurve, settings.pushLimitPassCurve));
+  costs.pinOrderWeight = roundedCost(factor(settings.pinOrderCompletionCurve, settings.pinOrderPassCurve) *
+                                     settings.pinOrderWeightFactor);
+  costs.openListLimits = pass <= 1 ? settings.openListPass1 : settings.openListLater;
+}
+
+}  // namespace kavit

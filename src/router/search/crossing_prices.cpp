@@ -1,0 +1,121 @@
+#include "router/search/crossing_prices.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "checks/clearance_check.h"
+#include "router/router.h"
+#include "router/search/rectangles.h"
+#include "router/search/search_node.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr crossing_t IMPOSSIBLE{3, INFINITE_COST};
+
+group_state_t stateOf(const item_t& item) {
+  return item.group ? item.group->state : group_state_t::idle;
+}
+
+bool belongsToFixedNet(const item_t& item) {
+  const net_t* net = item.net();
+  return net && net->fixState != net_fix_t::free;
+}
+
+// The net is in the way for the second time, or even the item.
+int32_t repeatPrice(const router_t& router, const item_t& item) {
+  const auto& conflicting = router.pass.conflictingItems;
+  int32_t price = 0;
+  if (std::ranges::any_of(conflicting, [&](const item_t* other) { return other->net() == item.net(); }))
+    price = addCost(price, router.costs.repeatNetRipupCost);
+  if (std::ranges::find(conflicting, &item) != conflicting.end())
+    price = addCost(price, router.costs.repeatItemRipupCost);
+  return price;
+}
+
+}  // namespace
+
+crossing_t conflictPrice(const router_t& router, const item_t& other) {
+  const pass_costs_t& costs = router.costs;
+  if (belongsToFixedNet(other) || isFixedOrHeld(other) || !other.qualifier) return IMPOSSIBLE;
+  const net_t* net = other.net();
+  const bool routedLater = net && !net->handled && net->selection != 0;
+  crossing_t crossing{routedLater ? 1 : 2, routedLater ? costs.ripupSelectedCost : costs.errorCost};
+  int32_t& price = crossing.price;
+  if (!router.pass.conflictingItems.empty()) price = addCost(price, repeatPrice(router, other));
+  if (other.kind == item_kind_t::via) price = addCost(price, costs.viaRipupCost);
+  if (other.fixState == fix_state_t::preroute) price = addCost(price, costs.prerouteRipupCost);
+  if (router.current.net && router.current.net->delayViolations > 0)
+    price = static_cast<int32_t>(std::min<double>(std::round(price / costs.ripupDivisor), INFINITE_COST));
+  return crossing;
+}
+
+crossing_t obstacleExtent(const router_t& router, const item_part_t& part, const net_t* net,
+                          item_kind_t placing) {
+  if (isMarker(&part) || !itemBlocksRoute(router, part, placing)) return {};
+  const item_t& item = *part.item;
+  if (item.net() == net && item.qualifier) return {};
+  return conflictPrice(router, item);
+}
+
+bool itemBlocksRoute(const router_t& router, const item_part_t& part, item_kind_t placing) {
+  const item_t& item = *part.item;
+  if (stateOf(item) == group_state_t::pending) return !isOwnRouteEnd(router, part);
+  const item_kind_t kind = part.kind;
+  const auto isImmovable = [&] { return isFixedOrHeld(item) || belongsToFixedNet(item); };
+
+  if (placing == item_kind_t::pad || placing == item_kind_t::bond_pad)
+    return !router.relaxedObstacles || item.fixState != fix_state_t::unfixed || belongsToFixedNet(item);
+  if (placing == item_kind_t::via) {
+    if (kind == item_kind_t::power_plane) return item.net() == router.current.net;
+    if (kind != item_kind_t::no_via_area && kind <= item_kind_t::no_track_area) return false;
+    return !router.relaxedObstacles || isImmovable();
+  }
+  if (!isTrack(placing)) return false;
+  if (kind <= item_kind_t::no_via_area && kind != item_kind_t::search_marker) return false;
+  if (isOwnRouteEnd(router, part)) return false;
+  if (router.relaxedObstacles) return isImmovable();
+  return true;
+}
+
+bool isOwnRouteEnd(const router_t& router, const item_part_t& part) {
+  if (part.kind == item_kind_t::copper) return part.item->net() == router.current.net;
+  if (!isPadKind(part.kind)) return false;
+  const item_t& item = *part.item;
+  const group_state_t state = stateOf(item);
+  const bool isEnd = item.qualifier && (state == group_state_t::source ||
+                                        (state == group_state_t::pending && !padAtOddAngle(item)));
+  return isEnd && !part.qualifier;
+}
+
+box_t spacingBox(const router_t& router, const item_part_t& part, item_kind_t kind, const net_t* net,
+                 int layer) {
+  if (isMarker(&part)) return part.box;
+  const coord_t spacing = spacingBetween(router.design, part.kind, part.item->net(), kind, net, layer);
+  return grownBox(part.box, std::max(spacing, 0));
+}
+
+bool padAtOddAngle(const item_t& item) {
+  if (item.kind != item_kind_t::pad || item.sides == ALL_SIDES) return false;
+  const component_t* component = asPad(item).component;
+  return component && component->record && std::fmod(component->record->rotation, 90.0f) != 0;
+}
+
+bool tempTrackIsClear(router_t& router, point_t from, point_t to, int layer, net_t* net) {
+  design_t& design = router.design;
+  net_t& owner = net ? *net : *router.current.net;
+  const coord_t width = netTrackWidth(design, owner, layer, design.options.widthType);
+  track_item_t track = trialTrack(design, owner, {from, to}, width, layer);
+  return itemIsClear(design, track);
+}
+
+bool tempTrackClearOfFixed(router_t& router, point_t from, point_t to, int layer) {
+  design_t& design = router.design;
+  net_t& net = *router.current.net;
+  const coord_t width = netTrackWidth(design, net, layer, design.options.widthType);
+  track_item_t track = trialTrack(design, net, {from, to}, width, layer);
+  return itemClearOfFixed(design, track);
+}
+
+}  // namespace kavit

@@ -1,0 +1,153 @@
+#include "router/search/delay_window.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "checks/delay_rules.h"
+#include "checks/delay_tree.h"
+#include "design/items/item_geometry.h"
+#include "design/records/component_pads.h"
+#include "geometry/coordinate.h"
+#include "router/router.h"
+#include "router/search/rectangles.h"
+
+namespace kavit {
+
+namespace {
+
+int64_t wayLength(point_t from, point_t to) {
+  return std::abs(int64_t{to.x} - from.x) + std::abs(int64_t{to.y} - from.y);
+}
+
+layer_t endLayer(const design_t& design, const item_t& end) {
+  if (end.kind != item_kind_t::pad || !asPad(end).component) return end.layers.low;
+  return design.rules.componentLayers[componentSide(*asPad(end).component) != 0];
+}
+
+// How far a delay reaches; 0 when none is left.
+int64_t reachOf(double delay, double perUnit) {
+  return delay > 0 ? static_cast<int64_t>(std::min<double>(delay / perUnit, MAXCOORD)) : 0;
+}
+
+box_t grownWithinRange(const box_t& box, int64_t by) {
+  const auto clamped = [](int64_t value) {
+    return static_cast<coord_t>(std::clamp<int64_t>(value, MINCOORD, MAXCOORD));
+  };
+  return {{clamped(box.ll.x - by), clamped(box.ll.y - by)}, {clamped(box.ur.x + by), clamped(box.ur.y + by)}};
+}
+
+// The delay from a point on a layer to the end of the connection.
+double delayToTarget(const router_t& router, point_t from, int layer) {
+  const delay_window_t& window = router.delay;
+  if (!window.target) return 0;
+  return viaDelay(*router.current.net, layer, window.targetLayer) +
+         distanceDelay(router, from, boxCentre(window.target->box), 0);
+}
+
+}  // namespace
+
+void setUpDelayWindow(router_t& router, const group_t& source) {
+  delay_window_t& window = router.delay = {};
+  item_t* const marker = router.pass.pinOrderMarker;
+  if (!marker || !marker->start.first() || !marker->end.first()) return;
+  net_t& net = *source.net;
+  window.active = true;
+  for (int layer = 0; layer <= router.design.layers.last; ++layer)
+    window.perUnit[static_cast<size_t>(layer)] = layerDelay(net, layer);
+
+  item_t *from = marker->start.first(), *to = marker->end.first();
+  if (const pad_item_t* pad = delaySourcePad(router.design, *marker)) {
+    const line_t line = itemEndPoints(*marker);
+    const double before = netDelayRange(router.design, net, pad).minimum;
+    // The connection's own part of it is what the search replaces.
+    if (std::isfinite(before))
+      window.delaySoFar = std::max(0.0, before - distanceDelay(router, line.start, line.end, 0));
+    if (const pin_info_t* pin = pad->component ? pad->component->pins[pad->pin].info : nullptr) {
+      window.minimum = pin->minDelay;
+      window.maximum = pin->maxDelay;
+    }
+  }
+  if (from->group != &source) std::swap(from, to);
+  window.target = to;
+  window.sourceLayer = endLayer(router.design, *from);
+  window.targetLayer = endLayer(router.design, *to);
+}
+
+double distanceDelay(const router_t& router, point_t from, point_t to, int layer) {
+  return router.delay.perUnit[static_cast<size_t>(layer)] * static_cast<double>(wayLength(from, to));
+}
+
+double segmentDelay(const router_t& router, point_t from, point_t to, int layer, int viaFrom, int viaTo,
+                    double base) {
+  if (!router.delay.active) return 0;
+  return distanceDelay(router, from, to, layer) + viaDelay(*router.current.net, viaFrom, viaTo) + base;
+}
+
+double nodeDelay(const router_t& router, const search_node_t& seed) {
+  if (!router.delay.active) return 0;
+  return viaDelay(*router.current.net, seed.layer, router.delay.sourceLayer) + router.delay.delaySoFar;
+}
+
+double expectedDelay(const router_t& router, const search_node_t& node) {
+  if (!router.delay.active) return 0;
+  return node.delayKey + delayToTarget(router, node.entry, node.layer);
+}
+
+bool delaySatisfied(const router_t& router, const search_node_t& node) {
+  const delay_window_t& window = router.delay;
+  if (!window.active || (!window.hasMinimum() && !window.hasMaximum())) return true;
+  const double expected = expectedDelay(router, node);
+  return (!window.hasMinimum() || expected >= window.minimum) && expected <= window.maximum;
+}
+
+bool delayTooShort(const router_t& router, const search_node_t& node) {
+  return router.delay.active && router.delay.hasMinimum() &&
+         expectedDelay(router, node) < router.delay.minimum;
+}
+
+bool delayTooLong(const router_t& router, const search_node_t& node) {
+  return router.delay.active && router.delay.hasMaximum() &&
+         expectedDelay(router, node) > router.delay.maximum;
+}
+
+point_t detourPoint(const router_t& router, const search_node_t& node, point_t at, const box_t& box) {
+  const delay_window_t& window = router.delay;
+  if (!window.active || !window.hasMinimum()) return at;
+  const double expected = node.delayKey + distanceDelay(router, node.entry, at, node.layer) +
+                          delayToTarget(router, at, node.layer);
+  if (expected >= window.minimum) return at;
+  const double perUnit = window.perUnit[node.layer];
+  const int64_t reach = perUnit > 0 ? reachOf(window.minimum - expected, perUnit) : MAXCOORD;
+  const auto moved = [reach](coord_t value, coord_t low, coord_t high) {
+    if (value == high) return static_cast<coord_t>(std::max<int64_t>(low, value - reach));
+    if (value == low) return static_cast<coord_t>(std::min<int64_t>(high, value + reach));
+    return value;
+  };
+  return {moved(at.x, box.ll.x, box.ur.x), moved(at.y, box.ll.y, box.ur.y)};
+}
+
+std::optional<box_t> delaySearchArea(const router_t& router, const search_node_t& node, const box_t& region) {
+  const delay_window_t& window = router.delay;
+  const double perUnit = window.perUnit[node.layer];
+  if (!window.active || (!window.hasMinimum() && !window.hasMaximum()) || perUnit <= 0 ||
+      window.perUnit[0] <= 0)
+    return std::nullopt;
+  const box_t direct = window.target ? boxOfTwoPoints(node.entry, boxCentre(window.target->box)) : region;
+  const double expected = expectedDelay(router, node);
+  const int64_t spare = window.hasMaximum() ? reachOf(window.maximum - expected, perUnit) : MAXCOORD;
+  if (expected >= window.minimum) {
+    if (spare == 0) return std::nullopt;
+    return grownWithinRange(direct, spare);
+  }
+  // Room for a loop that makes up for half of what is missing, there and back.
+  const int64_t missing = reachOf(window.minimum - expected, perUnit);
+  const int64_t clearance = router.design.spacing.trackClearance[node.layer];
+  const int64_t width = router.current.fullWidth[node.layer];
+  const int64_t wanted = std::max(3 * clearance + 2 * width, missing / 2 + 2 * clearance + width);
+  const int64_t by = std::min(spare / 2 - 2 * clearance - width, wanted);
+  box_t area = grownWithinRange({node.entry, node.entry}, std::max<int64_t>(by, 0));
+  extendBoxByBox(region, area);
+  return area;
+}
+
+}  // namespace kavit

@@ -1,0 +1,64 @@
+#include "router/search/group_weights.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/items/tidy_junctions.h"
+#include "router/router.h"
+#include "router/search/search_node.h"
+
+namespace kavit {
+
+namespace {
+
+double areaOf(const box_t& box) {
+  return (double{1} * box.ur.x - box.ll.x) * (double{1} * box.ur.y - box.ll.y);
+}
+
+int32_t planeWeight(const item_t& plane, const box_t& board) {
+  const double whole = areaOf(board);
+  return whole > 0 ? static_cast<int32_t>(std::min(areaOf(plane.box), whole) / whole * INT32_MAX) : INT32_MAX;
+}
+
+int32_t weightOf(const router_t& router, const item_t& item) {
+  const cost_settings_t& settings = router.settings;
+  int64_t layers = 0;
+  for (int layer = item.layers.low; layer <= item.layers.high; ++layer)
+    layers += router.design.layers[layer].direction != 'N';
+  const int exits = std::popcount(static_cast<unsigned>(entrySides(item) & ALL_SIDES));
+  const int64_t weight = settings.itemWeightBase + layers * settings.itemWeightPerLayer + exits;
+  return static_cast<int32_t>(std::clamp<int64_t>(weight, 0, INT32_MAX));
+}
+
+bool isTerminal(const item_t& item) {
+  return item.kind == item_kind_t::pad || isCopperArea(item.kind);
+}
+
+}  // namespace
+
+int32_t itemRouteWeight(const router_t& router, const item_t& item) {
+  if (item.kind == item_kind_t::junction || item.kind == item_kind_t::connection) return 0;
+  if (item.kind == item_kind_t::power_plane) return planeWeight(item, designExtents(router.design));
+  return weightOf(router, item);
+}
+
+void computeGroupWeights(router_t& router, net_t& net) {
+  for (group_t* group = net.groups; group; group = group->next) {
+    group->weight = 0;
+    for (const item_t* item = group->root; item; item = nextItemInGroup(*item))
+      group->weight = addCost(group->weight, itemRouteWeight(router, *item));
+  }
+}
+
+void tidyNetStart(design_t& design, net_t& net) {
+  item_t* const start = net.root;
+  if (net.isUnassigned() || !start || isTerminal(*start)) return;
+  rerootNetAtTerminal(design, net);
+  // A net without a terminal keeps its root.
+  if (net.root != start && start->kind == item_kind_t::junction) tidyJunction(design, *start, true);
+}
+
+}  // namespace kavit

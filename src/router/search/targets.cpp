@@ -1,0 +1,243 @@
+#include "router/search/targets.h"
+
+#include <algorithm>
+
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "geometry/coordinate.h"
+#include "router/costs/move_costs.h"
+#include "router/router.h"
+#include "router/search/expansion.h"
+#include "router/search/node_store.h"
+#include "router/search/rectangles.h"
+#include "router/search/via_types.h"
+
+namespace kavit {
+
+namespace {
+
+using cluster_t = search_targets_t::cluster_t;
+using reach_t = search_targets_t::reach_t;
+
+// --- Collecting ---
+
+uint32_t reachFor(const router_t& router, search_targets_t& targets, layer_span_t layers) {
+  const auto found = std::ranges::find(targets.reaches, layers, &reach_t::layers);
+  if (found != targets.reaches.end()) return static_cast<uint32_t>(found - targets.reaches.begin());
+  reach_t& reach = targets.reaches.emplace_back();
+  reach.layers = layers;
+  reach.directions = spanDirectionMask(router.design.layers, layers);
+  const layer_span_t board = router.design.layers.range();
+  for (int layer = board.low; layer <= board.high; ++layer) {
+    if (layers.contains(layer)) continue;
+    const auto at = static_cast<size_t>(layer);
+    reach.viaShare[at] = spanFraction(router, spanOf(layer, layer < layers.low ? layers.low : layers.high));
+    targets.lowestViaShare[at] = std::min(targets.lowestViaShare[at], reach.viaShare[at]);
+  }
+  return static_cast<uint32_t>(targets.reaches.size() - 1);
+}
+
+void addTarget(const router_t& router, item_part_t& part, search_targets_t& targets) {
+  if (!part.selfContained || entrySides(part) == 0) return;
+  const std::optional<box_t> box = itemTargetBox(part);
+  if (!box) return;
+  const uint32_t reach = reachFor(router, targets, part.layers);
+  if (targets.reaches[reach].directions == 0) return;
+  int32_t extraCost = part.errorMark ? router.costs.errorCost : 0;
+  // A net with a pin order would rather end at a pin.
+  if (isTrack(part.kind) && router.current.net->ordered) extraCost = addCost(extraCost, 1);
+  targets.all.push_back({*box, part.box, &part, extraCost, reach});
+}
+
+bool canBeTarget(const router_t& router, const item_t& item) {
+  if (item.kind == item_kind_t::connection) return false;
+  if (router.specialTarget) return router.specialTarget->item == &item;
+  return item.kind != item_kind_t::junction;
+}
+
+// Parts the targets from `first` on until each cluster holds no more than `most`.
+void addClusters(search_targets_t& targets, uint32_t first, uint32_t count, uint32_t most) {
+  const auto begin = targets.all.begin() + first, end = begin + count;
+  cluster_t cluster{.first = first, .count = count};
+  box_t centres;
+  for (auto target = begin; target != end; ++target) {
+    extendBoxByBox(target->box, cluster.box);
+    extendBoxByPoint(boxCentre(target->box), centres);
+  }
+  const size_t at = targets.clusters.size();
+  targets.clusters.push_back(cluster);
+  if (count <= most) return;
+
+  const auto [width, height] =
+      gaps_t{int64_t{centres.ur.x} - centres.ll.x, int64_t{centres.ur.y} - centres.ll.y};
+  std::nth_element(begin, begin + count / 2, end,
+                   [alongX = width > height](const search_target_t& a, const search_target_t& b) {
+                     const point_t p = boxCentre(a.box), q = boxCentre(b.box);
+                     return alongX ? p.x < q.x : p.y < q.y;
+                   });
+  targets.clusters[at].count = 0;
+  addClusters(targets, first, count / 2, most);
+  targets.clusters[at].second = static_cast<uint32_t>(targets.clusters.size());
+  addClusters(targets, first + count / 2, count - count / 2, most);
+}
+
+// --- Estimating ---
+
+// A target's total is what the node cost so far, what reaching the target costs at least, and what speaks
+// against the node: that it opens away from the target, or is too narrow for the track.
+class estimate_t {
+ public:
+  estimate_t(const router_t& router, search_node_t& node)
+      : router_(router),
+        targets_(*router.targets),
+        node_(node),
+        costs_(router, node.layer, true,
+               node.kind == node_kind_t::smdVia || node.kind == node_kind_t::viaArea ||
+                   node.kind == node_kind_t::crossingArea),
+        from_(reachBox()) {
+    setPenalties();
+    if (const int32_t bound = searchBound(router); bound < INFINITE_COST) limitTo(bound);
+  }
+
+  // Visits the nearer one of two clusters first: whatever it finds makes the window smaller.
+  void run() {
+    std::array<const cluster_t*, 64> open;
+    size_t count = 0;
+    open[count++] = targets_.clusters.data();
+    while (count > 0) {
+      const cluster_t& cluster = *open[--count];
+      if (!boxesOverlap(cluster.box, window_)) continue;
+      if (cluster.count > 0) {
+        for (uint32_t i = 0; i < cluster.count; ++i) tryTarget(targets_.all[cluster.first + i]);
+        continue;
+      }
+      const cluster_t *near = &cluster + 1, *far = &targets_.clusters[cluster.second];
+      if (distanceTo(*far) < distanceTo(*near)) std::swap(near, far);
+      open[count++] = far;
+      open[count++] = near;
+    }
+  }
+
+ private:
+  // Where the way on can start.
+  box_t reachBox() const {
+    const box_t entry{node_.entry, node_.entry};
+    if (isSeed(node_.kind)) {
+      const std::optional<box_t> item = itemTargetBox(*node_.origin);
+      if (!item || !node_.origin->layers.contains(node_.layer)) return entry;
+      return clampBoxInto(centreLineRange(router_, node_.box, node_.openSides, node_.layer), *item);
+    }
+    if (isViaNode(node_.kind)) return viaCentres(node_);
+    return isSpecialNode(node_.kind) ? node_.box : entry;
+  }
+
+  void setPenalties() {
+    const char direction = router_.design.layers[node_.layer].direction;
+    const coord_t half = router_.current.halfWidth[node_.layer];
+    const int64_t across = int64_t{half} / 100 * std::min(router_.costs.wrongWayPercent, 1000);
+    const int64_t least = router_.costs.estimateFloor;
+    sideX_ = std::max(direction == 'Y' ? across : half, least);
+    sideY_ = std::max(direction == 'X' ? across : half, least);
+    const int sides = direction == 'X' ? LEFT_RIGHT : direction == 'Y' ? BOTTOM_TOP : 0;
+    if (sides && !rectFitsGrid(node_.box, sides, router_.design.rules.trackGrid, half)) narrow_ = half;
+  }
+
+  // Only targets in the window can have a total up to this one.
+  void limitTo(int32_t total) {
+    const gaps_t gaps = costs_.farthestGaps(total - node_.cost, targets_.lowestViaShare[node_.layer]);
+    const auto clamped = [](int64_t value) {
+      return static_cast<coord_t>(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
+    };
+    window_ = {{clamped(from_.ll.x - gaps.x), clamped(from_.ll.y - gaps.y)},
+               {clamped(from_.ur.x + gaps.x), clamped(from_.ur.y + gaps.y)}};
+  }
+
+  int64_t distanceTo(const cluster_t& cluster) const {
+    const gaps_t gaps = gapsBetween(from_, cluster.box);
+    return gaps.x + gaps.y;
+  }
+
+  void tryTarget(const search_target_t& target) {
+    if (!boxesOverlap(target.box, window_)) return;
+    const reach_t& reach = targets_.reaches[target.reach];
+    gaps_t gaps = gapsBetween(from_, target.box);
+    int32_t approach = 0;
+    if (node_.kind == node_kind_t::via) {
+      const approach_t from = lineNodeApproach(router_, node_, target.box);
+      gaps = gapsBetween({from.point, from.point}, target.box);
+      approach = from.cost;
+    }
+    const int32_t cost =
+        costs_(gaps, reach.layers.contains(node_.layer), reach.directions, reach.viaShare[node_.layer]);
+    const int64_t total =
+        int64_t{node_.cost} + cost + approach + sidePenalty(target.copper) + narrow_ + target.extraCost;
+    if (total >= node_.estimate) return;
+    node_.estimate = static_cast<int32_t>(total);
+    node_.target = target.part;
+    limitTo(node_.estimate);
+  }
+
+  // Nothing as soon as one open side faces the target.
+  int64_t sidePenalty(const box_t& copper) const {
+    const box_t& box = node_.box;
+    int64_t least = INFINITE_COST;
+    if (node_.openSides & LEFT) least = std::min(least, box.ll.x < copper.ll.x ? sideX_ : 0);
+    if (node_.openSides & BOTTOM) least = std::min(least, box.ll.y < copper.ll.y ? sideY_ : 0);
+    if (node_.openSides & RIGHT) least = std::min(least, copper.ur.x < box.ur.x ? sideX_ : 0);
+    if (node_.openSides & TOP) least = std::min(least, copper.ur.y < box.ur.y ? sideY_ : 0);
+    return least;
+  }
+
+  const router_t& router_;
+  const search_targets_t& targets_;
+  search_node_t& node_;
+  const reach_costs_t costs_;
+  const box_t from_;
+  box_t window_{{INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX}};
+  int64_t sideX_ = 0, sideY_ = 0, narrow_ = 0;
+};
+
+}  // namespace
+
+bool collectTargets(router_t& router) {
+  clearTargets(router);
+  search_targets_t& targets = *router.targets;
+  const cost_settings_t& settings = router.settings;
+  for (const group_t* group = router.current.net->groups; group; group = group->next) {
+    if (group->state != group_state_t::pending) continue;
+    for (item_t* item = group->root; item; item = nextItemInGroup(*item)) {
+      if (!canBeTarget(router, *item)) continue;
+      addTarget(router, *item, targets);
+      for (item_part_t* part : item->parts) addTarget(router, *part, targets);
+      if (targets.all.size() <= static_cast<size_t>(settings.targetLimit)) continue;
+      clearTargets(router);
+      return true;
+    }
+  }
+  if (targets.all.empty()) return false;
+  constexpr uint32_t IN_CLUSTER = 8;
+  const auto count = static_cast<uint32_t>(targets.all.size());
+  const bool parted = count >= static_cast<uint32_t>(settings.targetTreeThreshold);
+  addClusters(targets, 0, count, parted ? IN_CLUSTER : count);
+  return true;
+}
+
+void clearTargets(router_t& router) {
+  search_targets_t& targets = *router.targets;
+  targets.all.clear();
+  targets.clusters.clear();
+  targets.reaches.clear();
+  targets.lowestViaShare.fill(1);
+}
+
+void estimateToTarget(router_t& router, search_node_t& node) {
+  node.target = nullptr;
+  if (router.targets->all.empty()) {
+    node.estimate = node.cost;
+    return;
+  }
+  node.estimate = INFINITE_COST;
+  if (searchBound(router) >= node.cost) estimate_t(router, node).run();
+}
+
+}  // namespace kavit
