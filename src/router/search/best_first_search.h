@@ -21,4 +21,9 @@ struct found_route_t {
 
 found_route_t searchRoute(router_t& router, group_t& source, int effortMode);
 
+// The search without the way back: explores until nothing open can beat the best target. The targets must be
+// collected already; those reached are in reachedTargets. The result tells how a search ended without any:
+// givenUp when there was nothing to start from, exhausted when nothing was left to explore.
+route_result_t exploreWays(router_t& router, group_t& source, int effortMode);
+
 }  // namespace kavit

@@ -20,6 +20,9 @@ box_t growSearchRegion(router_t& router, const search_node_t& node);
 void sweepNodeSides(router_t& router, search_node_t& node);
 bool regionMeetsOtherNet(router_t& router, const box_t& region, const search_node_t& node);
 void expandVias(router_t& router, search_marker_t& region);
+// Adds the layer's via cost to a node that stands for via sites, and offers it. Null when it was refused, or
+// when no via of the net starts on the layer.
+search_node_t* viaSiteNode(router_t& router, search_node_t& node, bool unconditional = false);
 
 // The part of a stretch where a track's centre line can run.
 box_t centreLineRange(const router_t& router, const box_t& stretch, int sides, int layer);

@@ -1,0 +1,25 @@
+// Straight tracks at an angle through the corner between two obstacles, where no horizontal or vertical track
+// fits.
+#pragma once
+
+#include <optional>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct router_t;
+
+struct corner_passage_t {
+  // Where the track begins, at the side of the free region, and where it ends. The point itself lies half a
+  // track width inside the box: at the start in the box's corner away from the region's corner, at the end in
+  // the corner towards it.
+  box_t start, end;
+};
+
+// Two obstacles along the border of a region, in the order in which they are met around it. `corner` holds
+// the two sides that meet in the region's corner between them.
+std::optional<corner_passage_t> cornerPassage(router_t& router, const item_part_t& before,
+                                              const item_part_t& after, int corner, int layer);
+
+}  // namespace kavit

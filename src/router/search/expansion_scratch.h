@@ -1,0 +1,17 @@
+// What the expansion of search nodes keeps from one node to the next, so that it need not allocate anew.
+#pragma once
+
+#include "geometry/types.h"
+#include "router/search/free_rect_set.h"
+#include "router/search/region_perimeter.h"
+
+namespace kavit {
+
+struct expansion_scratch_t {
+  box_t bounds = WHOLE_RANGE;  // of all routes; set when a search is seeded
+  perimeter_t perimeter;
+  free_rects_t rects, seeds;
+  std::array<strip_t, 4> strips;
+};
+
+}  // namespace kavit

@@ -1,0 +1,175 @@
+#include "router/search/pad_exits.h"
+
+#include <cmath>
+
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "geometry/placement_rotation.h"
+#include "router/costs/move_costs.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/delay_window.h"
+#include "router/search/node_store.h"
+#include "router/search/rectangles.h"
+#include "router/search/region_exits.h"
+
+namespace kavit {
+
+namespace {
+
+// The two sides between which a direction points.
+int sidesTowards(int angle) {
+  constexpr int quadrants[] = {RIGHT | TOP, LEFT | TOP, LEFT | BOTTOM, RIGHT | BOTTOM};
+  return quadrants[angle / 90 & 3];
+}
+
+class turned_pad_t {
+ public:
+  turned_pad_t(item_t& pad, const item_part_t& part)
+      : exits_(padExitAngles(pad)), centre_(referencePoint(pad)) {
+    if (!part.shape) return;
+    outline_t outline = part.shape->outline;
+    rotateSegments(outline, {0, 0}, -exits_.rotation);
+    for (const edge_t& edge : outline) extendBoxByBox(edgeBoundingBox(edge), extent_);
+  }
+
+  int angle(int side) const { return exits_.angles[static_cast<size_t>(side)]; }
+  point_t centre() const { return centre_; }
+  // Where a track that leaves through the side is past the copper.
+  point_t exitPoint(int side, coord_t half) const {
+    const int measured = exits_.mirrored && side % 2 == 0 ? oppositeSide(side) : side;
+    const double distance = isEmptyBox(extent_) ? half : std::abs(sideOf(extent_, measured)) + half;
+    return {centre_.x + toCoord(distance * cosDegrees(angle(side))),
+            centre_.y + toCoord(distance * sinDegrees(angle(side)))};
+  }
+
+ private:
+  pad_exits_t exits_;
+  point_t centre_;
+  box_t extent_;  // of the copper around the centre, not turned
+};
+
+// Nets without a pin order start at tracks when that costs the same.
+void preferTracks(const router_t& router, search_node_t& node) {
+  if (!router.current.net->ordered) node.cost = addCost(node.cost, 1);
+}
+
+// From the pad's centre straight to the end of its copper, and on from there.
+void offerExit(router_t& router, search_marker_t& centre, const turned_pad_t& pad, int side, int layer) {
+  const coord_t half = router.current.halfWidth[layer];
+  const int angle = pad.angle(side);
+  const point_t far = pad.exitPoint(side, half);
+  const tool_options_t& options = router.design.options;
+  const bool clear = tempTrackIsClear(router, pad.centre(), far, layer);
+  if (!clear &&
+      (options.smoothing || !options.errors || !tempTrackClearOfFixed(router, pad.centre(), far, layer)))
+    return;
+
+  search_node_t start =
+      makeSearchNode(node_kind_t::diagonalStart, sidesTowards(angle), centre.box, layer, &centre);
+  start.closed = true;
+  if (!enterFrom(router, centre, {pad.centre(), pad.centre()}, start)) return;
+  preferTracks(router, start);
+  search_node_t* stored = pushSearchNode(router, start);
+  if (!stored) return;
+  const box_t end = boxAround(far, half);
+  if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, end, layer));
+
+  search_node_t beyond =
+      makeSearchNode(node_kind_t::diagonalEnd, sidesTowards(angle), end, layer, stored->marker);
+  if (!enterFrom(router, *stored->marker, {far, far}, beyond)) return;
+  preferTracks(router, beyond);
+  if (!clear) {
+    beyond.conflict = 2;
+    beyond.cost = addCost(beyond.cost, router.costs.errorCost);
+  }
+  pushSearchNode(router, beyond, true);
+}
+
+}  // namespace
+
+std::array<int, 4> exitAngleList(int sides, double rotation, bool mirrored) {
+  std::array<int, 4> angles{};
+  const double plain[] = {rotation + 180, rotation + 270, rotation, rotation + 90};
+  const double turned[] = {360 - rotation, 630 - rotation, 540 - rotation, 450 - rotation};
+  for (int side = 0; side < 4; ++side)
+    if (sides & sideBit(side))
+      angles[static_cast<size_t>(side)] =
+          ((static_cast<int>((mirrored ? turned : plain)[side]) % 360) + 360) % 360;
+  return angles;
+}
+
+pad_exits_t padExitAngles(const item_t& item) {
+  const pad_item_t& pad = asPad(item);
+  pad_exits_t exits;
+  const component_t* component = pad.component;
+  if (!component || !component->record || !component->record->packageAlternate) return exits;
+  const auto& pins = component->record->packageAlternate->pins;
+  if (pad.pin >= 0 && static_cast<size_t>(pad.pin) < pins.size())
+    exits.sides = pins[static_cast<size_t>(pad.pin)].sideCode & ALL_SIDES;
+  exits.mirrored = pad.mirrored;
+  exits.rotation = exits.mirrored ? -component->record->rotation : component->record->rotation;
+  exits.angles = exitAngleList(exits.sides, component->record->rotation, exits.mirrored);
+  return exits;
+}
+
+bool seedOddAnglePad(router_t& router, item_t& pad) {
+  return !forEachShapePart(pad, [&](item_part_t& part) {
+    const turned_pad_t turned(pad, part);
+    for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
+      const coord_t half = router.current.halfWidth[static_cast<size_t>(layer)];
+      if (half == 0 || !itemRoutableOnLayer(router.design, pad, layer)) continue;
+      if (!tempPointIsClear(router, turned.centre(), layer)) continue;
+      const box_t box = boxAround(turned.centre(), half);
+      search_node_t seed = makeSearchNode(node_kind_t::seed, ALL_SIDES, box, layer, &pad);
+      seed.closed = true;
+      if (!enterFrom(router, pad, box, seed)) continue;
+      preferTracks(router, seed);
+      if (router.delay.active) seed.delayKey += nodeDelay(router, seed);
+      search_node_t* stored = pushSearchNode(router, seed, true);
+      if (!stored) return true;
+      if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, box, layer));
+      for (int side = 0; side < 4; ++side)
+        if (turned.angle(side) != 0) offerExit(router, asMarker(*stored->marker), turned, side, layer);
+    }
+    return false;
+  });
+}
+
+void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
+                      int layer) {
+  item_t& item = *contact.item->item;
+  const item_part_t& record = contact.item->shapeOwner ? *contact.item->shapeOwner : *contact.item;
+  const turned_pad_t pad(item, record.shape ? record : item);
+  const coord_t half = router.current.halfWidth[layer];
+  for (int side = 0; side < 4; ++side) {
+    const int angle = pad.angle(side);
+    if (angle == 0 || (oppositeSides(sidesTowards(angle)) & contact.sides) == 0) continue;
+    const point_t exit = pad.exitPoint(side, half);
+    if (!tempTrackIsClear(router, exit, pad.centre(), layer)) continue;
+    // From the region to where the track turns towards the pad.
+    const box_t room = grownBox(region, -half);
+    if (isEmptyBox(room)) continue;
+    const point_t leave = clampedPoint(exit, room);
+    if (leave != exit && !tempTrackIsClear(router, leave, exit, layer)) continue;
+
+    search_node_t turn = makeSearchNode(node_kind_t::diagonalStart, oppositeSides(sidesTowards(angle)),
+                                        boxAround(exit, half), layer, &from);
+    turn.closed = true;
+    if (!enterFrom(router, from, {exit, exit}, turn)) continue;
+    search_node_t* stored = pushSearchNode(router, turn, true);
+    if (!stored) return;
+    const box_t centre = boxAround(pad.centre(), half);
+    if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, centre, layer));
+
+    search_node_t reached =
+        makeSearchNode(node_kind_t::target, turn.openSides, centre, layer, stored->marker);
+    reached.closed = true;
+    if (!enterFrom(router, *stored->marker, {pad.centre(), pad.centre()}, reached)) continue;
+    reached.estimate = reached.cost;
+    reached.marker = reached.target = contact.item;
+    pushSearchNode(router, reached, true);
+  }
+}
+
+}  // namespace kavit

@@ -1,0 +1,29 @@
+// Pads of turned components that a track may only enter through some of their sides: it leaves them at the
+// component's angle, straight until it is past the copper.
+#pragma once
+
+#include <array>
+
+#include "design/items/item.h"
+#include "router/search/region_perimeter.h"
+
+namespace kavit {
+
+struct router_t;
+
+struct pad_exits_t {
+  int sides = 0;        // of the pin, as if the component were not turned
+  double rotation = 0;  // of the copper, in degrees
+  bool mirrored = false;
+  std::array<int, 4> angles{};  // by side; 0: closed
+};
+pad_exits_t padExitAngles(const item_t& pad);
+std::array<int, 4> exitAngleList(int sides, double rotation, bool mirrored);
+
+// False when the store is full.
+bool seedOddAnglePad(router_t& router, item_t& pad);
+// The ways from a region of free space, or from what the search started from, to such a pad on its border.
+void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
+                      int layer);
+
+}  // namespace kavit

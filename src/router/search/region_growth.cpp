@@ -1,0 +1,112 @@
+#include "router/search/region_growth.h"
+
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/expansion.h"
+#include "router/search/node_store.h"
+#include "router/search/via_types.h"
+
+namespace kavit {
+
+namespace {
+
+// Nodes that run between or past copper without regard to the grid.
+bool fitsAnyGrid(node_kind_t kind) {
+  return kind == node_kind_t::push || kind == node_kind_t::diagonalEnd;
+}
+
+// Whether what lies under the node counts as removed already: the way in has paid for crossing it.
+bool crossesRouting(const search_node_t& node) {
+  return node.conflict != 0 || (isMarker(node.origin) && asMarker(*node.origin).touchesOtherNets);
+}
+
+// Of the net's own copper only targets stand in the way of what starts on it.
+bool isOwnCopper(const item_part_t& part) {
+  const group_t* group = part.item->group;
+  return group && group->state != group_state_t::pending;
+}
+
+// The centres of a via type, as wide across the layer as a track is.
+box_t viaStart(const router_t& router, const search_node_t& node, bool xFirst) {
+  const coord_t half = router.current.halfWidth[node.layer];
+  const box_t box = viaCentres(node);
+  return xFirst ? box_t{{box.ll.x, box.ll.y - half}, {box.ur.x, box.ur.y + half}}
+                : box_t{{box.ll.x - half, box.ll.y}, {box.ur.x + half, box.ur.y}};
+}
+
+}  // namespace
+
+box_t regionBounds(router_t& router, const search_node_t& node) {
+  if (router.delay.active)
+    if (const auto area = delaySearchArea(router, node, node.box)) return *area;
+  return router.expansion.bounds;
+}
+
+obstruction_t obstructionFor(const router_t& router, const search_node_t& node, const item_part_t& part) {
+  if (!part.selfContained || (node.origin && sameMasterItem(part, *node.origin)) ||
+      !itemBlocksRoute(router, part, item_kind_t::x_track))
+    return {};
+  if (node.kind == node_kind_t::push) return {hindrance_t::beyond, part.box};
+  const box_t box = spacingBox(router, part, item_kind_t::x_track, router.current.net, node.layer);
+  if (node.kind == node_kind_t::space && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
+  // The far end of a track at an angle lies beside the copper that it follows.
+  const bool passes = part.item->net() == router.current.net
+                          ? isOwnCopper(part)
+                          : crossesRouting(node) || node.kind == node_kind_t::diagonalEnd;
+  return {passes ? hindrance_t::beyond : hindrance_t::solid, box};
+}
+
+box_t growSearchRegion(router_t& router, const search_node_t& node) {
+  if (node.kind == node_kind_t::diagonalStart) return node.box;
+  const int layer = node.layer;
+  const bool xFirst = !(router.design.layers[layer].direction == 'Y' && (node.openSides & BOTTOM_TOP));
+  const coord_t halfWidth = router.current.halfWidth[layer];
+  const coord_t grid = router.design.rules.trackGrid;
+  const coord_t margin = itemLayerClearance(router.design, item_kind_t::x_track, router.current.net, layer);
+  const layer_span_t span = spanOf(layer, layer);
+  const box_t bounds = regionBounds(router, node);
+
+  const auto visit = [&](const box_t& window, auto&& take) {
+    visitCopper(router, window, span, [&](const item_part_t& part) {
+      take(part.box, obstructionFor(router, node, part));
+      return false;
+    });
+    router.store->markers.tree().visit(window, span, [&](const item_part_t& marker) {
+      if (isRegionInTheWay(node, marker)) take(marker.box, {hindrance_t::beyond, marker.box});
+      return false;
+    });
+  };
+
+  box_t box = node.kind == node_kind_t::via ? viaStart(router, node, xFirst) : node.box;
+  int open = node.openSides;
+  while (open) {
+    int pair = 0;
+    for (const int sides : {xFirst ? LEFT_RIGHT : BOTTOM_TOP, xFirst ? BOTTOM_TOP : LEFT_RIGHT}) {
+      if (!(open & sides) || (!fitsAnyGrid(node.kind) && !rectFitsGrid(box, sides, grid, halfWidth)))
+        continue;
+      pair = sides;
+      break;
+    }
+    if (pair == 0) break;
+    box = growUntilObstacles(box, bounds, open & pair, margin, 8 * router.current.fullWidth[layer], visit);
+    open &= ~pair;
+  }
+  return box;
+}
+
+bool regionMeetsOtherNet(router_t& router, const box_t& region, const search_node_t& node) {
+  if (node.conflict != 0) return true;
+  if (!crossesRouting(node)) return false;
+  const net_t* net = router.current.net;
+  const coord_t margin = itemLayerClearance(router.design, item_kind_t::x_track, net, node.layer);
+  return router.design.tree.visit(
+      grownBox(region, margin), spanOf(node.layer, node.layer), [&](const item_part_t& part) {
+        return part.selfContained && part.item->net() != net &&
+               itemBlocksRoute(router, part, item_kind_t::x_track) &&
+               boxesOverlapStrictly(spacingBox(router, part, item_kind_t::x_track, net, node.layer), region);
+      });
+}
+
+}  // namespace kavit

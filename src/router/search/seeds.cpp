@@ -1,0 +1,147 @@
+// The first nodes of a search: the ways out of everything that the source group consists of.
+#include "checks/clearance_check.h"
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "geometry/coordinate.h"
+#include "router/costs/move_costs.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/delay_window.h"
+#include "router/search/expansion.h"
+#include "router/search/free_rect_set.h"
+#include "router/search/node_store.h"
+#include "router/search/pad_exits.h"
+#include "router/search/pad_part_cost.h"
+#include "router/search/rectangles.h"
+#include "router/search/region_exits.h"
+#include "router/search/seed_rectangles.h"
+
+namespace kavit {
+
+namespace {
+
+// Whether the search may go on with a seed of this price. An offered seed that finds no room ends the seeding
+// of its item: then the store is full.
+bool offerSeed(router_t& router, item_part_t& from, search_node_t& seed, int32_t price) {
+  if (!enterFrom(router, from, centreLineRange(router, seed.box, seed.openSides, seed.layer), seed))
+    return true;
+  seed.cost = addCost(seed.cost, price);
+  // Of two ways that cost the same, nets with a pin order take the one from a pin, others the one from a
+  // track.
+  if (isTrack(from.kind) == router.current.net->ordered) seed.cost = addCost(seed.cost, 1);
+  if (router.delay.active) seed.delayKey += nodeDelay(router, seed);
+  return pushSearchNode(router, seed, true) != nullptr;
+}
+
+// What a track of the net that starts at a pin would come too close to.
+crossing_t pinCrossing(router_t& router, point_t at, int layer) {
+  net_t& net = *router.current.net;
+  const coord_t width = netTrackWidth(router.design, net, layer, router.design.options.widthType);
+  track_item_t track = trialTrack(router.design, net, {at, at}, width, layer);
+  crossing_t worst;
+  forEachConflict(router.design, track, [&](const item_t& other) {
+    const crossing_t crossing = conflictPrice(router, other);
+    if (crossing.level > worst.level) worst = {crossing.level, std::max(worst.price, crossing.price)};
+    return worst.level >= BLOCKED;
+  });
+  return worst;
+}
+
+// Pads, bond pads, vias and junctions: a track's width around the position and the grid point next to it.
+// What stands too near on one side stops the region there when it grows.
+void seedPointItem(router_t& router, item_t& item) {
+  const point_t at = referencePoint(item);
+  const point_t onGrid = nearGridPoint(at, router.design.rules.trackGrid);
+  forEachShapePart(item, [&](item_part_t& part) {
+    for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
+      const layer_info_t& info = router.design.layers[layer];
+      const coord_t half = router.current.halfWidth[static_cast<size_t>(layer)];
+      if (!info.present || info.direction == 'N' || info.direction == 'P' || half == 0) continue;
+      int sides = entrySides(item) & ALL_SIDES;
+      if (router.costs.alongLayersOnly() && info.direction == 'X') sides &= LEFT_RIGHT;
+      if (router.costs.alongLayersOnly() && info.direction == 'Y') sides &= BOTTOM_TOP;
+      if (sides == 0 || !itemRoutableOnLayer(router.design, item, layer)) continue;
+      const crossing_t crossing =
+          item.perLayerParts ? padLayerPartCost(router, item, layer) : pinCrossing(router, at, layer);
+      if (crossing.level >= BLOCKED || (crossing.level != 0 && !router.design.options.errors)) continue;
+      search_node_t seed =
+          makeSearchNode(node_kind_t::seed, sides, grownBox(boxOfTwoPoints(at, onGrid), half), layer, &item);
+      seed.conflict = static_cast<uint8_t>(crossing.level);
+      if (!offerSeed(router, item, seed, crossing.price)) return true;
+    }
+    return false;
+  });
+}
+
+// Tracks and areas.
+void seedStretches(router_t& router, item_t& item) {
+  const auto seedPart = [&](item_part_t& part) {
+    if (!part.selfContained) return;
+    for (const free_rect_t& rect : seedRectangles(router, part)) {
+      if (rect.level != 0 && !router.design.options.errors) continue;
+      if (!rectFitsGrid(rect.box, rect.sides, router.design.rules.trackGrid,
+                        router.current.halfWidth[rect.layer]))
+        continue;
+      search_node_t seed = makeSearchNode(node_kind_t::seed, rect.sides, rect.box, rect.layer, &part);
+      seed.conflict = static_cast<uint8_t>(rect.level);
+      offerSeed(router, part, seed, rect.price);
+    }
+  };
+  seedPart(item);
+  for (item_part_t* part : item.parts) seedPart(*part);
+}
+
+// Vias right under a surface-mount pad that lies on the via grid.
+void seedViaSites(router_t& router, item_t& item) {
+  if (item.kind != item_kind_t::pad && item.kind != item_kind_t::bond_pad) return;
+  const pad_item_t& pad = asPad(item);
+  const coord_t grid = router.design.rules.viaGrid;
+  const bool hasHole = !pad.definition || !pad.definition->record || pad.definition->record->drill != 0;
+  if (hasHole || pad.layers.low != pad.layers.high || nearGridPoint(pad.position, grid) != pad.position)
+    return;
+  const auto seedPart = [&](const item_part_t& part) {
+    if (!part.selfContained || !pointInBox(pad.position, part.box)) return;
+    for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
+      const layer_info_t& info = router.design.layers[layer];
+      const coord_t half = router.current.halfWidth[static_cast<size_t>(layer)];
+      if (!info.present || info.letter == 'B' || info.letter == 'N') continue;
+      if (half == 0 && !netHasPlaneOnLayer(router.design, layer, *router.current.net)) continue;
+      const box_t box = boxAround(pad.position, half);
+      search_node_t site = makeSearchNode(node_kind_t::smdVia, ALL_SIDES, box, layer, &item);
+      if (!enterFrom(router, item, box, site)) continue;
+      if (router.delay.active) site.delayKey += nodeDelay(router, site);
+      viaSiteNode(router, site, true);
+    }
+  };
+  seedPart(item);
+  for (const item_part_t* part : item.parts) seedPart(*part);
+}
+
+}  // namespace
+
+search_node_t* viaSiteNode(router_t& router, search_node_t& node, bool unconditional) {
+  const auto& vias = router.current.vias[node.layer];
+  if (!vias) return nullptr;
+  node.cost = addCost(node.cost, scaledViaCost(router, *router.current.net, vias->lowestRatio));
+  return pushSearchNode(router, node, unconditional);
+}
+
+void seedSearch(router_t& router, group_t& source) {
+  router.expansion.bounds = designExtents(router.design);
+  setUpDelayWindow(router, source);
+  for (item_t* item : itemsOf(source)) {
+    if (entrySides(*item) == 0 || item->kind == item_kind_t::connection) continue;
+    // A junction is the end of a track, unless routing by hand starts at one.
+    if (item->kind == item_kind_t::junction && source.count != 1) continue;
+    if (router.design.options.viasUnderSmd && router.current.ownViaSet) seedViaSites(router, *item);
+    if (padAtOddAngle(*item))
+      seedOddAnglePad(router, *item);
+    else if (isPointItem(item->kind))
+      seedPointItem(router, *item);
+    else
+      seedStretches(router, *item);
+  }
+}
+
+}  // namespace kavit

@@ -1,0 +1,306 @@
+#include "router/search/target_entry.h"
+
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "router/costs/move_costs.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/delay_window.h"
+#include "router/search/expansion.h"
+#include "router/search/free_rect_set.h"
+#include "router/search/node_store.h"
+#include "router/search/pad_exits.h"
+#include "router/search/pad_part_cost.h"
+#include "router/search/rectangles.h"
+#include "router/search/region_exits.h"
+
+namespace kavit {
+
+namespace {
+
+// The picture turned so that a target's side looks to the left: the way in runs to the right.
+class entry_view_t {
+ public:
+  explicit entry_view_t(int side) : side_(side) {}
+
+  box_t operator()(const box_t& b) const {
+    switch (side_) {
+      case 0:
+        return b;
+      case 1:
+        return {{b.ll.y, b.ll.x}, {b.ur.y, b.ur.x}};
+      case 2:
+        return {{-b.ur.x, b.ll.y}, {-b.ll.x, b.ur.y}};
+      default:
+        return {{-b.ur.y, b.ll.x}, {-b.ll.y, b.ur.x}};
+    }
+  }
+  box_t back(const box_t& b) const {
+    return side_ == 3 ? box_t{{b.ll.y, -b.ur.x}, {b.ur.y, -b.ll.x}} : (*this)(b);
+  }
+  // The side of the target that looks down, and up, in this picture.
+  int lowSide() const { return side_ % 2 == 0 ? BOTTOM : LEFT; }
+  int highSide() const { return side_ % 2 == 0 ? TOP : RIGHT; }
+
+ private:
+  int side_;
+};
+
+class entry_finder_t {
+ public:
+  entry_finder_t(router_t& router, item_part_t& from, const box_t& region, item_part_t& target, int side,
+                 int layer)
+      : router_(router),
+        from_(from),
+        target_(target),
+        side_(side),
+        layer_(layer),
+        grid_(router.design.rules.trackGrid),
+        half_(router.current.halfWidth[layer]),
+        view_(side),
+        region_(view_(region)) {}
+
+  // Where a track can run straight out of the region into the target, and from there to where the target is
+  // joined. The result lies on the region's border, newest last.
+  free_rects_t& find(const side_contact_t& contact) {
+    free_rects_t& found = router_.expansion.rects;
+    found.clear();
+    const std::optional<box_t> joint = itemTargetBox(target_);
+    if (!joint) return found;
+    const box_t t = view_(target_.box), k = joint_ = view_(*joint);
+    stretch_ = view_(contact.box);
+    const auto [low, high] = reachAlong(t, k);
+
+    // The track crosses the gap in front of the target, and then moves sideways to the joint.
+    const coord_t gapStart =
+        std::min(grc760(t.ll.x - half_ - spacing(), grid_), region_.ur.x - half_) - half_;
+    const box_t gap{{gapStart, low}, {t.ll.x, high}};
+    const box_t inside{{t.ll.x, low}, {std::max(t.ll.x, k.ll.x + half_), high}};
+    collectObstacles(gap, inside);
+
+    strip_t &across = router_.expansion.strips[0], &within = router_.expansion.strips[1];
+    cutStripByObstacles(across, low, high, beforeTarget_);
+    cutStripByObstacles(within, low, high, besideTarget_);
+    normaliseStrip(across, grid_, half_);
+    normaliseStrip(within, 1, half_);
+    for (const strip_cell_t& b : within) {
+      if (b.from + half_ > k.ur.y || b.to - half_ < k.ll.y) continue;  // does not reach the joint
+      for (const strip_cell_t& a : across) addEntry(found, a, b);
+    }
+    return found;
+  }
+
+ private:
+  coord_t spacing() const {
+    const net_t* net = router_.current.net;
+    return std::max(0, spacingBetween(router_.design, target_.kind, net, item_kind_t::x_track, net, layer_));
+  }
+
+  // How far along the target's side a track may come in: beside the target only when it can turn in there.
+  std::pair<coord_t, coord_t> reachAlong(const box_t& t, const box_t& k) const {
+    const int open = entrySides(target_);
+    const coord_t away = half_ + spacing();
+    coord_t low = t.ll.y, high = t.ur.y;
+    if ((open & view_.lowSide()) || grc760(k.ll.y, grid_) - half_ < low)
+      low = grc760(t.ll.y - away, grid_) - half_ + 1;
+    if ((open & view_.highSide()) || grc761(k.ur.y, grid_) + half_ > high)
+      high = grc761(t.ur.y + away, grid_) + half_ - 1;
+    return {low, high};
+  }
+
+  // What keeps the track out of the gap, and out of the place beside the joint.
+  void collectObstacles(const box_t& gap, const box_t& inside) {
+    const net_t* net = router_.current.net;
+    const coord_t margin = itemLayerClearance(router_.design, item_kind_t::x_track, net, layer_);
+    box_t all = gap;
+    extendBoxByBox(inside, all);
+    beforeTarget_.clear();
+    besideTarget_.clear();
+    router_.design.tree.visit(
+        grownBox(view_.back(all), margin), spanOf(layer_, layer_), [&](const item_part_t& part) {
+          if (!part.selfContained || part.item == target_.item ||
+              !itemBlocksRoute(router_, part, item_kind_t::x_track))
+            return false;
+          const box_t box = view_(spacingBox(router_, part, item_kind_t::x_track, net, layer_));
+          const bool before = boxesOverlapStrictly(box, gap), beside = boxesOverlapStrictly(box, inside);
+          if (!before && !beside) return false;
+          const crossing_t crossing = crossingOf(part, box);
+          if (crossing.level == 0) return false;
+          const strip_cell_t cell{box.ll.y, box.ur.y, crossing.level, crossing.price};
+          if (before) beforeTarget_.push_back(cell);
+          if (beside) besideTarget_.push_back(cell);
+          return false;
+        });
+  }
+
+  crossing_t crossingOf(const item_part_t& part, const box_t& box) {
+    constexpr crossing_t impossible{BLOCKED, INFINITE_COST};
+    const item_t& item = *part.item;
+    if (part.kind == item_kind_t::angled_track && straightWayIsClear()) return {};
+    if (item.net() != router_.current.net) {
+      const crossing_t crossing = obstacleExtent(router_, part, router_.current.net, item_kind_t::x_track);
+      if (crossing.level == 0) return {};
+      if (crossing.level >= BLOCKED || !router_.design.options.errors) return impossible;
+      // The way into the region has paid for it already.
+      const bool paid =
+          isMarker(&from_) && asMarker(from_).touchesOtherNets && boxesOverlapStrictly(box, region_);
+      return paid ? crossing_t{} : crossing;
+    }
+    if (item.group->state == group_state_t::source) return {};
+    if (!item.qualifier || item.sides == 0 || item.group->state != group_state_t::pending) return impossible;
+    if (item.kind != item_kind_t::pad || item.sides == ALL_SIDES) return {};
+    const bool open = boxesOverlap(part.box, target_.box) && (item.sides & sideBit(side_));
+    return open ? crossing_t{} : impossible;
+  }
+
+  // The rectangles of tracks at an angle hold more than their copper: is there room for the straight way in?
+  bool straightWayIsClear() {
+    if (!straightIsClear_) {
+      const coord_t along = std::clamp(boxCentre(stretch_).y, joint_.ll.y, joint_.ur.y);
+      const box_t way =
+          view_.back({{region_.ur.x - half_, along}, {std::max(joint_.ll.x, region_.ur.x - half_), along}});
+      straightIsClear_ = tempTrackIsClear(router_, way.ll, way.ur, layer_);
+    }
+    return *straightIsClear_;
+  }
+
+  void addEntry(free_rects_t& found, const strip_cell_t& a, const strip_cell_t& b) const {
+    const coord_t low = std::max(a.from, b.from), high = std::min(a.to, b.to);
+    if (low > stretch_.ur.y || high < stretch_.ll.y || !rangeFitsGrid(low, high, grid_, half_)) return;
+    // The gap is free beyond the region's corners, too. That counts where the region alone is too narrow.
+    coord_t from = std::max(low, region_.ll.y), to = std::min(high, region_.ur.y);
+    if (!rangeFitsGrid(from, to, grid_, half_)) {
+      from = low;
+      to = high;
+    }
+    const coord_t edge = region_.ur.x;
+    found.push_back({std::max(a.level, b.level), std::max(a.price, b.price),
+                     view_.back({{edge, from}, {edge, to}}), static_cast<layer_t>(layer_),
+                     static_cast<uint8_t>(sideBit(side_))});
+  }
+
+  router_t& router_;
+  item_part_t& from_;
+  item_part_t& target_;
+  int side_, layer_;
+  coord_t grid_, half_;
+  entry_view_t view_;
+  box_t region_;
+  strip_t &beforeTarget_ = router_.expansion.strips[2], &besideTarget_ = router_.expansion.strips[3];
+  std::optional<bool> straightIsClear_;
+  box_t stretch_, joint_;
+};
+
+// Whether a box has no extent along these sides.
+bool isFlat(const box_t& box, int sides) {
+  return sides & LEFT_RIGHT ? box.ll.y == box.ur.y : box.ll.x == box.ur.x;
+}
+
+bool isPointTarget(item_kind_t kind) {
+  return isPadKind(kind) || kind == item_kind_t::junction;
+}
+
+// --- Straight at an angle into a pad, where no horizontal or vertical track gets through ---
+
+class diagonal_entry_t {
+ public:
+  diagonal_entry_t(router_t& router, search_marker_t& from, item_part_t& target, int layer)
+      : router_(router),
+        from_(from),
+        target_(target),
+        layer_(layer),
+        half_(router.current.halfWidth[layer]) {}
+
+  void offer() {
+    const point_t to = referencePoint(*target_.item);
+    const point_t start = startPoint();
+    const box_t& region = from_.box;
+    const int sides = (to.x >= start.x ? RIGHT : LEFT) | (to.y >= start.y ? TOP : BOTTOM);
+    const point_t corner{sides & RIGHT ? region.ur.x - half_ : region.ll.x + half_,
+                         sides & TOP ? region.ur.y - half_ : region.ll.y + half_};
+    if (router_.design.options.angle == 45 && std::abs(to.x - corner.x) != std::abs(to.y - corner.y)) return;
+    if (!tempTrackIsClear(router_, corner, to, layer_)) return;
+
+    search_node_t anchor =
+        makeSearchNode(node_kind_t::diagonalStart, sides, boxAround(corner, half_), layer_, &from_);
+    anchor.closed = true;
+    if (!enterFrom(router_, from_, {corner, corner}, anchor)) return;
+    search_node_t* stored = pushSearchNode(router_, anchor);
+    if (!stored) return;
+    const net_t* net = router_.current.net;
+    const coord_t spacing =
+        std::max(0, spacingBetween(router_.design, target_.kind, net, item_kind_t::x_track, net, layer_));
+    const box_t around = boxAround(to, half_ + spacing);
+    if (!stored->marker) attachNodeToMarker(router_, *stored, *makeFloodMarker(router_, around, layer_));
+
+    search_node_t reached = makeSearchNode(node_kind_t::target, sides, around, layer_, stored->marker);
+    reached.closed = true;
+    if (!enterFrom(router_, *stored->marker, {to, to}, reached)) return;
+    reached.estimate = reached.cost;
+    reached.marker = reached.target = &target_;
+    pushSearchNode(router_, reached, true);
+  }
+
+ private:
+  // Where the way through the region comes from.
+  point_t startPoint() const {
+    for (const search_node_t* node : from_.nodes)
+      if (isSeed(node->kind) && isPointTarget(node->origin->kind)) return referencePoint(*node->origin->item);
+    return from_.nodes.empty() ? boxCentre(from_.box) : from_.nodes.back()->entry;
+  }
+
+  router_t& router_;
+  search_marker_t& from_;
+  item_part_t& target_;
+  int layer_;
+  coord_t half_;
+};
+
+void offerEntry(router_t& router, item_part_t& from, item_part_t& target, const free_rect_t& way) {
+  search_node_t reached = makeSearchNode(node_kind_t::target, way.sides, way.box, way.layer, &from);
+  const box_t range = centreLineRange(router, way.box, way.sides, way.layer);
+  const std::optional<box_t> joint = itemTargetBox(target);
+  if (!enterFrom(router, from, clampBoxInto(range, *joint), reached)) return;
+  const auto rest = pointReachCost(router, reached.entry, way.layer, target, false);
+  if (!rest) return;
+  reached.cost = addCost(reached.cost, way.price);
+  reached.estimate = addCost(reached.cost, *rest);
+  reached.marker = reached.target = &target;
+  reached.conflict = static_cast<uint8_t>(way.level);
+  reached.closed = true;
+  pushSearchNode(router, reached);
+}
+
+}  // namespace
+
+void enterTarget(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
+                 const side_contact_t* previous, const side_contact_t* next, int layer) {
+  item_part_t& target = *contact.item;
+  item_t& item = *target.item;
+  if (padAtOddAngle(item)) return enterOddAnglePad(router, from, region, contact, layer);
+
+  const int sides = entrySides(target) & oppositeSides(contact.sides);
+  const bool touchesCornerOnly = contact.box.ll == contact.box.ur && !isFlat(target.box, contact.sides);
+  if (sides != 0 && !touchesCornerOnly) {
+    const crossing_t own = padLayerPartCost(router, item, layer);
+    if (own.level >= BLOCKED) return;
+    for (int side = 0; side < 4; ++side) {
+      if (!(sides & sideBit(side))) continue;
+      const free_rects_t& ways = entry_finder_t(router, from, region, target, side, layer).find(contact);
+      for (size_t i = ways.size(); i-- > 0;) {
+        free_rect_t way = ways[i];
+        way.level = std::max(way.level, own.level);
+        way.price = std::max(way.price, own.price);
+        offerEntry(router, from, target, way);
+      }
+    }
+    return;
+  }
+  const bool isNarrow = previous && next && !contactAdmitsTrack(router, *previous, layer) &&
+                        !contactAdmitsTrack(router, *next, layer);
+  if (isNarrow && isPointTarget(item.kind) && isMarker(&from) && item.sides == ALL_SIDES &&
+      router.design.options.angle != 90)
+    diagonal_entry_t(router, asMarker(from), target, layer).offer();
+}
+
+}  // namespace kavit

@@ -1,0 +1,16 @@
+// The last step of a search: from a region of free space into a target.
+#pragma once
+
+#include "router/search/region_perimeter.h"
+#include "router/search/search_node.h"
+
+namespace kavit {
+
+struct router_t;
+
+// Offers the nodes by which a target on the region's border is reached. `from` is the region's marker or what
+// the search started from; the neighbours are those along the border, null when there are none.
+void enterTarget(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
+                 const side_contact_t* previous, const side_contact_t* next, int layer);
+
+}  // namespace kavit
