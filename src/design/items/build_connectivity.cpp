@@ -10,6 +10,7 @@
 #include "design/items/create_item.h"
 #include "design/items/groups.h"
 #include "design/items/item_geometry.h"
+#include "design/ratsnest/connections.h"
 
 namespace kavit {
 
@@ -130,7 +131,7 @@ void net_builder_t::build(net_t& net) {
   net.flatItems.clear();
   net.root = net.groups ? net.groups->root : nullptr;
   net.groupsBuilt = true;
-  net.connectionsStale = true;
+  refreshNetConnections(design_, net);
 }
 
 // The item that was loaded last enters the table first, and is looked at last.

@@ -1,0 +1,106 @@
+#include "design/ratsnest/connections.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/reroot.h"
+#include "design/items/tidy_junctions.h"
+#include "design/ratsnest/nodes.h"
+#include "design/ratsnest/spanning.h"
+
+namespace kavit {
+
+namespace {
+
+std::vector<ratsnest_link_t> missingLinks(const ratsnest_t& ratsnest) {
+  std::vector<int> nodes(ratsnest.nodes.size());
+  std::iota(nodes.begin(), nodes.end(), 0);
+  joined_nodes_t joined(ratsnest);
+  return spanNodes(ratsnest, nodes, ratsnest.size() - 1, joined);
+}
+
+// Deletes the connections that no link asks for. Returns the links that still need one.
+std::vector<ratsnest_link_t> keepWantedConnections(design_t& design, ratsnest_t& ratsnest,
+                                                   std::vector<ratsnest_link_t> links) {
+  const auto ends = [](ratsnest_link_t link) { return std::minmax({link.a, link.b}); };
+  const auto byEnds = [&](ratsnest_link_t a, ratsnest_link_t b) { return ends(a) < ends(b); };
+  std::vector<ratsnest_link_t> wanted = links;
+  std::ranges::sort(wanted, byEnds);
+  std::vector<bool> met(wanted.size());
+  std::erase_if(ratsnest.connections, [&](const open_connection_t& connection) {
+    const auto found = std::ranges::lower_bound(wanted, connection.link, byEnds);
+    const auto place = static_cast<size_t>(found - wanted.begin());
+    if (found != wanted.end() && !byEnds(connection.link, *found) && !met[place]) {
+      met[place] = true;
+      return false;
+    }
+    removeAndDeleteItem(design, connection.item);
+    return true;
+  });
+  std::erase_if(links, [&](ratsnest_link_t link) {
+    return met[static_cast<size_t>(std::ranges::lower_bound(wanted, link, byEnds) - wanted.begin())];
+  });
+  return links;
+}
+
+// The item where a connection ends; on a copper area a junction is made for it.
+item_t& terminalAt(design_t& design, ratsnest_node_t& node) {
+  if (!isPointItem(node.item->kind)) {
+    item_t& area = *node.item;
+    node.item = createJunction(design, area.group, node.position, area.layers.low);
+    linkItems(area, *node.item);
+    addItemToDesign(design, *node.item);
+  }
+  return *node.item;
+}
+
+void makeConnections(design_t& design, ratsnest_t& ratsnest, const std::vector<ratsnest_link_t>& links) {
+  // Each link joins two trees of contacts, and the smaller one is turned round to hang from the other.
+  joined_nodes_t trees(ratsnest);
+  for (const open_connection_t& kept : ratsnest.connections) trees.join(kept.link.a, kept.link.b);
+  for (ratsnest_link_t link : links) {
+    if (trees.sizeAt(link.a) < trees.sizeAt(link.b)) std::swap(link.a, link.b);
+    trees.join(link.a, link.b);
+    item_t &from = terminalAt(design, ratsnest[link.a]), &to = terminalAt(design, ratsnest[link.b]);
+    rerootAtItem(design, to);
+    addItemToDesign(design, *createConnectionItem(design, &from, &to));
+  }
+}
+
+void recompute(design_t& design, ratsnest_mode_t mode, net_t& net) {
+  if (!net.groups) return;
+  if (net.groups->next) MINCON(design, mode, net);
+  item_t* root = net.groups->root;
+  if (!root) return;
+  rerootAtItem(design, *root);
+  net.root = root;
+}
+
+}  // namespace
+
+void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net) {
+  const deferred_delete_t deferred(design);
+  ratsnest_t ratsnest = readNet(design, net, mode);
+  if (ratsnest.nodes.empty()) return;
+  const std::vector<ratsnest_link_t> links = missingLinks(ratsnest);
+  makeConnections(design, ratsnest, keepWantedConnections(design, ratsnest, links));
+  // Junctions that only an old connection needed go.
+  for (const ratsnest_node_t& node : ratsnest.nodes)
+    if (node.item->kind == item_kind_t::junction) tidyJunction(design, *node.item, false);
+}
+
+void refreshNetConnections(design_t& design, net_t& net) {
+  recompute(design, ratsnest_mode_t::minimum, net);
+  net.connectionsStale = false;
+}
+
+void reconnectNetConnections(design_t& design, net_t& net) {
+  recompute(design, ratsnest_mode_t::reconnect, net);
+}
+
+}  // namespace kavit
