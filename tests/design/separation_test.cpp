@@ -1,12 +1,12 @@
 #include "design/items/separation.h"
 
-#include <deque>
 #include <gtest/gtest.h>
 #include <random>
 
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/touching_items.h"
+#include "design/records/create_areas.h"
 
 #include "board_fixture.h"
 
@@ -21,24 +21,6 @@ outline_t rectangle(const box_t& box) {
 area_item_t& areaOf(board_fixture_t& board, net_t& net, const shape_list_t& outlines,
                     const shape_list_t& holes) {
   return *createShapeOnLayers(board.design, item_kind_t::copper, net.groups, {1, 1}, outlines, holes);
-}
-
-// A routing area as the loader makes it: a record for each edge, and the rectangles outside.
-area_item_t& routingArea(board_fixture_t& board, const box_t& box, std::deque<pad_shape_t>& edges) {
-  design_t& design = board.design;
-  area_item_t& area = *design.store.add(std::make_unique<area_item_t>(item_kind_t::routing_area));
-  area.group = design.unassignedNet->groups;
-  area.layers = design.layers.range();
-  area.box = box;
-  area.outline = {rectangle(box)};
-  const box_t outside[] = {{{MINCOORD, MINCOORD}, {box.ll.x, MAXCOORD}},
-                           {{box.ur.x, MINCOORD}, {MAXCOORD, MAXCOORD}}};
-  for (const box_t& part : outside) addLayerPart(design, area, nullptr, part, area.layers, true);
-  for (const edge_t& edge : area.outline.front()) {
-    edges.push_back({.layers = area.layers, .outline = {edge}, .box = edgeBoundingBox(edge)});
-    newPadPart(design, area, edges.back().box, area.layers, &edges.back(), true, fix_state_t::fixed);
-  }
-  return area;
 }
 
 TEST(Separation, TracksKeepTheirWidthsApart) {
@@ -137,8 +119,13 @@ TEST(Separation, TheQuickAnswerIsThatOfTheFullMeasurement) {
   std::mt19937 random(3);
   const auto upTo = [&](int limit) { return static_cast<coord_t>(random() % static_cast<unsigned>(limit)); };
   board_fixture_t board("XYU");
-  std::deque<pad_shape_t> edges;
-  std::vector<item_t*> items{&routingArea(board, {{300, 300}, {2700, 2700}}, edges)};
+  board.design.description.boardOutline = {{rectangle({{300, 300}, {2700, 2700}})}, {}};
+  createAreaItems(board.design);
+  std::vector<item_t*> items;
+  board.design.tree.visit(WHOLE_RANGE, {1, 3}, [&](item_part_t& part) {
+    items = {part.item};
+    return true;
+  });
   for (int i = 0; i < 400; ++i) {
     net_t& net = board.net(i % 2 ? "A" : "B");
     const point_t from{upTo(3000), upTo(3000)}, to{from.x + upTo(600) - 300, from.y + upTo(600) - 300};
@@ -185,12 +172,10 @@ TEST(RoutingArea, HoldsWhatLiesWithinItOnActiveLayers) {
   board_fixture_t board;
   design_t& design = board.design;
   net_t& net = board.net("A");
-  std::deque<pad_shape_t> edges;
-  area_item_t& left = routingArea(board, {{0, 0}, {1000, 1000}}, edges);
-  area_item_t& right = routingArea(board, {{1000, 0}, {2000, 1000}}, edges);
-  left.name = "left";
-  right.name = "right";
-  design.routingAreas = {&left, &right};
+  design.description.routingAreas = {{"right", false, {rectangle({{1000, 0}, {2000, 1000}})}, {}},
+                                     {"left", false, {rectangle({{0, 0}, {1000, 1000}})}, {}}};
+  createAreaItems(design);
+  area_item_t &left = *design.routingAreas.front(), &right = *design.routingAreas.back();
   item_t& inside = board.track(net, {200, 500}, {800, 500});
   item_t& across = board.track(net, {800, 500}, {1200, 500});
   EXPECT_TRUE(itemInRoutingArea(design, across)) << "no area is current";

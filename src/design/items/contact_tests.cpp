@@ -9,6 +9,7 @@
 #include "design/items/contacts.h"
 #include "design/items/create_item.h"
 #include "design/items/delete_item.h"
+#include "design/items/groups.h"
 #include "design/items/item_geometry.h"
 #include "design/items/separation.h"
 #include "geometry/nearest_point.h"
@@ -147,12 +148,9 @@ item_t* splitTrackAt(design_t& design, item_t& track, point_t point) {
   item_t* junction = createJunction(design, track.group, point, layer);
 
   item_t* top = first ? first : junction;
-  group_t* group = track.group;
-  const bool groupRoot = group && group->root == &track, netRoot = group && group->net->root == &track;
+  handOverRoots(track, top);
   detachAllContacts(track);
   deleteItem(design, &track);
-  if (groupRoot) group->root = top;
-  if (netRoot) group->net->root = top;
 
   if (before) linkItems(*before, *top);
   if (first) linkItems(*first, *junction);

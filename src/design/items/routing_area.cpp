@@ -6,6 +6,7 @@
 #include "design/items/board.h"
 #include "design/items/contact_tests.h"
 #include "design/items/separation.h"
+#include "geometry/shape.h"
 
 namespace kavit {
 
@@ -16,8 +17,8 @@ bool boxInside(const box_t& inner, const box_t& outer) {
 }
 
 // The area's own records without an edge are rectangles that lie outside it, the same ones on every layer.
-bool insideOutline(const design_t& design, item_t& item, item_t& area) {
-  if (!boxInside(item.box, area.box)) return false;
+bool insideOutline(const design_t& design, item_t& item, area_item_t& area) {
+  if (!boxInside(item.box, outlinesBox(area.outline))) return false;
   for (const item_part_t* part : area.parts) {
     if (!part->selfContained || part->ownsShape || !part->layers.contains(design.layers.first)) continue;
     if (boxInside(item.box, part->box)) return false;
