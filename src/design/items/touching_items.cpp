@@ -69,7 +69,9 @@ bool forEachTouching(design_t& design, item_t& item, Visitor&& visit) {
   const bool allLayers = item.kind == item_kind_t::via && !design.rules.stackedVias;
   return design.tree.visit(region, allLayers ? design.layers.range() : item.layers, [&](item_part_t& part) {
     item_t& other = *part.item;
-    if (&other == &item || !overlapStrictly(part.box, region) || !itemsInteract(item, other)) return false;
+    // Records that are not drawn only tell the router where a shape lies.
+    if (!part.displayUnit || &other == &item || !itemsInteract(item, other)) return false;
+    if (!overlapStrictly(part.box, region)) return false;
     if (isTrack(other.kind) && !trackBackoff(other)) return false;
     return crowds(design, item, other) && visit(other);
   });
