@@ -66,10 +66,7 @@ void transferContacts(item_t& from, item_t& to) {
   for (int place = 0; place < from.end.size(); ++place) to.end.push(from.end.atPlace(place));
   from.start.clear();
   from.end.clear();
-
-  if (!from.group) return;
-  if (from.group->root == &from) from.group->root = &to;
-  if (from.group->net && from.group->net->root == &from) from.group->net->root = &to;
+  handOverRoots(from, &to);
 }
 
 void insertBetween(item_t& item, item_t& a, item_t& b) {
