@@ -1,5 +1,6 @@
 // Vias, bond pads and tracks from the records of a design or delta file.
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 
 #include "design/design.h"
@@ -52,16 +53,33 @@ void createBondPadItems(design_t& design, const std::vector<rif_via_rec_t>& reco
 
 namespace {
 
-// The point items of a net, from left to right.
-using net_points_t = std::vector<const item_t*>;
+// The point items of a net from left to right and from bottom to top.
+struct net_points_t {
+  struct entry_t {
+    point_t at;
+    const item_t* item;
+  };
+  std::vector<entry_t> byX, byY;
 
-net_points_t pointsOf(const net_t& net) {
-  net_points_t points;
-  for (const item_t* item : itemsOf(net))
-    if (isPointItem(item->kind)) points.push_back(item);
-  std::ranges::stable_sort(points, {}, [](const item_t* item) { return referencePoint(*item).x; });
-  return points;
-}
+  explicit net_points_t(const net_t& net) {
+    for (const item_t* item : itemsOf(net))
+      if (isPointItem(item->kind)) byX.push_back({referencePoint(*item), item});
+    byY = byX;
+    std::ranges::stable_sort(byX, {}, [](const entry_t& entry) { return entry.at.x; });
+    std::ranges::stable_sort(byY, {}, [](const entry_t& entry) { return entry.at.y; });
+  }
+
+  // All that lie in the box, and some more.
+  std::span<const entry_t> near(const box_t& box) const {
+    const auto range = [](const std::vector<entry_t>& entries, coord_t low, coord_t high, auto&& coordinate) {
+      const auto first = std::ranges::lower_bound(entries, low, {}, coordinate);
+      return std::span(first, std::ranges::upper_bound(first, entries.end(), high, {}, coordinate));
+    };
+    return box.ur.x - box.ll.x < box.ur.y - box.ll.y
+               ? range(byX, box.ll.x, box.ur.x, [](const entry_t& entry) { return entry.at.x; })
+               : range(byY, box.ll.y, box.ur.y, [](const entry_t& entry) { return entry.at.y; });
+  }
+};
 
 // Where the edge passes one of the points on the layer, in the order of the edge.
 std::vector<point_t> pointsPassed(const design_t& design, const net_points_t& points, const edge_t& edge,
@@ -69,15 +87,10 @@ std::vector<point_t> pointsPassed(const design_t& design, const net_points_t& po
   std::vector<point_t> passed;
   if (edge.isCircle()) return passed;
   const box_t box = edgeBoundingBox(edge);
-  for (auto at = std::ranges::lower_bound(points, box.ll.x, {},
-                                          [](const item_t* item) { return referencePoint(*item).x; });
-       at != points.end(); ++at) {
-    const point_t point = referencePoint(**at);
-    if (point.x > box.ur.x) break;
-    if (point != edge.start && point != edge.end && pointInBox(point, box) && pointOnEdge(point, edge) &&
-        itemPresentOnLayer(design, **at, layer))
-      passed.push_back(point);
-  }
+  for (const auto& [at, item] : points.near(box))
+    if (at != edge.start && at != edge.end && pointInBox(at, box) && pointOnEdge(at, edge) &&
+        itemPresentOnLayer(design, *item, layer))
+      passed.push_back(at);
   std::ranges::sort(passed, {}, [&](point_t point) {
     return std::pair(std::abs(setSegmentEnd(edge, false, point).blg), squaredDistance(edge.start, point));
   });
@@ -108,10 +121,8 @@ void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& reco
   std::unordered_map<const net_t*, net_points_t> points;
   for (const rif_route_rec_t& record : records) {
     net_t& net = *record.net.target;
-    const auto [found, isNew] = points.try_emplace(&net);
-    if (isNew) found->second = pointsOf(net);
-    for (const rif_route_seg_t& segment : record.segments)
-      createRouteTracks(design, net, segment, found->second);
+    const net_points_t& netPoints = points.try_emplace(&net, net).first->second;
+    for (const rif_route_seg_t& segment : record.segments) createRouteTracks(design, net, segment, netPoints);
   }
 }
 

@@ -1,0 +1,300 @@
+#include "design/records/component_move.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/edit_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
+#include "design/records/component_pads.h"
+#include "design/records/pad_shapes.h"
+#include "geometry/coordinate.h"
+#include "geometry/placement_rotation.h"
+#include "runtime/message_catalogue.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+std::vector<pad_item_t*> padsOf(const component_t& component) {
+  std::vector<pad_item_t*> pads;
+  for (const component_pin_t& pin : component.pins)
+    if (pin.pad) pads.push_back(pin.pad);
+  for (pad_item_t* pad : component.bondPads)
+    if (pad) pads.push_back(pad);
+  return pads;
+}
+
+item_t* otherEnd(const item_t& track, const item_t& from) {
+  return (contactSide(track, from) == AT_START ? track.end : track.start).first();
+}
+
+}  // namespace
+
+// --- What moves ---
+
+component_move_t::component_move_t(design_t& design, component_t& component, bool withRouting)
+    : design_(design), component_(component), items_(design) {
+  component.modified = true;
+  for (design_events_t* listener : design.listeners) listener->componentChanging(component);
+
+  const std::vector<pad_item_t*> pads = padsOf(component);
+  for (item_t* area : component.areas) items_.add(*area);
+  for (pad_item_t* pad : pads) items_.add(*pad);
+  for (pad_item_t* pad : pads) {
+    net_t& net = *pad->net();
+    if (!hasWireBondTrack(design, *pad) && (!withRouting || net.isUnassigned())) continue;
+    net.modified = true;
+    for (design_events_t* listener : design.listeners) listener->netChanging(net);
+    takeWireBonds(*pad);
+    if (withRouting && !net.isUnassigned()) takeRouting(*pad);
+  }
+
+  items_.cutLoose();
+  for (item_t* wire : wireBonds_) removeItemFromDesign(design, *wire);
+}
+
+component_move_t::~component_move_t() {
+  for (item_t* wire : wireBonds_) addItemToDesign(design_, *wire);
+  items_.putBack();
+}
+
+// Bond pads of no component go with the wire.
+void component_move_t::takeWireBonds(const item_t& pad) {
+  for (item_t* wire : listContacts(pad)) {
+    if (!isWireBond(design_, *wire)) continue;
+    if (std::ranges::find(wireBonds_, wire) == wireBonds_.end()) wireBonds_.push_back(wire);
+    item_t* end = otherEnd(*wire, pad);
+    if (end && end->kind == item_kind_t::bond_pad && !asPad(*end).component) items_.add(*end);
+  }
+}
+
+void component_move_t::takeRouting(const item_t& pad) {
+  std::vector<item_t*> tracks;
+  for (item_t* first : listContacts(pad)) {
+    const item_t* from = &pad;
+    for (item_t* item = first; item && !items_.contains(*item);) {
+      const bool loose = item->fixState == fix_state_t::unfixed && !isWireBond(design_, *item);
+      const bool isTrackItem = isTrack(item->kind);
+      if (item->kind != item_kind_t::junction && !(loose && (isTrackItem || item->kind == item_kind_t::via)))
+        break;
+      items_.add(*item);
+      if (!isTrackItem) break;
+      tracks.push_back(item);
+      item_t* next = otherEnd(*item, *from);
+      from = item;
+      item = next;
+    }
+  }
+  // Where the run ends on something that stays, it ends on a junction of its own.
+  for (item_t* track : tracks)
+    for (const contact_side_t side : {AT_START, AT_END}) {
+      item_t* end = (side == AT_START ? track->start : track->end).first();
+      if (end && !items_.contains(*end)) items_.add(*insertJunctionBetween(design_, *track, *end));
+    }
+}
+
+box_t component_move_t::extent() const {
+  box_t box;
+  for (const auto* items : {&items_.list(), &wireBonds_})
+    for (const item_t* item : *items) extendBoxByBox(item->box, box);
+  return box;
+}
+
+// --- Changes ---
+
+void component_move_t::moveTo(point_t position) {
+  rif_component_rec_t& record = *component_.record;
+  const point_t by = pointDelta({record.x, record.y}, position);
+  for (item_t* item : items_.list()) translateItem(design_, *item, by.x, by.y, true);
+  record.x = position.x;
+  record.y = position.y;
+  snapWireBonds();
+}
+
+void component_move_t::turnTo(float angle) {
+  const float by = angle - component_.record->rotation;
+  component_.record->rotation = angle;
+  replaceItems(true);
+  turnCompanions(componentMirrored(component_) ? -by : by);
+  snapWireBonds();
+}
+
+// What moves along without being part of the component.
+void component_move_t::turnCompanions(float angle) {
+  const point_t centre{component_.record->x, component_.record->y};
+  for (item_t* item : std::vector<item_t*>(items_.list())) {
+    if (isArea(item->kind) || (isPadKind(item->kind) && asPad(*item).component)) continue;
+    if (isTrack(item->kind)) {
+      const edge_t& edge = asTrack(*item).edge;
+      setTrackEnds(design_, *item, rotatePoint(edge.start, centre, angle),
+                   rotatePoint(edge.end, centre, angle));
+      continue;
+    }
+    const point_t position = rotatePoint(referencePoint(*item), centre, angle);
+    if (item->kind == item_kind_t::bond_pad) {
+      const pad_item_t& pad = asPad(*item);
+      items_.replace(*item, *createPadItem(design_, pad.group, pad.definition, position, nullptr, 0,
+                                           pad.angle + angle, pad.layers, pad.fixState));
+    } else {
+      moveItemToPoint(design_, *item, position);
+    }
+  }
+}
+
+void component_move_t::snapWireBonds() {
+  for (item_t* wire : wireBonds_) snapTrackToContacts(design_, *wire);
+}
+
+void component_move_t::replaceItem(item_t* old, item_t* replacement) {
+  if (old && replacement)
+    items_.replace(*old, *replacement);
+  else if (old)
+    items_.dropTerminal(*old);
+  else if (replacement)
+    items_.addTerminal(*replacement);
+}
+
+// Builds pads and areas again as the record says.
+bool component_move_t::replaceItems(bool mayLosePads) {
+  const component_pads_t created = createComponentPads(design_, component_);
+  if (!mayLosePads)
+    for (size_t i = 0; i < created.pads.size(); ++i) {
+      const pad_item_t* old = component_.pins[i].pad;
+      if (!old || created.pads[i] || old->net()->isUnassigned()) continue;
+      for (const auto* pads : {&created.pads, &created.bondPads})
+        for (pad_item_t* pad : *pads) deleteItem(design_, pad);
+      return false;
+    }
+
+  for (size_t i = 0; i < created.pads.size(); ++i) {
+    pad_item_t* old = component_.pins[i].pad;
+    setPinPad(component_.pins[i], created.pads[i]);
+    replaceItem(old, created.pads[i]);
+  }
+  const size_t bondPads = std::max(component_.bondPads.size(), created.bondPads.size());
+  component_.bondPads.resize(bondPads);
+  for (size_t i = 0; i < bondPads; ++i)
+    replaceItem(component_.bondPads[i], i < created.bondPads.size() ? created.bondPads[i] : nullptr);
+  component_.bondPads = created.bondPads;
+
+  const std::vector<item_t*> areas = createComponentAreas(design_, component_);
+  for (size_t i = 0; i < std::max(areas.size(), component_.areas.size()); ++i)
+    replaceItem(i < component_.areas.size() ? component_.areas[i] : nullptr,
+                i < areas.size() ? areas[i] : nullptr);
+  component_.areas = areas;
+  return true;
+}
+
+void component_move_t::followRecord() {
+  resolveComponentPackage(component_);
+  replaceItems(true);
+  snapWireBonds();
+}
+
+// --- The other side ---
+
+namespace {
+
+bool isOnSecondSide(const design_t& design, const item_t& wire) {
+  return design.layers.lowerBond.contains(wire.layers.low);
+}
+
+// The wire-bond layer that lies as far from the other side of the board; 0 when there is none.
+layer_t bondLayerOpposite(const layer_table_t& layers, int layer) {
+  const int opposite = layers.first + layers.last - layer;
+  return layers[opposite].isBond() ? static_cast<layer_t>(opposite) : layer_t{0};
+}
+
+// Packages may have other pads on the second side.
+std::string alternateOnSide(const design_t& design, const component_t& component, int side) {
+  const std::string& alternate = component.record->alternate;
+  const rif_side_pair_t* pair =
+      side != 0 ? findSidePairByFirst(design, alternate) : findSidePairBySecond(design, alternate);
+  if (!pair) return alternate;
+  const std::string& other = side != 0 ? pair->second : pair->first;
+  return findPackageAlternate(component, other) ? other : alternate;
+}
+
+}  // namespace
+
+bool component_move_t::wireBondsFit(int side) const {
+  return std::ranges::all_of(wireBonds_, [&](const item_t* wire) {
+    if (isOnSecondSide(design_, *wire) == (side != 0)) return true;
+    const layer_t layer = bondLayerOpposite(design_.layers, wire->layers.low);
+    if (layer == 0) return false;
+    return std::ranges::all_of(listContacts(*wire), [&](const item_t* end) {
+      return end->kind != item_kind_t::bond_pad ||
+             padstackOnLayer(design_, *asPad(*end).definition, componentSide(component_), layer);
+    });
+  });
+}
+
+bool component_move_t::putOnSide(int side) {
+  rif_component_rec_t& record = *component_.record;
+  const auto belongsToNet = [](const item_t* area) { return !area->net()->isUnassigned(); };
+  if (std::ranges::any_of(component_.areas, belongsToNet)) return false;
+  const int oldSide = record.side;
+  const std::string oldAlternate = record.alternate;
+  record.alternate = alternateOnSide(design_, component_, side);
+  record.side = side;
+  resolveComponentPackage(component_);
+
+  const bool wiresFit = wireBondsFit(side);
+  if (!wiresFit || !replaceItems(false)) {
+    record.side = oldSide;
+    record.alternate = oldAlternate;
+    resolveComponentPackage(component_);
+    if (wiresFit)
+      userInterface().showMessage(
+          9250000, MIOplug(MIOgetMessage(9250000,
+                                         "Component %s may not be swapped: one or more connected pads has no "
+                                         "definition on the swapped layer."),
+                           {component_.name()}));
+    return false;
+  }
+  for (item_t* wire : wireBonds_) {
+    if (isOnSecondSide(design_, *wire) == (side != 0)) continue;
+    const layer_t layer = bondLayerOpposite(design_.layers, wire->layers.low);
+    wire->layers = {layer, layer};
+    for (item_part_t* part : wire->parts) part->layers = wire->layers;
+  }
+  snapWireBonds();
+  return true;
+}
+
+// --- For tools and delta files ---
+
+void moveComponentTo(design_t& design, component_t& component, point_t position) {
+  component_move_t(design, component, true).moveTo(position);
+}
+
+bool rotateComponent(design_t& design, component_t& component, float angle, const move_check_t& isClear) {
+  const float before = component.record->rotation;
+  component_move_t move(design, component, false);
+  move.turnTo(angle);
+  if (!isClear || isClear(move)) return true;
+  move.turnTo(before);
+  return false;
+}
+
+bool setComponentSide(design_t& design, component_t& component, int side, const move_check_t& isClear) {
+  const int before = component.record->side;
+  if (side == before) return true;
+  component_move_t move(design, component, false);
+  if (!move.putOnSide(side)) return false;
+  if (!isClear || isClear(move)) return true;
+  move.putOnSide(before);
+  return false;
+}
+
+void applyComponentSide(design_t& design, component_t& component) {
+  component_move_t(design, component, false).followRecord();
+}
+
+}  // namespace kavit

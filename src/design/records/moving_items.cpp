@@ -1,0 +1,184 @@
+#include "design/records/moving_items.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contact_tests.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/groups.h"
+#include "design/items/insert_path.h"
+#include "design/items/item_geometry.h"
+#include "design/items/reroot.h"
+#include "design/items/tidy_junctions.h"
+#include "design/items/unroute.h"
+
+namespace kavit {
+
+bool isWireBond(const design_t& design, const item_t& item) {
+  return isTrack(item.kind) && design.layers[item.layers.low].isBond();
+}
+
+namespace {
+
+bool belongsToNet(const item_t& item) {
+  return item.net() && !item.net()->isUnassigned();
+}
+
+void updateConnections(design_t& design, const item_t& item) {
+  for (item_t* other : listContacts(item))
+    if (other->kind == item_kind_t::connection) updateTrackBounds(design, *other);
+}
+
+}  // namespace
+
+void moving_items_t::add(item_t& item) {
+  if (members_.insert(&item).second) list_.push_back(&item);
+}
+
+// --- Leaving ---
+
+bool moving_items_t::staysBehind(const item_t& item) const {
+  return item.kind != item_kind_t::connection && !contains(item) && !isWireBond(design_, item);
+}
+
+void moving_items_t::cutLoose() {
+  const deferred_delete_t deferred(design_);
+  for (size_t i = 0; i < list_.size(); ++i) {  // areas add the junctions that they keep
+    item_t& item = *list_[i];
+    removeItemFromDesign(design_, item);
+    if (!belongsToNet(item)) continue;
+    if (isPointItem(item.kind))
+      cutPointLoose(item);
+    else if (isCopperArea(item.kind))
+      cutAreaLoose(item);
+  }
+}
+
+// What met at the point goes on meeting there, as far as it shares a layer.
+void moving_items_t::cutPointLoose(item_t& point) {
+  rerootAtItem(design_, point);
+  const auto findStaying = [&]() -> item_t* {
+    for (item_t* other : point.end)
+      if (staysBehind(*other)) return other;
+    return nullptr;
+  };
+  while (item_t* neighbour = findStaying()) {
+    item_t* end = ensureJunction(design_, point, *neighbour);
+    for (item_t* other : listContacts(point))
+      if (other != end && staysBehind(*other) && layerSpansOverlap(*other, *end))
+        replaceContact(*other, point, *end);
+    if (item_t* connection = insertIntoConnection(design_, point, *end))
+      addItemToDesign(design_, *connection);
+  }
+}
+
+void moving_items_t::cutAreaLoose(item_t& area) {
+  rerootAtItem(design_, area);
+  for (item_t* other : listContacts(area)) {
+    if (!staysBehind(*other)) continue;
+    // A junction where only connections start belongs to the area.
+    const contact_counts_t counts = countContacts(*other);
+    if (other->kind == item_kind_t::junction && counts.connections == counts.total() - 1) {
+      add(*other);
+      continue;
+    }
+    item_t* own = insertJunctionBetween(design_, area, *other);
+    add(*own);
+    if (item_t* connection = insertIntoConnection(design_, *own, *other))
+      addItemToDesign(design_, *connection);
+  }
+}
+
+// --- Arriving ---
+
+void moving_items_t::putBack() {
+  for (item_t* item : list_) addItemToDesign(design_, *item);
+  const deferred_delete_t deferred(design_);
+  for (item_t* item : list_) {
+    if (isDeleted(*item) || !belongsToNet(*item)) continue;
+    std::vector<item_t*> points{item};
+    if (!isPointItem(item->kind)) {
+      points = listContacts(*item);
+      std::erase_if(points, [](const item_t* other) { return other->kind != item_kind_t::junction; });
+    }
+    for (item_t* point : points) {
+      if (isDeleted(*point)) continue;
+      rejoin(*point);
+      tidyAroundItem(design_, point);
+    }
+  }
+}
+
+namespace {
+
+// What a connection from the item leads to: a point item, or the area that a junction there lies on.
+item_t* farEnd(const item_t& connection, const item_t& item) {
+  item_t* end = (connection.start.contains(&item) ? connection.end : connection.start).first();
+  if (!end || end->kind != item_kind_t::junction || end->start.size() + end->end.size() != 2) return end;
+  for (item_t* other : listContacts(*end))
+    if (isCopperArea(other->kind)) return other;
+  return end;
+}
+
+}  // namespace
+
+void moving_items_t::rejoin(item_t& item) {
+  const auto findTouched = [&]() -> item_t* {
+    for (const item_t* other : listContacts(item)) {
+      if (other->kind != item_kind_t::connection) continue;
+      item_t* end = farEnd(*other, item);
+      if (end && end != &item && itemsConnected(design_, item, *end)) return end;
+    }
+    return nullptr;
+  };
+  while (item_t* touched = isDeleted(item) ? nullptr : findTouched()) {
+    const point_t at = referencePoint(item);
+    std::vector<item_t*> path;
+    insertPathItems(design_, item, *touched, at, at, path);
+    if (touched->kind == item_kind_t::junction) tidyJunction(design_, *touched, false);
+  }
+}
+
+// --- Other items in their place ---
+
+void moving_items_t::replace(item_t& old, item_t& replacement) {
+  const deferred_delete_t deferred(design_);
+  replacement.group = old.group;
+  transferContacts(old, replacement);
+  updateConnections(design_, replacement);
+  std::ranges::replace(list_, &old, &replacement);
+  members_.erase(&old);
+  members_.insert(&replacement);
+  deleteItem(design_, &old);
+  forwardDeletedItems(design_, old, replacement);
+}
+
+void moving_items_t::addTerminal(item_t& item) {
+  add(item);
+  if (!belongsToNet(item)) return;
+  net_t& net = *item.net();
+  item.group = newGroup(net);
+  item.group->root = &item;
+  if (!net.root) {
+    net.root = &item;
+    return;
+  }
+  rerootNetAtTerminal(design_, net);
+  addItemToDesign(design_, *createConnectionItem(design_, net.root, &item));
+}
+
+void moving_items_t::dropTerminal(item_t& item) {
+  const deferred_delete_t deferred(design_);
+  std::erase(list_, &item);
+  members_.erase(&item);
+  if (belongsToNet(item)) {
+    removeJunctionFromGroup(design_, item);
+    if (item.group->root == &item) freeGroup(std::exchange(item.group, nullptr));
+  }
+  removeAndDeleteItem(design_, &item);
+}
+
+}  // namespace kavit

@@ -1,0 +1,193 @@
+#include "design/records/component_move.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+#include "design/items/delete_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/ratsnest/connections.h"
+#include "design/records/component.h"
+#include "runtime/user_interface.h"
+
+#include "loaded_design.h"
+#include "net_faults.h"
+
+namespace kavit {
+namespace {
+
+// Three parts in a row with two pins each. The net A joins all left pins on the first layer, B the right ones
+// of the first two through vias and the second layer.
+const std::string ROUTED =
+    boardText() +
+    ".net \"A\" U S 100 V \"V\" .net \"B\" U S 100 V \"V\" "
+    ".pad \"V\" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766 "
+    ".pad \"P\" 0 1 1 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766 "
+    ".pad \"TOP\" 0 1 1 1 -300 0 300 0 32766 S "
+    ".sym \"S\" 2 \"a\" -5000 0 5000 0 U trn 1 1 4 0 0 900 0 0 900 0 900 500 0 900 500 0 500 0 0 500 0 0 0 "
+    ".pak \"K\" \"S\" 2 \"a\" \"P\" 15 \"P\" 15 .pak \"L\" \"S\" 2 \"a\" \"TOP\" 15 \"P\" 15 "
+    ".par \"T\" \"K\" 0 .par \"O\" \"L\" 0 "
+    ".com \"U1\" \"T\" \"a\" 100000 100000 0 0 .com \"U2\" \"T\" \"a\" 200000 100000 0 0 "
+    ".com \"U3\" \"O\" \"a\" 300000 100000 0 0 "
+    ".con \"A\" \"U1\" 1 \"U2\" 1 \"U3\" 1 .con \"B\" \"U1\" 2 \"U2\" 2 "
+    ".via \"B\" \"V\" 105000 120000 1 2 U .via \"B\" \"V\" 205000 120000 1 2 U "
+    ".rou \"A\" 1 100 U 95000 100000 95000 80000 1 100 U 95000 80000 195000 80000 "
+    "1 100 U 195000 80000 195000 100000 1 100 U 195000 80000 295000 80000 1 100 U 295000 80000 295000 100000 "
+    ".rou \"B\" 1 100 U 105000 100000 105000 120000 2 100 U 105000 120000 205000 120000 "
+    "1 100 U 205000 120000 205000 100000 ";
+
+struct component_move_test_t : testing::Test {
+  std::unique_ptr<design_t> design;
+
+  void load(loose_letter_t looseLetter = loose_letter_t::unfixed) {
+    design = loadText(ROUTED, looseLetter);
+    for (const auto& net : design->nets) refreshNetConnections(*design, *net);
+  }
+  component_t& component(std::string_view name) { return *findComponent(*design, name); }
+  std::string faults() {
+    std::string text;
+    for (const auto& net : design->nets) {
+      text += netFaults(*net);
+      size_t groups = 0;
+      for (const group_t* group = net->groups; group; group = group->next) ++groups;
+      if (groups != net->connections.size() + 1)
+        text +=
+            std::to_string(groups) + " groups, " + std::to_string(net->connections.size()) + " connections\n";
+      for (const item_t* item : itemsOf(*net))
+        if (!item->indexed && item->kind != item_kind_t::junction) text += "an item is not on the board\n";
+    }
+    design->tree.check();
+    return text;
+  }
+  size_t connections(std::string_view net) { return findNet(*design, net)->connections.size(); }
+  // Of the tracks of a net, in any order.
+  std::multiset<std::tuple<int, int, int, int>> tracks(std::string_view net) {
+    std::multiset<std::tuple<int, int, int, int>> found;
+    for (const item_t* item : itemsOf(*findNet(*design, net)))
+      if (isTrack(item->kind)) found.emplace(item->box.ll.x, item->box.ll.y, item->box.ur.x, item->box.ur.y);
+    return found;
+  }
+};
+
+TEST_F(component_move_test_t, RoutingThatStaysIsJoinedByConnectionsUntilThePadsReturn) {
+  load(loose_letter_t::preroute);  // routing that was there before does not move along
+  const auto tracksA = tracks("A"), tracksB = tracks("B");
+  ASSERT_EQ(connections("A") + connections("B"), 0u);
+  component_t& part = component("U2");
+
+  moveComponentTo(*design, part, {200000, 300000});
+  EXPECT_EQ(faults(), "");
+  EXPECT_EQ(part.pins[0].pad->position, (point_t{195000, 300000}));
+  EXPECT_EQ(part.areas.at(0)->box, (box_t{{200000, 300000}, {200900, 300500}}));
+  EXPECT_EQ(part.record->y, 300000);
+  EXPECT_EQ(connections("A"), 1u);
+  EXPECT_EQ(connections("B"), 1u);
+  EXPECT_EQ(tracks("A"), tracksA);
+
+  moveComponentTo(*design, part, {200000, 100000});
+  EXPECT_EQ(faults(), "");
+  EXPECT_EQ(connections("A") + connections("B"), 0u);
+  EXPECT_EQ(tracks("A"), tracksA);
+  EXPECT_EQ(tracks("B"), tracksB);
+}
+
+TEST_F(component_move_test_t, LooseRoutingMovesAlongToTheNextBranch) {
+  load();
+  moveComponentTo(*design, component("U1"), {100000, 105000});
+  EXPECT_EQ(faults(), "");
+  // From U1 to the branch below U2 everything moved, beyond it nothing; the via at U1 moved, the track behind
+  // it did not.
+  const auto tracksA = tracks("A"), tracksB = tracks("B");
+  EXPECT_TRUE(tracksA.count({94950, 84950, 195050, 85050}));
+  EXPECT_TRUE(tracksA.count({194950, 79950, 295050, 80050}));
+  EXPECT_TRUE(tracksB.count({104950, 104950, 105050, 125050}));
+  EXPECT_TRUE(tracksB.count({104950, 119950, 205050, 120050}));
+  EXPECT_EQ(connections("B"), 1u);
+}
+
+TEST_F(component_move_test_t, TurningAndFlippingTakePadsAndAreasAlong) {
+  load();
+  component_t& part = component("U2");
+  EXPECT_TRUE(rotateComponent(*design, part, 90));
+  EXPECT_EQ(faults(), "");
+  EXPECT_EQ(part.pins[0].pad->position, (point_t{200000, 95000}));
+  EXPECT_EQ(part.areas.at(0)->box, (box_t{{199500, 100000}, {200000, 100900}}));
+  EXPECT_EQ(connections("A"), 1u);
+
+  EXPECT_TRUE(setComponentSide(*design, part, 1));
+  EXPECT_EQ(faults(), "");
+  EXPECT_EQ(part.pins[1].pad->layers, spanOf(2, 2));
+  EXPECT_TRUE(part.areas.empty());
+
+  EXPECT_TRUE(rotateComponent(*design, part, 0));
+  EXPECT_TRUE(setComponentSide(*design, part, 0));
+  EXPECT_EQ(faults(), "");
+  EXPECT_EQ(connections("A") + connections("B"), 0u);
+}
+
+TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {
+  struct messages_t : user_interface_t {
+    std::string text;
+    void showMessage(int, std::string_view message) override { text = message; }
+  } messages;
+  const user_interface_scope_t scope(messages);
+  load();
+  size_t moved = 0;
+  const move_check_t notClear = [&](const component_move_t& move) {
+    moved = move.items().size();
+    for (const item_t* item : move.items()) EXPECT_FALSE(item->indexed);
+    return false;
+  };
+  EXPECT_FALSE(rotateComponent(*design, component("U1"), 45, notClear));
+  EXPECT_FALSE(setComponentSide(*design, component("U1"), 1, notClear));
+  EXPECT_EQ(moved, 2u);  // nothing but the pads: the keep-out exists on the first side only
+  EXPECT_EQ(messages.text, "");
+  EXPECT_FALSE(setComponentSide(*design, component("U3"), 1));  // its first pad has no copper there
+  EXPECT_NE(messages.text.find("U3"), std::string::npos);
+
+  EXPECT_EQ(faults(), "");
+  EXPECT_EQ(connections("A") + connections("B"), 0u);
+  for (const char* name : {"U1", "U3"}) {
+    EXPECT_EQ(component(name).record->rotation, 0);
+    EXPECT_EQ(component(name).record->side, 0);
+    EXPECT_EQ(component(name).areas.size(), 1u);
+  }
+}
+
+TEST_F(component_move_test_t, AReplacedRecordIsFollowed) {
+  load();
+  component_t& part = component("U3");
+  part.record->x = 400000;
+  part.record->rotation = 180;
+  part.record->side = 1;
+  applyComponentSide(*design, part);
+  EXPECT_EQ(faults(), "");
+  EXPECT_FALSE(part.pins[0].pad);
+  EXPECT_EQ(part.pins[1].pad->position, (point_t{405000, 100000}));
+  part.record->side = 0;
+  applyComponentSide(*design, part);
+  EXPECT_EQ(faults(), "");
+  EXPECT_EQ(part.pins[0].pad->position, (point_t{405000, 100000}));
+  EXPECT_EQ(connections("A"), 1u);
+}
+
+TEST_F(component_move_test_t, AnySequenceOfMovesKeepsNetsSound) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
+    load(seed % 2 ? loose_letter_t::unfixed : loose_letter_t::preroute);
+    std::mt19937 random(seed);
+    for (int step = 0; step < 40; ++step) {
+      component_t& part = *design->components[random() % 3];
+      const unsigned choice = random() % 4, place = random() % 4;
+      if (choice <= 1)
+        moveComponentTo(*design, part, {static_cast<coord_t>(place + 1) * 100000, 100000});
+      else if (choice == 2)
+        rotateComponent(*design, part, static_cast<float>(place * 90));
+      else
+        setComponentSide(*design, part, place % 2);
+      ASSERT_EQ(faults(), "") << "seed " << seed << ", step " << step << ", " << choice;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace kavit
