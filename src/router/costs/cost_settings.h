@@ -40,7 +40,7 @@ struct cost_settings_t {
   int pushReach = 10000;
   double stripObstacleCount = 3;
   int itemWeightBase = 100, itemWeightPerLayer = 10;
-  int targetTreeThreshold = 50, targetLimit = 10000, warmStartTargets = 10;
+  int targetTreeThreshold = 50, targetLimit = 10000;
   int mergeBatch = 16, mergeMargin = 10000, mergeFactor = 2;
   double layerFactorBase = 1, layerFactorFreeLayers = 2, layerFactorStep = 4;
   double viaRipupFactor = 2.0, preroute = 2.0;

@@ -184,8 +184,11 @@ search_node_t* pushSearchNode(router_t& router, search_node_t& candidate, bool u
   if (!unconditional && boundReached(router, 0, candidate.estimate)) return nullptr;
   stored_node_t* node = storeNode(router, candidate);
   if (!node) return nullptr;
-  node->tooShort = delayTooShort(router, *node);
   node->tooLong = delayTooLong(router, *node);
+  if (const bool tooShort = delayTooShort(router, *node); tooShort != node->tooShort) {
+    node->tooShort = tooShort;
+    router.store->open.update(*node);
+  }
   if (node->kind == node_kind_t::target) targetReached(router, *node);
   return node;
 }

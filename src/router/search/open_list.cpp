@@ -175,7 +175,7 @@ void open_list_t::merge() {
   place_t at = current_;
   for (const waiting_t& waiting : waiting_) {
     at = firstBehind(waiting, at);
-    at = insert(*waiting.node, at);
+    at = insert(waiting, at);
   }
   waiting_.clear();
 }
@@ -215,7 +215,7 @@ open_list_t::place_t open_list_t::firstBehind(const waiting_t& waiting, place_t 
 
 // The place of the node that `before` named, or behind the last one again. A node that enters in front of the
 // current one becomes the current one.
-open_list_t::place_t open_list_t::insert(stored_node_t& node, place_t before) {
+open_list_t::place_t open_list_t::insert(const waiting_t& waiting, place_t before) {
   const bool atEnd = !before.block;
   if (atEnd) {
     if (!last_ || last_->count == open_block_t::CAPACITY) addBlockBehind(last_);
@@ -232,11 +232,13 @@ open_list_t::place_t open_list_t::insert(stored_node_t& node, place_t before) {
       if (place->block == first && place->index >= HALF) *place = {second, place->index - HALF};
   }
   open_block_t& block = *before.block;
+  // Inside a block something behind the new node comes after it; at the end it may be the last one itself.
+  if (atEnd && (block.count == 0 || !precedes(waiting, block, lastOf(block))))
+    block.last = before.index;
+  else if (block.last >= before.index)
+    ++block.last;
   block.shift(before.index, 1);
-  block.set(before.index, node);
-  if (block.last >= before.index) ++block.last;
-  // Inside a block something behind the node comes after it; at the end it may be the last one itself.
-  if (atEnd) block.last = -1;
+  block.set(before.index, *waiting.node);
   return atEnd ? place_t{} : place_t{&block, before.index + 1};
 }
 
@@ -273,6 +275,7 @@ open_block_t* open_list_t::addBlockBehind(open_block_t* before) {
   open_block_t* block = spare_ ? std::exchange(spare_, spare_->next) : new open_block_t;
   block->count = 0;
   block->last = -1;
+  block->weightsNumber = weightsNumber_;
   block->previous = before;
   block->next = before ? before->next : first_;
   (block->next ? block->next->previous : last_) = block;

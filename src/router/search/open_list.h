@@ -83,7 +83,7 @@ class open_list_t {
   bool precedes(const waiting_t& waiting, const open_block_t& block, int index) const;
   int lastOf(open_block_t& block) const;
   place_t firstBehind(const waiting_t& waiting, place_t from) const;
-  place_t insert(stored_node_t& node, place_t before);
+  place_t insert(const waiting_t& waiting, place_t before);
   void unlink(stored_node_t& node);
   void step();
   open_block_t* addBlockBehind(open_block_t* block);
