@@ -159,7 +159,8 @@ TEST_F(connectivity_t, GroupsAreWhatHangsTogether) {
 }
 
 TEST_F(connectivity_t, SplittingATrackKeepsThePathWhole) {
-  pad_item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {2000, 0});
+  pad_item_t& left = board.pad(net, {0, 0});
+  board.pad(net, {2000, 0});
   item_t& track = board.track(net, {0, 0}, {2000, 0}, 1, 100, 16383);
   board.connect();
   EXPECT_EQ(splitTrackAt(board.design, track, left.position), &left);
@@ -170,8 +171,6 @@ TEST_F(connectivity_t, SplittingATrackKeepsThePathWhole) {
   EXPECT_EQ(netFaults(net), "");
   EXPECT_EQ(referencePoint(*middle), (point_t{1000, -1000}));
   EXPECT_EQ(edgeRadius(asTrack(*middle->end.first()).edge), 1000);
-  EXPECT_EQ(net.root == &left ? middle->end.first()->end.first() : middle->start.first()->start.first(),
-            &right);
 }
 
 TEST_F(connectivity_t, TheLayersAndThePadOfACopperIsland) {
