@@ -10,18 +10,28 @@
 #include "design/items/delete_item.h"
 #include "design/items/reroot.h"
 #include "design/items/tidy_junctions.h"
+#include "design/ratsnest/dump.h"
 #include "design/ratsnest/nodes.h"
+#include "design/ratsnest/ordered_net.h"
+#include "design/ratsnest/pin_groups.h"
 #include "design/ratsnest/spanning.h"
 
 namespace kavit {
 
 namespace {
 
-std::vector<ratsnest_link_t> missingLinks(const ratsnest_t& ratsnest) {
+std::vector<ratsnest_link_t> missingLinks(const design_t& design, ratsnest_t& ratsnest) {
+  const bool isChained = ratsnest.net->ordered || ratsnest.mode == ratsnest_mode_t::daisy;
+  if (isChained) groupPins(ratsnest);
+  ratsnestDump().write(design, ratsnest, {}, "before tidy");
+  if (ratsnest.net->ordered) joinPinsGroups(ratsnest);
+  ratsnestDump().write(design, ratsnest, {}, "after tidy");
+  if (isChained) return spanOrderedNet(ratsnest);
+
   std::vector<int> nodes(ratsnest.nodes.size());
   std::iota(nodes.begin(), nodes.end(), 0);
   joined_nodes_t joined(ratsnest);
-  return spanNodes(ratsnest, nodes, ratsnest.size() - 1, joined);
+  return spanNodes(ratsnest, nodes, joined);
 }
 
 // Deletes the connections that no link asks for. Returns the links that still need one.
@@ -64,7 +74,7 @@ void makeConnections(design_t& design, ratsnest_t& ratsnest, const std::vector<r
   joined_nodes_t trees(ratsnest);
   for (const open_connection_t& kept : ratsnest.connections) trees.join(kept.link.a, kept.link.b);
   for (ratsnest_link_t link : links) {
-    if (trees.sizeAt(link.a) < trees.sizeAt(link.b)) std::swap(link.a, link.b);
+    if (trees.islandSize(link.a) < trees.islandSize(link.b)) std::swap(link.a, link.b);
     trees.join(link.a, link.b);
     item_t &from = terminalAt(design, ratsnest[link.a]), &to = terminalAt(design, ratsnest[link.b]);
     rerootAtItem(design, to);
@@ -72,13 +82,18 @@ void makeConnections(design_t& design, ratsnest_t& ratsnest, const std::vector<r
   }
 }
 
-void recompute(design_t& design, ratsnest_mode_t mode, net_t& net) {
-  if (!net.groups) return;
-  if (net.groups->next) MINCON(design, mode, net);
-  item_t* root = net.groups->root;
+void rootAtFirstGroup(design_t& design, net_t& net) {
+  item_t* root = net.groups ? net.groups->root : nullptr;
   if (!root) return;
   rerootAtItem(design, *root);
   net.root = root;
+}
+
+void recompute(design_t& design, ratsnest_mode_t mode, net_t& net) {
+  if (net.groups && net.groups->next)
+    MINCON(design, mode, net);
+  else
+    rootAtFirstGroup(design, net);
 }
 
 }  // namespace
@@ -87,11 +102,14 @@ void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net) {
   const deferred_delete_t deferred(design);
   ratsnest_t ratsnest = readNet(design, net, mode);
   if (ratsnest.nodes.empty()) return;
-  const std::vector<ratsnest_link_t> links = missingLinks(ratsnest);
+  const std::vector<ratsnest_link_t> links = missingLinks(design, ratsnest);
+  ratsnestDump().write(design, ratsnest, links, "After mincon");
   makeConnections(design, ratsnest, keepWantedConnections(design, ratsnest, links));
+  rootAtFirstGroup(design, net);
   // Junctions that only an old connection needed go.
   for (const ratsnest_node_t& node : ratsnest.nodes)
     if (node.item->kind == item_kind_t::junction) tidyJunction(design, *node.item, false);
+  rootAtFirstGroup(design, net);
 }
 
 void refreshNetConnections(design_t& design, net_t& net) {

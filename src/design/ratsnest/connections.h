@@ -9,9 +9,10 @@ struct design_t;
 
 enum class ratsnest_mode_t { reconnect = 1, minimum = 2, daisy = 3 };
 
-// Replaces the net's open connections by the shortest set; those that join the same pair again stay.
+// Replaces the net's open connections by the shortest set; those that join the same pair again stay. The
+// first group's root becomes the net's root.
 void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net);
-// Both do nothing for a net with one group, and make the first group's root the net's root.
+// The same, but a net with one group only gets its root.
 void refreshNetConnections(design_t& design, net_t& net);
 void reconnectNetConnections(design_t& design, net_t& net);
 

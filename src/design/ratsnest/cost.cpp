@@ -30,19 +30,24 @@ int firstDifference(std::initializer_list<std::pair<int, int>> values) {
 
 }  // namespace
 
-int32_t minconCost(ratsnest_mode_t mode, const ratsnest_node_t& a, const ratsnest_node_t& b) {
-  const int64_t dx = std::abs(int64_t{a.position.x} - b.position.x);
-  const int64_t dy = std::abs(int64_t{a.position.y} - b.position.y);
+int32_t distanceCost(ratsnest_mode_t mode, int64_t dx, int64_t dy) {
   switch (mode) {
     case ratsnest_mode_t::minimum:
       return static_cast<int32_t>(dx / 4 + dy / 4);
     case ratsnest_mode_t::reconnect:
-      if (!layerSpansOverlap(*a.item, *b.item)) return NO_COMMON_LAYER;
       return saturated(4 * (std::max(dx, dy) / 4) + 6 * (std::min(dx, dy) / 4));
     case ratsnest_mode_t::daisy:
-      return saturated(static_cast<int64_t>(pointDistanceD(a.position, b.position)));
+      return saturated(static_cast<int64_t>(std::sqrt(static_cast<double>(dx * dx + dy * dy))));
   }
   programFailure();
+}
+
+int32_t minconCost(ratsnest_mode_t mode, const ratsnest_node_t& a, const ratsnest_node_t& b) {
+  if (mode == ratsnest_mode_t::reconnect &&
+      !(a.item->layers.meets(b.item->layers) && layerSpansOverlap(*a.item, *b.item)))
+    return NO_COMMON_LAYER;
+  return distanceCost(mode, std::abs(int64_t{a.position.x} - b.position.x),
+                      std::abs(int64_t{a.position.y} - b.position.y));
 }
 
 int minconCompare(const ratsnest_node_t& a1, const ratsnest_node_t& b1, int64_t cost1,

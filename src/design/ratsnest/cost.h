@@ -10,6 +10,8 @@ namespace kavit {
 
 constexpr int32_t NO_COMMON_LAYER = std::numeric_limits<int32_t>::max();
 
+// Without a look at the layers. Never falls when dx or dy (both positive) grows.
+int32_t distanceCost(ratsnest_mode_t mode, int64_t dx, int64_t dy);
 int32_t minconCost(ratsnest_mode_t mode, const ratsnest_node_t& a, const ratsnest_node_t& b);
 
 // Most of what decides between two links, as one number to compare: links between nodes that may take

@@ -1,6 +1,8 @@
 #include "design/ratsnest/plane_junctions.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <unordered_set>
 
 #include "design/items/contact_tests.h"
 #include "design/items/contacts.h"
@@ -23,14 +25,31 @@ point_t nearestCopperPoint(point_t point, const area_item_t& area) {
   return nearestPointOnOutlines(inCutOut ? area.holes : area.outline, point);
 }
 
-std::vector<point_t> attachedPoints(const item_t& area) {
-  std::vector<point_t> points;
-  forEachContact(area, [&](const item_t& other, contact_side_t) {
-    if (isPointItem(other.kind)) points.push_back(referencePoint(other));
-    return false;
-  });
-  return points;
-}
+// Where something is attached to the area already.
+class attached_points_t {
+ public:
+  explicit attached_points_t(const item_t& area) {
+    forEachContact(area, [&](const item_t& other, contact_side_t) {
+      if (isPointItem(other.kind)) add(referencePoint(other));
+      return false;
+    });
+  }
+  void add(point_t point) {
+    points_.push_back(point);
+    keys_.insert(key(point));
+  }
+  bool has(point_t point) const { return keys_.count(key(point)) > 0; }
+  bool hasNear(point_t point) const {
+    return std::ranges::any_of(points_, [&](point_t p) { return squaredDistance(p, point) < NEAR * NEAR; });
+  }
+
+ private:
+  static uint64_t key(point_t p) {
+    return uint64_t{static_cast<uint32_t>(p.x)} << 32 | static_cast<uint32_t>(p.y);
+  }
+  std::vector<point_t> points_;
+  std::unordered_set<uint64_t> keys_;
+};
 
 }  // namespace
 
@@ -44,14 +63,12 @@ std::vector<plane_junction_t> missingPlaneJunctions(const std::vector<item_t*>& 
     if (!isPlane && hasTerminal) continue;
 
     const size_t before = missing.size();
-    std::vector<point_t> points = attachedPoints(area);
+    attached_points_t points(area);
     for (const ratsnest_node_t& node : nodes) {
       if (!isPlane || node.item->group == area.group) continue;
       const point_t wanted = nearestCopperPoint(node.position, area);
-      const int64_t reach = wanted == node.position ? 1 : NEAR * NEAR;
-      if (std::ranges::any_of(points, [&](point_t p) { return squaredDistance(p, wanted) < reach; }))
-        continue;
-      points.push_back(wanted);
+      if (points.has(wanted) || (wanted != node.position && points.hasNear(wanted))) continue;
+      points.add(wanted);
       missing.push_back({item, wanted});
     }
     if (!hasTerminal && missing.size() == before) missing.push_back({item, nearestCopperPoint({0, 0}, area)});

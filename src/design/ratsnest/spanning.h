@@ -7,28 +7,27 @@
 
 namespace kavit {
 
-// Which nodes are joined, by whatever joins them.
+// Which nodes are joined, by whatever joins them. What is joined is an island.
 class joined_nodes_t {
  public:
   explicit joined_nodes_t(int count) : parent_(static_cast<size_t>(count), -1) {}
   explicit joined_nodes_t(const ratsnest_t& ratsnest);  // by copper
 
-  // A node that stands for all that are joined to this one, until something more is joined.
-  int representative(int node) const;
-  bool areJoined(int a, int b) const { return representative(a) == representative(b); }
+  // The node that names the island, until something more is joined.
+  int island(int node) const;
+  int islandSize(int node) const { return -at(island(node)); }
+  bool areJoined(int a, int b) const { return island(a) == island(b); }
   bool join(int a, int b);  // false when they were joined before
-  int sizeAt(int node) const { return -at(representative(node)); }
 
  private:
   int& at(int node) { return parent_[static_cast<size_t>(node)]; }
   const int& at(int node) const { return parent_[static_cast<size_t>(node)]; }
 
-  std::vector<int> parent_;  // of a representative: how many it stands for, negative
+  std::vector<int> parent_;  // where a node names its island: the island's size, negative
 };
 
-// Joins these nodes to `start`, one after another, by the link that minconCompare prefers. Nothing happens
-// when none of them is joined to it yet. Returns the links and joins what they join.
-std::vector<ratsnest_link_t> spanNodes(const ratsnest_t& ratsnest, const std::vector<int>& nodes, int start,
+// Joins these nodes into one island by the links that minconCompare prefers, and returns the links.
+std::vector<ratsnest_link_t> spanNodes(const ratsnest_t& ratsnest, const std::vector<int>& nodes,
                                        joined_nodes_t& joined);
 
 }  // namespace kavit
