@@ -1,5 +1,6 @@
 #include "design/file/read_delta.h"
 #include "design/file/write_design.h"
+#include "design/records/load_design.h"
 #include "runtime/user_interface.h"
 #include "support/scratch_directory.h"
 
@@ -18,15 +19,15 @@ class delta : public testing::Test {
  protected:
   delta() {
     scratch.write("board.rif", TWO_NETS);
-    design = openRecords(scratch.file("board.rif"));
+    setUpRouter(design, scratch.file("board.rif"));
   }
   std::optional<rif_design_t> read(const std::string& text) {
     scratch.write("board.oif", text);
-    return readDeltaFile(*design, scratch.file("board.oif"));
+    return readDeltaFile(design, scratch.file("board.oif"));
   }
 
   const scratch_directory_t scratch;
-  std::unique_ptr<design_t> design;
+  design_t design;
   recorder_t recorder;
   const user_interface_scope_t scope{recorder};
 };
@@ -39,8 +40,8 @@ TEST_F(delta, readsRecordsInAnyOrderNewestFirst) {
   ASSERT_EQ(read->nets.size(), 3u);
   EXPECT_EQ(read->nets[0].name, "B");
   EXPECT_EQ(read->components[0].rotation, 90);
-  EXPECT_EQ(read->vias[0].net.target, findNet(*design, "A"));
-  EXPECT_EQ(read->vias[0].definition.target, findPadDefinition(*design, "VIA"));
+  EXPECT_EQ(read->vias[0].net.target, findNet(design, "A"));
+  EXPECT_EQ(read->vias[0].definition.target, findPadDefinition(design, "VIA"));
   EXPECT_EQ(read->vias[0].layers, (layer_span_t{1, 2}));
   const rif_route_seg_t& arc = read->routes[0].segments[0];
   EXPECT_EQ(arc.edge, (edge_t{{0, 0}, {9, 9}, -100}));
@@ -65,19 +66,19 @@ TEST_F(delta, isRefusedAsAWhole) {
     EXPECT_EQ(recorder.messages, std::vector{9250037}) << text;
   }
   recorder.messages.clear();
-  EXPECT_FALSE(readDeltaFile(*design, scratch.file("missing")));
+  EXPECT_FALSE(readDeltaFile(design, scratch.file("missing")));
   EXPECT_EQ(recorder.messages, std::vector{9250036});
 }
 
 TEST_F(delta, holdsWhatWasModified) {
-  component_t& component = *design->components[1];
-  component.modified = design->nets[1]->modified = true;
+  component_t& component = *design.components[1];
+  component.modified = design.nets[1]->modified = true;
   component.record->rotation = 33.333332f;
   component.record->fixed = true;
   component.record->bondPads = {{1, 10, 20, 45, true}, {2, 30, 40, 0, false}};
   component.record->pins.push_back({.pin = 1});
   scratch.write("board.oif", TWO_NETS);
-  writeDeltaFile(*design, scratch.file("board.oif"));
+  writeDeltaFile(design, scratch.file("board.oif"));
   EXPECT_EQ(wordsOf(scratch.read("board.oif")),
             wordsOf(R"(.rif .com "U2" "" "" 3810000 635000 33.333332 0 F bpd 1 10 20 45 F 2 30 40 0
                        .net "B" U S 25400 V "" .eof)"));
@@ -85,8 +86,8 @@ TEST_F(delta, holdsWhatWasModified) {
 
   // The same again for the records that a delta names.
   const std::string first = scratch.read("board.oif");
-  const auto read = readDeltaFile(*design, scratch.file("board.oif"));
-  writeNetsDeltaFile(*design, scratch.file("board.oif"), *read);
+  const auto read = readDeltaFile(design, scratch.file("board.oif"));
+  writeNetsDeltaFile(design, scratch.file("board.oif"), *read);
   EXPECT_EQ(scratch.read("board.oif"), first);
   EXPECT_EQ(scratch.fileCount(), 3);
 }

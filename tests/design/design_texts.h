@@ -1,13 +1,9 @@
-// Small design files for tests, and a design that holds what the files say without anything on the board.
+// Small design files for tests.
 #pragma once
 
-#include <memory>
 #include <sstream>
 #include <string>
 #include <vector>
-
-#include "design/design.h"
-#include "design/file/read_design.h"
 
 namespace kavit {
 
@@ -36,28 +32,6 @@ inline std::vector<std::string> wordsOf(const std::string& text) {
   std::vector<std::string> words;
   for (std::string word; stream >> word;) words.push_back(word);
   return words;
-}
-
-// Reads the file and makes the records that names lead to; nothing is on the board.
-inline std::unique_ptr<design_t> openRecords(const std::string& path) {
-  auto design = std::make_unique<design_t>();
-  design->path = path;
-  design->description = readRifFile(path);
-  const auto makeRecords = [](auto& descriptions, auto& records) {
-    for (auto description = descriptions.rbegin(); description != descriptions.rend(); ++description) {
-      records.push_back(std::make_unique<typename std::remove_reference_t<decltype(*records[0])>>());
-      records.back()->record = &*description;
-    }
-  };
-  makeRecords(design->description.nets, design->nets);
-  makeRecords(design->description.components, design->components);
-  makeRecords(design->description.pads, design->padDefinitions);
-  design->unassignedNet = std::make_unique<net_t>();
-  buildLayerTables(*design);
-  readRouterSettings(*design);
-  buildNameTables(*design);
-  resolveDesignNames(*design, design->description);
-  return design;
 }
 
 }  // namespace kavit

@@ -1,5 +1,7 @@
 #include "design/file/read_design.h"
 
+#include "design/design.h"
+#include "design/records/load_design.h"
 #include "runtime/failure.h"
 #include "support/scratch_directory.h"
 
@@ -110,23 +112,24 @@ TEST_F(read_design, namesLeadToRecords) {
   text = changed(text, ".con \"B\" \"U3\" 1", ".con \"none\" \"U9\" 1");
   text = changed(text, "635000 0 0", "635000 0 0 PIN 1 PAD \"none\" PIN 2 PAD \"VIA\"");
   scratch.write("board.rif", text);
-  const auto design = openRecords(scratch.file("board.rif"));
+  design_t design;
+  setUpRouter(design, scratch.file("board.rif"));
 
-  const rif_design_t& description = design->description;
-  const rif_component_rec_t& u1 = *findComponent(*design, "U1")->record;
+  const rif_design_t& description = design.description;
+  const rif_component_rec_t& u1 = *findComponent(design, "U1")->record;
   EXPECT_EQ(u1.packageAlternate, &description.packages[0].alternates[0]);
   EXPECT_EQ(u1.symbolAlternate, &description.symbols[0].alternates[0]);
-  EXPECT_EQ(u1.packageAlternate->pins[0].pad.target, findPadDefinition(*design, "PAD"));
-  EXPECT_EQ(u1.pins[0].padOverride->target, findPadDefinition(*design, "VIA"));
+  EXPECT_EQ(u1.packageAlternate->pins[0].pad.target, findPadDefinition(design, "PAD"));
+  EXPECT_EQ(u1.pins[0].padOverride->target, findPadDefinition(design, "VIA"));
   EXPECT_EQ(u1.pins[1].padOverride->target, nullptr);
-  EXPECT_EQ(findComponent(*design, "U3")->record->part.target, nullptr);
-  EXPECT_EQ(findComponent(*design, "U4")->record->packageAlternate, nullptr);
-  EXPECT_EQ(description.nets[1].via.target, findPadDefinition(*design, "VIA"));
-  EXPECT_EQ(description.connections[1].net.target, design->nets[0].get());
-  EXPECT_EQ(description.connections[0].net.target, design->unassignedNet.get());
+  EXPECT_EQ(findComponent(design, "U3")->record->part.target, nullptr);
+  EXPECT_EQ(findComponent(design, "U4")->record->packageAlternate, nullptr);
+  EXPECT_EQ(description.nets[1].via.target, findPadDefinition(design, "VIA"));
+  EXPECT_EQ(description.connections[1].net.target, design.nets[0].get());
+  EXPECT_EQ(description.connections[0].net.target, design.unassignedNet.get());
   EXPECT_EQ(description.connections[0].nodes[1].component.target, nullptr);
-  EXPECT_EQ(findNet(*design, "a"), design->unassignedNet.get());
-  EXPECT_EQ(findPart(*design, ""), nullptr);
+  EXPECT_EQ(findNet(design, "a"), design.unassignedNet.get());
+  EXPECT_EQ(findPart(design, ""), nullptr);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "design/file/write_design.h"
 
+#include "design/design.h"
+#include "design/records/load_design.h"
 #include "runtime/failure.h"
 #include "support/scratch_directory.h"
 
@@ -44,11 +46,13 @@ class write_design : public testing::Test {
   // What comes out when the text is loaded and saved.
   std::string saved(const std::string& text) {
     scratch.write("in.rif", text);
-    writeRifFile(*openRecords(scratch.file("in.rif")), scratch.file("out.rif"));
+    setUpRouter(design, scratch.file("in.rif"));
+    writeRifFile(design, scratch.file("out.rif"));
     return scratch.read("out.rif");
   }
 
   const scratch_directory_t scratch;
+  design_t design;
 };
 
 // A save turns lists round, so two of them give the file back.
@@ -78,39 +82,51 @@ TEST_F(write_design, leavesOutWhatMeansNothing) {
   }
 }
 
+TEST_F(write_design, bringsTheRoutingBack) {
+  const std::string text = changed(TWO_NETS, ".eof", R"(
+      .via "A" "VIA" 2000000 635000 1 2 F E .via "" "VIA" 9 9 1 2 U .bpd "B" "PAD" 2000000 1905000 1 1 45 U
+      .rou "A" 1 25400 U 1270000 635000 2000000 635000 2 25400 F E 2000000 635000 2500000 1135000 A 8191
+      .rou "" 1 25400 U 5 5 5 90 .eof)");
+  const auto sorted = [](std::vector<std::string> words) {
+    std::sort(words.begin(), words.end());
+    return words;
+  };
+  EXPECT_EQ(sorted(wordsOf(saved(text))), sorted(wordsOf(text)));
+}
+
 TEST_F(write_design, takesWhatChangedFromTheOpenDesign) {
   std::string text = changed(TWO_NETS, "63500 63500", "63500 63500 G 63500");
   text = changed(text, ".net", R"(.rar "left" D 0 .rar "right" 0 .uni IMPERIAL 1000 "thou" 1 .net)");
   scratch.write("in.rif", text);
-  const auto design = openRecords(scratch.file("in.rif"));
-  design->rules.trackGrid = 100;
-  design->rules.viaGrid = 200;
-  design->rules.units = {true, 1, "mm", 3};
-  design->layers[2].letter = 'N';
+  setUpRouter(design, scratch.file("in.rif"));
+  design.rules.trackGrid = 100;
+  design.rules.viaGrid = 200;
+  design.rules.units = {true, 1, "mm", 3};
+  design.layers[2].letter = 'N';
   area_item_t right(item_kind_t::routing_area);
   right.name = "right";
-  design->routingArea = &right;
-  design->components[0]->record->x = 5;
+  design.routingArea = &right;
+  design.components[0]->record->x = 5;
   // Over the loaded file itself, which is read while it is replaced.
-  writeRifFile(*design, design->path);
+  writeRifFile(design, design.path);
 
   text = changed(text, "63500 63500 G 63500", "63500 100 G 200");
   text = changed(text, R"("left" D 0 .rar "right" 0 .uni IMPERIAL 1000 "thou" 1)",
                  R"("left" 0 .rar "right" D 0 .uni METRIC 1 "mm" 3)");
   text = changed(text, "2 Y", "2 N");
   text = changed(text, "1270000 635000", "5 635000");
-  const auto again = openRecords(scratch.file("in.rif"));
-  again->routingArea = &right;
-  writeRifFile(*again, scratch.file("out.rif"));
+  setUpRouter(design, scratch.file("in.rif"));
+  design.routingArea = &right;
+  writeRifFile(design, scratch.file("out.rif"));
   EXPECT_EQ(wordsOf(scratch.read("out.rif")), wordsOf(text));
 }
 
 TEST_F(write_design, aFailureLeavesTheTargetAsItWas) {
   scratch.write("in.rif", TWO_NETS);
   scratch.write("out.rif", "old");
-  const auto design = openRecords(scratch.file("in.rif"));
+  setUpRouter(design, scratch.file("in.rif"));
   scratch.write("in.rif", changed(TWO_NETS, ".eof", ""));
-  EXPECT_THROW(writeRifFile(*design, scratch.file("out.rif")), failure_t);
+  EXPECT_THROW(writeRifFile(design, scratch.file("out.rif")), failure_t);
   EXPECT_EQ(scratch.read("out.rif"), "old");
   EXPECT_EQ(scratch.fileCount(), 2);
 }
