@@ -26,8 +26,9 @@ TEST(Targets, OnlyPendingGroupsCountAndTheSpecialTargetAlone) {
   pad_item_t& source = board.pad(net, {0, 0});
   pad_item_t& near = board.pad(net, {10000, 0});
   pad_item_t& far = board.pad(net, {90000, 0});
-  item_t& junction = board.junction(net, {5000, 0});
   board.connect();
+  group_t* end = newGroup(net);  // of a way that is routed by hand
+  item_t& junction = *(end->root = &board.junction(net, {5000, 0}));
   board.start(net);
   router_t& router = board.router;
   resetNodeStore(router, 22);
