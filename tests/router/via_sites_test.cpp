@@ -7,6 +7,7 @@
 #include "design/items/separation.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
+#include "router/search/rectangles.h"
 #include "router/search/region_exits.h"
 #include "router/search/via_areas.h"
 #include "router/search/via_types.h"
@@ -22,7 +23,7 @@ struct field_t {
   int items = 25;
   std::vector<rif_spacing_rec_t> spacings = {};
   int unconnectedVias = 0;
-  const char* layers = "XYX";
+  bool manyBelow = false;  // small pads on the other layers: a region may have hundreds of them below it
 };
 void PrintTo(const field_t& field, std::ostream* out) {
   *out << field.name;
@@ -35,7 +36,7 @@ class ViaField : public testing::TestWithParam<field_t> {
   void build(unsigned seed) {
     random.seed(seed);
     const field_t& field = GetParam();
-    board = std::make_unique<router_fixture_t>(field.layers);
+    board = std::make_unique<router_fixture_t>("XYX");
     design_t& design = board->design;
     design.rules.unconnectedVias = field.unconnectedVias;
     for (const rif_spacing_rec_t& spacing : field.spacings) design.description.spacings.push_back(spacing);
@@ -45,6 +46,8 @@ class ViaField : public testing::TestWithParam<field_t> {
     via = &roundVia(field.viaRadius);
     net->record->via.target = via;
     for (int i = 0; i < field.items; ++i) addItem(board->net("B"));
+    for (int i = 0; field.manyBelow && i < 250; ++i)
+      board->pad(board->net("B"), somewhere(), spanOf(2 + i % 2, 2 + i % 2), 10 + upTo(20));
     board->start(*net);
     board->router.expansion.bounds = {{0, 0}, {SIZE, SIZE}};
   }
@@ -60,7 +63,7 @@ class ViaField : public testing::TestWithParam<field_t> {
   point_t somewhere() { return {upTo(SIZE), upTo(SIZE)}; }
 
   void addItem(net_t& owner) {
-    const point_t at = somewhere(), to = somewhere();
+    const point_t at = somewhere();
     const int layer = 1 + upTo(design().layers.last - 1);
     const coord_t length = upTo(1500);
     switch (random() % 7) {
@@ -85,7 +88,6 @@ class ViaField : public testing::TestWithParam<field_t> {
         board->track(owner, at, random() % 2 ? point_t{at.x + length, at.y} : point_t{at.x, at.y + length},
                      layer);
     }
-    (void)to;
   }
 
   bool isClear(item_t& trial) {
@@ -102,8 +104,8 @@ class ViaField : public testing::TestWithParam<field_t> {
     return isClear(track);
   }
   bool hasRoomForVia(point_t at) {
-    item_t& trial = *createViaItem(design(), net->groups, via, at, design().layers.range(),
-                                   fix_state_t::unfixed);
+    item_t& trial =
+        *createViaItem(design(), net->groups, via, at, design().layers.range(), fix_state_t::unfixed);
     return isClear(trial);
   }
 
@@ -111,9 +113,8 @@ class ViaField : public testing::TestWithParam<field_t> {
   search_marker_t* exploreSomewhere() {
     router_t& router = board->router;
     resetNodeStore(router, 22);
-    point_t at = somewhere();
+    const point_t at = nearGridPoint(somewhere(), GRID);
     const coord_t half = router.current.halfWidth[1];
-    at = {grc760(at.x, GRID), grc760(at.y, GRID)};
     const box_t box = boxAround(at, half);
     if (!boxContains(router.expansion.bounds, box) || !hasRoomForTrack(at, 1)) return nullptr;
     search_node_t start = makeSearchNode(node_kind_t::space, ALL_SIDES, box, 1, nullptr);
@@ -147,7 +148,8 @@ class ViaField : public testing::TestWithParam<field_t> {
   // Whether boxes around everything leave room there: then the search must find the place.
   bool isWideOpen(point_t at, int layer, const box_t& region) {
     const coord_t half = board->router.current.halfWidth[1];
-    for (const point_t corner : {region.ll, region.ur, {region.ll.x, region.ur.y}, {region.ur.x, region.ll.y}})
+    for (const point_t corner :
+         {region.ll, region.ur, {region.ll.x, region.ur.y}, {region.ur.x, region.ll.y}})
       if (pointInBox(at, boxAround(corner, half))) return false;
     const auto keepsAway = [&](item_kind_t kind, coord_t size, layer_span_t layers) {
       return !design().tree.visit(grownBox(boxAround(at, size), 1000), layers, [&](const item_part_t& part) {
@@ -169,7 +171,7 @@ class ViaField : public testing::TestWithParam<field_t> {
 };
 
 TEST_P(ViaField, OffersEverySiteWithRoomAndNoOther) {
-  int offered = 0, missing = 0;
+  int offered = 0, open = 0;
   for (unsigned seed = 0; seed < 12; ++seed) {
     build(seed);
     for (int start = 0; start < 8; ++start) {
@@ -183,23 +185,28 @@ TEST_P(ViaField, OffersEverySiteWithRoomAndNoOther) {
           for (int layer = 2; layer <= design().layers.last; ++layer) {
             const bool isOffered = sites.count({layer, x, y}) != 0;
             offered += isOffered;
-            if (isOffered)
-              ASSERT_TRUE(fits && hasRoomForTrack({x, y}, layer)) << seed << ": " << x << "," << y;
-            else if (fits && isWideOpen({x, y}, layer, region->box))
-              ASSERT_EQ(++missing, 0) << seed << ": " << x << "," << y << " on " << layer;
+            const bool mustBe = fits && isWideOpen({x, y}, layer, region->box);
+            const bool mayBe = fits && hasRoomForTrack({x, y}, layer);
+            ASSERT_TRUE(isOffered ? mayBe : !mustBe)
+                << "seed " << seed << ", layer " << layer << ": " << x << "," << y;
+            open += mustBe;
           }
         }
     }
   }
   EXPECT_GT(offered, 500);
+  EXPECT_GT(open, offered / 2);
+  printf("%d %d\n", offered, open);
 }
 
 INSTANTIATE_TEST_SUITE_P(
     Nets, ViaField,
-    testing::Values(field_t{"Usual"}, field_t{"WideTracks", 500, 150},
-                    field_t{"TracksNeedMoreRoom", 100, 100, 25, {{TRACK_TRACK, 300, {}}, {TRACK_COPPER, 400, {}}}},
-                    field_t{"HolesOnInnerLayers", 100, 250, 25, {}, 1}, field_t{"Crowded", 50, 60, 400}),
-    [](const auto& info) { return info.param.name; });
+    testing::Values(
+        field_t{"Usual"}, field_t{"WideTracks", 500, 150},
+        field_t{"TracksNeedMoreRoom", 100, 100, 25, {{TRACK_TRACK, 300, {}}, {TRACK_COPPER, 400, {}}}},
+        field_t{"HolesOnInnerLayers", 100, 250, 25, {}, 1},
+        field_t{"Crowded", 50, 60, 2, {{VIA_PAD, 20, {}}, {TRACK_PAD, 20, {}}}, 0, true}),
+    [](const auto& field) { return field.param.name; });
 
 }  // namespace
 }  // namespace kavit

@@ -41,6 +41,7 @@ struct current_net_t {
   std::array<std::unique_ptr<via_extents_t>, 256> vias;  // null: no via from this layer
   std::array<int32_t, 256> trackArea{};                  // by layer, in square thou
   point_t viaBlockSize;                                  // of the block-by-block via search
+  std::vector<std::unique_ptr<via_type_t>> spanVias;     // that it met
 };
 
 // Sets everything up for the net, whether or not it is the current one already.

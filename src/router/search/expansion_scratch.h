@@ -4,6 +4,7 @@
 #include "geometry/types.h"
 #include "router/search/free_rect_set.h"
 #include "router/search/region_perimeter.h"
+#include "router/search/via_sites.h"
 
 namespace kavit {
 
@@ -12,6 +13,7 @@ struct expansion_scratch_t {
   perimeter_t perimeter;
   free_rects_t rects, seeds;
   std::array<strip_t, 4> strips;
+  via_scratch_t vias;
 };
 
 }  // namespace kavit

@@ -1,0 +1,22 @@
+// Stretches of possible via centres beside an explored region. They wait in the open list as one node, and
+// only when its turn comes are the sites in it worked out.
+#pragma once
+
+#include "router/search/search_node.h"
+
+namespace kavit {
+
+struct router_t;
+
+// Offers a node for what lies on the via grid. Nothing on layers without vias.
+void offerViaArea(router_t& router, search_marker_t& region, const box_t& centres);
+// The same for vias that cross other routing, at an extra price for having to.
+void offerCrossingArea(router_t& router, search_marker_t& region, const box_t& centres, int32_t price);
+// The least cost of a way through one of the centres.
+int32_t viaAreaCost(router_t& router, search_marker_t& region, const box_t& centres);
+
+// Works out the sites, and offers what does not fit into one search again.
+void scanViaArea(router_t& router, search_marker_t& region, const box_t& centres);
+void scanCrossingArea(router_t& router, search_marker_t& region, const box_t& centres);
+
+}  // namespace kavit

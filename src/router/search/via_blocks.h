@@ -1,0 +1,13 @@
+// The eager way to look for vias (-oldv): block by block over an explored region, with the sites worked out
+// at once.
+#pragma once
+
+#include "router/search/search_node.h"
+
+namespace kavit {
+
+struct router_t;
+
+void offerViasByBlocks(router_t& router, search_marker_t& region);
+
+}  // namespace kavit
