@@ -12,9 +12,9 @@ namespace kavit {
 
 namespace {
 
-// Nodes that run between or past copper without regard to the grid.
+// Nodes that run between or past copper without regard to the grid, or start at a pin beside it.
 bool fitsAnyGrid(node_kind_t kind) {
-  return kind == node_kind_t::push || kind == node_kind_t::diagonalEnd;
+  return kind == node_kind_t::push || kind == node_kind_t::diagonalEnd || kind == node_kind_t::seed;
 }
 
 // Whether what lies under the node counts as removed already: the way in has paid for crossing it.

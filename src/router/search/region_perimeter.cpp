@@ -135,8 +135,7 @@ class border_t {
   void addNeighbour(item_part_t& part, const box_t& box) {
     if (!boxesOverlap(box, region_)) return;
     const bool inside = boxesOverlapStrictly(box, region_);
-    if (inside && !through_ && crossing_ && part.item->net() != router_.current.net)
-      return;  // paid for by the way in
+    if (inside && !through_ && liesUnderWay(part)) return;
     for (int side = 0; side < 4; ++side) {
       const int opposite = oppositeSide(side);
       const coord_t edge = sideOf(region_, side), near = sideOf(box, opposite), far = sideOf(box, side);
@@ -153,6 +152,13 @@ class border_t {
       addTo(perimeter_.sides, side, box, kind, &part);
       if (pushing_ && beyond) addTo(perimeter_.pushSides, side, part.box, kind, &part);
     }
+  }
+
+  // What the way into the region runs over already: the copper that it starts on, and what it has paid for.
+  bool liesUnderWay(const item_part_t& part) const {
+    if (isMarker(&part)) return false;
+    const item_t& item = *part.item;
+    return item.net() == router_.current.net ? item.group->state != group_state_t::pending : crossing_;
   }
 
   bool liesPastAnEnd(const box_t& box, int side) const {

@@ -48,11 +48,33 @@ crossing_t pinCrossing(router_t& router, point_t at, int layer) {
   return worst;
 }
 
+// Where a track that starts at a position comes onto the grid. Pins seldom lie on it, and the nearest grid
+// point may be too near to a neighbour: then one on another side, or none as long as the track runs straight.
+point_t stubEnd(const router_t& router, const item_t& item, point_t at, int layer) {
+  const net_t* net = router.current.net;
+  const coord_t grid = router.design.rules.trackGrid,
+                half = router.current.halfWidth[static_cast<size_t>(layer)];
+  const coord_t margin = itemLayerClearance(router.design, item_kind_t::x_track, net, layer);
+  const point_t nearest = nearGridPoint(at, grid);
+  const point_t other{nearest.x < at.x ? grc761(at.x, grid) : grc760(at.x, grid),
+                      nearest.y < at.y ? grc761(at.y, grid) : grc760(at.y, grid)};
+  for (const point_t end : {nearest, point_t{other.x, nearest.y}, point_t{nearest.x, other.y}, other}) {
+    const box_t stub = grownBox(boxOfTwoPoints(at, end), half);
+    const bool meets =
+        router.design.tree.visit(grownBox(stub, margin), spanOf(layer, layer), [&](const item_part_t& part) {
+          return part.selfContained && part.item->net() != net && part.item != &item &&
+                 itemBlocksRoute(router, part, item_kind_t::x_track) &&
+                 boxesOverlapStrictly(spacingBox(router, part, item_kind_t::x_track, net, layer), stub);
+        });
+    if (!meets) return end;
+  }
+  return at;
+}
+
 // Pads, bond pads, vias and junctions: a track's width around the position and the grid point next to it.
 // What stands too near on one side stops the region there when it grows.
 void seedPointItem(router_t& router, item_t& item) {
   const point_t at = referencePoint(item);
-  const point_t onGrid = nearGridPoint(at, router.design.rules.trackGrid);
   forEachShapePart(item, [&](item_part_t& part) {
     for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
       const layer_info_t& info = router.design.layers[layer];
@@ -66,7 +88,8 @@ void seedPointItem(router_t& router, item_t& item) {
           item.perLayerParts ? padLayerPartCost(router, item, layer) : pinCrossing(router, at, layer);
       if (crossing.level >= BLOCKED || (crossing.level != 0 && !router.design.options.errors)) continue;
       search_node_t seed =
-          makeSearchNode(node_kind_t::seed, sides, grownBox(boxOfTwoPoints(at, onGrid), half), layer, &item);
+          makeSearchNode(node_kind_t::seed, sides,
+                         grownBox(boxOfTwoPoints(at, stubEnd(router, item, at, layer)), half), layer, &item);
       seed.conflict = static_cast<uint8_t>(crossing.level);
       if (!offerSeed(router, item, seed, crossing.price)) return true;
     }
