@@ -1,22 +1,94 @@
-// Delays along the routing and the open connections of a net.
+// Signal delays of a net with a pin order: from its source pins to all others, along what is routed and
+// straight through what is not. The router steers by them, the delay reports show them.
 #pragma once
 
 #include <limits>
+#include <string>
+#include <vector>
 
 #include "design/items/item.h"
+#include "design/records/net.h"
 
 namespace kavit {
 
 struct design_t;
+struct pin_info_t;
 
-// The pad at which the delay of an item's net is measured: the first one on the way from the item away from
-// the net's source pin. Makes the source pin the root of the net. Null without delay rules.
-pad_item_t* delaySourcePad(design_t& design, item_t& item);
+constexpr double NO_LIMIT = std::numeric_limits<double>::infinity();
+
+// From a node towards the root of the tree.
+struct delay_way_t {
+  int parent = -1;  // into delay_tree_t::nodes; -1: this is the root
+  layer_t layer = 0;
+  double length = 0, delay = 0;
+};
+
+struct delay_node_t {
+  item_t* item = nullptr;
+  const pin_info_t* pin = nullptr;  // null for what is no pin, or one without rules
+  bool isPin = false;
+  int order = -1;  // into delay_tree_t::orders
+  layer_t layer = 0;
+  double pinDelay = -1;
+
+  delay_way_t way;
+  double minimum = NO_LIMIT, maximum = 0;  // from the nearest and the farthest source; none: not connected
+  bool counts = false;                     // in the branch that was evaluated last
+  bool violation = false, groupViolation = false;
+};
+
+// Pins that share the name of their pin order.
+struct delay_order_t {
+  std::string name;
+  double minimum = NO_LIMIT, maximum = 0;
+  bool hasMembers = false;
+};
+
+// How much later the pins of one order may and do get the signal than those of another.
+struct delay_pair_t {
+  int first = 0, second = 0;  // into delay_tree_t::orders
+  double minimumRule = 0, maximumRule = 0;
+  bool present = false, violation = false;
+  double minimum = 0, maximum = 0;
+};
+
+struct delay_tree_t {
+  const net_t* net = nullptr;
+  std::vector<delay_node_t> nodes;    // without a branch first, then with a pin order, by its name
+  std::vector<std::string> branches;  // newest first
+  std::vector<delay_order_t> orders;  // by name
+  std::vector<delay_pair_t> pairs;
+  int sources = 0;
+
+  // Of the branch that was evaluated last.
+  double longest = 0, minimumOfLongest = NO_LIMIT;
+  int pinViolations = 0, orderViolations = 0;
+};
+
+// Empty for a net without a class or a pin order.
+delay_tree_t buildDelayTree(const design_t& design, const net_t& net);
+// Holds the pins of one branch, and those without one, against their rules.
+void evaluateDelays(delay_tree_t& tree, const std::string& branch);
+// Evaluates one branch after the other, or everything at once when there are none.
+template <class Action>
+void forEachDelayBranch(delay_tree_t& tree, Action&& action) {
+  const std::vector<std::string> whole{std::string()};
+  for (const std::string& branch : tree.sources > 0 && !tree.branches.empty() ? tree.branches : whole) {
+    evaluateDelays(tree, branch);
+    action(tree);
+  }
+}
+
+int hdcCheckNet(const design_t& design, const net_t& net);  // pins and pairs that are too early or too late
 
 struct delay_range_t {
-  double longest = 0;                                                     // of all pins of the net
-  double minimum = 0, maximum = std::numeric_limits<double>::infinity();  // of the one pad
+  double longest = 0;                      // of all pins of the net
+  double minimum = 0, maximum = NO_LIMIT;  // of the one pad
 };
-delay_range_t netDelayRange(design_t& design, net_t& net, const item_t* pad);
+delay_range_t netDelayRange(const design_t& design, const net_t& net, const item_t* pad);
+
+// The pad by whose delay an item is judged: the first one on the way from the item away from the net's source
+// pin, which becomes the root of the net. Null without delay rules, and where the way branches.
+pad_item_t* delaySourcePad(design_t& design, item_t& item);
 
 }  // namespace kavit
