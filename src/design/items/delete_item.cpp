@@ -110,7 +110,7 @@ item_t* resolveReplacedItem(item_t* item) {
   while (item && isDeleted(*item)) {
     item_t* next = item->replacement;
     // The next search takes a shorter way.
-    if (next && isDeleted(*next)) item->replacement = next->replacement;
+    if (next && isDeleted(*next) && next->replacement) item->replacement = next->replacement;
     item = next;
   }
   return item;

@@ -1,6 +1,7 @@
 #include "design/items/edit_item.h"
 
 #include <cmath>
+#include <optional>
 
 #include "design/design.h"
 #include "design/items/board.h"
@@ -40,10 +41,8 @@ void moveBondPadRecord(const pad_item_t& bondPad, point_t by) {
   rif_component_rec_t& record = *bondPad.component->record;
   const auto index = static_cast<size_t>(bondPad.pin);
   if (index >= record.bondPads.size()) return;
-  const bool mirrored =
-      componentSide(*bondPad.component) == 1 && record.part.target && record.part.target->mirror;
-  const point_t offset =
-      unplaceOffset({}, static_cast<int>(std::lround(record.rotation)), 1, 1, mirrored, by);
+  const point_t offset = unplaceOffset({}, static_cast<int>(std::lround(record.rotation)), 1, 1,
+                                       componentMirrored(*bondPad.component), by);
   record.bondPads[index].dx += offset.x;
   record.bondPads[index].dy += offset.y;
 }
@@ -129,28 +128,39 @@ point_t placeOfContact(const item_t* contact, point_t end) {
   return contact && isPointItem(contact->kind) ? referencePoint(*contact) : end;
 }
 
-// Whether the contact already holds this end.
-bool meetsEnd(const item_t* contact, point_t end) {
-  if (!contact) return false;
-  if (isTrack(contact->kind)) {
-    const edge_t& edge = asTrack(*contact).edge;
-    return edge.start == end || edge.end == end;
+// Whether a contact lies at the start of an edge rather than at its end; none when that cannot be told.
+std::optional<bool> liesAtStart(const item_t& contact, const edge_t& edge) {
+  const auto meets = [&contact](point_t end) {
+    if (!isTrack(contact.kind))
+      return isPointItem(contact.kind) ? referencePoint(contact) == end : pointInItemBox(end, contact);
+    const edge_t& other = asTrack(contact).edge;
+    return other.start == end || other.end == end;
+  };
+  if (meets(edge.start) == meets(edge.end)) return std::nullopt;
+  return meets(edge.start);
+}
+
+// Whether a track runs from its end contact to its start contact, after one of them moved away.
+bool runsBackwards(const item_t& track) {
+  for (const bool nodes : {false, true}) {  // tracks and areas first: they did not move
+    for (const contact_side_t side : {AT_START, AT_END}) {
+      const item_t* contact = (side == AT_START ? track.start : track.end).first();
+      if (!contact || isPointItem(contact->kind) != nodes) continue;
+      if (const auto atStart = liesAtStart(*contact, asTrack(track).edge))
+        return *atStart != (side == AT_START);
+    }
   }
-  return isPointItem(contact->kind) ? referencePoint(*contact) == end : pointInItemBox(end, *contact);
+  return trackDirection(track) == 2;
 }
 
 }  // namespace
 
 item_t* snapTrackToContacts(design_t& design, item_t& track) {
-  const item_t* above = track.start.first();
-  const item_t* below = track.end.first();
-  edge_t edge = asTrack(track).edge;
-  // An end that is in its place already tells which end belongs to which contact.
-  const bool straight = meetsEnd(above, edge.start) || meetsEnd(below, edge.end);
-  const bool reversed = !straight && (meetsEnd(above, edge.end) || meetsEnd(below, edge.start));
-  const point_t start = placeOfContact(reversed ? below : above, edge.start);
-  const point_t end = placeOfContact(reversed ? above : below, edge.end);
-  return setTrackEnds(design, track, start, end);
+  const edge_t& edge = asTrack(track).edge;
+  const bool backwards = runsBackwards(track);
+  const item_t* atStart = (backwards ? track.end : track.start).first();
+  const item_t* atEnd = (backwards ? track.start : track.end).first();
+  return setTrackEnds(design, track, placeOfContact(atStart, edge.start), placeOfContact(atEnd, edge.end));
 }
 
 }  // namespace kavit

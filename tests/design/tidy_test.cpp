@@ -1,0 +1,237 @@
+#include <gtest/gtest.h>
+
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/items/tidy_junctions.h"
+
+#include "board_fixture.h"
+#include "net_faults.h"
+
+namespace kavit {
+namespace {
+
+struct tidy_t : testing::Test {
+  board_fixture_t board;
+  design_t& design = board.design;
+  net_t& net = board.net("A");
+
+  // The centre lines of all tracks, from left to right and upwards, with their widths.
+  struct seen_track_t {
+    line_t line;
+    coord_t width;
+    auto operator<=>(const seen_track_t& other) const {
+      return std::tuple(line.start.x, line.start.y, line.end.x, line.end.y, width) <=>
+             std::tuple(other.line.start.x, other.line.start.y, other.line.end.x, other.line.end.y,
+                        other.width);
+    }
+    bool operator==(const seen_track_t&) const = default;
+    friend void PrintTo(const seen_track_t& track, std::ostream* out) {
+      *out << "(" << track.line.start.x << "," << track.line.start.y << ")-(" << track.line.end.x << ","
+           << track.line.end.y << ") w" << track.width;
+    }
+  };
+  std::vector<seen_track_t> tracks() const {
+    std::vector<seen_track_t> found;
+    for (const item_t* item : itemsOf(net))
+      if (isTrack(item->kind)) found.push_back({itemEndPoints(*item), asTrack(*item).width});
+    std::ranges::sort(found);
+    return found;
+  }
+  int junctions() const {
+    int found = 0;
+    for (const item_t* item : itemsOf(net)) found += item->kind == item_kind_t::junction;
+    return found;
+  }
+  void tidyAll(bool loneEnds = false) {
+    std::vector<item_t*> work = itemsOf(net);
+    tidyItems(design, work, loneEnds);
+    EXPECT_TRUE(work.empty());
+    EXPECT_EQ(netFaults(net), "");
+  }
+};
+
+TEST_F(tidy_t, ClassifiesJunctionsByWhatIsAttached) {
+  using enum junction_class_t;
+  item_t& pad = board.pad(net, {0, 0});
+  item_t& copper = board.copper(net, {{0, 0}, {100, 100}});
+  const auto track = [&] { return &board.track(net, {0, 0}, {500, 0}); };
+  const auto connection = [&] { return createConnectionItem(design, nullptr, nullptr); };
+  const struct {
+    std::vector<item_t*> above, below;
+    junction_class_t expected;
+  } cases[] = {
+      {{}, {}, lone},
+      {{connection()}, {connection()}, lone},
+      {{&copper}, {}, onArea},
+      {{&copper}, {connection()}, keep},
+      {{track()}, {}, keep},
+      {{track()}, {track()}, twoTracks},
+      {{}, {track(), track()}, twoTracks},
+      {{track()}, {track(), connection()}, keep},
+      {{track()}, {track(), &pad}, onPointItem},
+  };
+  for (const auto& c : cases) {
+    item_t& junction = board.junction(net, {0, 0});
+    for (item_t* item : c.above) linkItems(*item, junction);
+    for (item_t* item : c.below) linkItems(junction, *item);
+    EXPECT_EQ(classifyJunction(junction), c.expected) << "case " << &c - cases;
+    setObjectFixState(junction, fix_state_t::held);
+    EXPECT_EQ(classifyJunction(junction), keep);
+    detachAllContacts(junction);
+  }
+}
+
+TEST_F(tidy_t, JoinsTwoTracksWhereTheyAreAlike) {
+  using enum fix_state_t;
+  const struct {
+    coord_t secondWidth;
+    fix_state_t first, second;
+    int remaining;
+    fix_state_t state;
+  } cases[] = {{100, unfixed, unfixed, 1, unfixed},
+               {200, unfixed, unfixed, 2, unfixed},
+               {100, preroute, unfixed, 1, unfixed},
+               {100, fixed, fixed, 1, fixed},
+               {100, fixed, unfixed, 2, fixed}};
+  for (const auto& c : cases) {
+    board_fixture_t other;
+    net_t& wires = other.net("A");
+    item_t &left = other.pad(wires, {0, 0}), &right = other.pad(wires, {3000, 0});
+    item_t& node = other.junction(wires, {1000, 0});
+    item_t& first = other.track(wires, {0, 0}, {1000, 0});
+    item_t& second = other.track(wires, {1000, 0}, {3000, 0}, 1, c.secondWidth);
+    setObjectFixState(first, c.first);
+    setObjectFixState(second, c.second);
+    other.link({&left, &first, &node, &second, &right});
+    EXPECT_TRUE(tidyJunction(other.design, node, true));
+    EXPECT_EQ(netFaults(wires), "");
+    const std::vector<item_t*> items = itemsOf(wires);
+    ASSERT_EQ(static_cast<int>(items.size()), 2 + c.remaining) << &c - cases;
+    EXPECT_EQ(items[1]->fixState, c.state) << &c - cases;
+    if (c.remaining == 1) {
+      EXPECT_EQ(itemEndPoints(*items[1]), (line_t{{0, 0}, {3000, 0}}));
+    }
+  }
+}
+
+TEST_F(tidy_t, JoinsArcsAroundOneCentre) {
+  constexpr int16_t QUARTER = FULL_CIRCLE / 4;
+  for (const coord_t shift : {0, 90, 300}) {  // of the second centre
+    board_fixture_t other;
+    net_t& wires = other.net("A");
+    item_t& node = other.junction(wires, {0, 10000});
+    item_t& first = other.track(wires, {10000, 0}, {0, 10000}, 1, 100, QUARTER);
+    item_t& second = other.track(wires, {0, 10000}, {-10000 - shift, -shift}, 1, 100, QUARTER);
+    item_t &right = other.pad(wires, {10000, 0}), &left = other.pad(wires, {-10000 - shift, -shift});
+    other.link({&right, &first, &node, &second, &left});
+    tidyJunction(other.design, node, true);
+    EXPECT_EQ(itemsOf(wires).size(), shift < 100 ? 3u : 4u) << shift;
+    if (shift == 0) {
+      EXPECT_EQ(asTrack(*itemsOf(wires)[1]).edge, (edge_t{{10000, 0}, {-10000, 0}, 2 * QUARTER}));
+    }
+  }
+}
+
+TEST_F(tidy_t, KeepsAJunctionWhoseTracksLeadBackToOnePad) {
+  item_t &pad = board.pad(net, {0, 0}), &node = board.junction(net, {1000, 1000});
+  item_t &right = board.track(net, {0, 0}, {1000, 0}), &up = board.track(net, {1000, 0}, {1000, 1000});
+  item_t &high = board.track(net, {0, 0}, {0, 1000}), &along = board.track(net, {0, 1000}, {1000, 1000});
+  board.link({&pad, &right, &up, &node});
+  board.link({&pad, &high, &along, &node});
+  EXPECT_FALSE(tidyJunction(design, node, true));
+  EXPECT_EQ(itemsOf(net).size(), 6u);
+}
+
+TEST_F(tidy_t, TakesAwayTracksWithoutLength) {
+  item_t &pad = board.pad(net, {0, 0}), &first = board.junction(net, {1000, 0});
+  item_t &track = board.track(net, {0, 0}, {1000, 0}), &empty = board.track(net, {1000, 0}, {1000, 0});
+  item_t &via = board.via(net, {1000, 0}), &below = board.track(net, {1000, 0}, {1000, 1000}, 2);
+  item_t& end = board.pad(net, {1000, 1000});
+  board.link({&pad, &track, &first, &empty, &via, &below, &end});
+  tidyAll();
+  const std::vector<item_t*> items = itemsOf(net);
+  EXPECT_EQ(std::set<item_t*>(items.begin(), items.end()),
+            (std::set<item_t*>{&pad, &track, &via, &below, &end}));
+}
+
+TEST_F(tidy_t, ATrackThatTurnsBackOverALongerOneRemainsOnce) {
+  item_t &via = board.via(net, {0, 0}), &far = board.pad(net, {3000, 0}), &near = board.pad(net, {1000, 0});
+  item_t &longer = board.track(net, {0, 0}, {3000, 0}), &shorter = board.track(net, {0, 0}, {1000, 0}, 1, 60);
+  board.link({&via, &longer, &far});
+  board.link({&via, &shorter, &near});
+  tidyAll();
+  EXPECT_EQ(tracks(), (std::vector<seen_track_t>{{{{0, 0}, {1000, 0}}, 100}, {{{1000, 0}, {3000, 0}}, 100}}));
+  EXPECT_EQ(contactSide(near, longer), AT_END);
+}
+
+TEST_F(tidy_t, FoldsATrackThatRunsBackOnlyWhereNothingIsFixed) {
+  for (const fix_state_t state : {fix_state_t::unfixed, fix_state_t::fixed}) {
+    board_fixture_t other;
+    net_t& wires = other.net("A");
+    item_t &left = other.pad(wires, {0, 0}), &down = other.pad(wires, {0, -1000});
+    item_t &there = other.track(wires, {0, 0}, {2000, 0}), &back = other.track(wires, {2000, 0}, {0, 0});
+    item_t &node = other.junction(wires, {0, 0}), &on = other.track(wires, {0, 0}, {0, -1000});
+    setObjectFixState(there, state);
+    other.link({&left, &there, &back, &node, &on, &down});
+    std::vector<item_t*> work{&there};
+    tidyItems(other.design, work);
+    EXPECT_EQ(netFaults(wires), "");
+    const std::vector<item_t*> items = itemsOf(wires);
+    EXPECT_EQ(std::ranges::count(items, &there), state == fix_state_t::fixed);
+    EXPECT_EQ(std::ranges::count(items, &on), 1);
+    EXPECT_EQ(std::ranges::count_if(items, [](const item_t* item) { return isTrack(item->kind); }),
+              state == fix_state_t::fixed ? 2 : 1);
+  }
+}
+
+TEST_F(tidy_t, ConnectionsLeaveAStubOnlyWhenLoneEndsGo) {
+  item_t &pad = board.pad(net, {0, 0}), &stub = board.track(net, {0, 0}, {1000, 0});
+  item_t& end = board.junction(net, {1000, 0});
+  board.link({&pad, &stub, &end});
+  item_t& other = board.pad(net, {5000, 5000});
+  other.group = newGroup(net);
+  other.group->root = &other;
+  addItemToDesign(design, *createConnectionItem(design, &end, &other));
+  tidyAll();
+  EXPECT_EQ(itemsOf(net).size(), 5u);
+  tidyAll(true);
+  const std::vector<item_t*> items = itemsOf(net);
+  ASSERT_EQ(items.size(), 3u);
+  EXPECT_EQ(itemEndPoints(*net.connections.at(0)), (line_t{{0, 0}, {5000, 5000}}));
+}
+
+TEST_F(tidy_t, AHeldItemIsNotMergedAway) {
+  item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {3000, 0});
+  item_t &first = board.track(net, {0, 0}, {1000, 0}), &second = board.track(net, {1000, 0}, {3000, 0});
+  board.link({&left, &first, &second, &right});
+  tidyAroundHeldItem(design, &second);
+  EXPECT_EQ(tracks().size(), 2u);
+  EXPECT_EQ(second.fixState, fix_state_t::unfixed);
+  tidyAroundItem(design, &second);
+  EXPECT_EQ(tracks(), (std::vector<seen_track_t>{{{{0, 0}, {3000, 0}}, 100}}));
+}
+
+TEST_F(tidy_t, SplitsATrackWithoutAJunction) {
+  item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {10000, 0});
+  item_t& arc = board.track(net, {0, 0}, {10000, 0}, 1, 100, FULL_CIRCLE / 2);  // below the pads
+  // The net is walked against the direction of the track.
+  board.link({&right, &arc, &left});
+  setItemErrorMark(design, arc, true);
+  item_t& rest = *splitTrackInTwo(design, arc, {5000, -5000});
+  EXPECT_EQ(netFaults(net), "");
+  EXPECT_EQ(itemsOf(net), (std::vector<item_t*>{&right, &rest, &arc, &left}));
+  EXPECT_EQ(itemEndPoints(arc), (line_t{{0, 0}, {5000, -5000}}));
+  EXPECT_EQ(itemEndPoints(rest), (line_t{{5000, -5000}, {10000, 0}}));
+  for (const item_t* piece : {&arc, &rest}) EXPECT_NEAR(asTrack(*piece).edge.blg, FULL_CIRCLE / 4, 1);
+  EXPECT_TRUE(rest.errorMark && rest.indexed);
+}
+
+TEST_F(tidy_t, TracksThatShouldMeetAndDoNotAreAFailure) {
+  item_t &first = board.track(net, {0, 0}, {1000, 0}), &second = board.track(net, {2000, 0}, {3000, 0});
+  item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {3000, 0});
+  board.link({&left, &first, &second, &right});
+  EXPECT_THROW(tidyTrack(design, first, second, nullptr), failure_t);
+}
+
+}  // namespace
+}  // namespace kavit
