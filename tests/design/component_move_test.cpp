@@ -3,10 +3,8 @@
 #include <gtest/gtest.h>
 #include <random>
 
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
-#include "design/ratsnest/connections.h"
 #include "design/records/component.h"
 #include "runtime/user_interface.h"
 
@@ -39,10 +37,7 @@ const std::string ROUTED =
 struct component_move_test_t : testing::Test {
   std::unique_ptr<design_t> design;
 
-  void load(loose_letter_t looseLetter = loose_letter_t::unfixed) {
-    design = loadText(ROUTED, looseLetter);
-    for (const auto& net : design->nets) refreshNetConnections(*design, *net);
-  }
+  void load(loose_letter_t looseLetter = loose_letter_t::unfixed) { design = loadText(ROUTED, looseLetter); }
   component_t& component(std::string_view name) { return *findComponent(*design, name); }
   std::string faults() {
     std::string text;
@@ -169,6 +164,38 @@ TEST_F(component_move_test_t, AReplacedRecordIsFollowed) {
   EXPECT_EQ(faults(), "");
   EXPECT_EQ(part.pins[0].pad->position, (point_t{405000, 100000}));
   EXPECT_EQ(connections("A"), 1u);
+}
+
+TEST_F(component_move_test_t, WireBondsStretchBetweenTerminalsAndBondPads) {
+  // A bond pad of no component, and one that belongs to the second die.
+  design =
+      loadText(boardText("1 B 2 X 3 Y 4 B") +
+               ".net \"A\" U S 100 V \"\" .pad \"P\" 0 1 2 1 -300 0 300 0 32766 S 3 4 1 -300 0 300 0 32766 "
+               ".sym \"S\" 1 \"a\" -5000 0 .pak \"K\" \"S\" 1 \"a\" \"P\" 15 B .par \"DIE\" \"K\" 0 "
+               ".com \"U1\" \"DIE\" \"a\" 100000 100000 0 0 .com \"U2\" \"DIE\" \"a\" 100000 200000 0 0 bpd "
+               "1 -9000 0 0 "
+               ".con \"A\" \"U1\" 1 \"U2\" 1 .bpd \"A\" \"P\" 86000 100000 1 2 0 U "
+               ".rou \"A\" 1 20 U 95000 100000 86000 100000 1 20 U 95000 200000 86000 200000 ");
+  const auto wireOf = [&](std::string_view name) -> const item_t& {
+    const pad_item_t& terminal = *component(name).pins[0].pad;
+    return *(terminal.start.empty() || !isTrack(terminal.start.first()->kind) ? terminal.end : terminal.start)
+                .first();
+  };
+  const auto endsOf = [](const item_t& wire) {
+    const line_t line = itemEndPoints(wire);
+    return boxOfTwoPoints(line.start, line.end);
+  };
+  moveComponentTo(*design, component("U1"), {100000, 150000});
+  EXPECT_EQ(endsOf(wireOf("U1")), (box_t{{86000, 150000}, {95000, 150000}}));
+  for (const char* name : {"U1", "U2"}) {
+    EXPECT_TRUE(rotateComponent(*design, component(name), 90));
+    const coord_t y = component(name).record->y;
+    EXPECT_EQ(endsOf(wireOf(name)), (box_t{{100000, y - 14000}, {100000, y - 5000}}));
+  }
+  EXPECT_FALSE(setComponentSide(*design, component("U1"), 1));  // its bond pad exists on the first side only
+  EXPECT_TRUE(setComponentSide(*design, component("U2"), 1));
+  EXPECT_EQ(wireOf("U2").layers, spanOf(4, 4));
+  EXPECT_EQ(faults(), "");
 }
 
 TEST_F(component_move_test_t, AnySequenceOfMovesKeepsNetsSound) {

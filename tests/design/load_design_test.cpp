@@ -288,6 +288,17 @@ TEST(LoadDesign, AreasLieOnTheirLayersInTheirNet) {
 
 // --- The whole ---
 
+TEST(LoadDesign, CountsTheConnectionsThatNetsNeed) {
+  const auto design =
+      loadText(boardText() + ".net \"A\" U S 10 V \"\" .net \"B\" U S 10 V \"\" " + FOUR_PINS +
+               ".com \"U\" \"T\" \"a\" 0 0 0 0 .com \"V\" \"T\" \"a\" 0 9000 0 0 "
+               ".con \"A\" \"U\" 1 \"U\" 2 \"U\" 3 .con \"B\" \"U\" 4 \"V\" 1 "
+               ".rou \"A\" 1 10 U 0 0 1000 0 ");
+  EXPECT_EQ(design->totalConnections, 3);
+  EXPECT_EQ(findNet(*design, "A")->connections.size(), 1u);
+  for (const auto& net : design->nets) EXPECT_EQ(netFaults(*net), "");
+}
+
 TEST(LoadDesign, LoadsAgainAndLeavesNothingBehind) {
   const scratch_directory_t directory;
   directory.write("good.rif", boardText() + FOUR_PINS + ".com \"U\" \"T\" \"a\" 0 0 0 0 .eof");

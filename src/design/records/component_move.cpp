@@ -229,8 +229,12 @@ bool component_move_t::wireBondsFit(int side) const {
     const layer_t layer = bondLayerOpposite(design_.layers, wire->layers.low);
     if (layer == 0) return false;
     return std::ranges::all_of(listContacts(*wire), [&](const item_t* end) {
-      return end->kind != item_kind_t::bond_pad ||
-             padstackOnLayer(design_, *asPad(*end).definition, componentSide(component_), layer);
+      if (end->kind != item_kind_t::bond_pad) return true;
+      const pad_item_t& bondPad = asPad(*end);
+      // A bond pad of the component changes sides with it, any other one stays as it is.
+      return bondPad.component
+                 ? padstackOnLayer(design_, *bondPad.definition, componentSide(component_), layer)
+                 : itemPresentOnLayer(design_, bondPad, layer);
     });
   });
 }
