@@ -8,6 +8,7 @@
 #include "../tests/design/board_fixture.h"
 #include "router/costs/move_costs.h"
 #include "router/router.h"
+#include "router/search/rectangles.h"
 #include "router/search/targets.h"
 
 using namespace kavit;
@@ -39,27 +40,20 @@ struct board_t : board_fixture_t {
   point_t somewhere() { return {below(SIZE), below(SIZE)}; }
 };
 
-// Offers the stretches around a region that a node has grown into.
+// Offers stretches of the border of a region that a node has grown into.
 void expand(board_t& board, search_node_t& node) {
   router_t& router = board.router;
   node.closed = true;
   const coord_t reach = PITCH * (1 + board.below(12));
-  const box_t region{{node.box.ll.x - reach, node.box.ll.y - reach},
-                     {node.box.ur.x + reach, node.box.ur.y + reach}};
+  const box_t region = grownBox(node.box, reach);
   search_marker_t& marker = *makeFloodMarker(router, region, node.layer);
   attachNodeToMarker(router, node, marker);
-  for (const int side : {LEFT, BOTTOM, RIGHT, TOP, LEFT, RIGHT}) {
+  for (const int side : {0, 1, 2, 3, 0, 2}) {
     search_node_t next;
     const point_t corner{region.ll.x + board.below(reach), region.ll.y + board.below(reach)};
     next.box = {corner, {corner.x + reach, corner.y + reach}};
-    (side == LEFT     ? next.box.ur.x
-     : side == BOTTOM ? next.box.ur.y
-     : side == RIGHT  ? next.box.ll.x
-                      : next.box.ll.y) = side == LEFT     ? (next.box.ll.x = region.ll.x)
-                                        : side == BOTTOM ? (next.box.ll.y = region.ll.y)
-                                        : side == RIGHT  ? (next.box.ur.x = region.ur.x)
-                                                         : (next.box.ur.y = region.ur.y);
-    next.openSides = static_cast<uint8_t>(side);
+    sideOf(next.box, side) = sideOf(next.box, oppositeSide(side)) = sideOf(region, side);
+    next.openSides = static_cast<uint8_t>(sideBit(side));
     next.layer = node.layer;
     next.origin = &marker;
     const auto entry = seedReachCost(router, marker, next.box, node.layer);
