@@ -102,6 +102,15 @@ TEST(LoadDesign, WireBondPinsHaveTerminalsAndTheirBondPadsTheNamedPad) {
   EXPECT_EQ(bondPad.fixState, fix_state_t::fixed);
 }
 
+TEST(LoadDesign, PadDefinitionsKnowTheirLargestCircleByLayer) {
+  const auto design =
+      loadText(boardText("1 X 2 Y 3 X") +
+               ".pad \"P\" 0 1 2 1 -50 0 50 0 32766 2 9 1 -70 0 70 0 -32766 3 3 1 0 0 99 0 0 S ");
+  const pad_definition_t& definition = *findPadDefinition(*design, "P");
+  EXPECT_EQ(definition.circleSizeA, (std::vector<coord_t>{0, 50, 70, 70}));
+  EXPECT_TRUE(definition.circleSizeB.empty());
+}
+
 // --- Nets and pins ---
 
 const std::string FOUR_PINS =

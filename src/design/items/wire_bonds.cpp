@@ -7,13 +7,9 @@
 
 namespace kavit {
 
-namespace {
-
 bool isWireBond(const design_t& design, const item_t& item) {
   return isTrack(item.kind) && design.layers[item.layers.low].isBond();
 }
-
-}  // namespace
 
 bool hasWireBondTrack(const design_t& design, const item_t& item) {
   return forEachContact(item, [&](const item_t& other, contact_side_t) { return isWireBond(design, other); });

@@ -10,6 +10,7 @@ namespace kavit {
 
 struct design_t;
 
+bool isWireBond(const design_t& design, const item_t& item);  // a track on a wire-bond layer
 bool hasWireBondTrack(const design_t& design, const item_t& item);
 // Whether the track is as long as the design allows for wire bonds.
 bool trackLengthInRange(const design_t& design, const item_t& track);

@@ -14,12 +14,9 @@
 #include "design/items/reroot.h"
 #include "design/items/tidy_junctions.h"
 #include "design/items/unroute.h"
+#include "design/items/wire_bonds.h"
 
 namespace kavit {
-
-bool isWireBond(const design_t& design, const item_t& item) {
-  return isTrack(item.kind) && design.layers[item.layers.low].isBond();
-}
 
 namespace {
 

@@ -41,7 +41,4 @@ class moving_items_t {
   std::unordered_set<const item_t*> members_;
 };
 
-// Whether the item is a track on a wire-bond layer.
-bool isWireBond(const design_t& design, const item_t& item);
-
 }  // namespace kavit

@@ -4,8 +4,6 @@
 
 #include <vector>
 
-#include "design/items/item.h"
-
 namespace kavit {
 
 struct design_t;
