@@ -101,7 +101,7 @@ void recompute(design_t& design, ratsnest_mode_t mode, net_t& net) {
 void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net) {
   const deferred_delete_t deferred(design);
   ratsnest_t ratsnest = readNet(design, net, mode);
-  if (ratsnest.nodes.empty()) return;
+  if (ratsnest.nodes.empty()) return rootAtFirstGroup(design, net);
   const std::vector<ratsnest_link_t> links = missingLinks(design, ratsnest);
   ratsnestDump().write(design, ratsnest, links, "After mincon");
   makeConnections(design, ratsnest, keepWantedConnections(design, ratsnest, links));

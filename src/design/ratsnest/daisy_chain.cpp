@@ -10,7 +10,7 @@ namespace kavit {
 namespace {
 
 // Exchanges tried in one chain: plenty for a thousand pins, and a net of ten thousand ends in a second.
-constexpr int64_t MOST_TRIES = 50000000;
+constexpr int64_t MOST_TRIES = 20000000;
 
 class chain_builder_t {
  public:
@@ -107,10 +107,13 @@ class chain_builder_t {
   int nextNode(int current) {
     if (const int next = farthestOnCopper(current); next >= 0) return next;
     int best = -1;
+    int64_t least = 0;
     for (const int node : group_.nodes) {
       if (!isWaiting(node)) continue;
-      if (best < 0 || compare(node, current, cost(node, current), best, current, cost(best, current)) < 0)
-        best = node;
+      const int64_t found = cost(node, current);
+      if (best >= 0 && compare(node, current, found, best, current, least) >= 0) continue;
+      best = node;
+      least = found;
     }
     return best;
   }
