@@ -1,10 +1,13 @@
 // Which neighbours are closer to an item than the rules allow. Router and tools ask it for every item they
-// try; the full check (error_markers) is built on it.
+// try; the full check with its markers is built on it.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <vector>
 
 #include "design/design.h"
+#include "design/items/item_geometry.h"
 #include "design/items/separation.h"
 
 namespace kavit {
@@ -15,24 +18,70 @@ struct check_options_t {
   bool sameNet = false;  // items of one net are checked against each other too
 };
 
-// Calls visit(item_t& other) for every item in conflict with the record, once each, in the order of the
-// spatial tree, until it returns true; returns whether it did. The record may be an item on the board, one of
-// its parts, or a trial item on the stack that was never added. No heap allocation.
+// Whether an item of this kind can be in conflict at all, and the neighbours of a shape that come into
+// question.
+bool takesPartInChecks(const item_part_t& part);
+bool bondLengthIsWrong(const design_t& design, const item_t& track);
+box_t clearanceRegion(const design_t& design, const item_part_t& shape, int factor);
+// Whether a neighbour is measured against the shape, by kinds and nets.
+bool itemsNeedCheck(design_t& design, item_t& neighbour, const item_part_t& shape,
+                    const check_options_t& options);
+
+// Calls visit(item_t& neighbour, item_part_t& shape) for everything that comes into question beside the part,
+// in the order of the spatial tree, until it returns true; returns whether it did.
+template <class Visitor>
+bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, const check_options_t& options) {
+  const auto besideShape = [&](item_part_t& shape) {
+    const box_t region = clearanceRegion(design, shape, options.factor);
+    // An item with several shapes is met once for each.
+    std::array<const item_t*, 8> met{};
+    size_t count = 0;
+    return design.tree.visit(region, shape.layers, [&](item_part_t& found) {
+      item_t& neighbour = *found.item;
+      if (!found.displayUnit || &neighbour == shape.item) return false;
+      if (found.box.ll.x >= region.ur.x || region.ll.x >= found.box.ur.x || found.box.ll.y >= region.ur.y ||
+          region.ll.y >= found.box.ur.y)
+        return false;
+      if (std::find(met.begin(), met.end(), &neighbour) != met.end()) return false;
+      met[count++ % met.size()] = &neighbour;
+      return itemsNeedCheck(design, neighbour, shape, options) && visit(neighbour, shape);
+    });
+  };
+  if (part.master) return forEachShapePart(*part.item, besideShape);
+  return besideShape(part);
+}
+
+// Calls visit(item_t& other) for every item in conflict with the record until it returns true; returns
+// whether it did. The record may be an item on the board, one of its parts, or a trial item on the stack that
+// was never added. Nothing is allocated.
 template <class Visitor>
 bool forEachConflict(design_t& design, item_part_t& part, Visitor&& visit,
-                     const check_options_t& options = {});
+                     const check_options_t& options = {}) {
+  if (!takesPartInChecks(part)) return false;
+  if (isTrack(part.kind)) {
+    if (bondLengthIsWrong(design, *part.item) && visit(*part.item)) return true;
+    if (!trackBackoff(*part.item)) return false;
+  }
+  return forEachNeighbour(
+      design, part,
+      [&](item_t& neighbour, item_part_t& shape) {
+        return !itemsSeparated(design, shape, neighbour, options.factor) && visit(neighbour);
+      },
+      options);
+}
 
 // Stops at the first conflict.
 bool itemIsClear(design_t& design, item_part_t& part);
 bool itemsAreClear(design_t& design, const std::vector<item_t*>& items);
 // Only conflicts with fixed, held or pre-routed items count.
 bool itemClearOfFixed(design_t& design, item_part_t& part);
+// Only conflicts with such items that belong to no net and are neither pads nor vias.
 bool itemClearOfFixedUnassigned(design_t& design, item_part_t& part);
 
 // Everything about every conflict, with required and actual distances layer by layer.
 std::vector<separation_t> checkItem(design_t& design, item_part_t& part, const check_options_t& options = {});
 
-// A straight or curved track that is only tried: its copper, width and net, nothing on the board.
+// A track that is only tried: its copper, width and net, nothing on the board.
 track_item_t trialTrack(design_t& design, net_t& net, const edge_t& edge, coord_t width, int layer);
 
 }  // namespace kavit

@@ -1,0 +1,85 @@
+#include "checks/clearance_check.h"
+
+#include "checks/same_net_rules.h"
+#include "design/items/create_item.h"
+#include "design/items/wire_bonds.h"
+
+namespace kavit {
+
+bool takesPartInChecks(const item_part_t& part) {
+  if (part.kind <= item_kind_t::power_plane) return false;
+  if (part.kind != item_kind_t::pad) return true;
+  const pad_definition_t* definition = asPad(*part.item).definition;
+  return !definition || !definition->isBondTerminal;
+}
+
+bool bondLengthIsWrong(const design_t& design, const item_t& track) {
+  return design.layers[track.layers.low].isBond() && !trackLengthInRange(design, track);
+}
+
+box_t clearanceRegion(const design_t& design, const item_part_t& shape, int factor) {
+  const coord_t reach = itemPushClearance(design, shape).lower * factor;
+  return {{shape.box.ll.x - reach, shape.box.ll.y - reach}, {shape.box.ur.x + reach, shape.box.ur.y + reach}};
+}
+
+bool itemsNeedCheck(design_t& design, item_t& neighbour, const item_part_t& shape,
+                    const check_options_t& options) {
+  if (!itemsInteract(shape, neighbour)) return false;
+  if (isTrack(neighbour.kind) && !trackBackoff(neighbour)) return false;
+  const net_t *ours = shape.item->net(), *theirs = neighbour.net();
+  if (ours != theirs) return true;
+  if (!ours || ours->isUnassigned())
+    return shape.kind == item_kind_t::pad || neighbour.kind == item_kind_t::pad;
+  return options.sameNet && sameNetPairNeedsCheck(design, neighbour, *shape.item);
+}
+
+bool itemIsClear(design_t& design, item_part_t& part) {
+  return !forEachConflict(design, part, [](item_t&) { return true; });
+}
+
+bool itemsAreClear(design_t& design, const std::vector<item_t*>& items) {
+  return std::ranges::all_of(items, [&](item_t* item) { return itemIsClear(design, *item); });
+}
+
+bool itemClearOfFixed(design_t& design, item_part_t& part) {
+  return !forEachConflict(design, part, [](item_t& other) { return other.fixState != fix_state_t::unfixed; });
+}
+
+bool itemClearOfFixedUnassigned(design_t& design, item_part_t& part) {
+  return !forEachConflict(design, part, [](item_t& other) {
+    return other.fixState != fix_state_t::unfixed && !isPadKind(other.kind) &&
+           (!other.net() || other.net()->isUnassigned());
+  });
+}
+
+std::vector<separation_t> checkItem(design_t& design, item_part_t& part, const check_options_t& options) {
+  std::vector<separation_t> conflicts;
+  if (!takesPartInChecks(part)) return conflicts;
+  if (isTrack(part.kind)) {
+    if (bondLengthIsWrong(design, *part.item)) {
+      separation_t& wire = conflicts.emplace_back();
+      wire.other = part.item;
+      wire.bondLength = true;
+    }
+    if (!trackBackoff(*part.item)) return conflicts;
+  }
+  forEachNeighbour(
+      design, part,
+      [&](item_t& neighbour, item_part_t& shape) {
+        separation_t& measured = conflicts.emplace_back();
+        if (measureSeparation(design, shape, neighbour, measured, options.factor)) conflicts.pop_back();
+        return false;
+      },
+      options);
+  return conflicts;
+}
+
+track_item_t trialTrack(design_t&, net_t& net, const edge_t& edge, coord_t width, int layer) {
+  track_item_t track(trackKind(edge));
+  shapeTrack(track, edge, width);
+  track.layers = spanOf(layer, layer);
+  track.group = net.groups;
+  return track;
+}
+
+}  // namespace kavit
