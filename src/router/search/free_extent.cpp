@@ -27,13 +27,13 @@ box_growth_t::box_growth_t(const box_t& start, const box_t& limit, int sides)
 }
 
 void box_growth_t::stopAt(const obstruction_t& obstacle, const box_t& raw) {
-  if (obstacle.hindrance == hindrance_t::none || !boxesOverlapStrictly(obstacle.box, box_)) return;
+  if (!boxesOverlapStrictly(obstacle.box, box_)) return;
   for (int side = 0; side < 4; ++side) {
     if (!(sides_ & sideBit(side))) continue;
     box_t added = box_;  // what the growth through this side adds to the start
     sideOf(added, oppositeSide(side)) = sideOf(start_, side);
     if (!boxesOverlapStrictly(obstacle.box, added)) continue;
-    if (obstacle.hindrance == hindrance_t::beyond && !liesBeyond(raw, start_, side)) continue;
+    if (!(obstacle.solidSides & sideBit(side)) && !liesBeyond(raw, start_, side)) continue;
     const coord_t edge = sideOf(start_, side), near = sideOf(obstacle.box, oppositeSide(side));
     sideOf(box_, side) = isFarSide(side) ? std::max(edge, near) : std::min(edge, near);
   }
@@ -54,7 +54,7 @@ box_t freeExtent(const router_t& router, const box_t& box, const box_t& limit, i
     router.design.tree.visit(window, span, [&](const item_part_t& part) {
       if (!part.selfContained || !itemBlocksRoute(router, part, item_kind_t::x_track)) return false;
       if (stops && !stops(context, part)) return false;
-      take(part.box, {hindrance_t::beyond, spacingBox(router, part, item_kind_t::x_track, net, layer)});
+      take(part.box, {spacingBox(router, part, item_kind_t::x_track, net, layer)});
       return false;
     });
   };

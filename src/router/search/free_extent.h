@@ -11,17 +11,11 @@ namespace kavit {
 
 struct router_t;
 
-// How a record stands in the way of a growing box.
-enum class hindrance_t : uint8_t {
-  none,
-  beyond,  // stops what grows towards it from the outside; a box that lies on it already passes
-  solid,   // stops everything that would cover more of it
-};
-
-// A record's answer: how it hinders, and the box that must stay free.
+// How a record stands in the way of a growing box: what must stay free around it. It always stops what grows
+// towards it from the outside. A start that lies on it already grows on, except through the solid sides.
 struct obstruction_t {
-  hindrance_t hindrance = hindrance_t::none;
-  box_t box;
+  box_t box;  // empty: no obstacle
+  int solidSides = 0;
 };
 
 // The growth through some sides of a box up to a limit. Obstacles only ever pull it back.

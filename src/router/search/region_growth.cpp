@@ -1,5 +1,6 @@
 #include "router/search/region_growth.h"
 
+#include "checks/clearance_check.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "router/router.h"
@@ -28,6 +29,23 @@ bool isOwnCopper(const item_part_t& part) {
   return group && group->state != group_state_t::pending;
 }
 
+// Round copper leaves room at the corners of its box: the sides through which a track runs straight from a
+// pin past an item whose box is too near.
+int sidesPast(const router_t& router, const search_node_t& seed, item_t& item, const box_t& box) {
+  if (!isPointItem(seed.origin->kind)) return 0;
+  const point_t at = referencePoint(*seed.origin->item);
+  int sides = 0;
+  for (int side = 0; side < 4; ++side) {
+    box_t way{at, at};
+    coord_t& end = sideOf(way, side);
+    end = isFarSide(side) ? std::max(end, sideOf(box, side)) : std::min(end, sideOf(box, side));
+    track_item_t track = trialTrack(router.design, *router.current.net, lineSegment(way.ll, way.ur),
+                                    router.current.fullWidth[seed.layer], seed.layer);
+    if (itemsSeparated(router.design, track, item)) sides |= sideBit(side);
+  }
+  return sides;
+}
+
 // The centres of a via type, as wide across the layer as a track is.
 box_t viaStart(const router_t& router, const search_node_t& node, bool xFirst) {
   const coord_t half = router.current.halfWidth[node.layer];
@@ -48,14 +66,17 @@ obstruction_t obstructionFor(const router_t& router, const search_node_t& node, 
   if (!part.selfContained || (node.origin && sameMasterItem(part, *node.origin)) ||
       !itemBlocksRoute(router, part, item_kind_t::x_track))
     return {};
-  if (node.kind == node_kind_t::push) return {hindrance_t::beyond, part.box};
+  if (node.kind == node_kind_t::push) return {part.box};
   const box_t box = spacingBox(router, part, item_kind_t::x_track, router.current.net, node.layer);
   if (node.kind == node_kind_t::space && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
   // The far end of a track at an angle lies beside the copper that it follows.
   const bool passes = part.item->net() == router.current.net
                           ? isOwnCopper(part)
                           : crossesRouting(node) || node.kind == node_kind_t::diagonalEnd;
-  return {passes ? hindrance_t::beyond : hindrance_t::solid, box};
+  if (passes) return {box};
+  if (node.kind == node_kind_t::seed && boxesOverlapStrictly(box, node.box))
+    return {box, ALL_SIDES & ~sidesPast(router, node, *part.item, box)};
+  return {box, ALL_SIDES};
 }
 
 box_t growSearchRegion(router_t& router, const search_node_t& node) {
@@ -74,7 +95,7 @@ box_t growSearchRegion(router_t& router, const search_node_t& node) {
       return false;
     });
     router.store->markers.tree().visit(window, span, [&](const item_part_t& marker) {
-      if (isRegionInTheWay(node, marker)) take(marker.box, {hindrance_t::beyond, marker.box});
+      if (isRegionInTheWay(node, marker)) take(marker.box, {marker.box});
       return false;
     });
   };

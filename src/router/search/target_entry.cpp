@@ -136,7 +136,9 @@ class entry_finder_t {
   crossing_t crossingOf(const item_part_t& part, const box_t& box) {
     constexpr crossing_t impossible{BLOCKED, INFINITE_COST};
     const item_t& item = *part.item;
-    if (part.kind == item_kind_t::angled_track && straightWayIsClear()) return {};
+    if ((part.kind == item_kind_t::angled_track || isPadKind(part.kind)) &&
+        item.net() != router_.current.net && straightWayIsClear())
+      return {};
     if (item.net() != router_.current.net) {
       const crossing_t crossing = obstacleExtent(router_, part, router_.current.net, item_kind_t::x_track);
       if (crossing.level == 0) return {};
@@ -153,7 +155,8 @@ class entry_finder_t {
     return open ? crossing_t{} : impossible;
   }
 
-  // The rectangles of tracks at an angle hold more than their copper: is there room for the straight way in?
+  // The boxes of round copper and of tracks at an angle hold more than their copper: is there room for the
+  // straight way in?
   bool straightWayIsClear() {
     if (!straightIsClear_) {
       const coord_t along = std::clamp(boxCentre(stretch_).y, joint_.ll.y, joint_.ur.y);
