@@ -1,7 +1,6 @@
 #include "design/items/edit_item.h"
 
 #include <cmath>
-#include <optional>
 
 #include "design/design.h"
 #include "design/items/board.h"
@@ -128,29 +127,16 @@ point_t placeOfContact(const item_t* contact, point_t end) {
   return contact && isPointItem(contact->kind) ? referencePoint(*contact) : end;
 }
 
-// Whether a contact lies at the start of an edge rather than at its end; none when that cannot be told.
-std::optional<bool> liesAtStart(const item_t& contact, const edge_t& edge) {
-  const auto meets = [&contact](point_t end) {
-    if (!isTrack(contact.kind))
-      return isPointItem(contact.kind) ? referencePoint(contact) == end : pointInItemBox(end, contact);
-    const edge_t& other = asTrack(contact).edge;
-    return other.start == end || other.end == end;
-  };
-  if (meets(edge.start) == meets(edge.end)) return std::nullopt;
-  return meets(edge.start);
-}
-
 // Whether a track runs from its end contact to its start contact, after one of them moved away.
 bool runsBackwards(const item_t& track) {
-  for (const bool nodes : {false, true}) {  // tracks and areas first: they did not move
+  for (const bool nodes : {false, true}) {  // tracks first: they did not move
     for (const contact_side_t side : {AT_START, AT_END}) {
       const item_t* contact = (side == AT_START ? track.start : track.end).first();
       if (!contact || isPointItem(contact->kind) != nodes) continue;
-      if (const auto atStart = liesAtStart(*contact, asTrack(track).edge))
-        return *atStart != (side == AT_START);
+      if (const int direction = directionSeenFrom(track, side); direction != 1) return direction == 2;
     }
   }
-  return trackDirection(track) == 2;
+  return false;
 }
 
 }  // namespace

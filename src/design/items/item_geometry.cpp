@@ -40,7 +40,9 @@ bool continuesFrom(const edge_t& edge, point_t from, point_t other) {
   return (edge.start == from && edge.end != other) || (edge.end == from && edge.start != other);
 }
 
-int traceDirection(const item_t& track, contact_side_t side) {
+}  // namespace
+
+int directionSeenFrom(const item_t& track, contact_side_t side) {
   const line_t ends = itemEndPoints(track);
   int direction = side;
   circle_guard_t circle(track);
@@ -59,11 +61,9 @@ int traceDirection(const item_t& track, contact_side_t side) {
   }
 }
 
-}  // namespace
-
 int trackDirection(const item_t& track) {
-  const int direction = traceDirection(track, AT_START);
-  return direction != 1 ? direction : traceDirection(track, AT_END);
+  const int direction = directionSeenFrom(track, AT_START);
+  return direction != 1 ? direction : directionSeenFrom(track, AT_END);
 }
 
 line_t itemCentreLine(const item_t& item) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <type_traits>
 
+#include "design/items/contacts.h"
 #include "design/items/item.h"
 #include "geometry/edge.h"
 
@@ -19,6 +20,7 @@ point_t otherEndPoint(const item_t& track, point_t point);
 
 // 0: the stored start lies at the start contact, 2: the track runs the other way, 1: cannot be told.
 int trackDirection(const item_t& track);
+int directionSeenFrom(const item_t& track, contact_side_t side);  // by what is attached on one side alone
 // Centre line and edge from the start contact to the end contact.
 line_t itemCentreLine(const item_t& item);
 edge_t itemEdge(const item_t& track);

@@ -4,6 +4,7 @@
 #include "design/items/circle_guard.h"
 #include "design/items/contacts.h"
 #include "design/items/create_item.h"
+#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/records/net.h"
@@ -120,6 +121,16 @@ void rerootNetAtTerminal(design_t& design, net_t& net) {
     if (!isTerminal(*item)) continue;
     rerootAtItem(design, *item);
     return;
+  }
+}
+
+void hangFromRoot(design_t& design, item_t& root) {
+  const contact_list_t parents = root.start;
+  for (item_t* parent : parents) {
+    if (parent->kind == item_kind_t::connection)
+      removeAndDeleteItem(design, parent);  // it closes a circle
+    else if (root.start.contains(parent))
+      reverseContact(design, root, *parent);
   }
 }
 

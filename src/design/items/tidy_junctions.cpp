@@ -95,19 +95,9 @@ void tidying_t::mergeIntoPointItem(item_t& junction) {
   for (item_t* parent : contact_list_t(junction.start))
     if (isTrack(parent->kind) && parent->start.first() == node) removeAndDeleteItem(design_, parent);
   relinkContacts(design_, junction, *node, RELINK_CONNECTIONS | RELINK_ALL | RELINK_DETACH);
-  hangFromRoot(*node);
+  hangFromRoot(design_, *node);
   removeAndDeleteItem(design_, &junction);
   forwardDeletedItems(design_, junction, *node);
-}
-
-// What came to stand above the root of the net by a change of contacts hangs from it afterwards.
-void tidying_t::hangFromRoot(item_t& root) {
-  for (item_t* parent : contact_list_t(root.start)) {
-    if (parent->kind == item_kind_t::connection)
-      removeAndDeleteItem(design_, parent);  // it closes a circle
-    else if (root.start.contains(parent))
-      reverseContact(design_, root, *parent);
-  }
 }
 
 // --- Work lists ---

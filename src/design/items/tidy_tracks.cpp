@@ -165,7 +165,7 @@ bool tidying_t::foldRetrace(item_t& a, item_t& b) {
   if (track.indexed) addItemToDesign(design_, *turn);
   if (contactSide(*trackEnd, *droppedEnd) == NOT_ATTACHED && trackEnd != droppedEnd)
     replaceContact(*droppedEnd, dropped, *trackEnd);
-  hangFromRoot(*trackEnd);
+  hangFromRoot(design_, *trackEnd);
   removeAndDeleteItem(design_, &dropped);
   forwardDeletedItems(design_, dropped, track);
   tidyJunction(*droppedEnd, false);
@@ -238,7 +238,7 @@ bool tidying_t::foldTracks(item_t& node, item_t& track, item_t& other) {
       removeAndDeleteItem(design_, &node);
     }
   }
-  hangFromRoot(*turn);
+  hangFromRoot(design_, *turn);
   changedAround({beyond, turn, &node, &longer, &shorter});
   return true;
 }

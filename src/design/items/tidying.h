@@ -36,8 +36,6 @@ class tidying_t {
   bool joinTwoTracks(item_t& junction, bool join);
   void mergeIntoPointItem(item_t& junction);
 
-  void hangFromRoot(item_t& root);
-
   bool foldBacktrack(item_t& node, item_t& track);
   bool foldTracks(item_t& node, item_t& track, item_t& other);
   bool foldRetrace(item_t& a, item_t& b);

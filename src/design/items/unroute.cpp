@@ -10,6 +10,7 @@
 #include "design/items/delete_item.h"
 #include "design/items/groups.h"
 #include "design/items/item_geometry.h"
+#include "design/items/reroot.h"
 #include "design/items/tidy_junctions.h"
 #include "design/records/pad_shapes.h"
 
@@ -79,32 +80,27 @@ int removeTrackSegment(design_t& design, item_t& track) {
 
 namespace {
 
-struct neighbour_t {
-  item_t* item = nullptr;
-  contact_side_t side = NOT_ATTACHED;
-};
-
-// Takes one neighbour off the via together with all that can go on from there: a point item, else a new
-// junction on the layer of a track or area.
-neighbour_t takeNeighbour(design_t& design, item_t& via) {
-  neighbour_t chosen;
-  forEachContact(via, [&](item_t& other, contact_side_t side) {
-    if (isPointItem(other.kind) || (!chosen.item && other.kind != item_kind_t::connection))
-      chosen = {&other, side};
+// Takes one neighbour off a via that is the root of its net, together with all that can go on from there: a
+// point item, else a new junction on the layer of a track or area. Null when only connections are left.
+item_t* takeNeighbour(design_t& design, item_t& via) {
+  item_t* chosen = nullptr;
+  forEachContact(via, [&](item_t& other, contact_side_t) {
+    if (isPointItem(other.kind) || (!chosen && other.kind != item_kind_t::connection)) chosen = &other;
     return isPointItem(other.kind);
   });
-  item_t* contact = chosen.item;
-  if (!contact) return chosen;
-  if (isPointItem(contact->kind)) {
-    detachContact(via, *contact);
+  if (!chosen) return nullptr;
+  item_t* neighbour = chosen;
+  if (isPointItem(chosen->kind)) {
+    detachContact(via, *chosen);
   } else {
-    const int layer = std::max(via.layers.low, contact->layers.low);
-    chosen.item = createJunction(design, via.group, referencePoint(via), layer);
-    if (via.indexed) addItemToDesign(design, *chosen.item);
-    replaceContact(*contact, via, *chosen.item);
+    const int layer = std::max(via.layers.low, chosen->layers.low);
+    neighbour = createJunction(design, via.group, referencePoint(via), layer);
+    if (via.indexed) addItemToDesign(design, *neighbour);
+    replaceContact(*chosen, via, *neighbour);
   }
-  relinkContacts(design, via, *chosen.item, RELINK_CONNECTIONS | RELINK_SHARED_LAYER);
-  return chosen;
+  relinkContacts(design, via, *neighbour, RELINK_CONNECTIONS | RELINK_SHARED_LAYER);
+  hangFromRoot(design, *neighbour);
+  return neighbour;
 }
 
 }  // namespace
@@ -113,26 +109,27 @@ item_t* removeVia(design_t& design, item_t& via) {
   const deferred_delete_t deferred(design);
   const std::vector<item_t*> contacts = listContacts(via);
   group_t* group = via.group;
+  item_t* root = group->net->root;
+  rerootAtItem(design, via);
+  item_t* first = takeNeighbour(design, via);
   item_t* connection = nullptr;
-  const neighbour_t first = takeNeighbour(design, via);
-  if (first.item) {
-    handOverRoots(via, first.item);
-    for (neighbour_t next; (next = takeNeighbour(design, via)).item;) {
-      const bool below = next.side == AT_END;
-      if (!splitGroupAt(below ? *next.item : *first.item)) continue;
-      connection = below ? createConnectionItem(design, first.item, next.item)
-                         : createConnectionItem(design, next.item, first.item);
+  if (first) {
+    handOverRoots(via, first);
+    while (item_t* next = takeNeighbour(design, via)) {
+      if (!splitGroupAt(*next)) continue;
+      connection = createConnectionItem(design, first, next);
       addItemToDesign(design, *connection);
     }
   } else {
     removeJunctionFromGroup(design, via);
   }
-  const bool wasGroup = !first.item && group->root == &via;
+  const bool wasGroup = !first && group->root == &via;
   deleteItem(design, &via);
   if (wasGroup) freeGroup(group);
   if (connection) forwardDeletedItems(design, via, *connection);
   syncPads(design, contacts);
-  return first.item;
+  if (!isDeleted(*root)) rerootAtItem(design, *root);
+  return first;
 }
 
 void removeJunctionFromGroup(design_t& design, item_t& item) {
