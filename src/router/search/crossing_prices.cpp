@@ -25,12 +25,9 @@ bool belongsToFixedNet(const item_t& item) {
 
 // The net is in the way for the second time, or even the item.
 int32_t repeatPrice(const router_t& router, const item_t& item) {
-  const auto& conflicting = router.pass.conflictingItems;
   int32_t price = 0;
-  if (std::ranges::any_of(conflicting, [&](const item_t* other) { return other->net() == item.net(); }))
-    price = addCost(price, router.costs.repeatNetRipupCost);
-  if (std::ranges::find(conflicting, &item) != conflicting.end())
-    price = addCost(price, router.costs.repeatItemRipupCost);
+  if (router.pass.conflicts.hasNet(item.net())) price = addCost(price, router.costs.repeatNetRipupCost);
+  if (router.pass.conflicts.hasItem(item)) price = addCost(price, router.costs.repeatItemRipupCost);
   return price;
 }
 
@@ -43,7 +40,7 @@ crossing_t conflictPrice(const router_t& router, const item_t& other) {
   const bool routedLater = net && !net->handled && net->selection != 0;
   crossing_t crossing{routedLater ? 1 : 2, routedLater ? costs.ripupSelectedCost : costs.errorCost};
   int32_t& price = crossing.price;
-  if (!router.pass.conflictingItems.empty()) price = addCost(price, repeatPrice(router, other));
+  if (!router.pass.conflicts.empty()) price = addCost(price, repeatPrice(router, other));
   if (other.kind == item_kind_t::via) price = addCost(price, costs.viaRipupCost);
   if (other.fixState == fix_state_t::preroute) price = addCost(price, costs.prerouteRipupCost);
   if (router.current.net && router.current.net->delayViolations > 0)
