@@ -1,0 +1,43 @@
+#include "design/items/strip_routing.h"
+
+#include <vector>
+
+#include "design/design.h"
+#include "design/items/contacts.h"
+#include "design/items/delete_item.h"
+#include "design/items/groups.h"
+#include "design/items/net_walk.h"
+
+namespace kavit {
+
+namespace {
+
+bool isRouting(const item_t& item) {
+  return isTrack(item.kind) || item.kind == item_kind_t::via || item.kind == item_kind_t::junction ||
+         item.kind == item_kind_t::connection ||
+         (item.kind == item_kind_t::bond_pad && !asPad(item).component);
+}
+
+}  // namespace
+
+void stripNetRouting(design_t& design, net_t& net) {
+  const deferred_delete_t deferred(design);
+  std::vector<item_t*> kept;
+  for (item_t* item : itemsOf(net)) {
+    if (isRouting(*item)) {
+      removeAndDeleteItem(design, item);
+    } else {
+      detachAllContacts(*item);
+      kept.push_back(item);
+    }
+  }
+  while (net.groups) freeGroup(net.groups);
+  net.root = nullptr;
+  net.connections.clear();
+  net.groupsBuilt = false;
+  net.flatItems.assign(kept.rbegin(), kept.rend());  // walked in the same order as before
+  group_t* group = newGroup(net);
+  for (item_t* item : kept) item->group = group;
+}
+
+}  // namespace kavit
