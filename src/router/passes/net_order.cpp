@@ -1,0 +1,31 @@
+#include "router/passes/net_order.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "design/records/statistics.h"
+#include "router/router.h"
+
+namespace kavit {
+
+void orderNetsForPass(router_t& router, std::vector<net_t*>& nets) {
+  const pass_state_t& pass = router.pass;
+  const bool isFirst = pass.passNumber == 1;
+  for (net_t* net : nets) {
+    if (isFirst) net->priority = netConnectionCount(*net);
+    const int64_t weight = int64_t{net->delayViolations} * router.costs.pinOrderWeight;
+    net->priority = static_cast<int32_t>(std::min<int64_t>(net->priority + weight, INT32_MAX));
+  }
+  std::ranges::stable_sort(nets, {}, [&](const net_t* net) {
+    return std::tuple(!pass.pairs.contains(net), !net->failed, isFirst && !net->ordered,
+                      -int64_t{net->priority});
+  });
+  for (net_t* net : nets) {
+    net->priority = 0;
+    net->failed = net->handled = false;
+    if (const auto pair = pass.pairs.find(net); pair != pass.pairs.end())
+      pair->second.partner->handled = false;
+  }
+}
+
+}  // namespace kavit

@@ -1,0 +1,267 @@
+#include "router/passes/net_routing.h"
+
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "checks/delay_tree.h"
+#include "design/items/board.h"
+#include "design/items/dangling_routing.h"
+#include "design/items/net_walk.h"
+#include "design/items/tidy_junctions.h"
+#include "design/ratsnest/connections.h"
+#include "design/records/pad_shapes.h"
+#include "router/passes/autoroute.h"
+#include "router/passes/pad_blocks.h"
+#include "router/passes/rip_up.h"
+#include "router/passes/route_progress.h"
+#include "router/passes/smoothing.h"
+#include "router/passes/stub_marking.h"
+#include "router/router.h"
+#include "router/search/group_weights.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int32_t FAILED_CONNECTION = 0x0CCCCCCC;  // raises a net's priority above all costs of routes
+constexpr int FIRST_PASS_TO_GIVE_UP = 4;
+
+// Where something is too close to an item that stays where it is: only copper that comes with the routing
+// counts.
+bool checkLayerParts(router_t& router, item_t& item) {
+  bool isClear = true;
+  for (item_part_t* part : item.parts) {
+    if (!isPadLayerPart(router.design, *part)) continue;
+    forEachConflict(router.design, *part, [&](const item_t& other) {
+      router.pass.conflicts.add(other);
+      part->errorMark = true;
+      isClear = false;
+      return false;
+    });
+  }
+  return isClear;
+}
+
+bool checkWhole(router_t& router, item_t& item) {
+  bool isClear = true;
+  forEachConflict(router.design, item, [&](const item_t& other) {
+    router.pass.conflicts.add(other);
+    isClear = false;
+    return false;
+  });
+  if (!isClear) setItemErrorMark(router.design, item, true);
+  return isClear;
+}
+
+}  // namespace
+
+bool checkNetClearance(router_t& router, net_t& net) {
+  bool isClear = true;
+  for (item_t* item : itemsOf(net)) {
+    setItemErrorMark(router.design, *item, false);
+    isClear &= isFixedOrHeld(*item) ? checkLayerParts(router, *item) : checkWhole(router, *item);
+  }
+  return isClear;
+}
+
+void checkNetDelays(const design_t& design, net_t& net) {
+  net.delayViolations = net.ordered ? hdcCheckNet(design, net) : 0;
+}
+
+bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
+  const tool_options_t& options = router.design.options;
+  const pass_state_t& pass = router.pass;
+  if (net.fixState == net_fix_t::fixed) return false;
+  if (options.smoothing && pass.pairs.contains(&net)) return false;
+
+  bool isOpen = false, hasRouting = false;
+  for (const item_t* item : itemsOf(net)) {
+    const bool counts = item->fixState == fix_state_t::unfixed ||
+                        (options.smoothing && item->fixState == fix_state_t::preroute);
+    if (!counts) continue;
+    if (item->kind == item_kind_t::connection)
+      isOpen |= effortMode == HIGHEST_EFFORT_MODE || attemptOf(*item) == attempt_t::open;
+    else
+      hasRouting |= isTrack(item->kind) || item->kind == item_kind_t::via;
+  }
+
+  const bool isClear = checkNetClearance(router, net);
+  const bool isFirstPass = pass.passNumber == 1;
+  if (isOpen) {
+    if (!isFirstPass) router.costs.openListLimits = router.settings.openListExtraA;
+    return true;
+  }
+  if (!options.reroute) return false;
+  if (isClear && net.delayViolations == 0) return options.smoothing || (isFirstPass && hasRouting);
+  router.costs.openListLimits = router.settings.openListExtraB;
+  return true;
+}
+
+// --- One net ---
+
+namespace {
+
+class net_router_t {
+ public:
+  net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals)
+      : router_(router),
+        design_(router.design),
+        pass_(router.pass),
+        net_(net),
+        effortMode_(effortMode),
+        terminals_(terminals),
+        violationsBefore_(net.delayViolations) {}
+
+  void run() {
+    prepare();
+    routeConnections();
+    checkNetDelays(design_, net_);
+    if (design_.options.smoothing && isWorse())
+      restore();
+    else
+      tidy();
+  }
+
+ private:
+  bool alongLayersOnly() const { return router_.costs.alongLayersOnly(); }
+
+  void prepare() {
+    if (design_.options.smoothing) {
+      checkpoint_ = makeCheckpoint(net_);
+      if (alongLayersOnly()) wrongWayBefore_ = netWrongWayLength(design_, net_);
+    }
+    if (design_.options.reroute) ripUpForReroute(design_, net_);
+    if (net_.connectionsStale) refreshNetConnections(design_, net_);
+    for (item_t* connection : net_.connections)
+      if (attemptOf(*connection) == attempt_t::retry) setAttempt(*connection, attempt_t::open);
+    computeGroupWeights(router_, net_);
+  }
+
+  void routeConnections() {
+    // Each round joins two groups or puts one aside.
+    for (size_t rounds = 2 * net_.connections.size(); rounds > 0 && !stopped_; --rounds) {
+      if (checkInterrupt()) return;
+      group_t* source = pickSourceGroup(router_, net_, terminals_);
+      if (!source) return;
+      routeFrom(*source);
+    }
+  }
+
+  void routeFrom(group_t& source) {
+    std::vector<item_t*> items;
+    route_result_t result;
+    {
+      const stub_marks_t marks(router_);
+      result = routeConnection(router_, source, effortMode_, items);
+    }
+    result = judge(result);
+    score(result, source);
+    reportConnection(router_, items, result);
+  }
+
+  // At the highest effort a net whose search finds nothing may do so again when others have moved.
+  route_result_t judge(route_result_t result) {
+    const bool triesAgain = effortMode_ == HIGHEST_EFFORT_MODE;
+    if (result == route_result_t::exhausted && triesAgain) {
+      const bool isNew = pass_.exhaustedNets.insert(&net_).second;
+      return !isNew && pass_.passNumber >= FIRST_PASS_TO_GIVE_UP ? route_result_t::givenUp
+                                                                 : route_result_t::retry;
+    }
+    if (isRouted(result) && net_.connections.empty()) pass_.exhaustedNets.erase(&net_);
+    return isRouted(result) || (result == route_result_t::retry && triesAgain) ? result
+                                                                               : route_result_t::givenUp;
+  }
+  static bool isRouted(route_result_t result) {
+    return result == route_result_t::routed || result == route_result_t::withConflicts;
+  }
+
+  void score(route_result_t result, group_t& source) {
+    if (result == route_result_t::routed) {
+      count(&pass_state_t::routed);
+    } else if (result == route_result_t::withConflicts) {
+      count(&pass_state_t::errors);
+    } else {
+      const bool isRetry = result == route_result_t::retry;
+      if (isRetry) {
+        pass_.failedNets.insert(&net_);
+        net_.priority =
+            static_cast<int32_t>(std::min<int64_t>(int64_t{net_.priority} + FAILED_CONNECTION, INT32_MAX));
+        net_.failed = true;
+      }
+      markConnectionAttempt(router_, source, isRetry ? attempt_t::retry : attempt_t::givenUp);
+      count(&pass_state_t::failed);
+      if (design_.options.smoothing)
+        stopped_ = true;
+      else if (!isRetry)
+        ++pass_.givenUp;
+    }
+  }
+  void count(int pass_state_t::*which) {
+    ++(pass_.*which);
+    counted_.push_back(which);
+  }
+
+  bool isWorse() const {
+    return stopped_ || checkInterrupt() || net_.delayViolations > violationsBefore_ ||
+           (alongLayersOnly() && netWrongWayLength(design_, net_) > wrongWayBefore_);
+  }
+
+  void restore() {
+    restoreCheckpoint(design_, net_, checkpoint_);
+    for (item_t* connection : net_.connections) setObjectFixState(*connection, fix_state_t::held);
+    for (int pass_state_t::*which : counted_) --(pass_.*which);
+    net_.delayViolations = violationsBefore_;
+  }
+
+  void tidy() {
+    for (group_t *group = net_.groups, *next; group; group = next) {
+      next = group->next;
+      tidyNetJunctions(design_, *group);
+    }
+    stripDanglingRouting(design_, net_, dangling_mode_t::openEnds);
+    pass_.netsWithDelayErrors += (net_.delayViolations > 0) - (violationsBefore_ > 0);
+  }
+
+  router_t& router_;
+  design_t& design_;
+  pass_state_t& pass_;
+  net_t& net_;
+  int effortMode_;
+  terminal_pair_t terminals_;
+
+  net_checkpoint_t checkpoint_;
+  int32_t violationsBefore_;
+  double wrongWayBefore_ = 0;
+  std::vector<int pass_state_t::*> counted_;
+  bool stopped_ = false;
+};
+
+// A pair runs side by side best when it keeps to the grid.
+class contour_scope_t {
+ public:
+  contour_scope_t(tool_options_t& options, bool isPair) : options_(options), before_(options.contour) {
+    if (isPair) options.contour = false;
+  }
+  contour_scope_t(const contour_scope_t&) = delete;
+  contour_scope_t& operator=(const contour_scope_t&) = delete;
+  ~contour_scope_t() { options_.contour = before_; }
+
+ private:
+  tool_options_t& options_;
+  bool before_;
+};
+
+}  // namespace
+
+void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals) {
+  const tool_options_t& options = router.design.options;
+  if (!options.lockGraphics)
+    userInterface().setOperationName((options.smoothing ? "Smoothing (" : "Routing (") + net.name() + ")");
+  makeCurrentRouteNet(router, net);
+  const pad_blocks_t blocks(router);
+  const contour_scope_t contour(router.design.options, terminals.first != nullptr);
+  net_router_t(router, net, effortMode, terminals).run();
+}
+
+}  // namespace kavit

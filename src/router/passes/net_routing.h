@@ -1,0 +1,22 @@
+// Routes or smooths one net of a pass, connection by connection.
+#pragma once
+
+#include "router/passes/pending_groups.h"
+
+namespace kavit {
+
+struct router_t;
+
+// Whether the net has anything to route in this pass. Marks its errors and notes what it is in conflict with,
+// and chooses the weights of the open list for it.
+bool shouldRouteNet(router_t& router, net_t& net, int effortMode);
+void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals = {});
+
+// Checks everything of the net that may move. Returns whether all of it is clear.
+bool checkNetClearance(router_t& router, net_t& net);
+// Brings the net's count of delay violations up to date.
+void checkNetDelays(const design_t& design, net_t& net);
+
+constexpr int HIGHEST_EFFORT_MODE = 22;  // nets are ripped up and tried again until the passes end
+
+}  // namespace kavit

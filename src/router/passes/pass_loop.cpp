@@ -1,0 +1,194 @@
+#include "router/passes/pass_loop.h"
+
+#include <algorithm>
+
+#include "design/items/delete_item.h"
+#include "design/items/selection.h"
+#include "design/records/statistics.h"
+#include "router/passes/autoroute.h"
+#include "router/passes/connection_counts.h"
+#include "router/passes/net_order.h"
+#include "router/passes/net_routing.h"
+#include "router/passes/prepared_nets.h"
+#include "router/passes/route_cleanup.h"
+#include "runtime/processor_time.h"
+#include "runtime/program_options.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+int passNodeBudget(const router_t& router, int effortMode, int previous) {
+  constexpr int MOST_NODES = 16000;
+  const design_t& design = router.design;
+  const pass_state_t& pass = router.pass;
+  const bool isSingle = pass.selectedConnections < 2 && effortMode == HIGHEST_EFFORT_MODE;
+  if (design.options.smoothing || isSingle) return MOST_NODES;
+  int64_t budget = int64_t{design.totalConnections} * 16000 / 10000;
+  budget += design.options.angle == 90 ? 3000 : 6000;
+  budget += 1000 * std::max(countRoutingLayers(design.layers) - 2, 0);
+  if (pass.passNumber > 1) budget = std::max<int64_t>(previous, budget + 500 * (pass.passNumber - 1));
+  return static_cast<int>(std::min<int64_t>(budget, MOST_NODES));
+}
+
+int passCompletion(const pass_state_t& pass) {
+  if (pass.passNumber == 1) return 0;
+  if (pass.connectionsToRoute == 0) return 100;
+  const double missing = std::max(0, pass.failed - pass.bestFailed) + pass.errors;
+  return static_cast<int>(100 - 100 * missing / pass.connectionsToRoute);
+}
+
+namespace {
+
+class pass_loop_t {
+ public:
+  pass_loop_t(router_t& router, std::vector<net_t*>& nets)
+      : router_(router),
+        design_(router.design),
+        pass_(router.pass),
+        nets_(nets),
+        effortMode_(std::clamp(design_.options.effort + 12, 13, HIGHEST_EFFORT_MODE)) {}
+
+  void run() {
+    const int64_t now = cpuCentiseconds();
+    pass_ = {};
+    pass_.passStart = pass_.lastRow = now;
+    pass_.pairs = diffPairsByNet(design_);
+    const prepared_nets_t prepared(router_, nets_);
+    pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
+    pass_.totalConnections = countNetConnections(nets_);
+    pass_.selectedConnections = countSelectedConnections(nets_);
+    if (!hasWork()) return;
+
+    pass_.passNumber = 1;
+    countDelayErrors();
+    if (router_.progress) router_.progress->runStarts(router_);
+    while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
+    if (router_.progress) router_.progress->runEnds(router_);
+  }
+
+ private:
+  bool hasWork() {
+    if (design_.options.smoothing) {
+      pass_.netsWithRouting = countNetsWithRouting(nets_);
+      if (pass_.netsWithRouting == 0) {
+        showMessage(9250001, "No routing to smooth ( all fixed or pre-routed ? ).");
+        return false;
+      }
+    }
+    return pass_.connectionsToRoute > 0;
+  }
+
+  bool anotherPassHelps() const {
+    if (checkInterrupt()) return false;
+    if (pass_.passNumber == 1 || design_.options.smoothing || pass_.errors > 0) return true;
+    // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short.
+    return effortMode_ == HIGHEST_EFFORT_MODE && std::ranges::any_of(pass_.failedNets, [&](const net_t* net) {
+             return !pass_.exhaustedNets.contains(net);
+           });
+  }
+
+  void runPass() {
+    startPass();
+    for (net_t* net : nets_) {
+      if (checkInterrupt()) break;
+      runNet(*net);
+    }
+    if (design_.options.pushing && !checkInterrupt()) {
+      userInterface().pushOperationName("Cleaning up");
+      cleanUpRoutes(router_, nets_);
+      userInterface().popOperationName();
+    }
+    endPass();
+  }
+
+  void startPass() {
+    pass_.vias = pass_.segments = 0;
+    pass_.length = 0;
+    pass_.passStart = cpuCentiseconds();
+    if (effortMode_ == HIGHEST_EFFORT_MODE && pass_.passNumber > 1)
+      pass_.bestFailed = pass_.passNumber == 2 ? pass_.failed : std::min(pass_.bestFailed, pass_.failed);
+    const int completion = passCompletion(pass_);
+    router_.nodeBudget = passNodeBudget(router_, effortMode_, router_.nodeBudget);
+    pass_.failedNets.clear();
+    pass_.active = true;
+    pass_.errors = pass_.routed = 0;
+    pass_.failed = pass_.givenUp;
+    setPassCosts(router_, completion, pass_.passNumber);
+    orderNetsForPass(router_, nets_);
+    if (router_.progress) router_.progress->passStarts(router_);
+  }
+
+  void runNet(net_t& net) {
+    // Conflicts found before the net is routed are compared with what is on the board meanwhile.
+    const deferred_delete_t deferred(design_);
+    const open_list_limits_t limits = router_.costs.openListLimits;
+    if (shouldRouteNet(router_, net, effortMode_)) {
+      for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+      if (router_.progress) router_.progress->netStarts(router_, net);
+      routeNet(router_, net, effortMode_);
+    }
+    router_.costs.openListLimits = limits;
+    pass_.conflicts.clear();
+    net.handled = true;
+  }
+
+  void endPass() {
+    countDelayErrors();
+    const route_stats_t stats = programOptions().batch ? batchRouteStats(design_) : boardRouteStats(design_);
+    pass_.vias = stats.vias;
+    pass_.segments = stats.segments;
+    pass_.length = stats.total;
+    if (router_.progress) router_.progress->passEnds(router_);
+    pass_.totalTime += cpuCentiseconds() - pass_.passStart;
+    pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
+    pass_.active = false;
+    ++pass_.passNumber;
+  }
+
+  void countDelayErrors() {
+    pass_.netsWithDelayErrors = 0;
+    for (net_t* net : nets_) {
+      checkNetDelays(design_, *net);
+      pass_.netsWithDelayErrors += net->delayViolations > 0;
+    }
+  }
+
+  router_t& router_;
+  design_t& design_;
+  pass_state_t& pass_;
+  std::vector<net_t*>& nets_;
+  int effortMode_;
+};
+
+// The user watches the router at work, unless the display is locked.
+class open_display_t {
+ public:
+  explicit open_display_t(bool locked) : locked_(locked) {
+    if (!locked_) userInterface().resumeRedraw();
+  }
+  open_display_t(const open_display_t&) = delete;
+  open_display_t& operator=(const open_display_t&) = delete;
+  ~open_display_t() {
+    if (!locked_) userInterface().suspendRedraw();
+  }
+
+ private:
+  bool locked_;
+};
+
+}  // namespace
+
+void runRoutePasses(router_t& router, std::vector<net_t*> nets) {
+  pass_loop_t(router, nets).run();
+}
+
+void autoRouteSelected(router_t& router) {
+  const tool_options_t& options = router.design.options;
+  const operation_scope_t operation(options.smoothing ? "Smoothing" : "Routing");
+  const open_display_t display(options.lockGraphics);
+  std::vector<net_t*> nets = selectedNets(router.design);
+  std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
+  runRoutePasses(router, std::move(nets));
+}
+
+}  // namespace kavit

@@ -1,0 +1,126 @@
+#include "router/passes/pending_groups.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/reroot.h"
+#include "router/router.h"
+
+namespace kavit {
+
+namespace {
+
+// Ties are drawn, by the same sequence in every run.
+int routerRandom(router_t& router) {
+  return router.random = (router.random * 101 + 567) % 1024;
+}
+
+group_t* groupAt(const contact_list_t& contacts) {
+  const item_t* item = contacts.first();
+  return item ? item->group : nullptr;
+}
+
+void markPendingGroups(router_t& router, net_t& net, const terminal_pair_t& terminals) {
+  for (group_t* group = net.groups; group; group = group->next) group->state = group_state_t::idle;
+  router.pass.pinOrderMarker = nullptr;
+  for (item_t* connection : net.connections) {
+    if (!isOpenConnection(*connection)) continue;
+    group_t *from = groupAt(connection->start), *to = groupAt(connection->end);
+    if (!from || !to) continue;
+    if (terminals.first) {
+      const group_t *first = terminals.first->group, *second = terminals.second->group;
+      if (!(from == first && to == second) && !(from == second && to == first)) continue;
+    }
+    from->state = to->state = group_state_t::pending;
+    if (!net.ordered) continue;
+    router.pass.pinOrderMarker = connection;
+    return;
+  }
+}
+
+group_t* lightestGroup(router_t& router, const net_t& net) {
+  group_t* lightest = nullptr;
+  int equal = 0;
+  for (group_t* group = net.groups; group; group = group->next) {
+    if (group->state != group_state_t::pending) continue;
+    if (lightest && group->weight > lightest->weight) continue;
+    if (lightest && group->weight < lightest->weight) equal = 0;
+    if (routerRandom(router) % ++equal == 0) lightest = group;
+  }
+  return lightest;
+}
+
+// The groups that can only be reached through a connection that is fixed or was tried already. The net hangs
+// from the source group.
+std::unordered_set<const group_t*> cutOffGroups(const net_t& net) {
+  std::unordered_set<const group_t*> cutOff;
+  std::vector<const item_t*> open;
+  for (const item_t* connection : net.connections)
+    if (!isOpenConnection(*connection)) open.push_back(connection);
+  if (open.empty()) return cutOff;
+
+  std::unordered_multimap<const group_t*, const group_t*> below;
+  for (const item_t* connection : net.connections)
+    below.emplace(groupAt(connection->start), groupAt(connection->end));
+  std::vector<const group_t*> reached;
+  for (const item_t* connection : open) reached.push_back(groupAt(connection->end));
+  while (!reached.empty()) {
+    const group_t* group = reached.back();
+    reached.pop_back();
+    if (!group || !cutOff.insert(group).second) continue;
+    const auto [from, to] = below.equal_range(group);
+    for (auto next = from; next != to; ++next) reached.push_back(next->second);
+  }
+  return cutOff;
+}
+
+}  // namespace
+
+group_t* pickSourceGroup(router_t& router, net_t& net, const terminal_pair_t& terminals) {
+  markPendingGroups(router, net, terminals);
+  group_t* source = lightestGroup(router, net);
+  if (!source) return nullptr;
+  source->state = group_state_t::source;
+  rerootAtItem(router.design, *source->root);
+
+  const std::unordered_set<const group_t*> cutOff = cutOffGroups(net);
+  bool hasTarget = false;
+  for (group_t* group = net.groups; group; group = group->next) {
+    if (group->state != group_state_t::pending) continue;
+    if (cutOff.contains(group))
+      group->state = group_state_t::idle;
+    else
+      hasTarget = true;
+  }
+  return hasTarget ? source : nullptr;
+}
+
+void markConnectionAttempt(router_t& router, group_t& source, attempt_t attempt) {
+  design_t& design = router.design;
+  net_t& net = *source.net;
+  item_t*& marker = router.pass.pinOrderMarker;
+  rerootAtItem(design, *source.root);
+  const auto hangsFromSource = [&](const item_t* connection) {
+    return isOpenConnection(*connection) && groupAt(connection->start) == &source;
+  };
+  if (!marker) {
+    const auto first = std::ranges::find_if(net.connections, hangsFromSource);
+    if (first == net.connections.end()) return;
+    marker = *first;
+  }
+  setAttempt(*marker, attempt);
+  if (attempt == attempt_t::givenUp) setObjectFixState(*marker, fix_state_t::held);
+  if (net.ordered) return;
+
+  item_t* beyond = marker->end.first();
+  const std::vector<item_t*> connections = net.connections;
+  for (item_t* connection : connections)
+    if (connection != marker && hangsFromSource(connection))
+      replaceContactRedrawn(design, *connection, *connection->start.first(), *beyond);
+}
+
+}  // namespace kavit

@@ -1,0 +1,84 @@
+#include "router/passes/prepared_nets.h"
+
+#include <algorithm>
+
+#include "design/items/board.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/routing_area.h"
+#include "design/ratsnest/connections.h"
+#include "router/passes/connection_counts.h"
+#include "router/router.h"
+#include "router/search/grid_rect_set.h"
+#include "router/search/rectangles.h"
+
+namespace kavit {
+
+namespace {
+
+coord_t widestTrack(const design_t& design, const net_t& net) {
+  coord_t widest = 0;
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
+    if (design.layers[layer].direction != 'N')
+      widest = std::max(widest, netTrackWidth(design, net, layer, design.options.widthType));
+  return widest;
+}
+
+// Whether the current routing area leaves no place on a power plane where a track of its net could join it.
+bool planeIsOutOfReach(const design_t& design, const item_t& item) {
+  if (!design.routingArea || item.kind != item_kind_t::power_plane) return false;
+  const std::optional<box_t> box = itemTargetBox(item);
+  if (!box) return false;
+  const box_t track = boxAround({0, 0}, (widestTrack(design, *item.net()) + 1) / 2);
+  grid_rect_set_t places;
+  places.reset(design.rules.trackGrid);
+  places.add(placesInRoom(track, *box));
+  // The area's own rectangles are what lies outside it, the same ones on every layer.
+  for (const item_part_t* part : design.routingArea->parts)
+    if (part->selfContained && !part->ownsShape && part->layers.contains(design.layers.first))
+      places.subtract(placesOnObstacle(track, part->box));
+  return places.empty();
+}
+
+bool mustStay(const design_t& design, const item_t& item) {
+  if (!item.selected) return true;
+  if (item.kind == item_kind_t::connection) return design.options.smoothing;
+  return item.kind == item_kind_t::via && !contactsOnActiveLayers(design, item);
+}
+
+bool hasCopper(const item_t& item) {
+  return !item.ownsShape || !item.shape || item.shape->hasCopper;
+}
+
+}  // namespace
+
+prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& nets)
+    : router_(router), nets_(nets) {
+  for (net_t* net : nets_) prepare(*net);
+}
+
+void prepared_nets_t::prepare(net_t& net) {
+  design_t& design = router_.design;
+  for (item_t* item : itemsOf(net)) {
+    if (item->kind == item_kind_t::junction) continue;
+    wireBonds_.holdWireBondItem(design, *item);
+    if (!isFixedOrHeld(*item) && mustStay(design, *item)) setObjectFixState(*item, fix_state_t::held);
+    if (item->kind == item_kind_t::connection)
+      setAttempt(*item, attempt_t::open);
+    else if (item->qualifier && planeIsOutOfReach(design, *item))
+      item->qualifier = false;
+  }
+  if (!net.ordered) return;
+  ++router_.pass.netsWithPinOrder;
+  refreshNetConnections(design, net);
+}
+
+prepared_nets_t::~prepared_nets_t() {
+  for (const net_t* net : nets_)
+    for (item_t* item : itemsOf(*net)) {
+      if (item->fixState == fix_state_t::held) setObjectFixState(*item, fix_state_t::unfixed);
+      item->qualifier = hasCopper(*item);
+    }
+}
+
+}  // namespace kavit

@@ -1,0 +1,28 @@
+// The nets of a run, ready for the router: what it must not touch is held for as long as this lasts.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+#include "design/items/wire_bonds.h"
+
+namespace kavit {
+
+struct router_t;
+
+class prepared_nets_t {
+ public:
+  prepared_nets_t(router_t& router, const std::vector<net_t*>& nets);
+  prepared_nets_t(const prepared_nets_t&) = delete;
+  prepared_nets_t& operator=(const prepared_nets_t&) = delete;
+  ~prepared_nets_t();
+
+ private:
+  void prepare(net_t& net);
+
+  router_t& router_;
+  const std::vector<net_t*>& nets_;
+  held_items_t wireBonds_;
+};
+
+}  // namespace kavit

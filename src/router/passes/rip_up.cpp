@@ -1,0 +1,48 @@
+#include "router/passes/rip_up.h"
+
+#include <vector>
+
+#include "design/design.h"
+#include "design/items/contacts.h"
+#include "design/items/dangling_routing.h"
+#include "design/items/net_walk.h"
+#include "design/items/routing_area.h"
+#include "design/items/unroute.h"
+#include "design/records/pad_shapes.h"
+
+namespace kavit {
+
+namespace {
+
+// Copper on an inner layer that a pad or via only has because something is attached there goes with it.
+void collectTracksAtLayerParts(const design_t& design, const item_t& item, std::vector<item_t*>& items) {
+  for (const item_part_t* part : item.parts) {
+    if (!part->errorMark || !isPadLayerPart(design, *part)) continue;
+    forEachContact(item, [&](item_t& other, contact_side_t) {
+      if (isTrack(other.kind) && other.layers.low == part->layers.low && ripUpCandidate(design, other))
+        items.push_back(&other);
+      return false;
+    });
+  }
+}
+
+}  // namespace
+
+bool ripUpCandidate(const design_t& design, item_t& item) {
+  return (isTrack(item.kind) || item.kind == item_kind_t::via) && !isFixedOrHeld(item) &&
+         itemInRoutingArea(design, item);
+}
+
+void ripUpForReroute(design_t& design, net_t& net) {
+  std::vector<item_t*> items;
+  for (item_t* item : itemsOf(net)) {
+    if ((design.options.smoothing || item->errorMark) && ripUpCandidate(design, *item)) items.push_back(item);
+    if (item->perLayerParts) collectTracksAtLayerParts(design, *item, items);
+  }
+  if (items.empty()) return;
+  unrouteItems(design, items);
+  stripDanglingRouting(design, net, dangling_mode_t::beforeConnections);
+  net.connectionsStale = true;
+}
+
+}  // namespace kavit

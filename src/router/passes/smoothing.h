@@ -1,0 +1,40 @@
+// Smoothing routes a net again that is routed already, and keeps the old routing when the new one is worse.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+// All tracks, vias and free bond pads of a net.
+struct net_checkpoint_t {
+  struct track_t {
+    edge_t edge;
+    coord_t width;
+    layer_t layer;
+    fix_state_t fixState;
+    bool error, selected;
+  };
+  struct via_t {
+    const pad_definition_t* definition;
+    point_t position;
+    layer_span_t layers;
+    item_kind_t kind;
+    float angle;
+    fix_state_t fixState;
+    bool error, selected;
+  };
+  std::vector<track_t> tracks;
+  std::vector<via_t> vias;
+};
+
+net_checkpoint_t makeCheckpoint(const net_t& net);
+// Everything that was routed since is gone; no group or connection of the net is what it was.
+void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint);
+
+double netWrongWayLength(const design_t& design, const net_t& net);
+
+}  // namespace kavit

@@ -1,0 +1,102 @@
+#include "router/passes/stub_marking.h"
+
+#include <vector>
+
+#include "design/items/contact_tests.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "geometry/edge.h"
+#include "router/router.h"
+#include "runtime/natural_order.h"
+
+namespace kavit {
+
+namespace {
+
+// Pins of the same place in the order may share one stub.
+const std::string& pinOrderOf(const item_t& pad) {
+  static const std::string NONE;
+  const component_t* component = asPad(pad).component;
+  const pin_info_t* info = component ? component->pins[static_cast<size_t>(asPad(pad).pin)].info : nullptr;
+  return info ? info->order : NONE;
+}
+
+}  // namespace
+
+stub_marks_t::stub_marks_t(router_t& router) : router_(router) {
+  const item_t* connection = router.pass.pinOrderMarker;
+  if (!connection || router.current.net->maxStub == -1) return;
+  for (item_t* end : {connection->start.first(), connection->end.first()}) {
+    if (!end) continue;
+    closeGroup(*end->group);
+    openAround(*end);
+  }
+}
+
+stub_marks_t::~stub_marks_t() {
+  for (item_t* item : closed_) item->qualifier = true;
+}
+
+void stub_marks_t::closeGroup(const group_t& group) {
+  for (item_t* item : itemsOf(group)) {
+    if (item->kind == item_kind_t::connection || !item->qualifier) continue;
+    item->qualifier = false;
+    closed_.insert(item);
+  }
+}
+
+void stub_marks_t::openAround(item_t& end) {
+  rerootAtItem(router_.design, end);
+  struct step_t {
+    item_t* item;
+    double length;  // of the routing from the end up to here
+  };
+  std::vector<step_t> open{{&end, 0}};
+  while (!open.empty()) {
+    auto [item, length] = open.back();
+    open.pop_back();
+    if (!closed_.contains(item) || !openItem(*item, end, length)) continue;
+    for (item_t* next : item->end) open.push_back({next, length});
+  }
+}
+
+bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
+  const current_net_t& current = router_.current;
+  if (isTrack(item.kind)) {
+    const auto layer = static_cast<size_t>(item.layers.low);
+    const coord_t width =
+        netTrackWidth(router_.design, *current.net, item.layers.low, router_.design.options.widthType);
+    const double reach = double{1} * current.net->maxStub + router_.design.spacing.trackClearance[layer] +
+                         (width + asTrack(item).width) / 2;
+    const double whole = itemLength(item);
+    if (reach < length + whole) {
+      openPart(item, reach - length);
+      return false;
+    }
+    length += whole;
+  } else if (item.kind == item_kind_t::pad) {
+    if (end.kind == item_kind_t::pad && naturalCompare(pinOrderOf(end), pinOrderOf(item)) != 0) return false;
+  } else if (!isPointItem(item.kind)) {
+    return false;
+  }
+  closed_.erase(&item);
+  item.qualifier = true;
+  return true;
+}
+
+void stub_marks_t::openPart(item_t& track, double open) {
+  if (open < 1) return;
+  edge_t edge = itemEdge(track);
+  shortenSegmentEnd(edge, false, open - itemLength(track));
+  const item_t* junction = splitTrackAt(router_.design, track, edge.end);
+  if (!isDeleted(track)) return;
+  closed_.erase(&track);
+  // The near piece is open like everything new.
+  for (item_t* far : junction->end) {
+    far->qualifier = false;
+    closed_.insert(far);
+  }
+}
+
+}  // namespace kavit
