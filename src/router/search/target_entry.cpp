@@ -126,9 +126,12 @@ class entry_finder_t {
           if (!before && !beside) return false;
           const crossing_t crossing = crossingOf(part, box);
           if (crossing.level == 0) return false;
-          const strip_cell_t cell{box.ll.y, box.ur.y, crossing.level, crossing.price};
-          if (before) beforeTarget_.push_back(cell);
-          if (beside) besideTarget_.push_back(cell);
+          for (const auto& [from, to] : takenBy(part, {box.ll.y, box.ur.y})) {
+            if (from >= to) continue;
+            const strip_cell_t cell{from, to, crossing.level, crossing.price};
+            if (before) beforeTarget_.push_back(cell);
+            if (beside) besideTarget_.push_back(cell);
+          }
           return false;
         });
   }
@@ -136,9 +139,6 @@ class entry_finder_t {
   crossing_t crossingOf(const item_part_t& part, const box_t& box) {
     constexpr crossing_t impossible{BLOCKED, INFINITE_COST};
     const item_t& item = *part.item;
-    if ((part.kind == item_kind_t::angled_track || isPadKind(part.kind)) &&
-        item.net() != router_.current.net && straightWayIsClear())
-      return {};
     if (item.net() != router_.current.net) {
       const crossing_t crossing = obstacleExtent(router_, part, router_.current.net, item_kind_t::x_track);
       if (crossing.level == 0) return {};
@@ -155,11 +155,20 @@ class entry_finder_t {
     return open ? crossing_t{} : impossible;
   }
 
-  // The boxes of round copper and of tracks at an angle hold more than their copper: is there room for the
-  // straight way in?
-  bool straightWayIsClear() {
+  // What an obstacle takes of the target's side. The boxes of round copper and of tracks at an angle hold
+  // more than their copper: where the straight way in is clear all the same, it stays open.
+  using range_t = std::pair<coord_t, coord_t>;
+  std::array<range_t, 2> takenBy(const item_part_t& part, range_t taken) {
+    const bool isRound = part.kind == item_kind_t::angled_track || isPadKind(part.kind);
+    if (!isRound || part.item->net() == router_.current.net) return {taken, {}};
+    const coord_t along = std::clamp(boxCentre(stretch_).y, joint_.ll.y, joint_.ur.y);
+    const coord_t onGrid = nearGridCoord(along, grid_);
+    const coord_t low = std::min(along, onGrid) - half_, high = std::max(along, onGrid) + half_;
+    if (taken.first >= high || taken.second <= low || !straightWayIsClear(along)) return {taken, {}};
+    return {range_t{taken.first, low}, {high, taken.second}};
+  }
+  bool straightWayIsClear(coord_t along) {
     if (!straightIsClear_) {
-      const coord_t along = std::clamp(boxCentre(stretch_).y, joint_.ll.y, joint_.ur.y);
       const box_t way =
           view_.back({{region_.ur.x - half_, along}, {std::max(joint_.ll.x, region_.ur.x - half_), along}});
       straightIsClear_ = tempTrackIsClear(router_, way.ll, way.ur, layer_);
