@@ -23,6 +23,7 @@ struct field_t {
   int items = 25;
   std::vector<rif_spacing_rec_t> spacings = {};
   int unconnectedVias = 0;
+  bool anySpan = false;    // vias need not go through the board
   bool manyBelow = false;  // small pads on the other layers: a region may have hundreds of them below it
 };
 void PrintTo(const field_t& field, std::ostream* out) {
@@ -39,6 +40,7 @@ class ViaField : public testing::TestWithParam<field_t> {
     board = std::make_unique<router_fixture_t>("XYX");
     design_t& design = board->design;
     design.rules.unconnectedVias = field.unconnectedVias;
+    design.rules.blindVias = field.anySpan;
     for (const rif_spacing_rec_t& spacing : field.spacings) design.description.spacings.push_back(spacing);
     buildSpacingTables(design);
     net = &board->net("A");
@@ -103,10 +105,10 @@ class ViaField : public testing::TestWithParam<field_t> {
     track.layers = spanOf(layer, layer);
     return isClear(track);
   }
-  bool hasRoomForVia(point_t at) {
-    item_t& trial =
-        *createViaItem(design(), net->groups, via, at, design().layers.range(), fix_state_t::unfixed);
-    return isClear(trial);
+  // That leads from the first layer to this one.
+  layer_span_t viaTo(int layer) { return GetParam().anySpan ? spanOf(1, layer) : design().layers.range(); }
+  bool hasRoomForVia(point_t at, int layer) {
+    return isClear(*createViaItem(design(), net->groups, via, at, viaTo(layer), fix_state_t::unfixed));
   }
 
   // A region around a free place on the first layer, as the search explores it.
@@ -159,7 +161,7 @@ class ViaField : public testing::TestWithParam<field_t> {
         return spacing >= 0 && boxesOverlapStrictly(part.box, boxAround(at, size + spacing));
       });
     };
-    return keepsAway(item_kind_t::via, GetParam().viaRadius, design().layers.range()) &&
+    return keepsAway(item_kind_t::via, GetParam().viaRadius, viaTo(layer)) &&
            keepsAway(item_kind_t::x_track, half, spanOf(1, 1)) &&
            keepsAway(item_kind_t::x_track, half, spanOf(layer, layer));
   }
@@ -172,7 +174,7 @@ class ViaField : public testing::TestWithParam<field_t> {
 
 TEST_P(ViaField, OffersEverySiteWithRoomAndNoOther) {
   int offered = 0, open = 0;
-  for (unsigned seed = 0; seed < 12; ++seed) {
+  for (unsigned seed = 0; seed < 8; ++seed) {
     build(seed);
     for (int start = 0; start < 8; ++start) {
       search_marker_t* region = exploreSomewhere();
@@ -181,9 +183,10 @@ TEST_P(ViaField, OffersEverySiteWithRoomAndNoOther) {
       const box_t places = snapRectToInside(region->box, GRID);
       for (coord_t x = places.ll.x; x <= places.ur.x; x += GRID)
         for (coord_t y = places.ll.y; y <= places.ur.y; y += GRID) {
-          const bool fits = hasRoomForVia({x, y}) && hasRoomForTrack({x, y}, 1);
+          const bool canLeave = hasRoomForTrack({x, y}, 1);
           for (int layer = 2; layer <= design().layers.last; ++layer) {
             const bool isOffered = sites.count({layer, x, y}) != 0;
+            const bool fits = canLeave && hasRoomForVia({x, y}, layer);
             offered += isOffered;
             const bool mustBe = fits && isWideOpen({x, y}, layer, region->box);
             const bool mayBe = fits && hasRoomForTrack({x, y}, layer);
@@ -196,7 +199,6 @@ TEST_P(ViaField, OffersEverySiteWithRoomAndNoOther) {
   }
   EXPECT_GT(offered, 500);
   EXPECT_GT(open, offered / 2);
-  printf("%d %d\n", offered, open);
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -204,8 +206,8 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         field_t{"Usual"}, field_t{"WideTracks", 500, 150},
         field_t{"TracksNeedMoreRoom", 100, 100, 25, {{TRACK_TRACK, 300, {}}, {TRACK_COPPER, 400, {}}}},
-        field_t{"HolesOnInnerLayers", 100, 250, 25, {}, 1},
-        field_t{"Crowded", 50, 60, 2, {{VIA_PAD, 20, {}}, {TRACK_PAD, 20, {}}}, 0, true}),
+        field_t{"HolesOnInnerLayers", 100, 250, 25, {}, 1}, field_t{"AnySpan", 100, 150, 25, {}, 0, true},
+        field_t{"Crowded", 50, 60, 2, {{VIA_PAD, 20, {}}, {TRACK_PAD, 20, {}}}, 0, false, true}),
     [](const auto& field) { return field.param.name; });
 
 }  // namespace

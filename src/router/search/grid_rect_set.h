@@ -25,7 +25,9 @@ class grid_rect_set_t {
   void add(const box_t& box, int level = 0, int32_t price = 0);
 
   // Takes away the places strictly inside the box, except for those in `kept`.
-  void subtract(const box_t& box) { cut(box); }
+  void subtract(const box_t& box) {
+    if (!rects_.empty()) cut(box);
+  }
   void subtract(const box_t& box, const box_t& kept);
   // Gives the places strictly inside the box at least this level and price.
   void raise(const box_t& box, int level, int32_t price);

@@ -177,9 +177,10 @@ class estimate_t {
     limitTo(node_.estimate);
   }
 
-  // Nothing as soon as one open side faces the target.
+  // Nothing as soon as one open side faces the target, or where vias can stand right above it.
   int64_t sidePenalty(const box_t& copper) const {
     const box_t& box = node_.box;
+    if (isSpecialNode(node_.kind) && boxesOverlap(box, copper)) return 0;
     int64_t least = INFINITE_COST;
     if (node_.openSides & LEFT) least = std::min(least, box.ll.x < copper.ll.x ? sideX_ : 0);
     if (node_.openSides & BOTTOM) least = std::min(least, box.ll.y < copper.ll.y ? sideY_ : 0);

@@ -48,6 +48,7 @@ class keep_out_t {
         type_(type),
         use_(use),
         part_(part),
+        net_(part.item->net()),
         radius_(isRound(part) ? (part.box.ur.x - part.box.ll.x) / 2 : 0) {}
 
   void addLayer(int layer) {
@@ -57,8 +58,7 @@ class keep_out_t {
     if (toVia == NEVER_INTERACT) return;
     coord_t toTrack = 0, track = 0;  // a track's centre line keeps `track` from the record
     if (use_ == via_use_t::endsTrack && part_.kind != item_kind_t::no_via_area) {
-      toTrack = std::max(
-          0, spacingBetween(design, part_.kind, part_.item->net(), item_kind_t::x_track, net, layer));
+      toTrack = std::max(0, spacingBetween(design, part_.kind, net_, item_kind_t::x_track, net, layer));
       track = toTrack + router_.current.halfWidth[static_cast<size_t>(layer)];
     }
     add(footprintOn(router_, type_, layer, use_), toVia, toTrack, track);
@@ -97,6 +97,7 @@ class keep_out_t {
   const via_type_t& type_;
   const via_use_t use_;
   const item_part_t& part_;
+  const net_t* net_;
   const coord_t radius_;
   box_t sides_;                   // around the via's centre: copper with its spacing
   coord_t long_ = 0, short_ = 0;  // between centres: half the sides of the two boxes of a cross

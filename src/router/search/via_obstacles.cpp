@@ -74,7 +74,8 @@ std::vector<item_part_t*>* listFor(const router_t& router, const item_part_t& pa
       !itemBlocksRoute(router, part, item_kind_t::x_track))
     return nullptr;
   const item_t& item = *part.item;
-  const bool isOwn = item.net() == router.current.net && item.group->state != group_state_t::idle;
+  const bool isOwn =
+      item.group && item.group->state != group_state_t::idle;  // only the current net's are not
   switch (part.kind) {
     case item_kind_t::power_plane:
       return isOwn ? &around.planes : nullptr;

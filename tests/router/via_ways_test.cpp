@@ -1,0 +1,189 @@
+// Ways that need a via, from a pad on the first layer: what can be reached on the others, and at what cost.
+#include <functional>
+#include <gtest/gtest.h>
+#include <ostream>
+
+#include "router/search/best_first_search.h"
+#include "router/search/expansion.h"
+#include "router/search/node_store.h"
+#include "router/search/rectangles.h"
+#include "router/search/region_exits.h"
+#include "router/search/targets.h"
+
+#include "router_fixture.h"
+
+namespace kavit {
+namespace {
+
+struct via_board_t : router_fixture_t {
+  net_t& a = net("A");
+  pad_item_t& source = pad(a, {0, 0}, spanOf(1, 1), 50);
+
+  explicit via_board_t(const char* layers) : router_fixture_t(layers) {
+    a.record->via.target = &via(100);
+    for (const box_t& wall : {box_t{{-1000, -1500}, {4000, -1400}}, box_t{{-1000, 1400}, {4000, 1500}},
+                              box_t{{-1000, -1500}, {-900, 1500}}, box_t{{3900, -1500}, {4000, 1500}}})
+      for (int layer = 1; layer <= design.layers.last; ++layer) copper(net("WALL"), wall, layer);
+  }
+  pad_definition_t& via(coord_t radius) {
+    auto& definition = const_cast<pad_definition_t&>(roundPad(radius));
+    definition.circleSizeA.assign(design.layers.last + size_t{1}, radius);
+    return definition;
+  }
+  // Closes a place on one layer.
+  void surround(const box_t& box, int layer, net_t& with) {
+    const auto& [ll, ur] = box;
+    for (const box_t& wall : {box_t{ll, {ur.x, ll.y + 50}}, box_t{{ll.x, ur.y - 50}, ur},
+                              box_t{ll, {ll.x + 50, ur.y}}, box_t{{ur.x - 50, ll.y}, ur}})
+      copper(with, wall, layer);
+  }
+  // The cheapest way that the search finds.
+  const search_node_t* search(item_t& from) {
+    routeFrom(from);
+    if (!collectTargets(router)) return nullptr;
+    exploreWays(router, *from.group, 22);
+    return reachedTargets(router).empty() ? nullptr : reachedTargets(router).front();
+  }
+};
+
+struct way_t {
+  const char* name;
+  const char* layers;
+  std::function<void(via_board_t&)> build;  // the target, and what is in the way
+  std::vector<double> vias;                 // the shares of the via cost; none: there is no way
+  coord_t length = 0;
+  int32_t surcharge = 0;
+};
+void PrintTo(const way_t& way, std::ostream* out) {
+  *out << way.name;
+}
+
+class ViaWays : public testing::TestWithParam<std::tuple<way_t, bool>> {};
+
+TEST_P(ViaWays, AreFoundAtTheirCost) {
+  const auto& [way, lazy] = GetParam();
+  via_board_t board(way.layers);
+  board.router.lazyVias = lazy;
+  way.build(board);
+  board.connect();
+  board.start(board.a);
+  const search_node_t* reached = board.search(board.source);
+  ASSERT_EQ(reached != nullptr, !way.vias.empty());
+  int32_t cost = way.length + way.surcharge;
+  for (const double share : way.vias) cost += static_cast<int32_t>(share * board.router.costs.viaCost);
+  if (reached) EXPECT_EQ(reached->estimate, cost);
+}
+
+void addTrackBelow(via_board_t& board) {
+  board.track(board.a, {2000, 0}, {3000, 0}, 2);
+}
+// In a place that is too small for a via beside it.
+void addSurfacePadBelow(via_board_t& board) {
+  board.pad(board.a, {2000, 0}, spanOf(2, 2), 50);
+  board.surround({{1700, -300}, {2300, 300}}, 2, board.net("B"));
+}
+void addPlane(via_board_t& board) {
+  board.area(item_kind_t::power_plane, board.a, {{2000, -500}, {3000, 500}}, spanOf(2, 2));
+  board.design.description.powerPlanes.push_back({});
+  board.design.description.powerPlanes.back().layer = 2;
+  board.design.description.powerPlanes.back().net.target = &board.a;
+}
+void allowSpans(via_board_t& board, std::initializer_list<layer_span_t> spans) {
+  board_rules_t& rules = board.design.rules;
+  rules.throughVias = false;
+  rules.blindVias = true;
+  rules.viaSpanMode = 'A';
+  for (const layer_span_t span : spans)
+    for (size_t layer = span.low; layer <= span.high; ++layer) rules.viaSpans[layer].push_back(span);
+}
+
+const way_t WAYS[] = {
+    {"Track", "XX", addTrackBelow, {1}, 2000, 10},
+    {"TrackAcross",
+     "XX",
+     [](auto& b) {
+       b.track(b.a, {2000, -500}, {2000, 500}, 2);
+     },
+     {1},
+     2000,
+     10},
+    {"Copper",
+     "XX",
+     [](auto& b) {
+       b.copper(b.a, {{2000, -500}, {3000, 500}}, 2);
+     },
+     {1},
+     2000,
+     10},
+    {"Plane", "XPX", addPlane, {1}, 2000, 0},
+    {"SurfacePad", "XX", addSurfacePadBelow, {}},
+    {"SurfacePadAbove",
+     "XX",
+     [](auto& b) {
+       b.design.options.viasUnderSmd = true;
+       addSurfacePadBelow(b);
+     },
+     {1},
+     2000,
+     10},
+    {"NoVias",
+     "XX",
+     [](auto& b) {
+       b.design.options.vias = false;
+       addTrackBelow(b);
+     },
+     {}},
+    {"NoRoom",
+     "XX",
+     [](auto& b) {
+       addTrackBelow(b);
+       b.surround({{-400, -400}, {400, 400}}, 1, b.net("B"));
+       b.copper(b.net("B"), {{-50, -50}, {50, 50}}, 2);
+     },
+     {}},
+    {"BlindVia",
+     "XXXX",
+     [](auto& b) {
+       allowSpans(b, {spanOf(1, 2), spanOf(3, 4)});
+       addTrackBelow(b);
+       b.copper(b.net("B"), {{-900, -1400}, {3900, 1400}}, 4);  // not in the way
+     },
+     {0.5},
+     2000,
+     10},
+    {"NoSpanToTheLayer",
+     "XXX",
+     [](auto& b) {
+       allowSpans(b, {spanOf(1, 2)});
+       b.track(b.a, {2000, 0}, {3000, 0}, 3);
+     },
+     {}},
+    {"TwoBlindVias",
+     "XXXX",
+     [](auto& b) {
+       allowSpans(b, {spanOf(1, 2), spanOf(2, 4)});
+       b.track(b.a, {2000, 0}, {3000, 0}, 4);
+     },
+     {0.5, 0.75},
+     2000,
+     30},
+    {"AnySpan",
+     "XXXX",
+     [](auto& b) {
+       b.design.rules.blindVias = true;
+       addTrackBelow(b);
+       b.copper(b.net("B"), {{-900, -1400}, {3900, 1400}}, 3);
+     },
+     {0.5},
+     2000,
+     10},
+};
+
+INSTANTIATE_TEST_SUITE_P(To, ViaWays, testing::Combine(testing::ValuesIn(WAYS), testing::Bool()),
+                         [](const auto& test) {
+                           return std::string(std::get<0>(test.param).name) +
+                                  (std::get<1>(test.param) ? "" : "InBlocks");
+                         });
+
+}  // namespace
+}  // namespace kavit
