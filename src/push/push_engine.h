@@ -19,6 +19,7 @@ class push_engine_t {
   design_t& design() const { return design_; }
   struct operation_t;
   operation_t& operation() { return *operation_; }
+  const operation_t& operation() const { return *operation_; }
 
  private:
   design_t& design_;

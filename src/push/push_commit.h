@@ -1,0 +1,18 @@
+// Puts settled nodes where they go: items move, tracks get steps, and what was attached stays attached.
+#pragma once
+
+#include "push/push_nodes.h"
+
+namespace kavit {
+
+// The chains of both directions, and the node itself if there is one. Leaves the direction reversed.
+void commitPush(push_engine_t& push, push_node_t* node);
+// The forward chain, the farthest first, so that nothing moves to where another still is.
+void commitPushChain(push_engine_t& push);
+void grrp24(push_engine_t& push, push_node_t& node);
+
+// What is attached to a track along the push at its back and at its front.
+item_t* findaft(const push_engine_t& push, const item_t& track);
+item_t* findfore(const push_engine_t& push, const item_t& track);
+
+}  // namespace kavit

@@ -1,0 +1,346 @@
+#include "push/push_neighbours.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "design/items/item_geometry.h"
+#include "geometry/grid.h"
+#include "push/push_relation.h"
+
+namespace kavit {
+
+namespace {
+
+struct neighbour_t {
+  item_part_t* item = nullptr;
+  frame_box_t extent;
+  coord_t spacing = 0;
+};
+
+// What lies around a record of a moving item.
+struct neighbourhood_t {
+  std::vector<neighbour_t> lowBranches, highBranches, fixed, pushable, planes;
+};
+
+// The items push each other in long rows, so the walk keeps its own stack.
+class pusher_t {
+ public:
+  explicit pusher_t(push_engine_t& push)
+      : push_(push), design_(push.design()), frame_(push.operation().frame) {}
+
+  void run(push_node_t& node, coord_t position, coord_t floor, int depth, int budget);
+
+ private:
+  struct step_t {
+    push_node_t* node;
+    coord_t floor;
+    int depth, budget;
+    size_t nextPart;                // whose surroundings are still to be looked at
+    size_t firstWaiting;            // neighbours of the current part in waiting_, the next one to push last
+    push_part_t* part;              // the current part
+    push_part_t* pushed = nullptr;  // the neighbour that was pushed last: what it cannot give limits the node
+    coord_t spacing = 0;            // between the two
+    bool sawOtherSpans = false;
+  };
+
+  bool begin(push_node_t& node, coord_t position, coord_t floor, int depth, int budget);
+  bool lookFurther(step_t& step);
+  void pushNext(step_t& step);
+  void inherit(const step_t& step);
+
+  void collect(const push_part_t& part, int depth);
+  void addNeighbour(const push_part_t& part, item_part_t& other, int depth);
+  void lookAround(step_t& step);
+  void lookForOtherSpans(step_t& step);
+  void addObstacle(const push_part_t& part, const neighbour_t& obstacle, coord_t floor);
+  bool addPadWithOpenBack(const push_part_t& part, const neighbour_t& pad, coord_t floor);
+  void limitByPlane(const push_part_t& part, const neighbour_t& plane, coord_t floor);
+
+  push_engine_t& push_;
+  design_t& design_;
+  const push_frame_t& frame_;
+  neighbourhood_t around_;
+  std::vector<step_t> steps_;
+  std::vector<neighbour_t> waiting_;
+};
+
+// A node that fell short everywhere is not worth another try.
+bool needsPush(const push_node_t& node, coord_t position) {
+  const push_profile_t& profile = node.forward;
+  if (profile.empty()) return true;
+  return profile.requested < position && profile.highest() >= profile.requested;
+}
+
+bool overlapStrictly(const box_t& a, const box_t& b) {
+  return a.ll.x < b.ur.x && b.ll.x < a.ur.x && a.ll.y < b.ur.y && b.ll.y < a.ur.y;
+}
+
+// --- The walk ---
+
+void pusher_t::run(push_node_t& node, coord_t position, coord_t floor, int depth, int budget) {
+  if (!begin(node, position, floor, depth, budget)) return;
+  while (!steps_.empty()) {
+    step_t& step = steps_.back();
+    if (step.pushed) {
+      inherit(step);
+      step.pushed = nullptr;
+    }
+    if (waiting_.size() > step.firstWaiting)
+      pushNext(step);
+    else if (!lookFurther(step))
+      steps_.pop_back();
+  }
+}
+
+bool pusher_t::begin(push_node_t& node, coord_t position, coord_t floor, int depth, int budget) {
+  position = grc761(position, node.grid);
+  if (!needsPush(node, position)) return false;
+  node.resetForward(position);
+  // The end of a track along the push can always be drawn back.
+  if (node.kind == push_node_kind_t::axial_track) return false;
+  steps_.push_back({&node, floor, depth, budget, node.firstShape(), waiting_.size(), &node.parts.front()});
+  return true;
+}
+
+bool pusher_t::lookFurther(step_t& step) {
+  if (step.nextPart < step.node->parts.size()) {
+    step.part = &step.node->parts[step.nextPart++];
+    lookAround(step);
+    return true;
+  }
+  const board_rules_t& rules = design_.rules;
+  if (step.sawOtherSpans || step.node->kind != push_node_kind_t::via || !rules.blindVias ||
+      rules.stackedVias || step.node->item().layers == design_.layers.range())
+    return false;
+  step.sawOtherSpans = true;
+  step.part = &step.node->parts.front();
+  lookForOtherSpans(step);
+  return true;
+}
+
+// It has to go until its back clears the new front of the one that pushes, and never goes backwards.
+void pusher_t::pushNext(step_t& step) {
+  const neighbour_t next = waiting_.back();
+  waiting_.pop_back();
+  if (step.budget - 1 < 0) {
+    addObstacle(*step.part, next, step.floor);
+    return;
+  }
+  push_part_t* pushed = findPushSubRecord(*next.item);
+  if (!pushed) {
+    push_node_t& made = grrp71(push_, *next.item->item);
+    std::vector<push_node_t*>& chain = push_.operation().forwardChain;
+    const auto place = std::ranges::lower_bound(chain, made.core.back, {},
+                                                [](const push_node_t* other) { return other->core.back; });
+    chain.insert(place, &made);
+    pushed = findPushSubRecord(*next.item);
+  }
+  step.pushed = pushed;
+  step.spacing = next.spacing;
+  push_node_t& node = *pushed->node;
+  begin(node, pushed->backMargin + step.part->frontMargin + step.node->forward.requested + next.spacing,
+        node.core.front, step.depth - 1, step.budget - 1);
+}
+
+void pusher_t::inherit(const step_t& step) {
+  const push_part_t &part = *step.part, &pushed = *step.pushed;
+  push_node_t& node = *step.node;
+  const coord_t lowReach = part.highMargin + pushed.lowMargin + step.spacing;
+  const coord_t highReach = pushed.highMargin + part.lowMargin + step.spacing;
+  const coord_t distance = pushed.backMargin + part.frontMargin + step.spacing;
+  const push_profile_t& reach = pushed.node->forward;
+  for (size_t i = 0; i < reach.cells.size(); ++i)
+    node.forward.lower(grc760(reach.cells[i].coordinate - lowReach, node.grid),
+                       grc761(reach.cellEnd(i) + highReach, node.grid),
+                       grc760(reach.cells[i].level - distance, node.grid), step.floor);
+}
+
+// --- What lies ahead ---
+
+bool countsAsNeighbour(const item_part_t& part) {
+  switch (part.kind) {
+    case item_kind_t::x_track:
+    case item_kind_t::y_track:
+      return true;
+    case item_kind_t::pad:
+    case item_kind_t::bond_pad:
+    case item_kind_t::via:
+      return part.ownsShape;
+    default:
+      return part.selfContained;
+  }
+}
+
+void pusher_t::collect(const push_part_t& part, int depth) {
+  for (auto* list :
+       {&around_.lowBranches, &around_.highBranches, &around_.fixed, &around_.pushable, &around_.planes})
+    list->clear();
+  const push_node_t& node = *part.node;
+  const coord_t clearance = itemPushClearance(design_, *part.item).lower;
+  const box_t region =
+      frame_.pushFrameToBox({node.forward.requested + part.frontMargin + clearance, node.core.back,
+                             part.extent.low - clearance, part.extent.high + clearance});
+  design_.tree.visit(region, part.item->layers, [&](item_part_t& other) {
+    if (countsAsNeighbour(other) && overlapStrictly(other.box, region)) addNeighbour(part, other, depth);
+    return false;
+  });
+}
+
+void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int depth) {
+  const push_relation_t relation = classifyNeighbour(push_, *part.item, other);
+  if (relation.kind == push_relation_kind_t::none || relation.kind == push_relation_kind_t::enclosed) return;
+  const neighbour_t neighbour{&other, partPushExtent(push_, other),
+                              itemPairSpacing(design_, *part.item, other)};
+  if (relation.kind == push_relation_kind_t::plane) {
+    around_.planes.push_back(neighbour);
+  } else if (relation.kind == push_relation_kind_t::sideBranch) {
+    if (other.item->net() != part.item->item->net()) return;  // crosses it, and shields nothing
+    (relation.sides & CROSS_LOW ? around_.lowBranches : around_.highBranches).push_back(neighbour);
+  } else if (relation.sides & FRONT) {
+    if (!relation.pushable) {
+      around_.fixed.push_back(neighbour);
+      return;
+    }
+    const frame_box_t& extent = neighbour.extent;
+    const coord_t front = part.node->forward.requested + part.frontMargin;
+    if (depth > 1 && extent.back - front < neighbour.spacing &&
+        part.extent.low < extent.high + neighbour.spacing &&
+        extent.low - neighbour.spacing < part.extent.high)
+      around_.pushable.push_back(neighbour);
+  }
+}
+
+// Takes away what lies on the far side of a branch that reaches beyond it at both ends.
+void dropBehindBranch(const push_part_t& part, const neighbour_t& branch, frame_side_t side,
+                      std::vector<neighbour_t>& list) {
+  const frame_box_t &x = branch.extent, &r = part.extent;
+  std::erase_if(list, [&](const neighbour_t& neighbour) {
+    const frame_box_t& y = neighbour.extent;
+    if (!neighbour.item->layers.meets(part.item->layers)) return false;
+    if (y.front >= x.front || y.back <= x.back) return false;
+    if (side == CROSS_LOW ? y.high >= x.high : y.low <= x.low) return false;
+    return (x.back < r.back || x.back < y.back) && (r.front < x.front || y.front < x.front);
+  });
+}
+
+void pusher_t::lookAround(step_t& step) {
+  const push_part_t& part = *step.part;
+  collect(part, step.depth);
+  for (auto* list : {&around_.fixed, &around_.pushable}) {
+    for (const neighbour_t& branch : around_.lowBranches) dropBehindBranch(part, branch, CROSS_LOW, *list);
+    for (const neighbour_t& branch : around_.highBranches) dropBehindBranch(part, branch, CROSS_HIGH, *list);
+  }
+  for (const neighbour_t& plane : around_.planes) limitByPlane(part, plane, step.floor);
+  for (const neighbour_t& obstacle : around_.fixed) addObstacle(part, obstacle, step.floor);
+
+  // The nearest first, so that those behind see what it has given up.
+  std::ranges::stable_sort(around_.pushable, {}, [](const neighbour_t& n) { return n.extent.back; });
+  waiting_.insert(waiting_.end(), around_.pushable.rbegin(), around_.pushable.rend());
+}
+
+// Vias that may not be stacked are in each other's way on whatever layers they lie.
+void pusher_t::lookForOtherSpans(step_t& step) {
+  const push_part_t& part = *step.part;
+  const box_t region = frame_.pushFrameToBox({step.node->forward.requested + part.frontMargin,
+                                              step.node->core.back, part.extent.low, part.extent.high});
+  const size_t first = waiting_.size();
+  design_.tree.visit(region, design_.layers.range(), [&](item_part_t& other) {
+    if (!other.master || other.kind != item_kind_t::via || other.layers == part.item->item->layers)
+      return false;
+    if (!overlapStrictly(other.box, region)) return false;
+    const neighbour_t via{&other, partPushExtent(push_, other), 0};
+    if (via.extent.low >= part.extent.high || part.extent.low >= via.extent.high) return false;
+    if (itemPushExtent(push_, other).back <= step.node->core.front) return false;
+    if (itemPushable(design_, *other.item))
+      waiting_.push_back(via);
+    else
+      addObstacle(part, via, step.floor);
+    return false;
+  });
+  std::stable_sort(waiting_.begin() + static_cast<std::ptrdiff_t>(first), waiting_.end(),
+                   [](const neighbour_t& a, const neighbour_t& b) { return a.extent.back > b.extent.back; });
+}
+
+// --- What limits a node ---
+
+void pusher_t::addObstacle(const push_part_t& part, const neighbour_t& obstacle, coord_t floor) {
+  if (addPadWithOpenBack(part, obstacle, floor)) return;
+  push_node_t& node = *part.node;
+  const frame_box_t& b = obstacle.extent;
+  node.forward.lower(grc760(b.low - part.highMargin - obstacle.spacing, node.grid),
+                     grc761(b.high + part.lowMargin + obstacle.spacing, node.grid),
+                     grc760(b.back - part.frontMargin - obstacle.spacing, node.grid), floor);
+}
+
+// A track may run into a pad of its own net through the open back, up to the pad's centre.
+bool pusher_t::addPadWithOpenBack(const push_part_t& part, const neighbour_t& pad, coord_t floor) {
+  const item_part_t& item = *pad.item;
+  if (item.kind != item_kind_t::pad && item.kind != item_kind_t::bond_pad) return false;
+  if (part.node->kind != push_node_kind_t::cross_track || item.item->net() != part.item->item->net())
+    return false;
+  const int open = frame_.sideMaskToPushFrame(entrySides(item));
+  if (!(open & BACK)) return false;
+
+  push_profile_t& profile = part.node->forward;
+  const coord_t grid = part.node->grid;
+  const frame_box_t &b = pad.extent, core = itemPushExtent(push_, item);
+  const coord_t low = grc760(b.low - part.highMargin - pad.spacing, grid);
+  const coord_t high = grc761(part.lowMargin + b.high + pad.spacing, grid);
+  const coord_t before = grc760(b.back - part.frontMargin - pad.spacing, grid);
+  if (!(open & CROSS_LOW)) profile.lower(low, grc761(core.low, grid), before, floor);
+  if (!(open & CROSS_HIGH)) profile.lower(grc760(core.high, grid), high, before, floor);
+  if (!(open & FRONT)) profile.lower(low, high, grc760(core.front, grid), floor);
+  return true;
+}
+
+// How far copper reaches without a gap from x on, over the whole width between lo and hi.
+coord_t planeClearPosition(const push_frame_t& frame, const item_t& plane, int layer, coord_t x, coord_t lo,
+                           coord_t hi) {
+  const auto search = [&](const item_part_t& part) -> std::optional<coord_t> {
+    if (!part.selfContained || !part.layers.contains(layer)) return std::nullopt;
+    const frame_box_t box = frame.rectToPushFrame(part.box);
+    if (box.low >= hi || lo >= box.high || x < box.back || x >= box.front) return std::nullopt;
+    coord_t reach = box.front;
+    if (lo < box.low) reach = std::min(reach, planeClearPosition(frame, plane, layer, x, lo, box.low));
+    if (box.high < hi) reach = std::min(reach, planeClearPosition(frame, plane, layer, x, box.high, hi));
+    return reach;
+  };
+  if (const auto reach = search(plane)) return *reach;
+  for (const item_part_t* part : plane.parts)
+    if (const auto reach = search(*part)) return *reach;
+  return x;
+}
+
+// A via that is connected to a plane stays over its copper.
+void pusher_t::limitByPlane(const push_part_t& part, const neighbour_t& plane, coord_t floor) {
+  push_node_t& node = *part.node;
+  const int layer = plane.item->layers.low;
+  const net_t* net = part.item->item->net();
+  const coord_t spacing =
+      spacingBetween(design_, item_kind_t::via, net, item_kind_t::power_plane, net, layer);
+  const coord_t target = node.forward.headLevel() + part.frontMargin + spacing;
+  if (plane.extent.front >= target) return;
+  coord_t x = part.extent.front + spacing;
+  for (;;) {
+    if (x >= target) return;
+    const coord_t next = planeClearPosition(frame_, *plane.item->item, layer, x, part.extent.low - spacing,
+                                            part.extent.high + spacing);
+    if (next <= x) break;
+    x = next;
+  }
+  node.forward.lower(node.core.low, node.core.high, grc760(x - part.frontMargin - spacing, node.grid), floor);
+}
+
+}  // namespace
+
+int pushBudget(const tool_options_t& options) {
+  constexpr int BY_EFFORT[] = {0, 1, 2, 3, 4, 6, 8, 10, 15, 20, UNLIMITED_PUSH};
+  return options.pushing ? BY_EFFORT[std::clamp(options.effort, 0, 10)] : 0;
+}
+
+void pushNodeTo(push_engine_t& push, push_node_t& node, coord_t position, int depthLimit, int budget,
+                coord_t floor) {
+  pusher_t(push).run(node, position, floor, depthLimit, budget);
+}
+
+}  // namespace kavit

@@ -1,0 +1,200 @@
+#include "push/push_nodes.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "design/items/board.h"
+#include "design/items/item_geometry.h"
+#include "design/items/tidy_junctions.h"
+#include "geometry/coordinate.h"
+#include "runtime/failure.h"
+
+namespace kavit {
+
+// --- What an operation keeps ---
+
+push_node_t& push_engine_t::operation_t::newNode() {
+  if (used_ == nodes_.size()) nodes_.push_back(std::make_unique<push_node_t>());
+  push_node_t& node = *nodes_[used_++];
+  node.forward.cells.clear();
+  node.other.cells.clear();
+  node.settled = false;
+  node.parts.clear();
+  return node;
+}
+
+void push_engine_t::operation_t::itemDeleted(item_t& item) {
+  item.pushNode = nullptr;
+}
+
+void push_engine_t::operation_t::pushStateChanged(item_t& item, push_state_t before) {
+  std::vector<item_t*>& left = lists[static_cast<size_t>(before)];
+  if (before != push_state_t::none) left.erase(std::ranges::find(left, &item));
+  if (item.pushState != push_state_t::none) lists[static_cast<size_t>(item.pushState)].push_back(&item);
+}
+
+void push_engine_t::operation_t::designClosing() {
+  for (std::vector<item_t*>& list : lists) list.clear();
+  forwardChain.clear();
+  backwardChain.clear();
+  changed.clear();
+  abandoned.clear();
+  forgetNodes();
+}
+
+// --- Frame ---
+
+void setPushAxis(push_engine_t& push, push_axis_t axis) {
+  freePushNodes(push);
+  push.operation().frame = {axis, false};
+}
+
+namespace {
+
+void reverseBox(frame_box_t& box) {
+  box.front = -std::exchange(box.back, -box.front);
+}
+
+}  // namespace
+
+void reversePushDirection(push_engine_t& push) {
+  push_engine_t::operation_t& operation = push.operation();
+  operation.frame.reversed = !operation.frame.reversed;
+  operation.forwardChain.swap(operation.backwardChain);
+  for (size_t i = 0; i < operation.nodeCount(); ++i) {
+    push_node_t& node = operation.node(i);
+    reverseBox(node.core);
+    if (!node.settled) std::swap(node.forward, node.other);
+    node.forward.negate();
+    node.other.negate();
+    for (push_part_t& part : node.parts) {
+      reverseBox(part.extent);
+      std::swap(part.frontMargin, part.backMargin);
+    }
+  }
+}
+
+// --- Nodes ---
+
+namespace {
+
+void addPart(const push_engine_t& push, push_node_t& node, item_part_t& item) {
+  push_part_t& part = node.parts.emplace_back();
+  part.node = &node;
+  part.item = &item;
+  part.extent = push.operation().frame.rectToPushFrame(item.box);
+  part.frontMargin = part.extent.front - node.core.front;
+  part.backMargin = node.core.back - part.extent.back;
+  part.lowMargin = node.core.low - part.extent.low;
+  part.highMargin = part.extent.high - node.core.high;
+}
+
+}  // namespace
+
+push_node_t& grrp71(push_engine_t& push, item_part_t& item) {
+  const board_rules_t& rules = push.design().rules;
+  const push_frame_t& frame = push.operation().frame;
+  switch (item.kind) {
+    case item_kind_t::junction:
+      return makePushNode(push, item, push_node_kind_t::junction, rules.trackGrid);
+    case item_kind_t::pad:
+    case item_kind_t::bond_pad:
+      return makePushNode(push, item, push_node_kind_t::pad, 1);
+    case item_kind_t::via: {
+      push_node_t& node = makePushNode(push, item, push_node_kind_t::via, rules.viaGrid);
+      if (item.master) item.item->pushNode = &node;
+      return node;
+    }
+    case item_kind_t::x_track:
+    case item_kind_t::y_track: {
+      const auto kind =
+          frame.runsAlongPush(item.kind) ? push_node_kind_t::axial_track : push_node_kind_t::cross_track;
+      push_node_t& node = makePushNode(push, item, kind, rules.trackGrid);
+      item.item->pushNode = &node;
+      return node;
+    }
+    default:
+      programFailure();
+  }
+}
+
+push_node_t& makePushNode(push_engine_t& push, item_part_t& item, push_node_kind_t kind, coord_t grid) {
+  const frame_box_t core = itemPushExtent(push, item);
+  push_node_t& node = push.operation().newNode();
+  node.kind = kind;
+  node.core = core;
+  node.grid = grid;
+  addPart(push, node, item);
+  if (item.master && isPadKind(item.kind) && !item.ownsShape)
+    for (item_part_t* part : item.item->parts)
+      if (part->ownsShape) addPart(push, node, *part);
+  return node;
+}
+
+void freePushNodes(push_engine_t& push) {
+  push_engine_t::operation_t& operation = push.operation();
+  operation.forwardChain.clear();
+  operation.backwardChain.clear();
+  for (size_t i = 0; i < operation.nodeCount(); ++i) {
+    push_node_t& node = operation.node(i);
+    if (node.item().pushNode == &node) node.item().pushNode = nullptr;
+  }
+  operation.forgetNodes();
+  tidyItems(push.design(), operation.changed);
+  tidyItems(push.design(), operation.abandoned, true);
+}
+
+void updatePushRecordFromItem(push_engine_t& push, push_node_t& node) {
+  const push_frame_t& frame = push.operation().frame;
+  const line_t line = itemEndPoints(node.item());
+  node.core = frame.pushFrameRect(line.start, line.end);
+  node.parts.front().extent = frame.rectToPushFrame(node.item().box);
+  node.forward.trim(node.core.low, node.core.high);
+  node.other.trim(node.core.low, node.core.high);
+}
+
+frame_box_t itemPushExtent(const push_engine_t& push, const item_part_t& part) {
+  const item_t& item = *part.item;
+  if (item.pushNode) return item.pushNode->core;
+  const push_frame_t& frame = push.operation().frame;
+  if (isPadKind(item.kind)) return frame.pushFrameRect(asPad(item).position, asPad(item).position);
+  if (item.kind == item_kind_t::x_track || item.kind == item_kind_t::y_track) {
+    const edge_t& edge = asTrack(item).edge;
+    return frame.pushFrameRect(edge.start, edge.end);
+  }
+  const point_t centre = boxCentre(part.box);
+  return frame.pushFrameRect(centre, centre);
+}
+
+push_part_t* findPushSubRecord(const item_part_t& item) {
+  push_node_t* node = item.item->pushNode;
+  if (!node) return nullptr;
+  const auto found = std::ranges::find(node->parts, &item, [](const push_part_t& part) { return part.item; });
+  return found == node->parts.end() ? nullptr : &*found;
+}
+
+frame_box_t partPushExtent(const push_engine_t& push, const item_part_t& item) {
+  if (const push_part_t* part = findPushSubRecord(item)) return part->extent;
+  return push.operation().frame.rectToPushFrame(item.box);
+}
+
+// --- Lists ---
+
+void setPushListHead(push_engine_t& push, push_state_t list, const std::vector<item_t*>& items) {
+  takePushList(push, list);
+  for (size_t i = items.size(); i-- > 0;)
+    if (!isDeleted(*items[i])) setPushListState(push.design(), *items[i], list);
+}
+
+std::vector<item_t*> takePushList(push_engine_t& push, push_state_t list) {
+  const std::vector<item_t*>& members = push.operation().lists[static_cast<size_t>(list)];
+  std::vector<item_t*> taken(members.rbegin(), members.rend());
+  for (item_t* item : taken) setPushListState(push.design(), *item, push_state_t::none);
+  return taken;
+}
+
+void rememberForTidy(push_engine_t& push, item_t* item) {
+  if (item && !isDeleted(*item)) push.operation().changed.push_back(item);
+}
+
+}  // namespace kavit

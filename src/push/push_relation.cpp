@@ -1,0 +1,208 @@
+#include "push/push_relation.h"
+
+#include "design/items/contacts.h"
+#include "design/items/item_geometry.h"
+
+namespace kavit {
+
+namespace {
+
+using kind_t = push_relation_kind_t;
+
+// Whether the copper attached to a via lies on layers that are routed or hold planes. What is on others is
+// not the router's to change.
+bool onlyRoutedLayers(const design_t& design, const item_t& via) {
+  return !forEachContact(via, [&](const item_t& other, contact_side_t) {
+    if (other.kind == item_kind_t::connection) return false;
+    const layer_span_t common = other.layers.clippedTo(via.layers);
+    for (int layer = common.low; layer <= common.high; ++layer) {
+      const layer_info_t& info = design.layers[layer];
+      if (info.present && info.direction == 'N' && info.letter != 'P') return true;
+    }
+    return false;
+  });
+}
+
+class neighbour_relation_t {
+ public:
+  neighbour_relation_t(const push_engine_t& push, const item_part_t& item, const item_part_t& other)
+      : push_(push),
+        frame_(push.operation().frame),
+        item_(item),
+        other_(other),
+        a_(partPushExtent(push, item)),
+        b_(partPushExtent(push, other)),
+        coreA_(itemPushExtent(push, item)),
+        coreB_(itemPushExtent(push, other)) {}
+
+  push_relation_t classify() const;
+
+ private:
+  push_relation_t byClearance() const;
+  push_relation_t sideBranch() const;
+  push_relation_t trackAtPad() const;
+  push_relation_t padAtTrack() const;
+  push_relation_t viaAtPlane() const;
+  bool continues(int towards) const;
+
+  const push_engine_t& push_;
+  const push_frame_t& frame_;
+  const item_part_t &item_, &other_;
+  const frame_box_t a_, b_, coreA_, coreB_;
+};
+
+push_relation_t neighbour_relation_t::classify() const {
+  if (sameMasterItem(item_, other_)) return {};
+  if (item_.item->net() != other_.item->net()) return byClearance();
+  const item_kind_t a = item_.kind, b = other_.kind;
+  const bool trackB = b == item_kind_t::x_track || b == item_kind_t::y_track;
+  switch (a) {
+    case item_kind_t::pad:
+      if (b == item_kind_t::bond_pad || b == item_kind_t::via) return byClearance();
+      return trackB ? padAtTrack() : push_relation_t{};
+    case item_kind_t::bond_pad:
+    case item_kind_t::via:
+      if (isPadKind(b)) return byClearance();
+      if (a == item_kind_t::via && b == item_kind_t::power_plane) return viaAtPlane();
+      break;
+    case item_kind_t::x_track:
+    case item_kind_t::y_track:
+      if (b == item_kind_t::pad) return trackAtPad();
+      break;
+    default:
+      return {};
+  }
+  return frame_.runsAlongPush(b) ? sideBranch() : push_relation_t{};
+}
+
+// Whether the neighbour, a track along the push, begins where one that lies nearer and is as wide ends: then
+// that one is in the way, not this.
+bool neighbour_relation_t::continues(int towards) const {
+  if (!frame_.runsAlongPush(other_.kind) || other_.fixState != fix_state_t::unfixed) return false;
+  const item_t& track = *other_.item;
+  const coord_t end = towards == BACK ? coreB_.back : coreB_.front;
+  const auto endsHere = [&](const item_t& nearer) {
+    if (nearer.layers != track.layers || asTrack(nearer).width < asTrack(track).width) return false;
+    const frame_box_t core = itemPushExtent(push_, nearer);
+    return (towards == BACK ? core.front : core.back) == end;
+  };
+  return forEachContact(track, [&](const item_t& contact, contact_side_t) {
+    if (isTrack(contact.kind)) return endsHere(contact);
+    return isPointItem(contact.kind) && forEachContact(contact, [&](const item_t& next, contact_side_t) {
+             return &next != &track && isTrack(next.kind) && endsHere(next);
+           });
+  });
+}
+
+push_relation_t neighbour_relation_t::byClearance() const {
+  const coord_t spacing = itemPairSpacing(push_.design(), item_, other_);
+  if (spacing < 0) return {};
+  const coord_t beside = b_.back < a_.front ? 0 : spacing;
+  if (a_.low >= b_.high + beside || b_.low - beside >= a_.high) return {};
+
+  push_relation_t relation;
+  const bool ahead = coreA_.front < coreB_.back, behind = coreB_.front < coreA_.back;
+  if (ahead || behind) {
+    const int side = ahead ? FRONT : BACK;
+    const bool pushable = itemPushable(push_.design(), *other_.item);
+    if (pushable && continues(ahead ? BACK : FRONT)) return {};
+    relation = {kind_t::obstacle, side, false, pushable};
+  } else {
+    relation = sideBranch();
+  }
+  relation.violates = b_.front + spacing > a_.back && a_.front > b_.back - spacing;
+  return relation;
+}
+
+push_relation_t neighbour_relation_t::sideBranch() const {
+  if (a_.front > b_.front || b_.back > a_.back) return {};
+  if (a_.low < b_.low && a_.high <= b_.high) return {kind_t::sideBranch, CROSS_HIGH};
+  if (b_.high < a_.high && b_.low <= a_.low) return {kind_t::sideBranch, CROSS_LOW};
+  return {};
+}
+
+// A track may run into a pad of its net through the sides that are open.
+push_relation_t neighbour_relation_t::trackAtPad() const {
+  int open = frame_.sideMaskToPushFrame(entrySides(other_));
+  if (open == ALL_SIDES) return {};
+  if (open == 0) return byClearance();
+  // Where the track does not reach beyond the pad's centre, that side need not be open.
+  if (coreB_.low <= coreA_.low) open |= CROSS_LOW;
+  if (open == CROSS_LOW) return byClearance();
+  if (coreA_.high <= coreB_.high) open |= CROSS_HIGH;
+  if (open == CROSS_HIGH) return byClearance();
+  if (open == ALL_SIDES) return {};
+
+  const coord_t spacing = itemPairSpacing(push_.design(), other_, item_);
+  if (spacing < 0 || b_.high + spacing < a_.low || a_.high < b_.low - spacing) return {};
+  const bool lowClosed = !(open & CROSS_LOW) && a_.low - spacing <= b_.low;
+  const bool highClosed = !(open & CROSS_HIGH) && b_.high <= a_.high + spacing;
+
+  if (coreA_.front <= b_.back) {
+    const bool tooClose = b_.back - spacing < a_.front;
+    const bool violates = open & BACK ? ((lowClosed || highClosed) && tooClose) ||
+                                            (!(open & FRONT) && coreB_.front < coreA_.front)
+                                      : tooClose;
+    return {kind_t::obstacle, FRONT, violates};
+  }
+  if (b_.front <= coreA_.back) {
+    const bool tooClose = a_.back < b_.front + spacing;
+    const bool violates = open & FRONT ? ((lowClosed || highClosed) && tooClose) ||
+                                             (!(open & BACK) && coreA_.back < coreB_.back)
+                                       : tooClose;
+    return {kind_t::obstacle, BACK, violates};
+  }
+  const bool lowFits = (open & CROSS_LOW) || coreB_.low <= coreA_.low;
+  const bool highFits = (open & CROSS_HIGH) || coreA_.high <= coreB_.high;
+  if (!lowFits || !highFits) return {kind_t::enclosed, ALL_SIDES, true};
+  push_relation_t relation;
+  if (!(open & FRONT)) {
+    relation = {kind_t::obstacle, FRONT, coreB_.front < coreA_.front};
+  }
+  if (!(open & BACK)) {
+    relation.kind = kind_t::obstacle;
+    relation.sides |= BACK;
+    relation.violates |= coreA_.back < coreB_.back;
+  }
+  return relation;
+}
+
+push_relation_t neighbour_relation_t::padAtTrack() const {
+  const int open = frame_.sideMaskToPushFrame(entrySides(item_));
+  if (open == ALL_SIDES) return {};
+  const bool throughClosed = (!(open & CROSS_LOW) && coreB_.low < coreA_.low) ||
+                             (!(open & CROSS_HIGH) && coreA_.high < coreB_.high) ||
+                             (!(open & FRONT) && coreA_.front < coreB_.front) ||
+                             (!(open & BACK) && coreB_.back < coreA_.back);
+  if (open != 0 && !throughClosed) return {};
+  push_relation_t relation = byClearance();
+  if (open != 0 && frame_.runsAlongPush(other_.kind) && other_.fixState == fix_state_t::unfixed)
+    relation.kind = kind_t::none;
+  return relation;
+}
+
+push_relation_t neighbour_relation_t::viaAtPlane() const {
+  if (coreA_.low < b_.low || b_.high < coreA_.low) return {};
+  int sides = 0;
+  if (coreA_.front <= b_.front) sides |= FRONT;
+  if (b_.back <= coreA_.back) sides |= BACK;
+  return {kind_t::plane, sides};
+}
+
+}  // namespace
+
+push_relation_t classifyNeighbour(const push_engine_t& push, const item_part_t& item,
+                                  const item_part_t& neighbour) {
+  return neighbour_relation_t(push, item, neighbour).classify();
+}
+
+bool itemPushable(const design_t& design, const item_t& item) {
+  if (isFixedOrHeld(item)) return false;
+  if (const net_t* net = item.net(); net && net->fixState != net_fix_t::free) return false;
+  if (item.kind == item_kind_t::via) return onlyRoutedLayers(design, item);
+  if (item.kind != item_kind_t::x_track && item.kind != item_kind_t::y_track) return false;
+  const layer_info_t& layer = design.layers[item.layers.low];
+  return layer.direction != 'N' && !layer.isBond();
+}
+
+}  // namespace kavit

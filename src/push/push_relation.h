@@ -1,0 +1,26 @@
+// How something stands to an item that is to move: in its way, beside it, or of no concern.
+#pragma once
+
+#include "push/push_nodes.h"
+
+namespace kavit {
+
+enum class push_relation_kind_t : uint8_t {
+  none,
+  obstacle,
+  sideBranch,  // runs past the item on one side and shields it from what lies beyond
+  plane,       // of the net of a via, which must stay over its copper
+  enclosed,    // a track beyond the closed sides of its own pad
+};
+
+struct push_relation_t {
+  push_relation_kind_t kind = push_relation_kind_t::none;
+  int sides = 0;          // frame sides on which it lies
+  bool violates = false;  // closer than its spacing as things are
+  bool pushable = false;
+};
+
+push_relation_t classifyNeighbour(const push_engine_t& push, const item_part_t& item,
+                                  const item_part_t& neighbour);
+
+}  // namespace kavit
