@@ -125,7 +125,7 @@ bool tidying_t::tidyWorkJunction(item_t& junction) {
 
 void tidying_t::tidyWorkTrack(item_t& track) {
   const line_t ends = itemEndPoints(track);
-  if (ends.start == ends.end && &track != kept_) {
+  if (ends.start == ends.end) {
     item_t *above = track.start.first(), *below = track.end.first();
     if (dropTracks(track, track)) changedAround({above, below});
     return;

@@ -89,6 +89,8 @@ bool tidying_t::tidyTrack(item_t& a, item_t& b) {
   if (!isTrack(a.kind) || a.kind != b.kind || a.layers != b.layers || !a.end.contains(&b)) return false;
   const deferred_delete_t deferred(design_);
   const auto [first, second] = meetingEdges(a, b);
+  if (first.start == first.end) return dropTracks(a, a);
+  if (second.start == second.end) return dropTracks(b, b);
   if (second.end == first.start && first.blg + second.blg == 0) return foldRetrace(a, b);
   if (a.kind == item_kind_t::angled_track &&
       !segmentsCollinear(first.start, first.end, second.start, second.end))
@@ -174,8 +176,9 @@ bool tidying_t::foldRetrace(item_t& a, item_t& b) {
 }
 
 // Takes away a track, or a run of two, that ends where it begins. What it joined is attached directly. False
-// when nothing else hangs on it.
+// when nothing else hangs on it or one of them is kept.
 bool tidying_t::dropTracks(item_t& first, item_t& last) {
+  if (&first == kept_ || &last == kept_) return false;
   if (!first.start.first()) {
     if (!last.end.first()) return false;
     rerootAtItem(design_, *last.end.first());
