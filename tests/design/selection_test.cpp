@@ -40,6 +40,13 @@ TEST_F(selection_test_t, PatternsMatchWholeNames) {
   EXPECT_FALSE(matchNetPattern("*", *design.unassignedNet));
 }
 
+TEST_F(selection_test_t, NetsAreFoundByAttribute) {
+  b.record->attributes = {{"net_class", "POWER1"}, {"net_class", "SIGNAL"}};
+  EXPECT_TRUE(selectNets(design, "{net_class} POWER* | C"));
+  EXPECT_EQ(selectedNets(design), std::vector<net_t*>{&b});
+  EXPECT_FALSE(selectNets(design, "{net_class} SIGNAL")) << "the first attribute of a name counts";
+}
+
 TEST_F(selection_test_t, NetsAreSelectedItemByItem) {
   EXPECT_FALSE(selectNets(design, "C"));
   EXPECT_TRUE(selectedNets(design).empty());

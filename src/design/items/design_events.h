@@ -33,6 +33,7 @@ class design_events_t {
   virtual void designClosing() {}  // everything is still there
 
   virtual void pushStateChanged(item_t& /*item*/, push_state_t /*before*/) {}
+  virtual void optionsChanged() {}  // the user's choices in design_t::options
 };
 
 }  // namespace kavit

@@ -5,6 +5,7 @@
 #include "design/design.h"
 #include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
+#include "design/job/attribute_query.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -66,34 +67,33 @@ void selectItem(design_t& design, item_t& item, bool on) {
   if (on && net && net->selection == 0 && item.kind != item_kind_t::error_letter) net->selection = SOME_ITEMS;
 }
 
+namespace {
+
+// Names like D[0] or RESET~ would mean something else as a query, or nothing.
+bool isMatch(std::string_view pattern, const attribute_query_t& query, const net_t& net) {
+  if (!net.isUnassigned() && net.name() == pattern) return true;
+  return query.matches([&net](std::string_view name) -> std::optional<std::string_view> {
+    if (net.isUnassigned()) return std::nullopt;
+    if (name.empty()) return net.name();
+    const std::vector<rif_attr_t>& attributes = net.record->attributes;
+    const auto found = std::ranges::find(attributes, name, &rif_attr_t::name);
+    if (found == attributes.end()) return std::nullopt;
+    return found->value;
+  });
+}
+
+}  // namespace
+
 bool matchNetPattern(std::string_view pattern, const net_t& net) {
-  if (net.isUnassigned()) return false;
-  const std::string_view name = net.name();
-  if (name == pattern) return true;
-  // Where a mismatch goes back to: the latest star takes one more character of the name.
-  size_t p = 0, n = 0, star = std::string_view::npos, taken = 0;
-  while (n < name.size()) {
-    if (p < pattern.size() && pattern[p] == '*') {
-      star = p++;
-      taken = n;
-    } else if (p < pattern.size() && (pattern[p] == '?' || pattern[p] == name[n])) {
-      ++p;
-      ++n;
-    } else if (star != std::string_view::npos) {
-      p = star + 1;
-      n = ++taken;
-    } else {
-      return false;
-    }
-  }
-  return pattern.find_first_not_of('*', p) == std::string_view::npos;
+  return isMatch(pattern, attribute_query_t(pattern), net);
 }
 
 bool selectNets(design_t& design, std::string_view pattern, bool on) {
+  const attribute_query_t query(pattern);
   bool found = false;
   for (const auto& net : design.nets) {
     if (checkInterrupt()) break;
-    if (!matchNetPattern(pattern, *net)) continue;
+    if (!isMatch(pattern, query, *net)) continue;
     selectNet(design, *net, on);
     found = true;
   }

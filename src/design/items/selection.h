@@ -13,9 +13,9 @@ struct design_t;
 
 void clearSelection(design_t& design);
 void selectItem(design_t& design, item_t& item, bool on);
-// Selects every item of the nets that match the pattern ("*" is all). False when no net does.
+// Selects every item of the nets that the pattern finds ("*" is all). False when it finds none.
 bool selectNets(design_t& design, std::string_view pattern, bool on = true);
-// The net's name, or a pattern of it: * is any text, ? any character.
+// The net's name as it stands, or an attribute query on the net (design/job/attribute_query.h).
 bool matchNetPattern(std::string_view pattern, const net_t& net);
 // Nets of which nothing is selected any more count as not selected.
 void refreshSelectionStates(design_t& design);

@@ -9,6 +9,24 @@
 namespace kavit {
 
 enum class width_type_t { necked = 0, unnecked = 1, typed = 2 };
+enum class screen_grid_t { off = 0, track = 1, via = 2, typed = 3 };
+enum class dynamic_delay_t { off = 0, continuous = 1, click = 2 };
+
+struct display_options_t {
+  bool autopan = false;
+  bool pinOrder = false, pinBranch = false;
+  dynamic_delay_t dynamicDelay = dynamic_delay_t::off;
+  int clearance = 0;
+  screen_grid_t grid = screen_grid_t::off;
+  coord_t typedGrid = 0;
+  point_t windowFrom, windowTo;  // corners of the view; the same point: the whole design
+};
+
+struct report_options_t {
+  bool toScreen = true, toFile = false;
+  bool overwrite = false;  // else reports are added to the file
+  std::string fileName;
+};
 
 struct tool_options_t {
   bool vias = true;
@@ -39,6 +57,20 @@ struct tool_options_t {
 
   coord_t optimumTrackTrack = 0, optimumTrackVia = 0, optimumTrackPad = 0;  // 0: none
   bool lockGraphics = false;                                                // no redraw while a command runs
+
+  display_options_t display;
+  report_options_t report;
+  bool crosstalkFull = false, crosstalkViolations = false, crosstalkTotal = false;  // what its report lists
+
+  // Not an option but a fact: the editor shares its job with a viewing tool.
+  bool combined = false;
 };
+
+// What smoothing works with, whatever the user chose for routing.
+inline void applySmoothingPreset(tool_options_t& options) {
+  options.contour = options.errors = options.pushing = false;
+  options.reroute = options.smoothing = true;
+  options.effort = 10;
+}
 
 }  // namespace kavit

@@ -1,0 +1,53 @@
+#include "design/job/open_design.h"
+
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/records/create_areas.h"
+#include "design/records/load_design.h"
+#include "design/settings/option_setters.h"
+#include "design/settings/settings_file.h"
+#include "runtime/environment.h"
+#include "runtime/failure.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "runtime/program_options.h"
+
+namespace kavit {
+
+namespace {
+
+std::string settingsOfInstallation() {
+  const std::string programs = environmentPath("vmr_programs");
+  return (programs.empty() ? "" : programs + "/") + "resource/kavit/default.set";
+}
+
+void readIfThere(const settings_t& settings, const std::string& path) {
+  if (!fileExists(path)) return;
+  try {
+    settings.readSettingsFile(path);
+  } catch (const failure_t& failure) {
+    if (programOptions().batch) throw;
+    failureMessage("Some settings could not be read: " + failure.text());
+  }
+}
+
+}  // namespace
+
+void loadDesignAndSettings(design_t& design, const settings_t& settings, const std::string& path) {
+  setUpRouter(design, path);
+  readDesignSettings(design, settings);
+}
+
+void readDesignSettings(design_t& design, const settings_t& settings) {
+  resetToolOptions(design);
+  clampOutlinesToExtent(design, designExtents(design));
+  readIfThere(settings, settingsOfInstallation());
+  readIfThere(settings, settingsFileOf(design.path));
+  settings.tellAllRead();
+}
+
+std::string settingsFileOf(const std::string& designPath) {
+  return withoutExtension(designPath) + ".set";
+}
+
+}  // namespace kavit

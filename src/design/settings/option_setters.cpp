@@ -1,0 +1,160 @@
+#include "design/settings/option_setters.h"
+
+#include <algorithm>
+#include <array>
+
+#include "design/design.h"
+#include "design/settings/units.h"
+#include "runtime/file_names.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr std::array PASS_COUNTS = {1, 2, 3, 4, 5, 10, 20, 50, 100, 99999};
+
+void tellOptions(design_t& design) {
+  for (design_events_t* listener : design.listeners) listener->optionsChanged();
+}
+void tellWidths(design_t& design) {
+  for (design_events_t* listener : design.listeners) listener->layersChanged();
+}
+
+}  // namespace
+
+void resetToolOptions(design_t& design) {
+  tool_options_t options;
+  const tool_options_t& old = design.options;
+  options.mitreMin = old.mitreMin;
+  options.mitreMax = old.mitreMax;
+  options.spiralVias = old.spiralVias;
+  options.spiralSeparation = old.spiralSeparation;
+  options.spiralRadialStep = old.spiralRadialStep;
+  options.spiralStartAngle = old.spiralStartAngle;
+  options.spiralAngleStep = old.spiralAngleStep;
+  options.optimumTrackTrack = old.optimumTrackTrack;
+  options.optimumTrackVia = old.optimumTrackVia;
+  options.optimumTrackPad = old.optimumTrackPad;
+  options.crosstalkFull = old.crosstalkFull;
+  options.crosstalkViolations = old.crosstalkViolations;
+  options.crosstalkTotal = old.crosstalkTotal;
+  options.combined = old.combined;
+  options.display.typedGrid = design.rules.systemGrid;
+  // Without an extension: reports must never be added to the design itself.
+  options.report.fileName = withoutExtension(design.path);
+  design.options = std::move(options);
+  tellOptions(design);
+}
+
+void setWidthType(design_t& design, width_type_t type) {
+  design.options.widthType = type;
+  tellWidths(design);
+}
+
+void setWidthLen(design_t& design, std::string_view text) {
+  design.options.widthValue = std::max(toDbUnits(design.rules.units, text), design.rules.minimumWidth);
+  tellWidths(design);
+}
+
+void setAngleToggle(design_t& design, int choice) {
+  constexpr std::array ANGLES = {0, 0, 45, 90};
+  design.options.angle = choice < 0    ? 0
+                         : choice <= 3 ? ANGLES[static_cast<size_t>(choice)]
+                                       : std::min(choice, 90);
+}
+
+int getAngleToggle(const design_t& design) {
+  return design.options.angle == 45 ? 2 : design.options.angle == 90 ? 3 : 1;
+}
+
+void setAutoroutePasses(design_t& design, int index) {
+  const int last = static_cast<int>(PASS_COUNTS.size());
+  design.options.passes = PASS_COUNTS[static_cast<size_t>(std::clamp(index, 1, last) - 1)];
+}
+
+int getAutoroutePasses(const design_t& design) {
+  const auto found = std::ranges::find(PASS_COUNTS, design.options.passes);
+  return found == PASS_COUNTS.end() ? 1 : static_cast<int>(found - PASS_COUNTS.begin()) + 1;
+}
+
+void setUndoLimit(design_t& design, int steps) {
+  design.options.undoLimit = steps;
+  tellOptions(design);
+}
+
+void setLockGraphics(design_t& design, bool lock) {
+  design.options.lockGraphics = lock;
+  tellOptions(design);
+}
+
+job_type_t jobType(const design_t& design) {
+  switch (design.description.board.designType) {
+    case design_type_t::hybrid:
+      return job_type_t::hybrid;
+    case design_type_t::mcm:
+      return job_type_t::mcm;
+    case design_type_t::unknown:
+      return programOptions().jobType;
+    default:
+      return job_type_t::pcb;
+  }
+}
+
+bool allowSpivia(const design_t& design) {
+  return design.rules.blindVias && jobType(design) != job_type_t::pcb;
+}
+
+void setSpiviaToggle(design_t& design, bool on) {
+  design.options.spiralVias = on && allowSpivia(design);
+}
+
+bool getRouteOnMoveToggle(const design_t& design) {
+  return design.options.routeOnComponentMove && design.options.combined;
+}
+
+void setTrkGrid(design_t& design, coord_t grid) {
+  if (grid > 0) design.rules.trackGrid = grid;
+}
+
+void setViaGrid(design_t& design, std::string_view text) {
+  board_rules_t& rules = design.rules;
+  const coord_t grid = toDbUnits(rules.units, text);
+  if (grid <= 0) return;
+  rules.viaGrid = grid;
+  if (rules.trackGrid > 0 && grid % rules.trackGrid != 0)
+    showMessage(9250067, "Via grid not multiple of routing grid.");
+}
+
+coord_t screenGrid(const design_t& design) {
+  switch (design.options.display.grid) {
+    case screen_grid_t::off:
+      return 0;
+    case screen_grid_t::track:
+      return design.rules.trackGrid;
+    case screen_grid_t::via:
+      return design.rules.viaGrid;
+    default:
+      return design.options.display.typedGrid;
+  }
+}
+
+void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text) {
+  tool_options_t& options = design.options;
+  coord_t& spacing = rule == TRACK_PAD   ? options.optimumTrackPad
+                     : rule == TRACK_VIA ? options.optimumTrackVia
+                                         : options.optimumTrackTrack;
+  spacing = std::max(toDbUnits(design.rules.units, text), 0);
+  const size_t layer = design.layers.current();
+  const coord_t minimum = std::max(design.spacing.minimum[rule][layer], design.spacing.optimum[rule][layer]);
+  if (spacing == 0 || spacing >= minimum) return;
+  spacing = minimum;
+  if (rule == TRACK_PAD)
+    showMessage(9250076, "Requested track to pad space less than defined minimum.");
+  else if (rule == TRACK_VIA)
+    showMessage(9250075, "Requested track to via space less than defined minimum.");
+  else
+    showMessage(9250074, "Requested track to track space less than defined minimum.");
+}
+
+}  // namespace kavit

@@ -1,0 +1,49 @@
+// Changes of the user's options that follow a rule or concern others. Every other option is simply stored in
+// design_t::options. Dialogues and the settings file use these.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "design/records/spacing_rules.h"
+#include "runtime/program_options.h"
+
+namespace kavit {
+
+struct design_t;
+
+// For a design that was just loaded. Lengths of mitres, spiral vias, spacings and what the crosstalk report
+// lists stay as the user left them.
+void resetToolOptions(design_t& design);
+
+// --- Choices ---
+
+void setWidthType(design_t& design, width_type_t type);
+void setWidthLen(design_t& design, std::string_view text);  // at least the design's minimum width
+// The choices of a menu: 1 any angle, 2 for 45 degrees, 3 for 90. Larger values are degrees.
+void setAngleToggle(design_t& design, int choice);
+int getAngleToggle(const design_t& design);
+// An index into the menu of pass counts: 1 to 5, 10, 20, 50, 100 and "until done".
+void setAutoroutePasses(design_t& design, int index);
+int getAutoroutePasses(const design_t& design);
+void setUndoLimit(design_t& design, int steps);  // surplus steps go at once
+void setLockGraphics(design_t& design, bool lock);
+
+// What the design file says, or else the command line.
+job_type_t jobType(const design_t& design);
+// Spiral vias need blind vias, and a hybrid or a multi-chip module.
+bool allowSpivia(const design_t& design);
+void setSpiviaToggle(design_t& design, bool on);
+// Routing follows a moved component only while a viewing tool takes part.
+bool getRouteOnMoveToggle(const design_t& design);
+
+// --- Grids and spacings ---
+
+void setTrkGrid(design_t& design, coord_t grid);  // 0 or less changes nothing
+void setViaGrid(design_t& design, std::string_view text);
+coord_t screenGrid(const design_t& design);  // its step; 0 when it is off
+
+// Of TRACK_TRACK, TRACK_VIA or TRACK_PAD. At least the minimum of the current layer; 0 is none.
+void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text);
+
+}  // namespace kavit

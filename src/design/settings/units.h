@@ -1,0 +1,26 @@
+// Lengths as the user reads and types them: numbers in the design's display unit.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "design/records/board_rules.h"
+
+namespace kavit {
+
+// The number that a text begins with, 0 when there is none.
+double leadingNumber(std::string_view text);
+
+// Without a factor above 0 there is no unit: numbers are design units then, and nothing is shown.
+coord_t toDbUnits(const display_units_t& units, double length);
+inline coord_t toDbUnits(const display_units_t& units, std::string_view text) {
+  return toDbUnits(units, leadingNumber(text));
+}
+double toDisplayUnits(const display_units_t& units, coord_t length);
+
+std::string formatLength(const display_units_t& units, coord_t length);
+// With as many decimals as it takes to tell one design unit from the next.
+std::string formatLengthExact(const display_units_t& units, coord_t length);
+std::string formatPointLength(const display_units_t& units, point_t point);
+
+}  // namespace kavit
