@@ -116,6 +116,15 @@ const way_t WAYS[] = {
      2000,
      10},
     {"Plane", "XPX", addPlane, {1}, 2000, 0},
+    // Twice 150 across the second layer, at 280 a full hundred. A way around the pad is met first.
+    {"BesideSurfacePad",
+     "XY",
+     [](auto& b) {
+       b.pad(b.a, {3000, 0}, spanOf(2, 2), 50);
+     },
+     {1},
+     2700 + 560,
+     20},
     {"SurfacePad", "XX", addSurfacePadBelow, {}},
     {"SurfacePadAbove",
      "XX",

@@ -12,8 +12,12 @@ route_result_t exploreWays(router_t& router, group_t& source, int effortMode) {
   seedSearch(router, source);
   if (storedNodes(router) == 0) return route_result_t::givenUp;
   while (search_node_t* node = popBestNode(router)) {
-    if (searchShouldStop(router, *node) || checkInterrupt()) return route_result_t::retry;
-    if (isSpecialNode(node->kind))
+    // What cannot beat the best target is passed over: the order is not that of the estimates alone.
+    const bool canWin = !boundReached(router, node->cost, node->estimate);
+    if ((canWin && searchShouldStop(router, *node)) || checkInterrupt()) return route_result_t::retry;
+    if (!canWin)
+      node->closed = true;
+    else if (isSpecialNode(node->kind))
       expandSpecialNode(router, *node);
     else
       expandSearchNode(router, *node);
