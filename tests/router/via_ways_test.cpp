@@ -115,6 +115,14 @@ const way_t WAYS[] = {
      {1},
      2000,
      10},
+    {"CopperBeside",
+     "XX",
+     [](auto& b) {
+       b.copper(b.a, {{2000, -500}, {3000, 500}});
+     },
+     {0},
+     2000,
+     0},
     {"Plane", "XPX", addPlane, {1}, 2000, 0},
     // Twice 150 across the second layer, at 280 a full hundred. A way around the pad is met first.
     {"BesideSurfacePad",
