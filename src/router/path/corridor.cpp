@@ -1,0 +1,241 @@
+#include "router/path/corridor.h"
+
+#include <algorithm>
+
+#include "design/items/item_geometry.h"
+#include "geometry/grid.h"
+#include "router/path/way_prices.h"
+#include "router/router.h"
+#include "router/search/rectangles.h"
+#include "router/search/via_types.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr size_t MOST_LINES = 16, MOST_VIA_LINES = 6;
+
+// Grid lines through which a way may pass a station. It keeps away from the ends where there is room, so that
+// others still get round the corner.
+struct range_t {
+  coord_t low, high;
+  coord_t roomyLow, roomyHigh;
+};
+
+class corridor_builder_t {
+ public:
+  corridor_builder_t(const router_t& router, const std::vector<chain_node_t>& chain)
+      : router_(router),
+        chain_(chain),
+        grid_(router.design.rules.trackGrid),
+        prices_(router),
+        targetJoint_(jointOf(*chain.front().node->marker)),
+        sourceJoint_(jointOf(*chain.back().node->origin)) {}
+
+  corridor_t build() {
+    collectLines();
+    const search_node_t& target = *chain_.front().node;
+    corridor_t corridor;
+    station_t& first = corridor.emplace_back();
+    first.joint = first.room = targetJoint_;
+    extendBoxByBox(target.box, first.room);
+    first.layer = target.layer;
+    for (size_t i = entersThroughVia() ? 1 : 0; i < chain_.size(); ++i) corridor.push_back(stationAt(i));
+    corridor.emplace_back().joint = sourceJoint_;
+    return corridor;
+  }
+
+ private:
+  static box_t jointOf(const item_part_t& part) {
+    const std::optional<box_t> joint = itemTargetBox(part);
+    return joint ? *joint : part.box;
+  }
+
+  bool entersThroughVia() const {
+    return chain_.size() > 1 && chain_[1].node->kind == node_kind_t::targetVia;
+  }
+  // Tracks at an angle run between exact points, and what is pushed aside makes room around one.
+  bool isFixedPoint(const search_node_t& node) const {
+    return node.kind == node_kind_t::diagonalStart || node.kind == node_kind_t::diagonalEnd ||
+           node.kind == node_kind_t::smdVia || node.kind == node_kind_t::push;
+  }
+  bool comesStraight(size_t i) const {
+    return i + 1 < chain_.size() && chain_[i + 1].node->kind == node_kind_t::diagonalStart;
+  }
+
+  station_t stationAt(size_t i) const {
+    const search_node_t& node = *chain_[i].node;
+    const bool isLast = i + 1 == chain_.size();
+    station_t station;
+    station.isVia = isViaNode(node.kind);
+    station.layer = isLast ? node.layer : chain_[i + 1].node->layer;
+    station.room = isMarker(node.origin) ? node.origin->box : (isLast ? node : *chain_[i + 1].node).box;
+    station.straight = comesStraight(i);
+    if (node.kind == node_kind_t::smdVia)
+      station.exits.push_back({sourceJoint_.ll});
+    else if (isFixedPoint(node) || (i == 0 && station.straight))
+      station.exits.push_back({chain_[i].entry});
+    else if (station.isVia)
+      addViaPlaces(i, station.exits);
+    else
+      addLineExits(i, station.exits);
+    if (station.exits.empty()) station.exits.push_back({chain_[i].entry});
+    return station;
+  }
+
+  // --- Grid lines worth trying: with them a way can go straight on from one station to others ---
+
+  struct line_t {
+    coord_t at;
+    size_t station;
+  };
+
+  // Along x for vertical lines.
+  std::optional<range_t> lineRange(const search_node_t& node, bool vertical) const {
+    const coord_t half = router_.current.halfWidth[node.layer];
+    const box_t& box = node.box;
+    const coord_t low = grc761((vertical ? box.ll.x : box.ll.y) + half, grid_);
+    const coord_t high = grc760((vertical ? box.ur.x : box.ur.y) - half, grid_);
+    if (low > high) return std::nullopt;
+    if (router_.design.options.contour) return range_t{low, high, low, high};
+    const coord_t jog = layerJogAllowance(router_, node.layer);
+    const coord_t middle = nearGridCoord(low + (high - low) / 2, grid_);
+    return range_t{low, high, std::min(low + jog, middle), std::max(high - jog, middle)};
+  }
+  range_t viaRange(const search_node_t& node, bool vertical) const {
+    const coord_t grid = router_.design.rules.viaGrid;
+    const box_t centres = viaCentres(node);
+    const coord_t from = vertical ? centres.ll.x : centres.ll.y, to = vertical ? centres.ur.x : centres.ur.y;
+    const coord_t low = grc761(from, grid), high = grc760(to, grid);
+    if (low <= high) return {low, high, low, high};
+    const coord_t middle = from + (to - from) / 2;
+    return {middle, middle, middle, middle};
+  }
+
+  void collectLines() {
+    const auto add = [&](size_t station, bool vertical, const range_t& range) {
+      for (const coord_t at : {range.roomyLow, range.roomyHigh, range.low, range.high})
+        lines_[vertical].push_back({at, station});
+    };
+    for (size_t i = 0; i < chain_.size(); ++i) {
+      const search_node_t& node = *chain_[i].node;
+      if (isFixedPoint(node)) continue;
+      for (const bool vertical : {false, true}) {
+        if (isViaNode(node.kind)) {
+          add(i, vertical, viaRange(node, vertical));
+        } else if (node.openSides & (vertical ? BOTTOM_TOP : LEFT_RIGHT)) {
+          if (const auto range = lineRange(node, vertical)) add(i, vertical, *range);
+        }
+      }
+    }
+    for (const auto& [joint, station] : {std::pair(targetJoint_, size_t{0}), {sourceJoint_, chain_.size()}}) {
+      for (const point_t corner : {joint.ll, joint.ur}) {
+        lines_[0].push_back({nearGridCoord(corner.y, grid_), station});
+        lines_[1].push_back({nearGridCoord(corner.x, grid_), station});
+      }
+    }
+  }
+
+  // The station's own lines first, then those of its neighbours on both sides.
+  std::vector<coord_t> linesThrough(size_t i, bool vertical, const range_t& range, coord_t grid,
+                                    size_t most) const {
+    std::vector<coord_t> found;
+    const auto add = [&](coord_t at) {
+      if (at >= range.low && at <= range.high && found.size() < most &&
+          std::ranges::find(found, at) == found.end())
+        found.push_back(at);
+    };
+    for (const coord_t at : {range.roomyLow, range.roomyHigh, range.low, range.high}) add(at);
+    std::vector<line_t> others = lines_[vertical];
+    std::ranges::stable_sort(others, {}, [i](const line_t& line) {
+      return line.station > i ? line.station - i : i - line.station;
+    });
+    for (const line_t& line : others) add(nearGridCoord(line.at, grid));
+    return found;
+  }
+
+  // --- Exits ---
+
+  int64_t crowdingPrice(const range_t& range, coord_t at, int layer, bool vertical) const {
+    const int64_t outside = std::max({range.roomyLow - at, at - range.roomyHigh, 0});
+    return 2 * outside * prices_.along(layer, !vertical);
+  }
+
+  void addLineExits(size_t i, std::vector<exit_t>& exits) const {
+    const search_node_t& node = *chain_[i].node;
+    for (int side = 0; side < 4; ++side) {
+      if (!(node.openSides & sideBit(side))) continue;
+      const bool vertical = sideBit(side) & BOTTOM_TOP;
+      const auto range = lineRange(node, vertical);
+      if (!range) continue;
+      std::vector<coord_t> lines;
+      if (router_.delay.hasMinimum())  // the detour is meant
+        lines.push_back(snapped(chain_[i].entry, vertical, *range));
+      else
+        lines = linesThrough(i, vertical, *range, grid_, MOST_LINES);
+      for (const coord_t place : placesAcross(i, side))
+        for (const coord_t at : lines)
+          exits.push_back({vertical ? point_t{at, place} : point_t{place, at},
+                           vertical ? heading_t::vertical : heading_t::horizontal,
+                           crowdingPrice(*range, at, node.layer, vertical)});
+    }
+    if (i == 0) addStraightIn(i, targetJoint_, exits);
+    if (i + 1 == chain_.size()) addStraightIn(i, sourceJoint_, exits);
+  }
+
+  coord_t snapped(point_t entry, bool vertical, const range_t& range) const {
+    return std::clamp(nearGridCoord(vertical ? entry.x : entry.y, grid_), range.low, range.high);
+  }
+
+  // Where a way through a side passes the station. The room behind a stretch that turns a corner overlaps the
+  // room before it.
+  std::vector<coord_t> placesAcross(size_t i, int side) const {
+    const search_node_t& node = *chain_[i].node;
+    if (i + 1 == chain_.size()) return {sideOf(sourceJoint_, side)};
+    const coord_t here = sideOf(node.box, side), there = sideOf(node.box, oppositeSide(side));
+    if (here == there) return {here};
+    return {here, there};
+  }
+
+  // Pins that lie off the grid: straight in and onto the grid further out, where no grid line leads in.
+  void addStraightIn(size_t i, const box_t& joint, std::vector<exit_t>& exits) const {
+    const search_node_t& node = *chain_[i].node;
+    const coord_t half = router_.current.halfWidth[node.layer];
+    for (int side = 0; side < 4; ++side) {
+      if (!(node.openSides & sideBit(side))) continue;
+      const bool vertical = sideBit(side) & BOTTOM_TOP;
+      const coord_t at = vertical ? joint.ll.x : joint.ll.y;
+      const coord_t low = vertical ? node.box.ll.x : node.box.ll.y;
+      const coord_t high = vertical ? node.box.ur.x : node.box.ur.y;
+      const bool isLine = at == (vertical ? joint.ur.x : joint.ur.y);
+      if (!isLine || at == nearGridCoord(at, grid_) || at - half < low || at + half > high) continue;
+      const coord_t place = placesAcross(i, side).front();
+      exits.push_back({vertical ? point_t{at, place} : point_t{place, at},
+                       vertical ? heading_t::vertical : heading_t::horizontal, prices_.offGrid()});
+    }
+  }
+
+  void addViaPlaces(size_t i, std::vector<exit_t>& exits) const {
+    const search_node_t& node = *chain_[i].node;
+    const coord_t grid = router_.design.rules.viaGrid;
+    const auto xs = linesThrough(i, true, viaRange(node, true), grid, MOST_VIA_LINES);
+    const auto ys = linesThrough(i, false, viaRange(node, false), grid, MOST_VIA_LINES);
+    for (const coord_t x : xs)
+      for (const coord_t y : ys) exits.push_back({{x, y}});
+  }
+
+  const router_t& router_;
+  const std::vector<chain_node_t>& chain_;
+  coord_t grid_;
+  way_prices_t prices_;
+  box_t targetJoint_, sourceJoint_;
+  std::vector<line_t> lines_[2];  // horizontal, vertical
+};
+
+}  // namespace
+
+corridor_t makeCorridor(const router_t& router, const std::vector<chain_node_t>& chain) {
+  return corridor_builder_t(router, chain).build();
+}
+
+}  // namespace kavit

@@ -1,0 +1,20 @@
+// The best way through a corridor: few corners, short, and clear of everything that it may not cross.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "router/path/corridor.h"
+#include "router/path/path_record.h"
+
+namespace kavit {
+
+struct found_way_t {
+  std::vector<path_point_t> points;  // target first
+  bool crosses = false;              // routing that can be pushed aside or ripped up
+};
+
+// None when something stands in every way that there is.
+std::optional<found_way_t> findWay(router_t& router, const corridor_t& corridor);
+
+}  // namespace kavit

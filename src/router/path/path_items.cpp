@@ -1,0 +1,123 @@
+#include "router/path/path_items.h"
+
+#include "checks/clearance_check.h"
+#include "design/items/board.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/edit_item.h"
+#include "design/items/item_geometry.h"
+#include "design/records/pad_shapes.h"
+#include "design/records/via_spans.h"
+#include "router/costs/move_costs.h"
+#include "router/path/traceback.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/free_rect_set.h"
+#include "runtime/failure.h"
+
+namespace kavit {
+
+namespace {
+
+item_t* makeVia(design_t& design, const path_record_t& record, group_t& group) {
+  const layer_span_t span = chooseViaSpan(design, record.layers.low, record.layers.high).span;
+  const pad_definition_t* definition = viaPadstackForSpan(design, *group.net, span);
+  require(!span.empty() && definition);
+  pad_item_t* via = createViaItem(design, &group, definition, record.position, span, fix_state_t::unfixed);
+  addPadLayerPart(design, *via, record.layers.low);
+  addPadLayerPart(design, *via, record.layers.high);
+  return via;
+}
+
+}  // namespace
+
+std::vector<item_t*> pathToItems(router_t& router, const path_t& path, group_t& group, bool addToDesign) {
+  design_t& design = router.design;
+  std::vector<item_t*> items;
+  for (size_t i = path.size(); i-- > 0;) {
+    const path_record_t& record = path[i];
+    if (record.kind == path_record_t::via) {
+      items.push_back(makeVia(design, record, group));
+    } else {
+      const coord_t width = netTrackWidth(design, *group.net, record.layer, design.options.widthType);
+      items.push_back(createTrack(design, &group, record.edge, width, record.layer, fix_state_t::unfixed));
+    }
+    if (addToDesign) addItemToDesign(design, *items.back());
+  }
+  return items;
+}
+
+bool applyStoredPath(router_t& router, const std::vector<path_point_t>& points, group_t& group, coord_t width,
+                     bool add, std::vector<item_t*>& items) {
+  design_t& design = router.design;
+  items = pathToItems(router, pathFromPoints(points).path, group, false);
+  if (width >= 0)
+    for (item_t* item : items)
+      if (isTrack(item->kind)) setTrackWidth(design, *item, width);
+  if (!itemsAreClear(design, items)) {
+    for (item_t* item : items) deleteItem(design, item);
+    items.clear();
+    return false;
+  }
+  if (add)
+    for (item_t* item : items) addItemToDesign(design, *item);
+  return true;
+}
+
+// --- What the next pass orders nets by ---
+
+void addRouteCostToNet(router_t& router, const std::vector<item_t*>& items) {
+  net_t& net = *router.current.net;
+  const auto costOf = [&](const item_t& item) {
+    if (item.kind == item_kind_t::via) return scaledViaCost(router, net, spanFraction(router, item.layers));
+    if (!isStraightTrack(item.kind)) return 0;
+    const line_t line = itemEndPoints(item);
+    return distanceCost(router, line.start, line.end, item.layers.low).value_or(0);
+  };
+  for (const item_t* item : items)
+    net.priority = addCost(net.priority, costOf(*item) / std::max(router.settings.routeCostDivisor, 1));
+}
+
+namespace {
+
+void raisePriority(net_t& net, int32_t by) {
+  net.priority = addCost(net.priority, by);
+  net.failed = true;
+}
+
+bool markConflictsOf(router_t& router, item_part_t& part) {
+  const int divisor = std::max(router.settings.conflictCostDivisor, 1);
+  bool hasConflict = false, isMarked = false;
+  forEachConflict(router.design, part, [&](const item_t& other) {
+    const crossing_t crossing = conflictPrice(router, other);
+    if (crossing.level <= 1) {  // that net is routed anew anyway
+      hasConflict |= !router.design.options.errors;
+      return false;
+    }
+    hasConflict = isMarked = true;
+    raisePriority(*router.current.net, crossing.price / divisor);
+    net_t* net = other.net();
+    if (net && net->fixState == net_fix_t::free && !isFixedOrHeld(other))
+      raisePriority(*net, router.costs.errorCost / divisor);
+    return false;
+  });
+  if (!isMarked) return hasConflict;
+  if (part.master)
+    setItemErrorMark(router.design, *part.item, true);
+  else
+    part.errorMark = true;
+  return hasConflict;
+}
+
+}  // namespace
+
+bool markRouteConflicts(router_t& router, const std::vector<item_t*>& items, item_part_t* endA,
+                        item_part_t* endB) {
+  bool hasConflict = false;
+  for (item_t* item : items) hasConflict |= markConflictsOf(router, *item);
+  for (item_part_t* end : {endA, endB})
+    if (end) hasConflict |= markConflictsOf(router, *end);
+  return hasConflict;
+}
+
+}  // namespace kavit

@@ -1,0 +1,87 @@
+#include "router/path/traceback.h"
+
+#include <algorithm>
+
+#include "geometry/coordinate.h"
+#include "router/costs/move_costs.h"
+#include "router/path/find_way.h"
+#include "router/path/node_chain.h"
+#include "router/path/path_cleanup.h"
+#include "router/router.h"
+
+namespace kavit {
+
+void appendPathPoint(std::vector<path_point_t>& points, point_t at, int layer) {
+  const path_point_t added{at, static_cast<layer_t>(layer)};
+  while (!points.empty()) {
+    const path_point_t& last = points.back();
+    if (last != added) {
+      if (points.size() < 2 || last.layer != added.layer) break;
+      const path_point_t& before = points[points.size() - 2];
+      if (before.layer != last.layer || crossProduct(before.at, last.at, at) != 0) break;
+    }
+    points.pop_back();
+  }
+  points.push_back(added);
+}
+
+path_length_t pathFromPoints(const std::vector<path_point_t>& points) {
+  path_length_t made;
+  const auto addTrack = [&](const path_point_t& from, const path_point_t& to) {
+    made.path.push_back(path_record_t::trackOf({from.at, to.at}, from.layer));
+    made.length += pointDistanceD(from.at, to.at);
+    ++made.count;
+  };
+  if (points.size() == 1) addTrack(points.front(), points.front());
+  for (size_t i = 1; i < points.size(); ++i) {
+    const path_point_t &from = points[i], &to = points[i - 1];
+    if (from.layer != to.layer) {
+      made.path.push_back(path_record_t::viaOf(to.at, spanOf(from.layer, to.layer)));
+      ++made.count;
+    }
+    if (from.at != to.at) addTrack(from, to);
+  }
+  return made;
+}
+
+namespace {
+
+struct traced_t {
+  path_length_t way;
+  bool crosses = false;
+  const search_node_t* seed = nullptr;  // null: no way
+};
+
+traced_t traceTarget(router_t& router, const search_node_t& target) {
+  const std::vector<chain_node_t> chain = buildNodeChain(router, target);
+  if (chain.empty()) return {};
+  const std::optional<found_way_t> found = findWay(router, makeCorridor(router, chain));
+  if (!found) return {};
+  traced_t traced{pathFromPoints(found->points), found->crosses, chain.back().node};
+  if (router.design.options.angle != 90) tidyPathJogs(router, traced.way);
+  return traced;
+}
+
+}  // namespace
+
+found_route_t traceBestPath(router_t& router, const std::vector<search_node_t*>& reached) {
+  found_route_t found;
+  found.result = route_result_t::retry;
+  double length = 0;
+  int count = 0;
+  for (const search_node_t* target : reached) {
+    traced_t traced = traceTarget(router, *target);
+    if (!traced.seed) continue;
+    const path_length_t& way = traced.way;
+    if (found.source && !isBetterPath(router, way.length, way.count, length, count)) continue;
+    length = way.length;
+    count = way.count;
+    found.result = traced.crosses ? route_result_t::withConflicts : route_result_t::routed;
+    found.path = std::move(traced.way.path);
+    found.source = traced.seed->origin;
+    found.target = target->marker;
+  }
+  return found;
+}
+
+}  // namespace kavit

@@ -1,0 +1,47 @@
+// What decides between two ways through the same free space: their corners, their length by the direction of
+// each layer, and whether they keep to the grid. In hundredths of the search's costs.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "design/design.h"
+#include "router/costs/move_costs.h"
+#include "router/router.h"
+
+namespace kavit {
+
+class way_prices_t {
+ public:
+  explicit way_prices_t(const router_t& router)
+      : bend_(router.design.options.contour ? 1 : int64_t{100} * WIDTHS_PER_BEND * router.current.maxWidth) {
+    const layer_table_t& layers = router.design.layers;
+    for (int layer = layers.first; layer <= layers.last; ++layer) {
+      along_[0][static_cast<size_t>(layer)] = perUnit(router, {0, SAMPLE}, layer);
+      along_[1][static_cast<size_t>(layer)] = perUnit(router, {SAMPLE, 0}, layer);
+    }
+  }
+
+  int64_t bend() const { return bend_; }
+  // More than the corner that leads back onto the grid.
+  int64_t offGrid() const { return 3 * bend_; }
+  int64_t along(int layer, bool horizontal) const { return along_[horizontal][static_cast<size_t>(layer)]; }
+  int64_t move(point_t from, point_t to, int layer) const {
+    return std::abs(int64_t{to.x} - from.x) * along(layer, true) +
+           std::abs(int64_t{to.y} - from.y) * along(layer, false);
+  }
+
+ private:
+  static constexpr int WIDTHS_PER_BEND = 20;
+  static constexpr coord_t SAMPLE = 10000;
+
+  static int64_t perUnit(const router_t& router, point_t move, int layer) {
+    const auto cost = distanceCost(router, {0, 0}, move, layer);
+    return cost ? std::max<int64_t>(*cost / (SAMPLE / 100), 1) : 100;
+  }
+
+  int64_t bend_;
+  std::array<std::array<int64_t, 256>, 2> along_{};
+};
+
+}  // namespace kavit
