@@ -1,16 +1,75 @@
 #include "batch/batch_job.h"
 
+#include <filesystem>
+
+#include "batch/apply_control.h"
+#include "batch/batch_user_interface.h"
+#include "batch/jobs.h"
+#include "batch/route_control_file.h"
+#include "design/design.h"
+#include "design/records/load_design.h"
+#include "push/push_engine.h"
+#include "router/router.h"
 #include "runtime/failure.h"
+#include "runtime/program_options.h"
+#include "runtime/token_file.h"
 
 namespace kavit {
 
-std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t&) {
-  return std::make_unique<user_interface_t>();
+namespace {
+
+namespace fs = std::filesystem;
+
+bool isSameFile(const std::string& a, const std::string& b) {
+  std::error_code error;
+  if (fs::exists(a, error) && !fs::is_regular_file(a, error)) return false;  // devices lose nothing
+  if (fs::equivalent(a, b, error)) return true;
+  return fs::weakly_canonical(fs::absolute(a, error), error) ==
+         fs::weakly_canonical(fs::absolute(b, error), error);
+}
+
+// The status file is written from the first moment on, so it would destroy what is to be read.
+bool hasOwnStatusFile(const batch_files_t& files) {
+  return !isSameFile(files.status, files.control) && !isSameFile(files.status, files.design) &&
+         !isSameFile(files.status, files.results);
+}
+
+void loadDesign(design_t& design, const std::string& path, const rcf_job_t& job) {
+  // Smoothing may change the routing that it finds; the other jobs take it as given.
+  if (job.letter == 'S') design.looseLetter = loose_letter_t::unfixed;
+  setUpRouter(design, path);
+}
+
+// What the user has set. Each source overrides those before it.
+void readSettings(router_t& router) {
+  const std::string& costFile = programOptions().costFile;
+  if (!costFile.empty()) readCostFile(router.settings, costFile);
+}
+
+}  // namespace
+
+std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files) {
+  if (!hasOwnStatusFile(files)) return std::make_unique<user_interface_t>();
+  return std::make_unique<batch_user_interface_t>(files.status);
 }
 
 void rcfexec(const batch_files_t& files) {
-  constexpr int NOT_BUILT = 1000;  // a code without a text of its own
-  fatalError(NOT_BUILT, "This build cannot run batch jobs yet: " + files.design + " is left as it is.");
+  if (!hasOwnStatusFile(files))
+    fatalError(STATUS_FILE_ERRORS + ERROR_CREATING_FILE,
+               files.status + ": the status file needs a name of its own");
+  const route_control_t control = readRouteControlFile(files.control, DESIGN_FILE_ERRORS);
+
+  design_t design;
+  loadDesign(design, files.design, control.job);
+  push_engine_t push(design);
+  router_t router(design, push);
+  readSettings(router);
+
+  applyControlArea(design, control);
+  applyControlLayers(design, control);
+  setUpRouterTables(router);
+  applyControlNets(design, control);
+  runRcfJob(router, control, files);
 }
 
 }  // namespace kavit

@@ -1,0 +1,33 @@
+#include "batch/apply_control.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+#include "design/items/routing_area.h"
+#include "design/items/selection.h"
+#include "runtime/failure.h"
+
+namespace kavit {
+
+void applyControlArea(design_t& design, const route_control_t& control) {
+  if (control.area.empty() || control.area == "*") return;
+  if (!selectRoutingAreaByName(design, control.area)) failureMessage("No_such_routing_area");
+}
+
+void applyControlLayers(design_t& design, const route_control_t& control) {
+  if (!control.layers) return;
+  for (int i = design.layers.first; i <= design.layers.last; ++i) {
+    layer_info_t& layer = design.layers[i];
+    layer.active = layer.displayed = layer.present && std::ranges::any_of(*control.layers, [&](int named) {
+                                       return named == 0 || named == i;
+                                     });
+  }
+  computeLayerCodes(design);
+}
+
+void applyControlNets(design_t& design, const route_control_t& control) {
+  clearSelection(design);
+  for (const std::string& pattern : control.nets) selectNets(design, pattern);
+}
+
+}  // namespace kavit

@@ -1,0 +1,11 @@
+#include "batch/batch_user_interface.h"
+
+#include "batch/status_file.h"
+
+namespace kavit {
+
+void batch_user_interface_t::showFailure(std::string_view text) {
+  writeErrorRecord(statusPath_, text);
+}
+
+}  // namespace kavit

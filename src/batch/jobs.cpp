@@ -1,0 +1,216 @@
+#include "batch/jobs.h"
+
+#include <functional>
+
+#include "batch/apply_control.h"
+#include "batch/job_results.h"
+#include "batch/progress_reporter.h"
+#include "batch/run_clock.h"
+#include "batch/status_file.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/records/statistics.h"
+#include "router/passes/connection_counts.h"
+#include "router/passes/memory_routing.h"
+#include "router/router.h"
+#include "runtime/failure.h"
+#include "runtime/user_interface.h"
+#include "tools/mitre.h"
+#include "tools/optimum_spacing.h"
+#include "tools/selection_commands.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr double REPORT_LENGTH = 254;  // design units in 0.0001 inch
+
+void stopIfAsked() {
+  if (checkInterrupt()) fatalError(JOB_STOPPED);
+}
+
+// Of the tracks of the selected nets that `counts` takes.
+int64_t selectedTrackLength(const design_t& design,
+                            const std::function<bool(const track_item_t&)>& counts = {}) {
+  double length = 0;
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* item : itemsOf(*net))
+      if (isTrack(item->kind) && (!counts || counts(asTrack(*item)))) length += itemLength(*item);
+  return static_cast<int64_t>(length / REPORT_LENGTH);
+}
+
+int64_t selectedFullWidthLength(const design_t& design) {
+  return selectedTrackLength(design, [&](const track_item_t& track) {
+    return track.width == netTrackWidth(design, *track.net(), track.layers.low, width_type_t::unnecked);
+  });
+}
+
+std::string setUpRecords(const design_t& design) {
+  const board_rules_t& rules = design.rules;
+  std::string records = statusRecord(".r_lay");
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
+    if (const char direction = design.layers[layer].direction; direction != 'N')
+      records += "\n" + std::to_string(layer) + " " + direction;
+  records += statusRecord(".r_grid", {rules.systemGrid, rules.trackGrid, rules.viaGrid});
+  if (rules.throughVias) records += statusRecord(".nvia");
+  if (rules.blindVias)
+    records += statusRecord(".bvia") + (rules.stackedVias ? " Y " : " N ") + rules.viaSpanMode;
+  return records;
+}
+
+class job_runner_t {
+ public:
+  job_runner_t(router_t& router, const route_control_t& control, const batch_files_t& files)
+      : router_(router),
+        design_(router.design),
+        control_(control),
+        job_(control.job),
+        status_(files.status),
+        results_(design_, files.results, job_.fixLetter) {}
+
+  void run() {
+    status_.compact();
+    status_.append(statusRecord(".status") + " R");
+    status_.append(setUpRecords(design_));
+    design_.options.undoLimit = 0;
+    runJob();
+    stopIfAsked();
+    if (!results_.isSaved()) results_.save();
+    status_.append(statusRecord(".status") + " F");
+  }
+
+ private:
+  void runJob() {
+    switch (job_.letter) {
+      case 'F':
+        return routeOnce();
+      case 'M':
+        return routeInPasses();
+      case 'S':
+        smooth();
+        return spaceOut();
+      case 'O':
+        return spaceOut();
+      case 'E':
+        return routeMemory();
+      case 'C':
+        return mitre();
+      case 'W':
+        return widen();
+      case 'D':
+        return fixSelectedItems(design_);
+      case 'U':
+        return unfixSelectedItems(design_);
+      case 'N':
+        return unrouteSelection(design_);
+      default:
+        programFailure();
+    }
+  }
+
+  // --- Routing in passes ---
+
+  void routeOnce() {
+    tool_options_t& options = design_.options;
+    options.vias = options.contour = true;
+    options.errors = options.pushing = options.reroute = options.onlineDrc = options.smoothing = false;
+    options.effort = job_.effort;
+    options.passes = 1;
+    autoRoute('F');
+  }
+
+  void routeInPasses() {
+    tool_options_t& options = design_.options;
+    options.vias = options.contour = options.errors = options.pushing = options.reroute = true;
+    options.onlineDrc = options.smoothing = false;
+    options.effort = job_.effort;
+    options.passes = job_.passes;
+    autoRoute('M');
+    if (job_.smoothPasses > 0) {
+      applyControlNets(design_, control_);  // the new routing too
+      smooth();
+    }
+    spaceOut();
+  }
+
+  void smooth() {
+    applySmoothingPreset(design_.options);
+    design_.options.passes = job_.smoothPasses;
+    autoRoute('S');
+  }
+
+  void autoRoute(char letter) {
+    progress_reporter_t reporter(letter, status_, results_);
+    router_.progress = &reporter;
+    autoRouteSelected(router_);
+    router_.progress = nullptr;
+    stopIfAsked();
+  }
+
+  // --- Stages without connections to follow ---
+
+  // The record that ends a stage takes its time from `start` on.
+  void endStage(const std::string& record) {
+    stopIfAsked();
+    results_.save();
+    status_.compact();
+    status_.append(record);
+  }
+
+  void spaceOut() {
+    if (job_.ospPasses <= 0) return;
+    if (!designHasOptimumSpacings(design_)) return failureMessage("No_optimum_spacings_in_design");
+    design_.options.passes = job_.ospPasses;
+    const std::vector<net_t*> nets = selectedNets(design_);
+    status_.append(statusRecord(".osp_str", {job_.ospPasses, 1, countNetConnections(nets)}));
+    for (int pass = 1; pass <= job_.ospPasses; ++pass) {
+      const int64_t start = elapsedCentiseconds();
+      const double clearPercent = optimumSpacePass(router_.push, nets);
+      const route_stats_t stats = boardRouteStats(design_);
+      endStage(statusRecord(
+          ".osp_end", {pass, stats.segments, stats.vias, static_cast<int64_t>(stats.total / REPORT_LENGTH),
+                       tenthsSince(start), static_cast<int64_t>(clearPercent)}));
+    }
+  }
+
+  void routeMemory() {
+    status_.append(statusRecord(".mr_str"));
+    const int64_t start = elapsedCentiseconds();
+    const memory_result_t result = memoryRouteSelected(router_);
+    endStage(statusRecord(".mr_end", {result.marked, result.routed, tenthsSince(start)}));
+  }
+
+  void mitre() {
+    status_.append(statusRecord(".mi_str", {selectedTrackLength(design_)}));
+    const int64_t start = elapsedCentiseconds();
+    mitreSelectedNets(router_.push);
+    endStage(statusRecord(".mi_end", {selectedTrackLength(design_), tenthsSince(start)}));
+  }
+
+  void widen() {
+    design_.options.contour = true;
+    design_.options.widthType = width_type_t::unnecked;
+    grr009_setcnet(router_, router_.current.net);
+    status_.append(statusRecord(".fat_str", {1, static_cast<int64_t>(selectedNets(design_).size())}));
+    const int64_t start = elapsedCentiseconds();
+    changeWidthOfSelection(router_.push);
+    endStage(statusRecord(
+        ".fat_end", {1, selectedTrackLength(design_), selectedFullWidthLength(design_), tenthsSince(start)}));
+  }
+
+  router_t& router_;
+  design_t& design_;
+  const route_control_t& control_;
+  const rcf_job_t& job_;
+  status_file_t status_;
+  job_results_t results_;
+};
+
+}  // namespace
+
+void runRcfJob(router_t& router, const route_control_t& control, const batch_files_t& files) {
+  job_runner_t(router, control, files).run();
+}
+
+}  // namespace kavit

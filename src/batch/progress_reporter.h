@@ -1,0 +1,52 @@
+// Follows a routing run: tells its stages and progress in the status file and saves the results of its
+// passes.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "batch/job_results.h"
+#include "batch/run_clock.h"
+#include "batch/status_file.h"
+#include "router/passes/autoroute.h"
+#include "runtime/program_options.h"
+
+namespace kavit {
+
+class progress_reporter_t : public route_progress_t {
+ public:
+  // The job letter of the stage: F one pass, M passes, S smoothing.
+  progress_reporter_t(char letter, status_file_t& status, job_results_t& results,
+                      std::function<int64_t()> clock = elapsedCentiseconds)
+      : letter_(letter), status_(status), results_(results), clock_(std::move(clock)) {}
+
+  void runStarts(const router_t& router) override;
+  void passStarts(const router_t& router) override;
+  void connectionDone(const router_t& router, const std::vector<item_t*>& items,
+                      route_result_t result) override;
+  void passEnds(const router_t& router) override;
+
+ private:
+  struct progress_t {
+    int64_t completed = 0, errors = 0, failed = 0;
+    int64_t time = 0;
+    int64_t count() const { return completed + errors + failed; }
+  };
+  bool savePass(const pass_state_t& pass);
+  std::string progressRecord(int pass, const progress_t& more) const;
+  std::string endRecord(const router_t& router, int64_t tenths, bool saved) const;
+
+  char letter_;
+  status_file_t& status_;
+  job_results_t& results_;
+  std::function<int64_t()> clock_;  // in hundredths of a second
+
+  int64_t passStart_ = 0;
+  int64_t quietUntil_ = 0;  // in seconds
+  // Readers add progress records up, so each one tells what is new since the last one that stays in the file.
+  progress_t kept_, latest_;
+};
+
+}  // namespace kavit

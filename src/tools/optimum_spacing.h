@@ -1,0 +1,18 @@
+// Optimum spacing: spreads routing until tracks keep more than the minimum distance where there is room.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+class push_engine_t;
+struct design_t;
+
+// Whether the design asks for more than the minimum anywhere.
+bool designHasOptimumSpacings(const design_t& design);
+// One pass over the nets. Returns how much of their track length keeps its optimum spacings then, in percent.
+double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets);
+
+}  // namespace kavit

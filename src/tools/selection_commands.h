@@ -1,0 +1,18 @@
+// Commands that change what is selected: fix, unfix, unroute, width, tidy. Menus and batch jobs call them.
+// What lies outside the routing area or on inactive layers stays as it is.
+#pragma once
+
+namespace kavit {
+
+struct design_t;
+class push_engine_t;
+
+void fixSelectedItems(design_t& design);
+void unfixSelectedItems(design_t& design);
+void unrouteSelection(design_t& design);
+// Gives tracks the width that their net's rules ask for. Neighbours stay where they are: where there is no
+// room, a track keeps its width.
+void changeWidthOfSelection(push_engine_t& push);
+void tidySelectedNets(design_t& design);  // removes what leads nowhere
+
+}  // namespace kavit
