@@ -24,7 +24,7 @@ const std::string& pinOrderOf(const item_t& pad) {
 
 }  // namespace
 
-stub_marks_t::stub_marks_t(router_t& router) : router_(router) {
+stub_marks_t::stub_marks_t(router_t& router) : router_(router), deferred_(router.design) {
   const item_t* connection = router.pass.pinOrderMarker;
   if (!connection || router.current.net->maxStub == -1) return;
   for (item_t* end : {connection->start.first(), connection->end.first()}) {

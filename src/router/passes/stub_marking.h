@@ -4,6 +4,7 @@
 
 #include <unordered_set>
 
+#include "design/items/delete_item.h"
 #include "design/items/item.h"
 
 namespace kavit {
@@ -26,6 +27,7 @@ class stub_marks_t {
   void openPart(item_t& track, double open);
 
   router_t& router_;
+  deferred_delete_t deferred_;  // what is closed may be replaced meanwhile
   std::unordered_set<item_t*> closed_;
 };
 

@@ -1,0 +1,67 @@
+#include <gtest/gtest.h>
+
+#include "router/passes/route_cleanup.h"
+
+#include "routed_board.h"
+
+namespace kavit {
+namespace {
+
+struct cleanup_case_t {
+  const char* what;
+  std::vector<point_t> route;  // from a pad on
+  size_t tracks;               // that remain
+  double length;
+  std::vector<coord_t> widths;  // by track; empty: the usual one
+  fix_state_t fixState = fix_state_t::unfixed;
+  box_t obstacle{{90000, 90000}, {90100, 90100}};  // copper of another net
+};
+
+TEST(Cleanup, StraightensRoutes) {
+  const cleanup_case_t cases[] = {
+      {"runs on in one line", {{0, 0}, {3000, 0}, {9000, 0}}, 1, 9000, {}},
+      {"two widths", {{0, 0}, {3000, 0}, {9000, 0}}, 2, 9000, {100, 200}},
+      {"fixed", {{0, 0}, {3000, 0}, {9000, 0}}, 2, 9000, {}, fix_state_t::fixed},
+      {"pre-routed", {{0, 0}, {3000, 0}, {9000, 0}}, 2, 9000, {}, fix_state_t::preroute},
+      {"a jog near the pad", {{0, 0}, {1000, 0}, {1000, 2000}, {9000, 2000}}, 2, 11000, {}},
+      {"a jog in the middle", {{0, 0}, {4500, 0}, {4500, 2000}, {9000, 2000}}, 3, 11000, {}},
+      {"no room for the jog",
+       {{0, 0}, {1000, 0}, {1000, 2000}, {9000, 2000}},
+       3,
+       11000,
+       {},
+       {},
+       {{-300, 900}, {100, 1100}}},
+      {"a U", {{0, 0}, {2000, 0}, {2000, 2000}, {-9000, 2000}}, 3, 15000, {}},
+      {"steps", {{0, 0}, {4000, 0}, {4000, 4000}, {8000, 4000}, {8000, 8000}}, 2, 16000, {}},
+      {"no room for the corner",
+       {{0, 0}, {4000, 0}, {4000, 4000}, {8000, 4000}, {8000, 8000}},
+       4,
+       16000,
+       {},
+       {},
+       {{7900, -100}, {8100, 100}}},
+  };
+  for (const cleanup_case_t& test : cases) {
+    SCOPED_TRACE(test.what);
+    routed_board_t board;
+    net_t& net = board.net("A");
+    board.pad(net, test.route.front());
+    board.pad(net, test.route.back());
+    for (size_t i = 1; i < test.route.size(); ++i)
+      board
+          .track(net, test.route[i - 1], test.route[i], 1,
+                 test.widths.empty() ? board.WIDTH : test.widths[i - 1])
+          .fixState = test.fixState;
+    board.copper(board.net("B"), test.obstacle);
+    board.finish();
+    cleanUpRoutes(board.router, {&net});
+    const route_stats_t stats = netRouteStats(board.design, net);
+    EXPECT_EQ(static_cast<size_t>(stats.segments), test.tracks);
+    EXPECT_EQ(stats.total, test.length);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+  }
+}
+
+}  // namespace
+}  // namespace kavit

@@ -1,0 +1,245 @@
+#include <gtest/gtest.h>
+
+#include "router/passes/autoroute.h"
+#include "router/passes/net_routing.h"
+#include "router/passes/pad_blocks.h"
+#include "router/passes/pass_loop.h"
+#include "router/passes/prepared_nets.h"
+#include "router/passes/rip_up.h"
+#include "router/passes/route_progress.h"
+#include "router/passes/stub_marking.h"
+#include "router/search/crossing_prices.h"
+
+#include "routed_board.h"
+
+namespace kavit {
+namespace {
+
+struct news_t : route_progress_t {
+  std::string heard;
+  std::vector<pass_statistics_t> passes;
+
+  void runStarts(const router_t&) override { heard += "("; }
+  void passStarts(const router_t&) override { heard += "["; }
+  void netStarts(const router_t&, const net_t& net) override { heard += net.name(); }
+  void connectionDone(const router_t&, const std::vector<item_t*>&, route_result_t result) override {
+    heard += std::to_string(static_cast<int>(result));
+  }
+  void passEnds(const router_t& router) override {
+    heard += "]";
+    passes.push_back(passStatistics(router));
+  }
+  void runEnds(const router_t&) override { heard += ")"; }
+};
+
+struct Passes : testing::Test {
+  routed_board_t board;
+  design_t& design = board.design;
+  router_t& router = board.router;
+  news_t news;
+
+  Passes() { router.progress = &news; }
+
+  std::string route() {
+    news = {};
+    autoRouteSelected(router);
+    return news.heard;
+  }
+  // Walls around a lane from x 0 to 20000 and y 0 to 4000.
+  void makeLane() {
+    board.keepOut({{-3000, 4250}, {23000, 6000}});
+    board.keepOut({{-3000, -2000}, {23000, -200}});
+    board.keepOut({{-4500, -2000}, {-3000, 6000}});
+    board.keepOut({{23000, -2000}, {24500, 6000}});
+  }
+};
+
+TEST_F(Passes, RoutesWhatIsSelectedAndTellsAboutIt) {
+  net_t &a = board.net("A"), &b = board.net("B"), &other = board.net("C");
+  for (const point_t at : {point_t{0, 0}, {9000, 0}, {18000, 0}}) board.pad(a, at);
+  for (const point_t at : {point_t{0, 5000}, {9000, 5000}}) board.pad(b, at);
+  for (const point_t at : {point_t{0, 9000}, {9000, 9000}}) board.pad(other, at);
+  board.finish();
+  selectNets(design, "A");
+  selectNets(design, "B");
+
+  EXPECT_EQ(route(), "([A00B0])") << "the net with more connections first";
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_EQ(other.connections.size(), 1u);
+  const pass_statistics_t& score = news.passes.front();
+  EXPECT_EQ(std::tuple(score.total, score.completed, score.errors, score.failed, score.tracks, score.vias),
+            std::tuple(3, 3, 0, 0, 3, 0));
+  EXPECT_EQ(static_cast<int>(score.length), 27000 / 254);
+  EXPECT_EQ(route(), "") << "nothing is left to do";
+}
+
+// A's only way leads through B's routing, which could run elsewhere.
+TEST_F(Passes, RipsUpWhatIsInTheWayUntilNoConflictIsLeft) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  makeLane();
+  board.pad(a, {0, 1000});
+  board.pad(a, {20000, 1000});
+  board.pad(b, {8000, 4000});
+  board.pad(b, {12000, 4000});
+  for (const int layer : {1, 2}) {
+    board.track(b, {8000, 4000}, {8000, 0}, layer);
+    board.track(b, {8000, 0}, {12000, 0}, layer);
+    board.track(b, {12000, 0}, {12000, 4000}, layer);
+  }
+  board.finish();
+  board.selectAll();
+  EXPECT_EQ(route(), "([A3])");
+  EXPECT_EQ(news.passes.back().failed, 1);
+
+  board.allowConflicts(10);
+  board.selectAll();
+  const std::string heard = route();
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_EQ(news.passes.back().errors + news.passes.back().failed, 0);
+  EXPECT_LT(news.passes.size(), 5u) << heard;
+}
+
+// The pad in the middle cannot be reached; the other two are joined all the same.
+TEST_F(Passes, CountsWhatWasGivenUpAndStopsWhenNothingHelps) {
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {9000, 0}, {18000, 0}}) board.pad(net, at);
+  board.keepOut({{8000, 500}, {10000, 700}});
+  board.keepOut({{8000, -700}, {10000, -500}});
+  board.keepOut({{8000, -700}, {8200, 700}});
+  board.keepOut({{9800, -700}, {10000, 700}});
+  board.finish();
+  for (const int effort : {5, 10}) {
+    if (effort == 10) board.allowConflicts(10);
+    board.selectAll();
+    route();
+    EXPECT_EQ(net.connections.size(), 1u);
+    EXPECT_EQ(netFaults(net), "");
+    EXPECT_EQ(news.passes.back().failed, 1);
+    EXPECT_LT(news.passes.size(), 5u);
+    EXPECT_EQ(net.connections.front()->fixState, fix_state_t::unfixed) << "free for the next run";
+  }
+}
+
+TEST_F(Passes, NodeBudgetAndCompletion) {
+  const struct {
+    int connections, angle, pass, previous, budget;
+  } budgets[] = {
+      {1000, 45, 1, 0, 7600},        {1000, 45, 2, 7600, 8100}, {1000, 90, 1, 0, 4600},
+      {1000, 90, 2, 4600, 5100},     {1000, 0, 2, 9999, 9999},  {100000, 45, 1, 0, 16000},
+      {2000000000, 45, 1, 0, 16000},
+  };
+  router.pass.selectedConnections = 2;
+  for (const auto& [connections, angle, pass, previous, budget] : budgets) {
+    design.totalConnections = connections;
+    design.options.angle = angle;
+    router.pass.passNumber = pass;
+    EXPECT_EQ(passNodeBudget(router, 17, previous), budget) << connections << " at " << angle;
+  }
+  design.totalConnections = 0;
+  router.pass.selectedConnections = 1;
+  EXPECT_EQ(passNodeBudget(router, HIGHEST_EFFORT_MODE, 0), 16000) << "a single connection";
+
+  pass_state_t pass;
+  pass.passNumber = 2;
+  EXPECT_EQ(passCompletion(pass), 100) << "nothing to route";
+  pass.connectionsToRoute = 30;
+  pass.errors = 5;
+  pass.failed = 9;
+  pass.bestFailed = 4;
+  EXPECT_EQ(passCompletion(pass), 66);
+  pass.passNumber = 1;
+  EXPECT_EQ(passCompletion(pass), 0);
+}
+
+TEST_F(Passes, HoldsWhatIsNotSelectedForAsLongAsTheRunLasts) {
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  item_t &held = board.track(net, {0, 0}, {3000, 0}), &free = board.track(net, {3000, 0}, {6000, 0}),
+         &fixed = board.track(net, {6000, 0}, {9000, 0});
+  fixed.fixState = fix_state_t::fixed;
+  board.finish();
+  selectItem(design, free, true);
+  const std::vector<net_t*> nets{&net};
+  {
+    const prepared_nets_t prepared(router, nets);
+    EXPECT_EQ(held.fixState, fix_state_t::held);
+    EXPECT_EQ(free.fixState, fix_state_t::unfixed);
+  }
+  EXPECT_EQ(held.fixState, fix_state_t::unfixed);
+  EXPECT_EQ(fixed.fixState, fix_state_t::fixed);
+}
+
+TEST_F(Passes, RipsUpOnlyWhatIsInConflictUnlessItSmooths) {
+  net_t &net = board.net("A"), &other = board.net("B");
+  for (const point_t at : {point_t{0, 0}, {6000, 0}, {12000, 0}, {18000, 0}}) board.pad(net, at);
+  const auto trackAt = [&](coord_t x, fix_state_t state) {
+    board.track(net, {x, 0}, {x + 6000, 0}).fixState = state;
+  };
+  trackAt(0, fix_state_t::preroute);
+  trackAt(6000, fix_state_t::unfixed);
+  trackAt(12000, fix_state_t::fixed);
+  item_t& crossing = board.track(other, {3000, -1000}, {3000, 1000});
+  board.track(other, {15000, -1000}, {15000, 1000});
+  board.finish();
+
+  EXPECT_FALSE(checkNetClearance(router, net));
+  EXPECT_TRUE(router.pass.conflicts.hasItem(crossing));
+  ripUpForReroute(design, net);
+  EXPECT_EQ(board.tracksOf(net).size(), 2u);
+  EXPECT_EQ(board.tracksOf(net).front().line.start, (point_t{6000, 0}));
+  EXPECT_TRUE(net.connectionsStale);
+  design.options.smoothing = true;
+  ripUpForReroute(design, net);
+  ASSERT_EQ(board.tracksOf(net).size(), 1u);
+  EXPECT_EQ(board.tracksOf(net).front().fixState, fix_state_t::fixed);
+}
+
+TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
+  net_t& net = board.net("A");
+  board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;
+  board.finish();
+  board.start(net);
+  const auto clearSides = [&] {
+    int sides = 0;
+    const point_t ends[] = {{3000, 5000}, {5000, 3000}, {7000, 5000}, {5000, 7000}};
+    for (int side = 0; side < 4; ++side)
+      sides |= tempTrackIsClear(router, {5000, 5000}, ends[side], 1) << side;
+    return sides;
+  };
+  {
+    const pad_blocks_t blocks(router);
+    EXPECT_EQ(clearSides(), LEFT_RIGHT);
+  }
+  EXPECT_EQ(clearSides(), ALL_SIDES);
+}
+
+// The connection starts at the open end of a track of 20000.
+TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
+  net_t& net = board.net("A");
+  net.ordered = true;
+  board.pad(net, {0, 0});
+  board.track(net, {0, 0}, {4000, 0});
+  board.track(net, {4000, 0}, {20000, 0});
+  board.pad(net, {0, 9000});
+  board.finish();
+  board.start(net);
+  ASSERT_EQ(net.connections.size(), 1u);
+  router.pass.pinOrderMarker = net.connections.front();
+  const auto openLength = [&] {
+    double open = 0;
+    for (const item_t* item : itemsOf(net))
+      if (isTrack(item->kind) && item->qualifier) open += itemLength(*item);
+    return open;
+  };
+  for (const int limit : {-1, 6000}) {
+    net.maxStub = limit;
+    const stub_marks_t marks(router);
+    // The stub may be longer by the room that the next track takes beside it.
+    EXPECT_EQ(openLength(), limit == -1 ? 20000 : limit + board.SPACING + board.WIDTH);
+  }
+  EXPECT_EQ(openLength(), 20000);
+  EXPECT_EQ(netFaults(net), "");
+}
+
+}  // namespace
+}  // namespace kavit

@@ -1,0 +1,75 @@
+#include "router/passes/smoothing.h"
+
+#include <gtest/gtest.h>
+
+#include "routed_board.h"
+
+namespace kavit {
+namespace {
+
+struct Smoothing : testing::Test {
+  routed_board_t board;
+  net_t& net = board.net("A");
+
+  void detour() {
+    board.pad(net, {0, 0});
+    board.pad(net, {20000, 0});
+    board.track(net, {0, 0}, {0, 5000}, 2);
+    board.track(net, {0, 5000}, {15000, 5000}, 2);
+    board.via(net, {15000, 5000});
+    board.track(net, {15000, 5000}, {15000, 0}, 1);
+    board.track(net, {15000, 0}, {20000, 0}, 1);
+  }
+  void run() {
+    board.selectAll();
+    board.smooth();
+    autoRouteSelected(board.router);
+  }
+};
+
+TEST_F(Smoothing, ReplacesADetour) {
+  detour();
+  board.finish();
+  run();
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  const route_stats_t stats = netRouteStats(board.design, net);
+  EXPECT_EQ(std::tuple(stats.vias, stats.segments, stats.total), std::tuple(0, 1, 20000.0));
+}
+
+// The second pad can no longer be reached without an error.
+TEST_F(Smoothing, KeepsTheOldRoutingWhenThereIsNoNewOne) {
+  detour();
+  for (const box_t& wall : {box_t{{19000, 500}, {21000, 700}},
+                            {{19000, -700}, {21000, -500}},
+                            {{19000, -700}, {19200, 700}},
+                            {{20800, -700}, {21000, 700}}})
+    board.keepOut(wall);
+  board.finish();
+  const auto before = board.tracksOf(net);
+  run();
+  EXPECT_EQ(board.tracksOf(net), before);
+  EXPECT_EQ(netFaults(net), "");
+  EXPECT_TRUE(net.connections.empty());
+  EXPECT_EQ(board.router.pass.routed + board.router.pass.failed, 0);
+}
+
+TEST_F(Smoothing, RestoresACheckpointAsItWas) {
+  detour();
+  board.track(net, {15000, 5000}, {18000, 9000}, 1, 300).fixState = fix_state_t::fixed;
+  board.copper(net, {{17000, 8000}, {19000, 10000}});
+  board.finish();
+  const auto tracks = board.tracksOf(net);
+  const route_stats_t before = netRouteStats(board.design, net);
+  const net_checkpoint_t checkpoint = makeCheckpoint(net);
+  for (int round = 0; round < 2; ++round) {
+    restoreCheckpoint(board.design, net, checkpoint);
+    EXPECT_EQ(board.tracksOf(net), tracks);
+    EXPECT_EQ(netRouteStats(board.design, net).vias, before.vias);
+    EXPECT_EQ(netFaults(net), "");
+    EXPECT_TRUE(net.connections.empty());
+    board.design.tree.check();
+  }
+}
+
+}  // namespace
+}  // namespace kavit
