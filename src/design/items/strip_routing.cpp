@@ -22,6 +22,13 @@ bool isRouting(const item_t& item) {
 
 void stripNetRouting(design_t& design, net_t& net) {
   const deferred_delete_t deferred(design);
+  // Items of no net are never attached, and their one group is also that of error markers and of areas that
+  // are off the board.
+  if (net.isUnassigned()) {
+    for (item_t* item : itemsOf(net))
+      if (isRouting(*item)) removeAndDeleteItem(design, item);
+    return;
+  }
   std::vector<item_t*> kept;
   for (item_t* item : itemsOf(net)) {
     if (isRouting(*item)) {

@@ -211,6 +211,8 @@ layer_t bondLayerOpposite(const layer_table_t& layers, int layer) {
   return layers[opposite].isBond() ? static_cast<layer_t>(opposite) : layer_t{0};
 }
 
+}  // namespace
+
 // Packages may have other pads on the second side.
 std::string alternateOnSide(const design_t& design, const component_t& component, int side) {
   const std::string& alternate = component.record->alternate;
@@ -220,8 +222,6 @@ std::string alternateOnSide(const design_t& design, const component_t& component
   const std::string& other = side != 0 ? pair->second : pair->first;
   return findPackageAlternate(component, other) ? other : alternate;
 }
-
-}  // namespace
 
 bool component_move_t::wireBondsFit(int side) const {
   return std::ranges::all_of(wireBonds_, [&](const item_t* wire) {

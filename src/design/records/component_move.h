@@ -58,5 +58,7 @@ bool rotateComponent(design_t& design, component_t& component, float angle, cons
 bool setComponentSide(design_t& design, component_t& component, int side, const move_check_t& isClear = {});
 // Puts everything where the component's record says, after a delta has replaced it.
 void applyComponentSide(design_t& design, component_t& component);
+// The alternate of its package that a component has on a side; the one that it has now when there is no pair.
+std::string alternateOnSide(const design_t& design, const component_t& component, int side);
 
 }  // namespace kavit

@@ -1,0 +1,107 @@
+#include "design/job/apply_delta.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+
+#include "design/design.h"
+#include "design/file/read_delta.h"
+#include "design/items/build_connectivity.h"
+#include "design/items/delete_item.h"
+#include "design/items/strip_routing.h"
+#include "design/records/component_move.h"
+#include "design/records/load_design.h"
+#include "design/records/pad_shapes.h"
+
+namespace kavit {
+
+namespace {
+
+// Every net that the delta has something of, in its order. A record without its net's own one counts too.
+std::vector<net_t*> netsOf(const design_t& design, const rif_design_t& delta) {
+  std::vector<net_t*> nets;
+  std::unordered_set<const net_t*> known;
+  const auto add = [&](net_t* net) {
+    if (known.insert(net).second) nets.push_back(net);
+  };
+  for (const rif_net_rec_t& record : delta.nets) add(findNet(design, record.name));
+  for (const auto* records : {&delta.vias, &delta.bondPads})
+    for (const rif_via_rec_t& record : *records) add(record.net.target);
+  for (const rif_route_rec_t& record : delta.routes) add(record.net.target);
+  return nets;
+}
+
+// What is restored was there before: nothing of it is checked.
+class unchecked_t {
+ public:
+  explicit unchecked_t(bool& onlineDrc) : option_(onlineDrc), before_(std::exchange(onlineDrc, false)) {}
+  unchecked_t(const unchecked_t&) = delete;
+  unchecked_t& operator=(const unchecked_t&) = delete;
+  ~unchecked_t() { option_ = before_; }
+
+ private:
+  bool& option_;
+  bool before_;
+};
+
+// A short record says where the component is, not what it is: part, pins and mostly the alternate stay.
+void placeComponent(design_t& design, const rif_component_rec_t& placed) {
+  component_t& component = *findComponent(design, placed.name);
+  for (design_events_t* listener : design.listeners) listener->componentChanging(component);
+  rif_component_rec_t& record = *component.record;
+  if (!placed.alternate.empty())
+    record.alternate = placed.alternate;
+  else if (placed.side != record.side)
+    record.alternate = alternateOnSide(design, component, placed.side);
+  record.x = placed.x;
+  record.y = placed.y;
+  record.rotation = placed.rotation;
+  record.side = placed.side;
+  record.fixed = placed.fixed;
+  record.bondPads = placed.bondPads;
+  applyComponentSide(design, component);
+  component.modified = true;
+}
+
+}  // namespace
+
+void applyDelta(design_t& design, const rif_design_t& delta) {
+  const std::vector<net_t*> nets = netsOf(design, delta);
+  for (net_t* net : nets)
+    for (design_events_t* listener : design.listeners) listener->netChanging(*net);
+
+  const unchecked_t unchecked(design.options.onlineDrc);
+  for (const rif_component_rec_t& component : delta.components) placeComponent(design, component);
+
+  const deferred_delete_t deferred(design);
+  for (net_t* net : nets) stripNetRouting(design, *net);
+  createViaItems(design, delta.vias);
+  createBondPadItems(design, delta.bondPads);
+  createRouteItems(design, delta.routes);
+  for (net_t* net : nets) {
+    net->modified = true;
+    if (net->isUnassigned()) continue;
+    buildNetGroups(design, *net);
+    syncNetLayerParts(design, *net);
+  }
+}
+
+bool loadDeltaFile(design_t& design, const std::string& path) {
+  const std::optional<rif_design_t> delta = readDeltaFile(design, path);
+  if (delta) applyDelta(design, *delta);
+  return delta.has_value();
+}
+
+bool anyNetOrComponentModified(const design_t& design) {
+  const auto isModified = [](const auto& record) { return record && record->modified; };
+  return std::ranges::any_of(design.nets, isModified) || isModified(design.unassignedNet) ||
+         std::ranges::any_of(design.components, isModified);
+}
+
+void clearModified(design_t& design) {
+  for (const auto& net : design.nets) net->modified = false;
+  for (const auto& component : design.components) component->modified = false;
+  if (design.unassignedNet) design.unassignedNet->modified = false;
+}
+
+}  // namespace kavit

@@ -1,0 +1,222 @@
+#include "design/job/job.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "design/design.h"
+#include "design/file/write_design.h"
+#include "design/job/apply_delta.h"
+#include "design/job/open_design.h"
+#include "design/records/load_design.h"
+#include "design/settings/option_setters.h"
+#include "design/settings/settings_file.h"
+#include "runtime/failure.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+// Shorter paths are an extension and nothing else.
+constexpr size_t SHORTEST_PATH = 5;
+
+void tellLocked() {
+  showMessage(9250100, "Somebody else has this design open.");
+}
+
+}  // namespace
+
+job_t::job_t(design_t& design, settings_t& settings)
+    : design_(design),
+      settings_(settings),
+      saveOnExit_(clean_up_t::save_changes, [this] { saveDeltaOnExit(); }),
+      unlockOnExit_(clean_up_t::close_job, [this] { lock_.release(); }) {}
+
+std::string job_t::designFileName(const std::string& job, bool full) const {
+  if (job.empty()) return {};
+  const design_name_t name = directory_.splitDesignName(job);
+  if (name.design.find('/') != std::string::npos) return name.design + (full ? ".rif" : ".oif");
+  const job_type_t type = jobType(design_);
+  const std::string kind = type == job_type_t::hybrid ? "@HYB" : type == job_type_t::mcm ? "@MCM" : "@PCB";
+  return directory_.routerDesignPath(name, kind + (full ? "ROURIF" : "ROUOIF"));
+}
+
+bool job_t::jobExists(const std::string& job) const {
+  return fileExists(designFileName(job, true));
+}
+
+bool job_t::anythingChanged() const {
+  return settings_.changed || anyNetOrComponentModified(design_);
+}
+
+// --- Open and close ---
+
+job_status_t job_t::loadJob(const std::string& job) {
+  const std::string path = designFileName(job, true);
+  if (!fileExists(path)) return JOB_MISSING;
+  lock_file_t lock;
+  switch (lock.take(path)) {
+    case lock_result_t::foreign:
+      return JOB_LOCKED;
+    case lock_result_t::failed:
+      showMessage(9250101, "The design cannot be locked: its folder is not writable.");
+      return JOB_NOT_LOADED;
+    case lock_result_t::taken:
+      break;
+  }
+  closeJob();
+  lock_ = std::move(lock);
+  try {
+    loadDesignAndSettings(design_, settings_, path);
+  } catch (const failure_t& failure) {
+    failureMessage(failure.text());
+    closeJob();
+    return JOB_NOT_LOADED;
+  }
+  name_ = directory_.splitDesignName(job);
+  settings_.changed = false;
+  enableDeltaSave();
+  return JOB_LOADED;
+}
+
+void job_t::closeJob() {
+  disableDeltaSave();
+  if (design_.isLoaded()) {
+    const operation_scope_t operation("Closing design");
+    runCleanUpSteps(clean_up_t::design_closes);
+    routerTearDown(design_);
+  }
+  lock_.release();
+  name_ = {};
+}
+
+bool job_t::loadDeltaJob(const std::string& job) {
+  const std::string path = designFileName(job, false);
+  if (!fileExists(path)) {
+    showMessage(9250002, "No such file.");
+    return false;
+  }
+  const operation_scope_t operation("Loading Delta");
+  return loadDeltaFile(design_, path);
+}
+
+// --- Save ---
+
+save_result_t job_t::saveJob(const std::string& job, bool full) {
+  const operation_scope_t operation(full ? "Saving design" : "Saving delta");
+  const std::string path = designFileName(job, full);
+  if (!design_.isLoaded() || path.size() < SHORTEST_PATH) return JOB_NOT_SAVED;
+  try {
+    const bool saved = full ? saveDesign(path, directory_.splitDesignName(job)) : saveDelta(path);
+    return saved ? JOB_SAVED : JOB_NOT_SAVED;
+  } catch (const failure_t& failure) {
+    failureMessage(failure.text());
+    showMessage(9250056, "Cannot save file.");
+    return JOB_NOT_SAVED;
+  }
+}
+
+bool job_t::saveDelta(const std::string& path) {
+  if (isLocked(path) && !lock_.isFor(path)) {
+    tellLocked();
+    return false;
+  }
+  writeDeltaFile(design_, path);
+  return true;
+}
+
+bool job_t::saveDesign(const std::string& path, const design_name_t& name) {
+  lock_file_t newLock;
+  const bool isLockedByUs = lock_.isFor(path);
+  if (!isLockedByUs && newLock.take(path) == lock_result_t::foreign) {
+    tellLocked();
+    return false;
+  }
+  writeRifFile(design_, path);
+  if (!isLockedByUs) lock_ = std::move(newLock);
+  design_.path = path;
+  name_ = name;
+
+  const auto isModified = [](const auto& component) { return component->modified; };
+  if (!design_.options.combined && std::ranges::any_of(design_.components, isModified))
+    removeComponentLock(directory_, name_);
+  clearModified(design_);
+  for (design_events_t* listener : design_.listeners) listener->designSaved();
+
+  const operation_scope_t operation("Saving settings");
+  if (writeSettings(settingsFileOf(path))) settings_.changed = false;
+  return true;
+}
+
+// --- Settings ---
+
+// Losing a choice of the user must not lose the design.
+bool job_t::writeSettings(const std::string& path) const {
+  try {
+    settings_.writeSettingsFile(path);
+    return true;
+  } catch (const failure_t& failure) {
+    failureMessage(failure.text());
+    showMessage(9250102, "The settings could not be saved.");
+    return false;
+  }
+}
+
+void job_t::saveSettings(const std::string& name) const {
+  writeSettings(settingsPath(name));
+}
+
+void job_t::loadSettings(const std::string& name) {
+  const std::string path = settingsPath(name);
+  if (!fileExists(path)) {
+    showMessage(9250002, "No such file.");
+    return;
+  }
+  try {
+    settings_.readSettingsFile(path);
+  } catch (const failure_t& failure) {
+    failureMessage(failure.text());
+    showMessage(9250036, "Failed to load file.");
+  }
+}
+
+std::string job_t::settingsPath(const std::string& name) const {
+  const bool isAbsolute = name.starts_with('/') || name.substr(1, 1) == ":";
+  const std::string path = isAbsolute ? name : design_.path.substr(0, design_.path.rfind('/') + 1) + name;
+  return path.ends_with(".set") ? path : path + ".set";
+}
+
+// --- When the program fails ---
+
+void job_t::saveDeltaOnExit() const {
+  if (!design_.isLoaded() || !anyNetOrComponentModified(design_)) return;
+  const auto isSaved = [this](const net_t& net) {
+    if (!net.modified) return false;
+    try {
+      if (!isSound || isSound(net)) return true;
+    } catch (...) {
+      // What cannot even be looked at is not sound.
+    }
+    failureMessage("    Warning: Changes to net \"" + net.name() + "\" could not be saved");
+    return false;
+  };
+  const std::string path = withoutExtension(design_.path) + ".oif";
+  failureMessage("*** Saving delta file " + path + " ***");
+  try {
+    rif_design_t changes;  // only names matter
+    for (const auto& component : design_.components)
+      if (component->modified) changes.components.emplace_back().name = component->name();
+    for (const auto& net : design_.nets)
+      if (isSaved(*net)) changes.nets.emplace_back().name = net->name();
+    if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
+    writeNetsDeltaFile(design_, path, changes);
+  } catch (...) {
+    failureMessage("*** Failed to save delta file ***");
+    return;
+  }
+  failureMessage("*** Delta file saved ***");
+}
+
+}  // namespace kavit

@@ -1,0 +1,66 @@
+// The design that the user of an editor works on: opened, saved and closed under a name, locked against
+// others meanwhile, and saved as far as possible when the program fails. One at a time.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "design/job/job_directory.h"
+#include "design/job/lock_file.h"
+#include "design/records/net.h"
+#include "runtime/exit_cleanup.h"
+
+namespace kavit {
+
+struct design_t;
+class settings_t;
+
+enum job_status_t : int { JOB_LOADED = 1, JOB_MISSING = 7, JOB_LOCKED = 8, JOB_NOT_LOADED = 9 };
+enum save_result_t : int { JOB_SAVED = 1, JOB_NOT_SAVED = 12 };
+
+class job_t {
+ public:
+  // Both must outlive the job.
+  job_t(design_t& design, settings_t& settings);
+
+  // A design that is open already is closed first. Nothing is told to the user when the file is missing or
+  // locked.
+  job_status_t loadJob(const std::string& name);
+  // The whole design with its settings, or only what changed since it was last saved whole. Under another
+  // name the design goes on as that one.
+  save_result_t saveJob(const std::string& name, bool full);
+  void closeJob();
+
+  bool jobExists(const std::string& name) const;
+  bool anythingChanged() const;  // since the last full save
+  bool loadDeltaJob(const std::string& name);
+
+  // Settings files by name: beside the design unless the name says where. Failures are told to the user.
+  void loadSettings(const std::string& name);
+  void saveSettings(const std::string& name) const;
+
+  // Empty for an empty name.
+  std::string designFileName(const std::string& name, bool full) const;
+  const design_name_t& name() const { return name_; }  // of the open design
+  const job_directory_t& directory() const { return directory_; }
+
+  // Whether the structure of a net can be relied on. A failing program saves only such nets; without a
+  // function it saves all.
+  std::function<bool(const net_t&)> isSound;
+
+ private:
+  bool saveDesign(const std::string& path, const design_name_t& name);
+  bool saveDelta(const std::string& path);
+  bool writeSettings(const std::string& path) const;
+  void saveDeltaOnExit() const;
+  std::string settingsPath(const std::string& name) const;
+
+  design_t& design_;
+  settings_t& settings_;
+  const job_directory_t directory_;
+  design_name_t name_;
+  lock_file_t lock_;
+  const clean_up_step_t saveOnExit_, unlockOnExit_;
+};
+
+}  // namespace kavit

@@ -1,0 +1,250 @@
+#include "undo/undo_store.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "design/design.h"
+#include "design/file/read_delta.h"
+#include "design/file/write_design.h"
+#include "design/items/selection.h"
+#include "design/job/apply_delta.h"
+#include "runtime/failure.h"
+#include "runtime/files.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+// Others write to the temporary directory too: only a file of our own making will do.
+std::string createStepFile() {
+  for (;;) {
+    const std::string path = makeTempName();
+    const int file = portOpen(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file >= 0) {
+      ::close(file);
+      return path;
+    }
+    if (errno != EEXIST) fatalError(DESIGN_FILE_ERRORS + ERROR_CREATING_FILE, path);
+  }
+}
+
+class running_t {
+ public:
+  explicit running_t(bool& flag) : flag_(flag) { flag_ = true; }
+  running_t(const running_t&) = delete;
+  running_t& operator=(const running_t&) = delete;
+  ~running_t() { flag_ = false; }
+
+ private:
+  bool& flag_;
+};
+
+}  // namespace
+
+undo_store_t::undo_store_t(design_t& design) : design_(design) {
+  design.listeners.push_back(this);
+}
+
+undo_store_t::~undo_store_t() {
+  listsChanged = {};
+  clearUndoList();
+  clearRedoList();
+  std::erase(design_.listeners, this);
+}
+
+// --- What changes is written into the open step, as it was before ---
+
+void undo_store_t::netChanging(net_t& net) {
+  net.modified = true;
+  bool& recorded = net.isUnassigned() ? unassignedRecorded_ : net.undoRecorded;
+  if (recorded || !isRecording()) return;
+  record([&net](token_file_t& file) { writeNetDelta(net, file); });
+  recorded = true;
+}
+
+void undo_store_t::componentChanging(component_t& component) {
+  component.modified = true;
+  if (component.undoRecorded || !isRecording()) return;
+  record([&component](token_file_t& file) { writeComponentDelta(component, file); });
+  component.undoRecorded = true;
+}
+
+bool undo_store_t::isRecording() const {
+  return !running_ && state_ != state_t::lost && design_.options.undoLimit >= 1;
+}
+
+void undo_store_t::record(const std::function<void(token_file_t&)>& write) {
+  try {
+    if (state_ == state_t::idle) openStep();
+    token_file_t file(undoSteps_.front().deltaFile, "u", DESIGN_FILE_ERRORS);
+    tfSeek(file, 0, seek_from_t::end);
+    write(file);
+    file.close();
+  } catch (const failure_t& failure) {
+    failureMessage(failure.text());
+    showMessage(9250103, "This operation and those before it cannot be undone: no step could be written.");
+    clearUndoList();
+    state_ = state_t::lost;
+  }
+  trimUndoList();
+  clearRedoList();
+}
+
+void undo_store_t::openStep() {
+  undo_step_t step;
+  step.deltaFile = createStepFile();
+  undoSteps_.insert(undoSteps_.begin(), step);
+  state_ = state_t::open;
+  token_file_t file(undoSteps_.front().deltaFile, "w", DESIGN_FILE_ERRORS);
+  tfWriteToken(file, ".rif\n");
+  file.close();
+  tellLists();
+}
+
+// --- Operations ---
+
+void undo_store_t::openUndoOperation() {
+  if (running_ || depth_++ > 0) return;
+  if (state_ == state_t::lost) finishOperation();
+  refreshSelectionStates(design_);
+}
+
+void undo_store_t::closeUndoOperation(const std::string& name, int level) {
+  if (running_) return;
+  if (depth_ > 0 && --depth_ > 0) return;
+  if (state_ == state_t::open) {
+    undo_step_t& step = undoSteps_.front();
+    step.operationName = name;
+    step.level = level;
+    step.named = true;
+  }
+  finishOperation();
+}
+
+void undo_store_t::finishOperation() {
+  state_ = state_t::idle;
+  unassignedRecorded_ = false;
+  for (const auto& net : design_.nets) net->undoRecorded = false;
+  for (const auto& component : design_.components) component->undoRecorded = false;
+  tellLists();
+}
+
+void undo_store_t::cancelUndoOperation() {
+  const bool hasStep = state_ == state_t::open;
+  depth_ = 0;
+  closeUndoOperation({});
+  if (hasStep && undoStep()) clearRedoList();
+}
+
+// --- Undo and redo ---
+
+bool undo_store_t::undoStep(int level) {
+  if (running_ || depth_ > 0) return false;
+  if (state_ != state_t::idle) closeUndoOperation({}, level);  // changes outside any operation
+  const operation_scope_t operation("Undoing");
+  return exchange(undoSteps_, redoSteps_, level);
+}
+
+bool undo_store_t::redoStep(int level) {
+  if (running_ || depth_ > 0) return false;
+  const operation_scope_t operation("Redoing");
+  return exchange(redoSteps_, undoSteps_, level);
+}
+
+// The file gets the state that its own replaces, and so serves the way back.
+bool undo_store_t::exchange(std::vector<undo_step_t>& from, std::vector<undo_step_t>& to, int level) {
+  if (from.empty() || from.front().level != level) return false;
+  const running_t running(running_);
+  clearSelection(design_);
+  const std::string& file = from.front().deltaFile;
+  const std::optional<rif_design_t> delta = readDeltaFile(design_, file);
+  if (!delta) {
+    dropFrom(from, 0);
+    return false;
+  }
+  try {
+    writeNetsDeltaFile(design_, file, *delta);
+  } catch (const failure_t& failure) {
+    failureMessage(failure.text());
+    showMessage(9250056, "Cannot save file.");
+    return false;
+  }
+  applyDelta(design_, *delta);
+  to.insert(to.begin(), std::move(from.front()));
+  from.erase(from.begin());
+  tellLists();
+  return true;
+}
+
+// --- Upkeep ---
+
+void undo_store_t::dropFrom(std::vector<undo_step_t>& steps, size_t first) {
+  if (first >= steps.size()) return;
+  for (size_t i = first; i < steps.size(); ++i) portUnlink(steps[i].deltaFile);
+  steps.erase(steps.begin() + static_cast<std::ptrdiff_t>(first), steps.end());
+  tellLists();
+}
+
+// What came before a step that is gone cannot be undone either.
+void undo_store_t::trimUndoList() {
+  const auto limit = static_cast<size_t>(std::max(design_.options.undoLimit, 0));
+  const auto gone = std::ranges::find_if_not(undoSteps_, fileExists,
+                                             [](const undo_step_t& step) { return step.deltaFile; });
+  const size_t kept = std::min(limit, static_cast<size_t>(gone - undoSteps_.begin()));
+  if (kept == 0 && state_ == state_t::open) state_ = state_t::lost;
+  dropFrom(undoSteps_, kept);
+}
+
+void undo_store_t::clearUndoList() {
+  dropFrom(undoSteps_, 0);
+  if (state_ == state_t::open) finishOperation();
+}
+
+void undo_store_t::clearRedoList() {
+  dropFrom(redoSteps_, 0);
+}
+
+void undo_store_t::designSaved() {
+  clearUndoList();
+  clearRedoList();
+}
+
+void undo_store_t::designClosing() {
+  clearUndoList();
+  clearRedoList();
+  state_ = state_t::idle;
+  depth_ = 0;
+}
+
+void undo_store_t::tellLists() const {
+  if (listsChanged) listsChanged();
+}
+
+// --- Levels ---
+
+namespace {
+
+// Only the newest step can be without a name yet.
+int levelOf(const std::vector<undo_step_t>& steps) {
+  const auto named = std::ranges::find(steps, true, &undo_step_t::named);
+  return named != steps.end() ? named->level : steps.back().level;
+}
+
+}  // namespace
+
+int undo_store_t::thisUndoLevel() const {
+  return undoSteps_.empty() ? -1 : levelOf(undoSteps_);
+}
+int undo_store_t::nextUndoLevel() const {
+  return redoSteps_.empty() ? thisUndoLevel() + 1 : levelOf(redoSteps_);
+}
+int undo_store_t::oldestKeptUndoLevel() const {
+  const int limit = design_.options.undoLimit;
+  if (limit < 1 || undoSteps_.size() < static_cast<size_t>(limit)) return -1;
+  return undoSteps_[static_cast<size_t>(limit) - 1].level;
+}
+
+}  // namespace kavit

@@ -1,0 +1,101 @@
+// Steps that the user can take back and do again. Commands put their changes between the start and the end of
+// an operation; the store learns from the design's events what changes and keeps the state before in a file.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "design/items/design_events.h"
+
+namespace kavit {
+
+struct design_t;
+class token_file_t;
+
+struct undo_step_t {
+  std::string deltaFile;      // what undoing, or redoing, puts back; it is the other one's afterwards
+  std::string operationName;  // once the operation has ended
+  int level = 0;              // shared with other tools that work on the job; 0 when there are none
+  bool named = false;         // its operation has ended
+};
+
+class undo_store_t : public design_events_t {
+ public:
+  explicit undo_store_t(design_t& design);
+  undo_store_t(const undo_store_t&) = delete;
+  undo_store_t& operator=(const undo_store_t&) = delete;
+  ~undo_store_t() override;  // removes the files
+
+  // --- Operations. They nest: the outermost one is the step, and its end gives the name. ---
+  void openUndoOperation();
+  void closeUndoOperation(const std::string& name, int level = 0);
+  // Ends the outermost operation and takes back what it changed, with nothing to redo.
+  void cancelUndoOperation();
+
+  // --- Undo and redo. False when there is no step to take, it has another level, or an operation is open.
+  // ---
+  bool undoStep(int level = 0);
+  bool redoStep(int level = 0);
+  bool canUndo() const { return !undoSteps_.empty(); }
+  bool canRedo() const { return !redoSteps_.empty(); }
+  // Component moves ask: while it is true the design is being replaced, and nothing is to follow from it.
+  bool isUndoRedoRunning() const { return running_; }
+
+  // The newest step first.
+  const std::vector<undo_step_t>& undoSteps() const { return undoSteps_; }
+  const std::vector<undo_step_t>& redoSteps() const { return redoSteps_; }
+  int thisUndoLevel() const;  // of the newest finished step; -1 without steps
+  int nextUndoLevel() const;
+  int oldestKeptUndoLevel() const;  // of the last step within the limit; -1 when there are fewer
+
+  void clearUndoList();
+  void clearRedoList();
+  // After the lists changed: menus show the next steps.
+  std::function<void()> listsChanged;
+
+  void netChanging(net_t& net) override;
+  void componentChanging(component_t& component) override;
+  void optionsChanged() override { trimUndoList(); }
+  void designSaved() override;
+  void designClosing() override;
+
+ private:
+  enum class state_t {
+    idle,  // the next change opens a step
+    open,  // changes are added to the newest step
+    lost,  // the step could not be kept; what follows is not undone either
+  };
+  bool isRecording() const;
+  void record(const std::function<void(token_file_t&)>& write);
+  void openStep();
+  void finishOperation();
+  void trimUndoList();
+  void dropFrom(std::vector<undo_step_t>& steps, size_t first);
+  bool exchange(std::vector<undo_step_t>& from, std::vector<undo_step_t>& to, int level);
+  void tellLists() const;
+
+  design_t& design_;
+  std::vector<undo_step_t> undoSteps_, redoSteps_;
+  state_t state_ = state_t::idle;
+  int depth_ = 0;  // of operations
+  bool running_ = false;
+  bool unassignedRecorded_ = false;
+};
+
+// A command that is one step.
+class undo_operation_t {
+ public:
+  undo_operation_t(undo_store_t& store, std::string name) : store_(store), name_(std::move(name)) {
+    store_.openUndoOperation();
+  }
+  undo_operation_t(const undo_operation_t&) = delete;
+  undo_operation_t& operator=(const undo_operation_t&) = delete;
+  ~undo_operation_t() { store_.closeUndoOperation(name_); }
+
+ private:
+  undo_store_t& store_;
+  std::string name_;
+};
+
+}  // namespace kavit

@@ -1,0 +1,65 @@
+#include <gtest/gtest.h>
+
+#include "design/items/board.h"
+#include "design/items/create_item.h"
+#include "design/items/net_walk.h"
+#include "design/job/apply_delta.h"
+
+#include "loaded_design.h"
+#include "net_faults.h"
+
+namespace kavit {
+namespace {
+
+// Two parts on one net, with another alternate on the second side; a via and a track of no net.
+const std::string BOARD = boardText() + R"(.net "A" U S 100 V "V" .net "B" U S 100 V "V"
+    .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+    .pad "P" 0 1 1 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766
+    .sym "S" 1 "a" 0 0 "b" 1000 0 .pak "K" "S" 1 "a" "P" 15 "b" "P" 15 .sas "a" "b" .par "T" "K" 0
+    .com "U1" "T" "a" 100000 100000 0 0 .com "U2" "T" "a" 200000 100000 0 0 .con "A" "U1" 1 "U2" 1
+    .via "" "V" 50000 50000 1 2 U .rou "" 1 100 U 50000 50000 60000 50000
+    .rou "A" 1 100 U 100000 100000 200000 100000 )";
+
+struct delta_changes_t : testing::Test {
+  const std::unique_ptr<design_t> design = loadText(BOARD);
+  const scratch_directory_t scratch;
+
+  bool load(const std::string& text) {
+    scratch.write("a.oif", text);
+    return loadDeltaFile(*design, scratch.file("a.oif"));
+  }
+};
+
+TEST_F(delta_changes_t, ComponentsChangeSidesWithTheirAlternate) {
+  component_t& part = *findComponent(*design, "U2");
+  EXPECT_TRUE(load(R"(.rif .com "U2" "" "" 300000 100000 90 1 F .eof)"));
+  EXPECT_EQ(part.record->alternate, "b");
+  EXPECT_EQ(part.pins[0].pad->position, (point_t{300000, 101000}));
+  EXPECT_EQ(part.pins[0].pad->layers, spanOf(2, 2));
+  EXPECT_TRUE(part.record->fixed && part.modified);
+  EXPECT_EQ(findNet(*design, "A")->connections.size(), 1u);
+  EXPECT_TRUE(load(R"(.rif .com "U2" "" "" 200000 100000 0 0 .eof)"));
+  EXPECT_EQ(part.record->alternate, "a");
+  EXPECT_EQ(findNet(*design, "A")->connections.size(), 0u);
+  EXPECT_EQ(netFaults(*findNet(*design, "A")), "");
+}
+
+TEST_F(delta_changes_t, NetsGetTheRoutingOfTheDelta) {
+  net_t &a = *findNet(*design, "A"), &none = *design->unassignedNet;
+  item_t& marker = *createErrorMarker(*design, 0, {0, 0}, 1, 0, 0, a.root, nullptr);
+  addItemToDesign(*design, marker);
+  // Routing counts without its net's own record, too.
+  EXPECT_TRUE(load(R"(.rif .rou "A" 1 100 R 100000 100000 150000 100000 .net "" U S 0 V "" .eof)"));
+  EXPECT_EQ(a.connections.size(), 1u);
+  EXPECT_TRUE(a.modified && none.modified);
+  EXPECT_FALSE(findNet(*design, "B")->modified);
+  EXPECT_EQ(netFaults(a), "");
+  const auto isHeld = [](const item_t* item) { return item->fixState == fix_state_t::held; };
+  EXPECT_EQ(std::ranges::count_if(itemsOf(a), isHeld), 1);
+  EXPECT_TRUE(std::ranges::none_of(itemsOf(none), [](const item_t* item) { return isTrack(item->kind); }));
+  EXPECT_EQ(marker.net(), &none);
+  design->tree.check();
+}
+
+}  // namespace
+}  // namespace kavit

@@ -1,0 +1,135 @@
+#include "design/job/job.h"
+
+#include <gtest/gtest.h>
+
+#include "design/design.h"
+#include "design/items/net_walk.h"
+#include "design/settings/settings_sections.h"
+#include "runtime/user_interface.h"
+#include "support/scratch_directory.h"
+
+#include "design_texts.h"
+#include "net_faults.h"
+
+namespace kavit {
+namespace {
+
+// What an editor has: a design with its settings, and the job that it works on.
+struct editor_t {
+  design_t design;
+  settings_t settings;
+  job_t job{design, settings};
+
+  editor_t() { addDesignSections(settings, design); }
+  size_t tracks(std::string_view net) const {
+    return static_cast<size_t>(std::ranges::count_if(itemsOf(*findNet(design, net)),
+                                                     [](const item_t* item) { return isTrack(item->kind); }));
+  }
+};
+
+const std::string ROUTE_A = R"(.rif .net "A" U S 25400 V "" .via "A" "VIA" 2540000 635000 1 2 U
+    .rou "A" 1 25400 U 1270000 635000 2540000 635000 2 25400 F 2540000 635000 3810000 635000 .eof)";
+
+struct job_test_t : testing::Test, user_interface_t {
+  void showMessage(int number, std::string_view) override { messages.push_back(number); }
+
+  const scratch_directory_t scratch;
+  const std::string d = scratch.file("d");
+  std::vector<int> messages;
+  const user_interface_scope_t scope{*this};
+  editor_t editor;
+
+  job_test_t() { scratch.write("d.rif", TWO_NETS); }
+};
+
+TEST_F(job_test_t, ADesignIsOpenOnce) {
+  editor_t other;
+  EXPECT_EQ(editor.job.loadJob(scratch.file("none")), JOB_MISSING);
+  EXPECT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  EXPECT_EQ(scratch.read("d.rlk"), "");
+  EXPECT_EQ(editor.job.loadJob(d), JOB_LOCKED);
+  EXPECT_EQ(other.job.loadJob(d + ".rif"), JOB_LOCKED);
+  other.job.closeJob();
+  EXPECT_EQ(scratch.read("d.rlk"), "") << "somebody else's lock";
+  EXPECT_TRUE(editor.design.isLoaded());
+  editor.job.closeJob();
+  EXPECT_FALSE(editor.design.isLoaded());
+  EXPECT_EQ(other.job.loadJob(d), JOB_LOADED);
+  runCleanUpSteps(clean_up_t::close_job);
+  EXPECT_EQ(scratch.read("d.rlk"), "(none)") << "a failing program leaves no lock";
+}
+
+TEST_F(job_test_t, WhatCannotBeReadIsNotLeftLocked) {
+  scratch.write("d.rif", ".rif 6 .btp nonsense");
+  EXPECT_EQ(editor.job.loadJob(d), JOB_NOT_LOADED);
+  EXPECT_EQ(scratch.read("d.rlk"), "(none)");
+  scratch.write("d.rif", TWO_NETS);
+  scratch.write("d.set", ".set 1 .tool slide yes vias maybe");
+  EXPECT_EQ(editor.job.loadJob(d), JOB_LOADED) << "broken settings do not lock the design out";
+  EXPECT_TRUE(editor.design.options.slide);
+}
+
+TEST_F(job_test_t, ChangesAreThereAgainAfterSavingAndOpening) {
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  EXPECT_FALSE(editor.job.loadDeltaJob(d));
+  EXPECT_EQ(messages, std::vector{9250002});
+  scratch.write("d.oif", ROUTE_A);
+  EXPECT_TRUE(editor.job.loadDeltaJob(d));
+  EXPECT_EQ(editor.tracks("A"), 2u);
+  editor.design.options.slide = true;
+
+  // A delta holds the same again and stays a change.
+  scratch.write("d.oif", "");
+  EXPECT_EQ(editor.job.saveJob(d, false), JOB_SAVED);
+  EXPECT_EQ(wordsOf(scratch.read("d.oif")).size(), wordsOf(ROUTE_A).size());
+  EXPECT_TRUE(editor.job.anythingChanged());
+
+  scratch.write("e.rlk", "");
+  EXPECT_EQ(editor.job.saveJob(scratch.file("e"), true), JOB_NOT_SAVED);
+  EXPECT_EQ(editor.job.saveJob(scratch.file("e"), false), JOB_NOT_SAVED);
+  EXPECT_EQ(editor.job.saveJob(scratch.file("no/folder"), true), JOB_NOT_SAVED);
+  EXPECT_EQ(messages, (std::vector{9250002, 9250100, 9250100, 9250056}));
+  EXPECT_TRUE(editor.job.anythingChanged());
+  EXPECT_EQ(scratch.read("e.rif"), "(none)");
+
+  EXPECT_EQ(editor.job.saveJob(scratch.file("f"), true), JOB_SAVED);
+  EXPECT_FALSE(editor.job.anythingChanged());
+  EXPECT_EQ(scratch.read("d.rlk"), "(none)");
+  EXPECT_EQ(scratch.read("f.rlk"), "");
+  editor.job.closeJob();
+
+  EXPECT_EQ(editor.job.loadJob(scratch.file("f")), JOB_LOADED);
+  EXPECT_EQ(editor.tracks("A"), 2u);
+  EXPECT_TRUE(editor.design.options.slide);
+  EXPECT_EQ(netFaults(*findNet(editor.design, "A")), "");
+}
+
+TEST_F(job_test_t, SettingsGoBesideTheDesign) {
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  editor.design.options.effort = 8;
+  editor.job.saveSettings("mine");
+  editor.design.options.effort = 2;
+  editor.job.loadSettings(scratch.file("mine.set"));
+  EXPECT_EQ(editor.design.options.effort, 8);
+  editor.job.loadSettings("none");
+  editor.job.saveSettings("no/folder");
+  scratch.write("bad.set", "bad");
+  editor.job.loadSettings("bad");
+  EXPECT_EQ(messages, (std::vector{9250002, 9250102, 9250036}));
+}
+
+TEST_F(job_test_t, AFailingProgramSavesWhatIsSound) {
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  runCleanUpSteps(clean_up_t::save_changes);
+  EXPECT_EQ(scratch.read("d.oif"), "(none)");
+
+  editor.job.isSound = [](const net_t& net) { return net.name() != "B"; };
+  for (const auto& net : editor.design.nets) net->modified = true;
+  findComponent(editor.design, "U2")->modified = true;
+  runCleanUpSteps(clean_up_t::save_changes);
+  EXPECT_EQ(wordsOf(scratch.read("d.oif")),
+            wordsOf(R"(.rif .com "U2" "" "" 3810000 635000 0 0 .net "A" U S 25400 V "" .eof)"));
+}
+
+}  // namespace
+}  // namespace kavit

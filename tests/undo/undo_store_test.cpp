@@ -1,0 +1,263 @@
+#include "undo/undo_store.h"
+
+#include <gtest/gtest.h>
+#include <random>
+#include <set>
+#include <sstream>
+
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/items/unroute.h"
+#include "design/loaded_design.h"
+#include "design/net_faults.h"
+#include "design/records/component_move.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+namespace {
+
+// Three nets between two parts with three pins each, all routed; and a track of no net.
+const std::string BOARD =
+    boardText() + R"(.net "A" U S 100 V "V" .net "B" U S 100 V "V" .net "C" U S 100 V "V"
+    .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+    .pad "P" 0 1 1 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766
+    .sym "S" 3 "a" 0 0 0 2000 0 4000 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15 .par "T" "K" 0
+    .com "U1" "T" "a" 10000 10000 0 0 .com "U2" "T" "a" 30000 10000 0 0
+    .con "A" "U1" 1 "U2" 1 .con "B" "U1" 2 "U2" 2 .con "C" "U1" 3 "U2" 3
+    .via "B" "V" 20000 12000 1 2 U
+    .rou "A" 1 100 U 10000 10000 30000 10000 .rou "" 1 100 U 50000 50000 60000 50000
+    .rou "B" 1 100 U 10000 12000 20000 12000 1 100 U 20000 12000 30000 12000
+    .rou "C" 1 100 U 10000 14000 30000 14000 )";
+
+struct undo_test_t : testing::Test, user_interface_t {
+  void showMessage(int number, std::string_view) override { messages.push_back(number); }
+
+  const scratch_directory_t scratch;
+  std::vector<int> messages;
+  const user_interface_scope_t scope{*this};
+  const std::unique_ptr<design_t> design = loadText(BOARD, loose_letter_t::unfixed);
+  std::unique_ptr<undo_store_t> store;
+
+  undo_test_t() {
+    ::setenv("TMPDIR", scratch.file("").c_str(), 1);
+    store = std::make_unique<undo_store_t>(*design);
+  }
+  ~undo_test_t() override {
+    store.reset();
+    EXPECT_EQ(scratch.fileCount(), 0) << "no step is left behind";
+    ::unsetenv("TMPDIR");
+  }
+
+  net_t& net(std::string_view name) { return *findNet(*design, name); }
+  component_t& part(std::string_view name) { return *findComponent(*design, name); }
+
+  // A command that takes the tracks of these nets away.
+  void unroute(const std::string& nets, const std::string& name = "Unroute") {
+    const undo_operation_t operation(*store, name);
+    for (const char letter : nets) {
+      net_t& changed = letter == '-' ? *design->unassignedNet : net(std::string(1, letter));
+      const deferred_delete_t deferred(*design);
+      for (item_t* item : itemsOf(changed)) {
+        if (!isTrack(item->kind) || isDeleted(*item)) continue;
+        store->netChanging(changed);
+        changed.isUnassigned() ? removeAndDeleteItem(*design, item) : unrouteItem(*design, *item);
+      }
+    }
+  }
+  // How many tracks each net has, that of no net last; and what is wrong with any of them.
+  std::string board() {
+    std::string text;
+    const auto add = [&](const net_t& net) {
+      text += std::to_string(
+          std::ranges::count_if(itemsOf(net), [](const item_t* item) { return isTrack(item->kind); }));
+    };
+    for (const auto& each : design->nets) {
+      add(*each);
+      text += netFaults(*each);
+    }
+    add(*design->unassignedNet);
+    design->tree.check();
+    return text;
+  }
+};
+
+TEST_F(undo_test_t, AnOperationIsOneStepInBothDirections) {
+  ASSERT_EQ(board(), "1211");
+  unroute("AB-", "First");
+  unroute("C", "Second");
+  EXPECT_EQ(board(), "0000");
+  EXPECT_EQ(store->undoSteps().size(), 2u);
+
+  EXPECT_TRUE(store->undoStep());
+  EXPECT_EQ(board(), "0010");
+  EXPECT_TRUE(store->undoStep());
+  EXPECT_EQ(board(), "1211");
+  EXPECT_FALSE(store->undoStep());
+  EXPECT_EQ(store->redoSteps().front().operationName, "First");
+
+  EXPECT_TRUE(store->redoStep());
+  EXPECT_EQ(board(), "0010");
+  EXPECT_EQ(store->undoSteps().front().operationName, "First");
+  EXPECT_TRUE(store->undoStep());
+  unroute("A");
+  EXPECT_FALSE(store->canRedo()) << "a new change ends what could be done again";
+  EXPECT_EQ(board(), "0211");
+}
+
+TEST_F(undo_test_t, ComponentsReturnWithTheirRouting) {
+  store->openUndoOperation();
+  moveComponentTo(*design, part("U2"), {30000, 50000});
+  moveComponentTo(*design, part("U2"), {90000, 50000});
+  rotateComponent(*design, part("U2"), 90);
+  store->closeUndoOperation("Move");
+  const point_t moved = part("U2").pins[1].pad->position;
+  const std::string routed = board();
+
+  EXPECT_TRUE(store->undoStep());
+  EXPECT_EQ(part("U2").pins[1].pad->position, (point_t{30000, 12000}));
+  EXPECT_EQ(board(), "1211");
+  for (const auto& each : design->nets) EXPECT_TRUE(each->connections.empty()) << each->name();
+  EXPECT_TRUE(store->redoStep());
+  EXPECT_EQ(part("U2").pins[1].pad->position, moved);
+  EXPECT_EQ(board(), routed);
+}
+
+// Everything that is saved of the board: placement and routing, in any order.
+std::multiset<std::string> contents(const design_t& design) {
+  std::multiset<std::string> lines;
+  const auto add = [&](const auto&... values) {
+    std::ostringstream line;
+    ((line << values << ' '), ...);
+    lines.insert(line.str());
+  };
+  for (const auto& component : design.components) {
+    const rif_component_rec_t& record = *component->record;
+    add(record.name, record.x, record.y, record.rotation, record.side, record.alternate);
+    for (const component_pin_t& pin : component->pins)
+      if (pin.pad) add(pin.pad->position.x, pin.pad->position.y, int{pin.pad->layers.low});
+  }
+  for (const auto& net : design.nets)
+    for (const item_t* item : itemsOf(*net)) {
+      if (item->kind == item_kind_t::via) add(net->name(), item->box.ll.x, item->box.ll.y);
+      if (!isTrack(item->kind)) continue;
+      const edge_t& edge = asTrack(*item).edge;
+      const auto [from, to] =
+          std::minmax(std::pair(edge.start.x, edge.start.y), std::pair(edge.end.x, edge.end.y));
+      add(net->name(), from.first, from.second, to.first, to.second, int{item->layers.low});
+    }
+  return lines;
+}
+
+TEST_F(undo_test_t, AnyStepsAreTakenBackAndDoneAgain) {
+  constexpr int STEPS = 30;
+  design->options.undoLimit = STEPS;
+  std::mt19937 random(7);
+  const auto upTo = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most + 1)); };
+  std::vector<std::multiset<std::string>> states{contents(*design)};
+  for (int i = 0; i < STEPS; ++i) {
+    store->openUndoOperation();
+    component_t& component = part(upTo(1) ? "U1" : "U2");
+    switch (upTo(3)) {
+      case 0:
+        rotateComponent(*design, component, static_cast<float>(90 * upTo(3)));
+        break;
+      case 1:
+        setComponentSide(*design, component, 1 - component.record->side);
+        break;
+      default:
+        moveComponentTo(*design, component, {1000 * upTo(40), 1000 * upTo(40)});
+    }
+    if (upTo(9) == 0) unroute(std::string(1, "ABC"[upTo(2)]));
+    store->closeUndoOperation("Edit");
+    states.push_back(contents(*design));
+  }
+  for (int round = 0; round < 2; ++round) {
+    for (int i = STEPS; i > 0; --i) {
+      ASSERT_TRUE(store->undoStep());
+      ASSERT_EQ(contents(*design), states[static_cast<size_t>(i) - 1]) << "before step " << i;
+    }
+    for (int i = 1; i <= STEPS; ++i) {
+      ASSERT_TRUE(store->redoStep());
+      ASSERT_EQ(contents(*design), states[static_cast<size_t>(i)]) << "after step " << i;
+    }
+  }
+  for (const auto& each : design->nets) EXPECT_EQ(netFaults(*each), "");
+}
+
+TEST_F(undo_test_t, ACancelledOperationLeavesNoTrace) {
+  unroute("A", "Before");
+  store->openUndoOperation();
+  unroute("B", "Within");
+  EXPECT_FALSE(store->undoStep()) << "an operation is open";
+  store->cancelUndoOperation();
+  EXPECT_EQ(board(), "0211");
+  EXPECT_FALSE(store->canRedo());
+
+  store->openUndoOperation();
+  store->cancelUndoOperation();
+  EXPECT_EQ(board(), "0211") << "what was done before stays";
+  EXPECT_EQ(store->undoSteps().front().operationName, "Before");
+}
+
+TEST_F(undo_test_t, TheLimitIsKept) {
+  design->options.undoLimit = 1;
+  unroute("A");
+  unroute("B", "Last");
+  EXPECT_EQ(store->undoSteps().size(), 1u);
+  EXPECT_EQ(scratch.fileCount(), 1);
+  design->options.undoLimit = 0;
+  store->optionsChanged();
+  EXPECT_FALSE(store->canUndo());
+  unroute("C");
+  EXPECT_FALSE(store->canUndo());
+  EXPECT_TRUE(net("C").modified);
+}
+
+TEST_F(undo_test_t, StepsWhoseFilesAreGoneEndTheList) {
+  unroute("A");
+  unroute("B");
+  std::filesystem::remove(store->undoSteps().back().deltaFile);
+  unroute("C");
+  EXPECT_EQ(store->undoSteps().size(), 2u);
+
+  std::filesystem::remove(store->undoSteps().front().deltaFile);
+  EXPECT_FALSE(store->undoStep());
+  EXPECT_EQ(messages, std::vector{9250036});
+  EXPECT_FALSE(store->canUndo());
+}
+
+// What one half of an operation changed does not go with the state before the other half.
+TEST_F(undo_test_t, AnOperationThatLosesItsStepCannotBeUndone) {
+  unroute("A");
+  store->openUndoOperation();
+  unroute("B");
+  std::filesystem::remove(store->undoSteps().front().deltaFile);
+  unroute("C");
+  store->closeUndoOperation("Lost");
+  EXPECT_EQ(messages, std::vector{9250103});
+  EXPECT_FALSE(store->canUndo());
+  unroute("-", "Next");
+  EXPECT_TRUE(store->undoStep());
+  EXPECT_EQ(board(), "0001");
+}
+
+TEST_F(undo_test_t, LevelsAreSharedWithOtherTools) {
+  EXPECT_EQ(store->thisUndoLevel(), -1);
+  for (const int level : {4, 6}) {
+    store->openUndoOperation();
+    store->netChanging(net("A"));
+    EXPECT_EQ(store->thisUndoLevel(), level == 4 ? 0 : 4) << "the open step has no level of its own yet";
+    store->closeUndoOperation("Edit", level);
+  }
+  EXPECT_EQ(store->thisUndoLevel(), 6);
+  EXPECT_EQ(store->nextUndoLevel(), 7);
+  EXPECT_FALSE(store->undoStep(5)) << "a level in which this program changed nothing";
+  EXPECT_TRUE(store->undoStep(6));
+  EXPECT_EQ(store->nextUndoLevel(), 6);
+  EXPECT_EQ(store->oldestKeptUndoLevel(), -1);
+  design->options.undoLimit = 1;
+  EXPECT_EQ(store->oldestKeptUndoLevel(), 4);
+}
+
+}  // namespace
+}  // namespace kavit
