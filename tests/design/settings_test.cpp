@@ -2,6 +2,7 @@
 
 #include "design/job/open_design.h"
 #include "design/settings/option_setters.h"
+#include "design/settings/route_dialogue.h"
 #include "design/settings/settings_sections.h"
 #include "design/settings/units.h"
 #include "runtime/failure.h"
@@ -191,6 +192,19 @@ TEST_F(settings_test_t, ChoicesOfMenusBecomeValues) {
   setViaGrid(design, "0.1");
   EXPECT_EQ(design.rules.viaGrid, 254);
   EXPECT_EQ(messages, std::vector{9250067});
+}
+
+TEST_F(settings_test_t, ACancelledRoutingDialogueChangesNothing) {
+  route_dialogue_t dialogue;
+  dialogue.initRouteops(options);
+  dialogue.options = SMOOTHING_OPTIONS;
+  options.smoothing = true;
+  dialogue.discardRouteops(options);
+  EXPECT_EQ(dialogue.options.effort, 5);
+  EXPECT_FALSE(options.smoothing || dialogue.options.flags[4]);
+
+  const in_lists_t lists = whichList(110, 100, 99, 106);
+  EXPECT_TRUE(lists.first && !lists.second && !lists.third);
 }
 
 TEST_F(settings_test_t, TheDesignsSettingsOverrideThoseOfTheInstallation) {

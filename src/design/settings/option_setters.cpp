@@ -14,14 +14,15 @@ namespace {
 
 constexpr std::array PASS_COUNTS = {1, 2, 3, 4, 5, 10, 20, 50, 100, 99999};
 
-void tellOptions(design_t& design) {
-  for (design_events_t* listener : design.listeners) listener->optionsChanged();
-}
 void tellWidths(design_t& design) {
   for (design_events_t* listener : design.listeners) listener->layersChanged();
 }
 
 }  // namespace
+
+void tellOptionsChanged(design_t& design) {
+  for (design_events_t* listener : design.listeners) listener->optionsChanged();
+}
 
 void resetToolOptions(design_t& design) {
   tool_options_t options;
@@ -44,7 +45,7 @@ void resetToolOptions(design_t& design) {
   // Without an extension: reports must never be added to the design itself.
   options.report.fileName = withoutExtension(design.path);
   design.options = std::move(options);
-  tellOptions(design);
+  tellOptionsChanged(design);
 }
 
 void setWidthType(design_t& design, width_type_t type) {
@@ -80,12 +81,7 @@ int getAutoroutePasses(const design_t& design) {
 
 void setUndoLimit(design_t& design, int steps) {
   design.options.undoLimit = steps;
-  tellOptions(design);
-}
-
-void setLockGraphics(design_t& design, bool lock) {
-  design.options.lockGraphics = lock;
-  tellOptions(design);
+  tellOptionsChanged(design);
 }
 
 job_type_t jobType(const design_t& design) {

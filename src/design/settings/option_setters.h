@@ -16,6 +16,9 @@ struct design_t;
 // lists stay as the user left them.
 void resetToolOptions(design_t& design);
 
+// After a change of options that somebody shows or works with: the display and the undo steps follow.
+void tellOptionsChanged(design_t& design);
+
 // --- Choices ---
 
 void setWidthType(design_t& design, width_type_t type);
@@ -27,7 +30,6 @@ int getAngleToggle(const design_t& design);
 void setAutoroutePasses(design_t& design, int index);
 int getAutoroutePasses(const design_t& design);
 void setUndoLimit(design_t& design, int steps);  // surplus steps go at once
-void setLockGraphics(design_t& design, bool lock);
 
 // What the design file says, or else the command line.
 job_type_t jobType(const design_t& design);

@@ -87,10 +87,9 @@ settings_section_t displaySection(design_t& design) {
                             yesNoSetting("pinBranch", display.pinBranch),
                             wordSetting("dynDelay", {"off", "continuous", "click"}, display.dynamicDelay),
                             integerSetting("clearance", display.clearance),
-                            yesNoSetting(
-                                "lock", [&design] { return design.options.lockGraphics; },
-                                [&design](bool on) { setLockGraphics(design, on); }),
-                        });
+                            yesNoSetting("lock", design.options.lockGraphics),
+                        },
+                        [&design] { tellOptionsChanged(design); });
 }
 
 settings_section_t reportSection(design_t& design) {
