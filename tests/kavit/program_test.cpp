@@ -1,24 +1,7 @@
-// Starts the built program and looks at what it prints and how it ends.
-#include <cstdlib>
-#include <gtest/gtest.h>
-#include <sys/wait.h>
-
-#include "support/scratch_directory.h"
+#include "program_fixture.h"
 
 namespace kavit {
 namespace {
-
-class Program : public testing::Test {
- protected:
-  // Runs kavit with these words; the output and error texts end up in the files "out" and "err".
-  int run(const std::string& words, const std::string& program = "'" KAVIT_PROGRAM "'") {
-    const std::string command =
-        program + " " + words + " > " + scratch.file("out") + " 2> " + scratch.file("err") + " < /dev/null";
-    return WEXITSTATUS(std::system(command.c_str()));
-  }
-
-  scratch_directory_t scratch;
-};
 
 TEST_F(Program, PrintsItsReportsAndEndsWell) {
   EXPECT_EQ(run("-h"), 0);

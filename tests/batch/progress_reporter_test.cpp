@@ -1,0 +1,91 @@
+#include "batch/progress_reporter.h"
+
+#include <gtest/gtest.h>
+
+#include "design/design_texts.h"
+#include "design/loaded_design.h"
+#include "router/router.h"
+#include "support/scratch_directory.h"
+
+namespace kavit {
+namespace {
+
+struct progress_reporter_test_t : testing::Test {
+  scratch_directory_t scratch;
+  design_t design;
+  push_engine_t push{design};
+  router_t router{design, push};
+  status_file_t status{scratch.file("run.sta")};
+  job_results_t results{design, scratch.file("out.rif"), 'U'};
+  int64_t now = 100000;
+  progress_reporter_t reporter{'M', status, results, [this] { return now; }};
+
+  progress_reporter_test_t() {
+    router.pass.passNumber = 2;
+    router.pass.totalConnections = 10;
+    router.pass.connectionsToRoute = 8;
+  }
+  ~progress_reporter_test_t() override { setProgramOptions({}); }
+
+  void loadBoard() {
+    scratch.write("in.rif", TWO_NETS);
+    setUpRouter(design, scratch.file("in.rif"));
+  }
+  void connectionAfter(double seconds, int pass_state_t::*count) {
+    now += static_cast<int64_t>(seconds * 100);
+    ++(router.pass.*count);
+    reporter.connectionDone(router, {}, route_result_t{});
+  }
+  std::vector<std::string> words() { return wordsOf(scratch.read("run.sta")); }
+};
+
+TEST_F(progress_reporter_test_t, ProgressRecordsAddUpInEveryMode) {
+  const struct {
+    report_mode_t mode;
+    const char* records;
+  } cases[] = {
+      {report_mode_t::separate,
+       ".mp_m_cur 2 3 0 0 10 .mp_cur 2 E 10 .mp_cur 2 F 50 .err \"x\" .mp_cur 2 S 10"},
+      {report_mode_t::block, ".mp_m_cur 2 3 0 0 10 .mp_m_cur 2 0 1 1 60 .err \"x\""},
+      {report_mode_t::small, ".mp_m_cur 2 3 1 1 70 .err \"x\""},
+  };
+  for (const auto& c : cases) {
+    setProgramOptions({.reportMode = c.mode});
+    scratch.write("run.sta", "");
+    router.pass.routed = router.pass.errors = router.pass.failed = 0;
+    reporter.passStarts(router);
+    connectionAfter(1, &pass_state_t::routed);
+    connectionAfter(1, &pass_state_t::errors);
+    connectionAfter(5, &pass_state_t::failed);
+    writeErrorRecord(scratch.file("run.sta"), "x");
+    connectionAfter(1, &pass_state_t::routed);
+    EXPECT_EQ(words(), wordsOf(c.records));
+  }
+  // The last one stays now: the next tells what came after it.
+  connectionAfter(6, &pass_state_t::routed);
+  EXPECT_EQ(words(), wordsOf(".mp_m_cur 2 3 1 1 70 .err \"x\" .mp_m_cur 2 2 0 0 70"));
+}
+
+TEST_F(progress_reporter_test_t, OnlyTheBestPassIsSaved) {
+  loadBoard();
+  const struct {
+    int errors, failed;
+    bool saved;
+  } passes[] = {{3, 1, true}, {4, 0, false}, {3, 1, false}, {3, 0, true}, {0, 2, true}};
+  for (const auto& pass : passes) {
+    router.pass.errors = pass.errors;
+    router.pass.failed = pass.failed;
+    std::filesystem::remove(scratch.file("out.rif"));
+    reporter.passStarts(router);
+    now += 120;
+    reporter.passEnds(router);
+    EXPECT_EQ(scratch.read("out.rif") != "(none)", pass.saved) << pass.errors << " " << pass.failed;
+    const std::string counts = std::to_string(pass.errors) + " " + std::to_string(pass.failed);
+    EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.mp_end 2 " + counts + " 0 0 0 12" +
+                                                  (pass.saved ? " S\n" : "\n")))
+        << scratch.read("run.sta");
+  }
+}
+
+}  // namespace
+}  // namespace kavit

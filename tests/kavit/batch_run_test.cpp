@@ -1,0 +1,148 @@
+// Whole batch runs on a board with two straight nets.
+#include <algorithm>
+#include <regex>
+
+#include "design/design_texts.h"
+
+#include "program_fixture.h"
+
+namespace kavit {
+namespace {
+
+const std::string ALL = " .lay 0 .sig \"*\" .eof";
+const std::string NONE = " .lay 0 .sig \"NONE\" .eof";
+
+class BatchRun : public Program {
+ protected:
+  BatchRun() { scratch.write("in.rif", TWO_NETS); }
+
+  // Ends with the status of the run; "run.sta" and "out.rif" are what it leaves.
+  int runJob(const std::string& control, const std::string& board = "in.rif",
+             const std::string& program = "'" KAVIT_PROGRAM "'") {
+    scratch.write("job.rcf", control);
+    std::filesystem::remove(scratch.file("run.sta"));
+    return runFiles("job.rcf", board, "out.rif", "run.sta", program);
+  }
+  int runFiles(const std::string& control, const std::string& board, const std::string& results,
+               const std::string& status, const std::string& program = "'" KAVIT_PROGRAM "'") {
+    std::string words = "-rcf";
+    for (const std::string& name : {control, board, results, status}) words += " " + scratch.file(name);
+    return run(words, program);
+  }
+
+  static std::string joined(const std::vector<std::string>& words) {
+    std::string text;
+    for (const std::string& word : words) text += (text.empty() ? "" : " ") + word;
+    return text;
+  }
+  // What the status file says about the job itself, with a t for the time that a stage took.
+  std::string stages() {
+    const std::string text = joined(wordsOf(scratch.read("run.sta")));
+    std::smatch parts;
+    const std::regex frame(
+        "\\.status R \\.r_lay (?:1 X|1 X 2 Y|2 Y 1 X) \\.r_grid 63500 63500 63500 \\.nvia ?(.*?) ?\\.status F");
+    if (!std::regex_match(text, parts, frame)) return "not a whole run: " + text;
+    return std::regex_replace(parts[1].str(), std::regex("(\\.[a-z]+_end(?: \\d+)*) \\d+"), "$1 t");
+  }
+  std::string routing() {
+    const std::string text = joined(wordsOf(scratch.read("out.rif")));
+    const size_t at = text.find(".rou");
+    return at == std::string::npos ? "" : text.substr(at, text.size() - at - 5);
+  }
+  std::vector<std::string> sortedWords(const std::string& name) {
+    std::vector<std::string> words = wordsOf(scratch.read(name));
+    std::ranges::sort(words);
+    return words;
+  }
+};
+
+TEST_F(BatchRun, AJobThatChangesNothingWritesWhatItRead) {
+  EXPECT_EQ(runJob(".rcf 2 .job U" + NONE), 0);
+  EXPECT_EQ(stages(), "");
+  EXPECT_EQ(sortedWords("out.rif"), sortedWords("in.rif"));
+  EXPECT_EQ(scratch.read("out") + scratch.read("err"), "");
+}
+
+TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
+  const auto tracks = [](const std::string& fix) {
+    return ".rou \"A\" 1 25400 " + fix + " 1270000 635000 3810000 635000 .rou \"B\" 1 25400 " + fix +
+           " 1270000 1905000 3810000 1905000";
+  };
+  EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL), 0);
+  EXPECT_EQ(stages(), ".sp_str 5 2 .sp_end 2 2 0 20000 t");
+  EXPECT_EQ(routing(), tracks("U"));
+  scratch.write("routed.rif", scratch.read("out.rif"));
+
+  const struct {
+    const char *board, *job, *stages;
+    std::string routing;
+  } cases[] = {
+      {"in.rif", "M 10 3 1",
+       ".mp_str 3 1 10 2 .mp_end 1 0 0 2 0 20000 t S .sm_str 1 1 2 .sm_end 1 2 0 20000 t", tracks("U")},
+      {"in.rif", "E F", ".mr_str .mr_end 2 2 t", tracks("F")},
+      {"routed.rif", "F 5", "", tracks("U")},
+      {"routed.rif", "S 2", ".sm_str 2 1 2 .sm_end 1 2 0 20000 t .sm_end 2 2 0 20000 t", tracks("U")},
+      {"routed.rif", "O 1", ".err \"No_optimum_spacings_in_design\"", tracks("U")},
+      {"routed.rif", "W", ".fat_str 1 2 .fat_end 1 20000 20000 t", tracks("U")},
+      {"routed.rif", "D", "", tracks("F")},
+      {"routed.rif", "N", "", ""},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + c.job + ALL, c.board), 0) << c.job;
+    EXPECT_EQ(stages(), c.stages) << c.job;
+    EXPECT_EQ(routing(), c.routing) << c.job;
+  }
+}
+
+TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
+  EXPECT_EQ(runJob(".rcf 2 .job F 5 .ran \"nowhere\" .lay 1 .sig \"B\" .eof"), 0);
+  EXPECT_EQ(stages(), ".sp_str 5 1 .err \"No_such_routing_area\" .sp_end 1 1 0 10000 t");
+  EXPECT_EQ(routing(), ".rou \"B\" 1 25400 U 1270000 1905000 3810000 1905000");
+  // 256 names no layer, as a list without any does.
+  EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay 256 .sig \"*\" .eof"), 0);
+  EXPECT_EQ(routing(), "");
+}
+
+TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {
+  const struct {
+    std::string control, board, error;
+  } cases[] = {
+      {".rcf 1 .job U" + NONE, TWO_NETS, "INCOMPATIBLE_PROGRAM"},
+      {".rcf 2 .job U", TWO_NETS, "ERROR_READING_FILE"},
+      {".rcf 2 .job U" + NONE, changed(TWO_NETS, ".rif 6", ".rif 7"), "INCOMPATIBLE_PROGRAM"},
+      {".rcf 2 .job U" + NONE, TWO_NETS.substr(0, TWO_NETS.size() / 2), "ERROR_READING_FILE"},
+      {".rcf 2 .job U" + NONE, "", "ERROR_READING_FILE"},
+  };
+  for (const auto& c : cases) {
+    scratch.write("in.rif", c.board);
+    EXPECT_EQ(runJob(c.control), 1) << c.error;
+    EXPECT_EQ(joined(wordsOf(scratch.read("run.sta"))), ".err \"" + c.error + "\"");
+    EXPECT_TRUE(scratch.read("err").ends_with(c.error + "\n")) << scratch.read("err");
+    EXPECT_EQ(scratch.fileCount(), 5) << "control, design, status, output and errors";
+  }
+  EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "missing.rif"), 1);
+  EXPECT_EQ(joined(wordsOf(scratch.read("run.sta"))), ".err \"ERROR_OPENING_FILE\"");
+}
+
+TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNotByTheStatus) {
+  scratch.write("job.rcf", ".rcf 2 .job F 5" + ALL);
+  for (const char* name : {"job.rcf", "in.rif", "out.rif"}) {
+    const std::string before = scratch.read(name);
+    EXPECT_EQ(runFiles("job.rcf", "in.rif", "out.rif", std::string("./") + name), 1);
+    EXPECT_EQ(scratch.read(name), before);
+  }
+  EXPECT_EQ(runFiles("job.rcf", "in.rif", "in.rif", "run.sta"), 0);
+  EXPECT_EQ(stages(), ".sp_str 5 2 .sp_end 2 2 0 20000 t");
+  EXPECT_NE(scratch.read("in.rif").find(".rou"), std::string::npos);
+}
+
+TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
+  const std::string aSecond = "timeout --preserve-status 1 '" KAVIT_PROGRAM "'";
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "in.rif", aSecond), 1);
+  EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.err \"JOB_STOPPED\"\n"));
+  EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "out.rif"), 0);
+  EXPECT_NE(routing(), "");
+}
+
+}  // namespace
+}  // namespace kavit
