@@ -11,7 +11,9 @@ CCACHE   := $(if $(shell command -v ccache),-DCMAKE_CXX_COMPILER_LAUNCHER=ccache
 # Routes the example board.
 route: configure
 	@cmake --build $(BUILD) --target kavit
+	@rm -f $(BUILD)/blinker.sta
 	@$(BUILD)/bin/kavit -rcf examples/route.rcf examples/blinker.rif $(BUILD)/blinker.rif $(BUILD)/blinker.sta
+	@examples/summary.py $(BUILD)/blinker.sta
 	@echo "The routed board is $(BUILD)/blinker.rif"
 
 test: configure
