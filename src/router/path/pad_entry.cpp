@@ -1,4 +1,182 @@
 #include "router/path/pad_entry.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "design/items/item_geometry.h"
+#include "design/records/pad_shapes.h"
+#include "design/records/via_spans.h"
+#include "geometry/coordinate.h"
+#include "router/path/traceback.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/free_extent.h"
+#include "router/search/rectangles.h"
+
 namespace kavit {
-void straightenPadEntries(router_t&, path_t&, item_t&, item_t&) {}
+
+namespace {
+
+// A pad or via at one end of a run of tracks on a layer.
+struct pad_end_t {
+  point_t position;
+  box_t copper;
+  int sides = ALL_SIDES;  // open to tracks
+  item_kind_t kind = item_kind_t::via;
+};
+
+class pad_entry_t {
+ public:
+  pad_entry_t(const router_t& router, int layer)
+      : router_(router),
+        layer_(layer),
+        half_(router.current.halfWidth[static_cast<size_t>(layer)]),
+        grid_(router.design.rules.trackGrid) {}
+
+  // `run` starts at the pad. True when it leaves the pad straight now.
+  bool straighten(router_t& router, std::vector<path_point_t>& run, const pad_end_t& pad) const {
+    const net_t* net = router_.current.net;
+    const coord_t spacing =
+        std::max(0, spacingBetween(router_.design, item_kind_t::x_track, net, pad.kind, net, layer_));
+    const box_t around = snapRectOutward(grownBox(pad.copper, spacing + half_), grid_);
+    size_t beyond = 1;
+    while (beyond < run.size() && boxStrictlyInside({run[beyond].at, run[beyond].at}, around)) ++beyond;
+    if (beyond < 2 || beyond == run.size()) return false;
+    const point_t leave = run[beyond].at;
+    if (!isOnGrid(pad.position) || !isOnGrid(leave)) return false;
+
+    for (const auto& way : {straightOut(pad, around, leave), aroundCorner(pad, around, leave)}) {
+      if (!way || !isClear(router, *way)) continue;
+      std::vector<path_point_t> straight;
+      for (const point_t at : *way) appendPathPoint(straight, at, layer_);
+      for (size_t i = beyond + 1; i < run.size(); ++i) appendPathPoint(straight, run[i].at, layer_);
+      run = std::move(straight);
+      return true;
+    }
+    return false;
+  }
+
+ private:
+  using way_t = std::vector<point_t>;
+
+  bool isOnGrid(point_t at) const { return nearGridPoint(at, router_.design.rules.systemGrid) == at; }
+  static coord_t& along(point_t& at, int side) { return side % 2 == 0 ? at.x : at.y; }
+  static coord_t along(const point_t& at, int side) { return side % 2 == 0 ? at.x : at.y; }
+
+  // The side of the box beyond which a point lies; none in front of a corner.
+  static std::optional<int> sideTowards(const box_t& box, point_t at) {
+    std::optional<int> found;
+    for (int side = 0; side < 4; ++side) {
+      const coord_t edge = sideOf(box, side), place = along(at, side);
+      if (isFarSide(side) ? place < edge : place > edge) continue;
+      if (found) return std::nullopt;
+      found = side;
+    }
+    return found;
+  }
+
+  // How far a track can run from a point towards a side, up to a limit. The net's own tracks give way.
+  coord_t freeLimit(point_t from, int side, coord_t limit) const {
+    box_t room = boxAround(from, half_), most = room;
+    sideOf(most, side) = limit + (isFarSide(side) ? half_ : -half_);
+    room = freeExtent(router_, room, most, sideBit(side), layer_, [this](const item_part_t& part) {
+      return !(isTrack(part.kind) && part.item->net() == router_.current.net);
+    });
+    const coord_t end = sideOf(room, side);
+    return isFarSide(side) ? std::max(grc760(end - half_, grid_), along(from, side))
+                           : std::min(grc761(end + half_, grid_), along(from, side));
+  }
+
+  std::optional<way_t> straightOut(const pad_end_t& pad, const box_t& around, point_t leave) const {
+    const std::optional<int> side = sideTowards(around, leave);
+    if (!side || !(pad.sides & sideBit(*side))) return std::nullopt;
+    return throughSide(pad.position, *side, around, leave, {pad.position});
+  }
+
+  // First out of the neighbouring side that looks towards the way on.
+  std::optional<way_t> aroundCorner(const pad_end_t& pad, const box_t& around, point_t leave) const {
+    const std::optional<int> side = sideTowards(around, leave);
+    if (!side) return std::nullopt;
+    const int across = (*side + 1) & 3;
+    const coord_t here = along(pad.position, across), there = along(leave, across);
+    if (here == there) return std::nullopt;
+    const int first = (here < there) == isFarSide(across) ? across : oppositeSide(across);
+    if (!(pad.sides & sideBit(first))) return std::nullopt;
+    point_t turn = pad.position;
+    along(turn, first) = sideOf(around, first);
+    return throughSide(turn, *side, around, leave, {pad.position, turn});
+  }
+
+  std::optional<way_t> throughSide(point_t from, int side, const box_t& around, point_t leave,
+                                   way_t way) const {
+    const coord_t limit = freeLimit(from, side, along(leave, side)), edge = sideOf(around, side);
+    if (isFarSide(side) ? limit < edge : limit > edge) return std::nullopt;
+    point_t turn = from, corner = leave;
+    along(turn, side) = along(corner, side) = limit;
+    way.insert(way.end(), {turn, corner, leave});
+    return way;
+  }
+
+  bool isClear(router_t& router, const way_t& way) const {
+    for (size_t i = 1; i < way.size(); ++i)
+      if (way[i] != way[i - 1] && !tempTrackIsClear(router, way[i - 1], way[i], layer_)) return false;
+    return true;
+  }
+
+  const router_t& router_;
+  int layer_;
+  coord_t half_, grid_;
+};
+
+std::optional<pad_end_t> endAtItem(item_t& item, int layer) {
+  if (!isPadKind(item.kind) || padAtOddAngle(item)) return std::nullopt;
+  const item_part_t* part = partOnLayer(item, layer);
+  if (!part) return std::nullopt;
+  return pad_end_t{asPad(item).position, part->box, entrySides(item) & ALL_SIDES, item.kind};
+}
+
+std::optional<pad_end_t> endAtVia(const router_t& router, const path_record_t& via, int layer) {
+  const design_t& design = router.design;
+  const layer_span_t span = chooseViaSpan(design, via.layers.low, via.layers.high).span;
+  const pad_definition_t* definition = viaPadstackForSpan(design, *router.current.net, span);
+  const pad_shape_t* shape =
+      definition ? padstackShapeOnLayer(design, *definition, 0, 0, false, layer) : nullptr;
+  if (!shape) return std::nullopt;
+  const point_t at = via.position;
+  return pad_end_t{
+      at,
+      {{shape->box.ll.x + at.x, shape->box.ll.y + at.y}, {shape->box.ur.x + at.x, shape->box.ur.y + at.y}}};
+}
+
+}  // namespace
+
+void straightenPadEntries(router_t& router, path_t& path, item_t& source, item_t& target) {
+  path_t result;
+  for (size_t first = 0; first < path.size();) {
+    if (path[first].kind == path_record_t::via) {
+      result.push_back(path[first++]);
+      continue;
+    }
+    const int layer = path[first].layer;
+    std::vector<path_point_t> run;
+    size_t end = first;
+    appendPathPoint(run, path[first].edge.end, layer);
+    for (; end < path.size() && path[end].kind == path_record_t::track; ++end)
+      appendPathPoint(run, path[end].edge.start, layer);
+
+    const auto endAt = [&](size_t via, bool isEnd, item_t& item) {
+      return isEnd ? endAtItem(item, layer) : endAtVia(router, path[via], layer);
+    };
+    const pad_entry_t entry(router, layer);
+    if (const auto pad = endAt(first - 1, first == 0, target)) entry.straighten(router, run, *pad);
+    std::ranges::reverse(run);
+    if (const auto pad = endAt(end, end == path.size(), source)) entry.straighten(router, run, *pad);
+    std::ranges::reverse(run);
+    const path_t tracks = pathFromPoints(run).path;
+    result.insert(result.end(), tracks.begin(), tracks.end());
+    first = end;
+  }
+  path = std::move(result);
+}
+
 }  // namespace kavit

@@ -1,4 +1,4 @@
-// Lets routes leave pads and vias straight instead of along their edge.
+// Lets routes leave pads and vias straight, where they would turn right beside the copper.
 #pragma once
 
 #include "design/items/item.h"
@@ -8,7 +8,7 @@ namespace kavit {
 
 struct router_t;
 
-// The path starts at the target item and ends at the source item.
+// The path runs from the target item to the source item. What finds no clear place stays as it is.
 void straightenPadEntries(router_t& router, path_t& path, item_t& source, item_t& target);
 
 }  // namespace kavit
