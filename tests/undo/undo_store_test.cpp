@@ -140,10 +140,10 @@ std::multiset<std::string> contents(const design_t& design) {
     for (const item_t* item : itemsOf(*net)) {
       if (item->kind == item_kind_t::via) add(net->name(), item->box.ll.x, item->box.ll.y);
       if (!isTrack(item->kind)) continue;
-      const edge_t& edge = asTrack(*item).edge;
-      const auto [from, to] =
-          std::minmax(std::pair(edge.start.x, edge.start.y), std::pair(edge.end.x, edge.end.y));
-      add(net->name(), from.first, from.second, to.first, to.second, int{item->layers.low});
+      edge_t edge = asTrack(*item).edge;
+      if (std::pair(edge.end.x, edge.end.y) < std::pair(edge.start.x, edge.start.y))
+        std::swap(edge.start, edge.end);
+      add(net->name(), edge.start.x, edge.start.y, edge.end.x, edge.end.y, int{item->layers.low});
     }
   return lines;
 }
