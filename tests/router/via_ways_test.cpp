@@ -71,7 +71,9 @@ TEST_P(ViaWays, AreFoundAtTheirCost) {
   ASSERT_EQ(reached != nullptr, !way.vias.empty());
   int32_t cost = way.length + way.surcharge;
   for (const double share : way.vias) cost += static_cast<int32_t>(share * board.router.costs.viaCost);
-  if (reached) EXPECT_EQ(reached->estimate, cost);
+  if (reached) {
+    EXPECT_EQ(reached->estimate, cost);
+  }
 }
 
 void addTrackBelow(via_board_t& board) {
@@ -201,6 +203,71 @@ INSTANTIATE_TEST_SUITE_P(To, ViaWays, testing::Combine(testing::ValuesIn(WAYS), 
                            return std::string(std::get<0>(test.param).name) +
                                   (std::get<1>(test.param) ? "" : "InBlocks");
                          });
+
+struct crossing_case_t {
+  bool errors;
+  double factor;  // of the price of crossing
+  fix_state_t routing;
+  bool isFound;
+};
+
+// Below the pad's surroundings there is routing everywhere.
+TEST(CrossingVias, StandOnLooseRoutingAtItsPrice) {
+  for (const auto& [errors, factor, fixState, isFound] :
+       {crossing_case_t{true, 0.5, fix_state_t::unfixed, true},
+        {true, 0.5, fix_state_t::fixed, false},
+        {true, 0, fix_state_t::unfixed, false},
+        {false, 0.5, fix_state_t::unfixed, false}}) {
+    via_board_t board("XX");
+    board.design.options.errors = errors;
+    board.router.settings.viaErrorFactor = factor;
+    board.surround({{-700, -700}, {700, 700}}, 1, board.net("WALL"));
+    for (coord_t y = -600; y <= 600; y += 200)
+      board.track(board.net("B"), {-600, y}, {600, y}, 2).fixState = fixState;
+    addTrackBelow(board);
+    board.connect();
+    board.start(board.a);
+    const search_node_t* reached = board.search(board.source);
+    ASSERT_EQ(reached != nullptr, isFound) << errors << factor << int(fixState);
+    const pass_costs_t& costs = board.router.costs;
+    if (reached) {
+      EXPECT_GE(reached->cost, costs.viaCost + costs.errorCost / 2);
+    }
+  }
+}
+
+// A via to where the search has been already: at less cost, at more, or in a region around all of it.
+TEST(ViaNodes, AddNothingToWhatIsExploredAlready) {
+  via_board_t board("XX");
+  board.connect();
+  board.start(board.a);
+  router_t& router = board.router;
+  const auto nodesOf = [&](int32_t costBefore, const box_t& exploredBox) {
+    resetNodeStore(router, 22);
+    router.expansion.bounds = {{-800, -1300}, {3800, 1300}};
+    search_marker_t& start = *makeFloodMarker(router, {{0, 0}, {1000, 1000}}, 1);
+    search_node_t before = makeSearchNode(node_kind_t::space, ALL_SIDES, exploredBox, 2, &start);
+    before.entry = {500, 500};
+    before.cost = costBefore;
+    before.closed = true;
+    search_marker_t& explored = *makeFloodMarker(router, exploredBox, 2);
+    attachNodeToMarker(router, *pushSearchNode(router, before, true), explored);
+    search_node_t via = makeSearchNode(node_kind_t::via, ALL_SIDES, {{400, 400}, {600, 600}}, 2, &start);
+    via.via = &router.current.vias[1]->types.front();
+    via.entry = {500, 500};
+    via.cost = 1000;
+    search_node_t& node = *pushSearchNode(router, via, true);
+    expandSpecialNode(router, node);
+    EXPECT_TRUE(node.closed);
+    return std::pair(router.store->markers.tree().count(), explored.nodes.size());
+  };
+  const box_t around{{300, 300}, {700, 700}}, beside{{500, 300}, {700, 700}};
+  EXPECT_EQ(nodesOf(1000, around), std::pair(size_t{2}, size_t{1}));
+  EXPECT_EQ(nodesOf(1001, around), std::pair(size_t{2}, size_t{2}));  // a cheaper way into the region
+  EXPECT_EQ(nodesOf(1000, beside), std::pair(size_t{2}, size_t{1}));
+  EXPECT_EQ(nodesOf(1001, beside),
+            std::pair(size_t{3}, size_t{2}));  // a region of its own, which meets the other
+}
 
 }  // namespace
 }  // namespace kavit
