@@ -109,7 +109,7 @@ rif_pad_rec_t readPadRecord(token_file_t& file) {
   rif_pad_rec_t pad;
   pad.name = readText(file);
   if (pad.name.empty()) file.fail(ERROR_READING_TOKEN);
-  pad.drill = readInteger(file);
+  pad.drill = readLength(file);
   pad.uShapes = readPadLayers(file);
   requireKeyword(file, "S");
   pad.sShapes = readPadLayers(file);
