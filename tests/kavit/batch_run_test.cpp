@@ -1,6 +1,5 @@
 // Whole batch runs on a board with two straight nets.
 #include <algorithm>
-#include <regex>
 
 #include "design/design_texts.h"
 
@@ -37,12 +36,19 @@ class BatchRun : public Program {
   }
   // What the status file says about the job itself, with a t for the time that a stage took.
   std::string stages() {
-    const std::string text = joined(wordsOf(scratch.read("run.sta")));
-    std::smatch parts;
-    const std::regex frame(
-        "\\.status R \\.r_lay (?:1 X|1 X 2 Y|2 Y 1 X) \\.r_grid 63500 63500 63500 \\.nvia ?(.*?) ?\\.status F");
-    if (!std::regex_match(text, parts, frame)) return "not a whole run: " + text;
-    return std::regex_replace(parts[1].str(), std::regex("(\\.[a-z]+_end(?: \\d+)*) \\d+"), "$1 t");
+    std::vector<std::string> words = wordsOf(scratch.read("run.sta"));
+    const auto setUpEnd = std::ranges::find(words, ".nvia");
+    if (setUpEnd == words.end() || !joined(words).starts_with(".status R .r_lay ") ||
+        !joined(words).ends_with(" .status F"))
+      return "not a whole run: " + joined(words);
+    words = {setUpEnd + 1, words.end() - 2};
+    bool atEnd = false;  // in the record that ends a stage; its time stands last, or before an S
+    for (size_t i = 0; i < words.size(); ++i) {
+      if (words[i][0] == '.') atEnd = words[i].ends_with("_end");
+      const bool isLast = i + 1 == words.size() || words[i + 1][0] == '.' || words[i + 1] == "S";
+      if (atEnd && isLast && words[i] != "S") words[i] = "t";
+    }
+    return joined(words);
   }
   std::string routing() {
     const std::string text = joined(wordsOf(scratch.read("out.rif")));
