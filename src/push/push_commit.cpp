@@ -11,6 +11,7 @@
 #include "design/items/net_walk.h"
 #include "design/items/reroot.h"
 #include "design/items/tidy_junctions.h"
+#include "push/push_relation.h"
 #include "runtime/failure.h"
 
 namespace kavit {
@@ -201,11 +202,15 @@ void commit_t::movePoint() {
 // Afterwards only point items are attached, one for each layer on which something ends here.
 void commit_t::gatherContacts() {
   rerootAtItem(design_, item_);
+  const auto isAttached = [this](const item_t& contact) {
+    return contactSide(item_, contact) != NOT_ATTACHED;
+  };
   for (item_t* contact : listContacts(item_))
-    if (isPointItem(contact->kind)) relinkContacts(design_, item_, *contact, RELINK_SHARED_LAYER);
+    if (isPointItem(contact->kind) && isAttached(*contact))
+      relinkContacts(design_, item_, *contact, RELINK_SHARED_LAYER);
   for (item_t* contact : listContacts(item_)) {
-    if (isPointItem(contact->kind) || contact->kind == item_kind_t::connection) continue;
-    if (contactSide(item_, *contact) == NOT_ATTACHED) continue;  // moved to a junction already
+    if (isPointItem(contact->kind) || contact->kind == item_kind_t::connection || !isAttached(*contact))
+      continue;
     item_t& junction = *createJunction(design_, item_.group, referencePoint(item_),
                                        std::max(item_.layers.low, contact->layers.low));
     relinkContacts(design_, item_, junction, RELINK_SHARED_LAYER);
@@ -239,30 +244,14 @@ void commit_t::reconnectPoint(item_t& contact) {
 
 // --- Tracks along the push ---
 
-// What goes on behind a track's back end: nothing, or tracks of this width. None: it must stay as it is.
-std::optional<coord_t> widthBehind(const item_t& track, const item_t& end) {
-  const coord_t own = asTrack(track).width;
-  if (isTrack(end.kind)) return asTrack(end).width < own ? std::optional(asTrack(end).width) : std::nullopt;
-  if (end.kind != item_kind_t::junction || isFixedOrHeld(end)) return std::nullopt;
-  coord_t widest = 0;
-  const bool stays = forEachContact(end, [&](const item_t& other, contact_side_t) {
-    if (&other == &track || other.kind == item_kind_t::connection) return false;
-    if (!isTrack(other.kind) || asTrack(other).width >= own) return true;
-    widest = std::max(widest, asTrack(other).width);
-    return false;
-  });
-  return stays ? std::nullopt : std::optional(widest);
-}
-
 void commit_t::moveAxialTrack() {
-  item_t* end = contactAt(item_, backSide(push_, item_));
-  const std::optional<coord_t> width = end ? widthBehind(item_, *end) : std::nullopt;
+  const std::optional<coord_t> width = widthBehind(push_, item_);
   const coord_t target = node_.forward.headLevel();
   if (!width) return;
   if (*width > 0)
     neckBack(*width, target);
   else
-    pullBackDanglingEnd(end, target);
+    pullBackDanglingEnd(findaft(push_, item_), target);
 }
 
 // The one track that goes straight on from here.
@@ -350,13 +339,6 @@ void commitPush(push_engine_t& push, push_node_t* node) {
   reversePushDirection(push);
   commitPushChain(push);
   if (node) grrp24(push, *node);
-}
-
-item_t* findaft(const push_engine_t& push, const item_t& track) {
-  return contactAt(track, backSide(push, track));
-}
-item_t* findfore(const push_engine_t& push, const item_t& track) {
-  return contactAt(track, oppositeSide(backSide(push, track)));
 }
 
 }  // namespace kavit

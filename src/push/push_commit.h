@@ -11,8 +11,4 @@ void commitPush(push_engine_t& push, push_node_t* node);
 void commitPushChain(push_engine_t& push);
 void grrp24(push_engine_t& push, push_node_t& node);
 
-// What is attached to a track along the push at its back and at its front.
-item_t* findaft(const push_engine_t& push, const item_t& track);
-item_t* findfore(const push_engine_t& push, const item_t& track);
-
 }  // namespace kavit

@@ -210,13 +210,14 @@ void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int dep
   }
 }
 
-// Takes away what lies on the far side of a branch that reaches beyond it at both ends.
+// Takes away what lies on the far side of a branch that reaches beyond it at both ends, on all its layers.
 void dropBehindBranch(const push_part_t& part, const neighbour_t& branch, frame_side_t side,
                       std::vector<neighbour_t>& list) {
   const frame_box_t &x = branch.extent, &r = part.extent;
   std::erase_if(list, [&](const neighbour_t& neighbour) {
     const frame_box_t& y = neighbour.extent;
-    if (!neighbour.item->layers.meets(part.item->layers)) return false;
+    const layer_span_t common = neighbour.item->layers.clippedTo(part.item->layers);
+    if (common.empty() || common.clippedTo(branch.item->layers) != common) return false;
     if (y.front >= x.front || y.back <= x.back) return false;
     if (side == CROSS_LOW ? y.high >= x.high : y.low <= x.low) return false;
     return (x.back < r.back || x.back < y.back) && (r.front < x.front || y.front < x.front);

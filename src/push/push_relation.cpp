@@ -43,7 +43,7 @@ class neighbour_relation_t {
   push_relation_t trackAtPad() const;
   push_relation_t padAtTrack() const;
   push_relation_t viaAtPlane() const;
-  bool continues(int towards) const;
+  bool isCovered(int nearSide) const;
 
   const push_engine_t& push_;
   const push_frame_t& frame_;
@@ -75,23 +75,24 @@ push_relation_t neighbour_relation_t::classify() const {
   return frame_.runsAlongPush(b) ? sideBranch() : push_relation_t{};
 }
 
-// Whether the neighbour, a track along the push, begins where one that lies nearer and is as wide ends: then
-// that one is in the way, not this.
-bool neighbour_relation_t::continues(int towards) const {
-  if (!frame_.runsAlongPush(other_.kind) || other_.fixState != fix_state_t::unfixed) return false;
+// Whether something attached to the near end of the neighbour, a track along the push, lies before its whole
+// width: then that is in the way, not the track.
+bool neighbour_relation_t::isCovered(int nearSide) const {
   const item_t& track = *other_.item;
-  const coord_t end = towards == BACK ? coreB_.back : coreB_.front;
-  const auto endsHere = [&](const item_t& nearer) {
-    if (nearer.layers != track.layers || asTrack(nearer).width < asTrack(track).width) return false;
-    const frame_box_t core = itemPushExtent(push_, nearer);
-    return (towards == BACK ? core.front : core.back) == end;
+  const auto covers = [&](const item_t& end) {
+    if (&end == &track || isCopperArea(end.kind) || !end.layers.meets(track.layers)) return false;
+    const frame_box_t core = itemPushExtent(push_, end);
+    if (nearSide == BACK ? core.back <= coreA_.front || core.front > coreB_.back
+                         : core.front >= coreA_.back || core.back < coreB_.front)
+      return false;
+    const frame_box_t extent = partPushExtent(push_, end);
+    return extent.low <= b_.low && b_.high <= extent.high;
   };
-  return forEachContact(track, [&](const item_t& contact, contact_side_t) {
-    if (isTrack(contact.kind)) return endsHere(contact);
-    return isPointItem(contact.kind) && forEachContact(contact, [&](const item_t& next, contact_side_t) {
-             return &next != &track && isTrack(next.kind) && endsHere(next);
-           });
-  });
+  const item_t* end = nearSide == BACK ? findaft(push_, track) : findfore(push_, track);
+  if (!end) return false;
+  return covers(*end) ||
+         (end->kind == item_kind_t::junction &&
+          forEachContact(*end, [&](const item_t& next, contact_side_t) { return covers(next); }));
 }
 
 push_relation_t neighbour_relation_t::byClearance() const {
@@ -104,8 +105,11 @@ push_relation_t neighbour_relation_t::byClearance() const {
   const bool ahead = coreA_.front < coreB_.back, behind = coreB_.front < coreA_.back;
   if (ahead || behind) {
     const int side = ahead ? FRONT : BACK;
-    const bool pushable = itemPushable(push_.design(), *other_.item);
-    if (pushable && continues(ahead ? BACK : FRONT)) return {};
+    bool pushable = itemPushable(push_.design(), *other_.item);
+    if (pushable && frame_.runsAlongPush(other_.kind)) {
+      if (isCovered(ahead ? BACK : FRONT)) return {};
+      pushable = widthBehind(push_, *other_.item).has_value();
+    }
     relation = {kind_t::obstacle, side, false, pushable};
   } else {
     relation = sideBranch();
@@ -190,6 +194,40 @@ push_relation_t neighbour_relation_t::viaAtPlane() const {
 }
 
 }  // namespace
+
+std::optional<coord_t> widthBehind(const push_engine_t& push, const item_t& track) {
+  const item_t* end = findaft(push, track);
+  if (!end) return std::nullopt;
+  const coord_t own = asTrack(track).width;
+  if (isTrack(end->kind))
+    return asTrack(*end).width < own ? std::optional(asTrack(*end).width) : std::nullopt;
+  if (end->kind != item_kind_t::junction || isFixedOrHeld(*end)) return std::nullopt;
+  coord_t widest = 0;
+  const bool stays = forEachContact(*end, [&](const item_t& other, contact_side_t) {
+    if (&other == &track || other.kind == item_kind_t::connection) return false;
+    if (!isTrack(other.kind) || asTrack(other).width >= own) return true;
+    widest = std::max(widest, asTrack(other).width);
+    return false;
+  });
+  return stays ? std::nullopt : std::optional(widest);
+}
+
+namespace {
+
+item_t* contactAtBack(const push_engine_t& push, const item_t& track, bool back) {
+  const bool storedStart = back != push.operation().frame.reversed;
+  const bool atStart = (trackDirection(track) == 2) != storedStart;
+  return (atStart ? track.start : track.end).first();
+}
+
+}  // namespace
+
+item_t* findaft(const push_engine_t& push, const item_t& track) {
+  return contactAtBack(push, track, true);
+}
+item_t* findfore(const push_engine_t& push, const item_t& track) {
+  return contactAtBack(push, track, false);
+}
 
 push_relation_t classifyNeighbour(const push_engine_t& push, const item_part_t& item,
                                   const item_part_t& neighbour) {

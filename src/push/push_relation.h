@@ -1,6 +1,8 @@
 // How something stands to an item that is to move: in its way, beside it, or of no concern.
 #pragma once
 
+#include <optional>
+
 #include "push/push_nodes.h"
 
 namespace kavit {
@@ -22,5 +24,13 @@ struct push_relation_t {
 
 push_relation_t classifyNeighbour(const push_engine_t& push, const item_part_t& item,
                                   const item_part_t& neighbour);
+
+// What is attached to a track along the push at its back and at its front.
+item_t* findaft(const push_engine_t& push, const item_t& track);
+item_t* findfore(const push_engine_t& push, const item_t& track);
+
+// The back end of a track along the push can be drawn forward where nothing goes on behind it (0), or only
+// tracks that are narrower: the widest of those. None: the end has to stay.
+std::optional<coord_t> widthBehind(const push_engine_t& push, const item_t& track);
 
 }  // namespace kavit
