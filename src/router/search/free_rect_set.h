@@ -18,6 +18,7 @@ struct free_rect_t {
   box_t box;
   layer_t layer = 0;
   uint8_t sides = 0;  // the open ones
+  friend bool operator==(const free_rect_t&, const free_rect_t&) = default;
 };
 using free_rects_t = std::vector<free_rect_t>;  // newest last
 

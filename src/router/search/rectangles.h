@@ -88,7 +88,5 @@ inline int fittingSides(const box_t& box, int sides, coord_t grid, coord_t margi
 inline bool rectFitsGrid(const box_t& box, int sides, coord_t grid, coord_t margin) {
   return fittingSides(box, sides, grid, margin) != 0;
 }
-// The sides of `sides` through which a track can leave straight towards the other box.
-int facingSides(const box_t& box, const box_t& other, coord_t grid, coord_t halfWidth, int sides);
 
 }  // namespace kavit

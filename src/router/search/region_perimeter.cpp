@@ -192,14 +192,21 @@ class border_t {
 
 // --- Ordering the contacts of a side ---
 
+bool comesFirst(const stretch_t& a, const stretch_t& b, int side) {
+  if (a.from != b.from) return a.from < b.from;
+  if (a.to != b.to) return a.to < b.to;
+  if (!a.item || !b.item) return !a.item && b.item;
+  const travel_range_t boxA = travelRange(a.item->box, side), boxB = travelRange(b.item->box, side);
+  return boxA.from != boxB.from ? boxA.from < boxB.from : boxA.to < boxB.to;
+}
+
+// Equal ones stay in their order. Most sides have few contacts, and a stable sort of those needs no memory.
 void sortSide(std::vector<stretch_t>& stretches, int side) {
-  std::stable_sort(stretches.begin(), stretches.end(), [side](const stretch_t& a, const stretch_t& b) {
-    if (a.from != b.from) return a.from < b.from;
-    if (a.to != b.to) return a.to < b.to;
-    if (!a.item || !b.item) return false;
-    const travel_range_t boxA = travelRange(a.item->box, side), boxB = travelRange(b.item->box, side);
-    return boxA.from != boxB.from ? boxA.from < boxB.from : boxA.to < boxB.to;
-  });
+  constexpr size_t FEW = 24;
+  const auto inOrder = [side](const stretch_t& a, const stretch_t& b) { return comesFirst(a, b, side); };
+  if (stretches.size() > FEW) return std::stable_sort(stretches.begin(), stretches.end(), inOrder);
+  for (auto next = stretches.begin(); next != stretches.end(); ++next)
+    std::rotate(std::upper_bound(stretches.begin(), next, *next, inOrder), next, next + 1);
 }
 
 // Adds what the covered ranges leave of a stretch.

@@ -1,0 +1,147 @@
+// The search on one layer against a flood of every grid point.
+#include <deque>
+#include <gtest/gtest.h>
+#include <random>
+#include <sstream>
+
+#include "router/search/best_first_search.h"
+#include "router/search/node_store.h"
+#include "router/search/rectangles.h"
+#include "router/search/targets.h"
+
+#include "router_fixture.h"
+
+namespace kavit {
+namespace {
+
+constexpr int SIZE = 40;  // grid lines
+constexpr coord_t GRID = board_fixture_t::GRID, HALF = board_fixture_t::WIDTH / 2;
+
+// Two pads to be joined among copper of another net, walled in.
+struct maze_t {
+  router_fixture_t board{"U"};
+  net_t &net = board.net("A"), &other = board.net("B");
+  pad_item_t* pads[2];
+  std::vector<box_t> keepOuts;  // with their spacing
+
+  explicit maze_t(unsigned seed) {
+    std::mt19937 random(seed);
+    const auto upTo = [&](int limit) {
+      return static_cast<int>(random() % static_cast<unsigned>(limit + 1));
+    };
+    const point_t ends[] = {{(2 + upTo(15)) * GRID, (2 + upTo(SIZE - 4)) * GRID},
+                            {(22 + upTo(16)) * GRID, (2 + upTo(SIZE - 4)) * GRID}};
+    for (int i = 0; i < 2; ++i) pads[i] = &board.pad(net, ends[i], {}, HALF);
+    constexpr coord_t edge = SIZE * GRID;
+    for (const box_t& wall : {box_t{{-100, -100}, {0, edge}}, box_t{{0, -100}, {edge, 0}},
+                              box_t{{edge, 0}, {edge + 100, edge}}, box_t{{0, edge}, {edge, edge + 100}}})
+      add(wall);
+    for (int i = 0; i < 70; ++i) {
+      const point_t corner{upTo(2 * SIZE) * 50, upTo(2 * SIZE) * 50};
+      const coord_t length = (1 + upTo(upTo(1) ? 2 : 25)) * 50, width = (1 + upTo(2)) * 50;
+      const bool lies = upTo(1);
+      const box_t box{corner, {corner.x + (lies ? length : width), corner.y + (lies ? width : length)}};
+      const box_t keepOut = grownBox(box, board_fixture_t::SPACING);
+      if (boxesOverlapStrictly(keepOut, boxAround(ends[0], HALF)) ||
+          boxesOverlapStrictly(keepOut, boxAround(ends[1], HALF)))
+        continue;
+      add(box);
+    }
+    board.connect();
+    board.design.options.vias = false;
+    board.design.options.angle = 90;
+    board.start(net);
+    board.routeFrom(*pads[0]);
+    collectTargets(board.router);
+  }
+  void add(const box_t& box) {
+    board.copper(other, box);
+    keepOuts.push_back(grownBox(box, board_fixture_t::SPACING));
+  }
+
+  bool isFree(point_t from, point_t to) const {
+    const box_t track = grownBox(boxOfTwoPoints(from, to), HALF);
+    return std::ranges::none_of(keepOuts, [&](const box_t& box) { return boxesOverlapStrictly(box, track); });
+  }
+  bool hasWay() const {
+    std::vector<bool> seen(SIZE * SIZE);
+    std::deque<point_t> open{pads[0]->position};
+    while (!open.empty()) {
+      const point_t at = open.front();
+      open.pop_front();
+      if (at == pads[1]->position) return true;
+      for (const point_t step : {point_t{GRID, 0}, {-GRID, 0}, {0, GRID}, {0, -GRID}}) {
+        const point_t next{at.x + step.x, at.y + step.y};
+        if (!isFree(at, next)) continue;
+        const auto place = static_cast<size_t>(next.y / GRID * SIZE + next.x / GRID);
+        if (!seen[place]) open.push_back(next);
+        seen[place] = true;
+      }
+    }
+    return false;
+  }
+  std::string regions() const {
+    std::ostringstream text;
+    board.router.store->markers.tree().visit(WHOLE_RANGE, {0, 255}, [&](const item_part_t& region) {
+      text << region.box.ll.x << ' ' << region.box.ll.y << ' ' << region.box.ur.x << ' ' << region.box.ur.y
+           << '\n';
+      return false;
+    });
+    return text.str();
+  }
+};
+
+TEST(Search, FindsAWayExactlyWhereThereIsOne) {
+  int ways = 0;
+  for (unsigned seed = 1; seed <= 400; ++seed) {
+    maze_t maze(seed);
+    const route_result_t result = exploreWays(maze.board.router, *maze.pads[0]->group, 22);
+    const bool found = !reachedTargets(maze.board.router).empty();
+    ASSERT_EQ(found, maze.hasWay()) << "board " << seed;
+    EXPECT_TRUE(found || result == route_result_t::exhausted) << "board " << seed;
+    ways += found;
+    // Nothing that was explored lies on copper.
+    maze.board.router.store->markers.tree().visit(WHOLE_RANGE, {0, 255}, [&](const item_part_t& region) {
+      for (const box_t& keepOut : maze.keepOuts)
+        EXPECT_FALSE(boxesOverlapStrictly(keepOut, region.box)) << "board " << seed;
+      return false;
+    });
+  }
+  EXPECT_GT(ways, 100);
+  EXPECT_LT(ways, 300);
+}
+
+TEST(Search, ExploresTheSameRegionsEveryTime) {
+  maze_t first(7), second(7);
+  for (maze_t* maze : {&first, &second}) exploreWays(maze->board.router, *maze->pads[0]->group, 22);
+  EXPECT_FALSE(first.regions().empty());
+  EXPECT_EQ(first.regions(), second.regions());
+  exploreWays(second.board.router, *second.pads[0]->group, 22);  // nothing is left of the search before
+  EXPECT_EQ(first.regions(), second.regions());
+}
+
+TEST(Search, TellsWhyItEnded) {
+  router_fixture_t board{"U"};
+  net_t& net = board.net("A");
+  pad_item_t &source = board.pad(net, {0, 0}), &target = board.pad(net, {9000, 0});
+  board.pad(board.net("B"), {5000, 3000});
+  board.connect();
+  board.start(net);
+  board.routeFrom(source);
+  collectTargets(board.router);
+
+  EXPECT_EQ(exploreWays(board.router, *source.group, 13), route_result_t::exhausted);
+  ASSERT_EQ(reachedTargets(board.router).size(), 1u);
+  EXPECT_EQ(reachedTargets(board.router).front()->marker->item, &target);
+
+  board.router.nodeBudget = 20;  // a limit of one node
+  board.pad(board.net("B"), {4000, 0});
+  EXPECT_EQ(exploreWays(board.router, *source.group, 13), route_result_t::retry);
+
+  board.router.nodeBudget = 16000;
+  board.track(board.net("B"), {0, 0}, {0, 500});  // on the pad itself
+  EXPECT_EQ(exploreWays(board.router, *source.group, 22), route_result_t::givenUp);
+}
+
+}  // namespace
+}  // namespace kavit
