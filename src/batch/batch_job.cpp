@@ -7,8 +7,11 @@
 #include "batch/jobs.h"
 #include "batch/route_control_file.h"
 #include "design/design.h"
+#include "design/job/open_design.h"
 #include "design/records/load_design.h"
+#include "design/settings/settings_sections.h"
 #include "push/push_engine.h"
+#include "router/costs/cost_section.h"
 #include "router/router.h"
 #include "runtime/failure.h"
 #include "runtime/program_options.h"
@@ -42,6 +45,10 @@ void loadDesign(design_t& design, const std::string& path, const rcf_job_t& job)
 
 // What the user has set. Each source overrides those before it.
 void readSettings(router_t& router) {
+  settings_t settings;
+  addDesignSections(settings, router.design);
+  addCostSection(settings, router.settings);
+  readDesignSettings(router.design, settings);
   const std::string& costFile = programOptions().costFile;
   if (!costFile.empty()) readCostFile(router.settings, costFile);
 }

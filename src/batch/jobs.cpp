@@ -184,7 +184,7 @@ class job_runner_t {
   void mitre() {
     status_.append(statusRecord(".mi_str", {selectedTrackLength(design_)}));
     const int64_t start = elapsedCentiseconds();
-    mitreSelectedNets(router_.push);
+    mitreSelectedNets(design_);
     endStage(statusRecord(".mi_end", {selectedTrackLength(design_), tenthsSince(start)}));
   }
 

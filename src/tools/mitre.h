@@ -1,10 +1,18 @@
-// Mitring: cuts the corners of orthogonal tracks by a piece at 45 degrees.
+// Mitring: cuts the corners of orthogonal tracks by a piece at 45 degrees, or by an arc where the user wants
+// curved routes.
 #pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
 
 namespace kavit {
 
-class push_engine_t;
+struct design_t;
 
-void mitreSelectedNets(push_engine_t& push);
+void mitreSelectedNets(design_t& design);
+// Corners and branches at the ends of selected tracks. Each mitre is as large as the tracks, the user's
+// limits and the spacing to other copper allow.
+void mitreNets(design_t& design, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

@@ -12,7 +12,10 @@ struct design_t;
 
 // Whether the design asks for more than the minimum anywhere.
 bool designHasOptimumSpacings(const design_t& design);
-// One pass over the nets. Returns how much of their track length keeps its optimum spacings then, in percent.
+// One pass over all horizontal and vertical tracks of the nets. Returns how much of their track length keeps
+// its optimum spacings then, in percent.
 double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets);
+// The same for what is selected.
+void optimumSpaceSelection(push_engine_t& push);
 
 }  // namespace kavit

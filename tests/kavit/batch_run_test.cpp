@@ -90,6 +90,7 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
       {"routed.rif", "S 2", ".sm_str 2 1 2 .sm_end 1 2 0 20000 t .sm_end 2 2 0 20000 t", tracks("U")},
       {"routed.rif", "O 1", ".err \"No_optimum_spacings_in_design\"", tracks("U")},
       {"routed.rif", "W", ".fat_str 1 2 .fat_end 1 20000 20000 t", tracks("U")},
+      {"routed.rif", "C", ".mi_str 20000 .mi_end 20000 t", tracks("U")},
       {"routed.rif", "D", "", tracks("F")},
       {"routed.rif", "N", "", ""},
   };
@@ -98,6 +99,32 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
     EXPECT_EQ(stages(), c.stages) << c.job;
     EXPECT_EQ(routing(), c.routing) << c.job;
   }
+}
+
+TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
+  const std::string corners = R"(.rou "A" 1 25400 U 1270000 635000 1270000 1270000
+      1 25400 U 1270000 1270000 3810000 1270000 1 25400 U 3810000 1270000 3810000 635000 .eof)";
+  scratch.write("corners.rif", changed(TWO_NETS, ".eof", corners));
+  scratch.write("corners.set", ".set 1 .tool mitremaxlen 260000 .eof");
+  EXPECT_EQ(runJob(".rcf 2 .job C" + ALL, "corners.rif"), 0);
+  EXPECT_EQ(stages(), ".mi_str 15000 .mi_end 13828 t");
+  EXPECT_EQ(routing(),
+            ".rou \"A\" 1 25400 U 1270000 635000 1270000 1016000 1 25400 U 1524000 1270000 1270000 1016000 "
+            "1 25400 U 1524000 1270000 3556000 1270000 1 25400 U 3556000 1270000 3810000 1016000 "
+            "1 25400 U 3810000 635000 3810000 1016000");
+}
+
+TEST_F(BatchRun, TracksAreSpreadInPasses) {
+  const std::string tracks = R"(.rou "A" 1 25400 U 1270000 635000 3810000 635000
+      .rou "B" 1 25400 U 1270000 1905000 1270000 698500 1 25400 U 1270000 698500 3810000 698500
+      1 25400 U 3810000 698500 3810000 1905000 .eof)";
+  scratch.write("near.rif",
+                changed(changed(TWO_NETS, ".eof", tracks), ".boa", ".osp T-P 0 T-V 0 T-T 127000 .boa"));
+  EXPECT_EQ(runJob(".rcf 2 .job O 2" + ALL, "near.rif"), 0);
+  const std::string told = stages();
+  EXPECT_TRUE(told.starts_with(".osp_str 2 1 2 .osp_end 1 4 0 28500 ")) << told;
+  EXPECT_NE(told.find(".osp_end 2 4 0 28500 "), std::string::npos) << told;
+  EXPECT_NE(routing().find("1270000 825500 3810000 825500"), std::string::npos) << routing();
 }
 
 TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {

@@ -22,7 +22,11 @@ bool trackLengthInRange(const design_t& design, const item_t& track) {
 
 void held_items_t::holdWireBondItem(const design_t& design, item_t& item) {
   if (item.fixState == fix_state_t::fixed || item.fixState == fix_state_t::held) return;
-  if (!isWireBond(design, item) && !(isPointItem(item.kind) && hasWireBondTrack(design, item))) return;
+  if (isWireBond(design, item) || (isPointItem(item.kind) && hasWireBondTrack(design, item)))
+    hold(design, item);
+}
+
+void held_items_t::hold(const design_t& design, item_t& item) {
   store_ = &design.store;
   items_.push_back(design.store.handle(&item));
   setObjectFixState(item, fix_state_t::held);

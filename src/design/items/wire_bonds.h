@@ -24,6 +24,7 @@ class held_items_t {
   ~held_items_t() { release(); }
   // Holds a wire bond, and the pad, via or junction at its end, unless it is fixed or held anyway.
   void holdWireBondItem(const design_t& design, item_t& item);
+  void hold(const design_t& design, item_t& item);  // whatever it is
   void release();
 
  private:

@@ -1,0 +1,69 @@
+#include "tools/optimum_spacing.h"
+
+#include <gtest/gtest.h>
+
+#include "design/board_fixture.h"
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/net_faults.h"
+#include "push/push_engine.h"
+
+namespace kavit {
+namespace {
+
+// Straight nets between pads, one above the other. Tracks want 400 between them.
+struct optimum_spacing_test_t : testing::Test {
+  board_fixture_t board{"U"};
+  design_t& design = board.design;
+  push_engine_t push{design};
+  std::vector<net_t*> nets;
+
+  optimum_spacing_test_t() {
+    design.description.optimumSpacings.push_back({.code = TRACK_TRACK, .value = 400});
+    buildSpacingTables(design);
+  }
+  void addTracks(std::initializer_list<coord_t> levels) {
+    for (const coord_t y : levels) {
+      net_t& net = *nets.emplace_back(&board.net("N" + std::to_string(y)));
+      board.pad(net, {0, y});
+      board.pad(net, {9000, y});
+      board.track(net, {0, y}, {9000, y});
+    }
+    board.connect();
+  }
+  // Where each net has its longest track.
+  std::vector<coord_t> levels() {
+    std::vector<coord_t> levels;
+    for (const net_t* net : nets)
+      for (const item_t* item : itemsOf(*net))
+        if (isTrack(item->kind) && itemLength(*item) == 9000) levels.push_back(asTrack(*item).edge.start.y);
+    return levels;
+  }
+};
+
+TEST_F(optimum_spacing_test_t, ATrackMovesToWhereItHasRoom) {
+  addTracks({0, 300, 2000});
+  EXPECT_TRUE(designHasOptimumSpacings(design));
+  const double clear = optimumSpacePass(push, {nets[1]});
+  EXPECT_EQ(levels(), (std::vector{0, 500, 2000}));
+  // The short way down to a pad runs beside the pad of the lowest net.
+  EXPECT_GT(clear, 95);
+  EXPECT_LT(clear, 100);
+}
+
+TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
+  addTracks({0, 300, 700});
+  EXPECT_EQ(optimumSpacePass(push, {nets[1]}), 0);
+  EXPECT_EQ(levels(), (std::vector{0, 300, 700}));
+  design.options.pushing = true;
+  selectItem(design, *nets[1]->root, true);
+  optimumSpaceSelection(push);
+  EXPECT_EQ(levels(), (std::vector{0, 300, 700})) << "only a pad is selected";
+  selectNets(design, "N300");
+  optimumSpaceSelection(push);
+  EXPECT_EQ(levels(), (std::vector{-200, 300, 800}));
+  for (const net_t* net : nets) EXPECT_EQ(netFaults(*net), "");
+}
+
+}  // namespace
+}  // namespace kavit
