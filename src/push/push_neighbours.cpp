@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <optional>
 
+#include "design/items/contact_tests.h"
 #include "design/items/item_geometry.h"
+#include "design/items/separation.h"
 #include "geometry/grid.h"
 #include "push/push_relation.h"
 
@@ -44,9 +46,11 @@ class pusher_t {
   };
 
   bool begin(push_node_t& node, coord_t position, coord_t floor, int depth, int budget);
+  void keepOnAreas(push_node_t& node, coord_t floor) const;
   bool lookFurther(step_t& step);
   void pushNext(step_t& step);
   void inherit(const step_t& step);
+  coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
 
   void collect(const push_part_t& part, int depth);
   void addNeighbour(const push_part_t& part, item_part_t& other, int depth);
@@ -98,8 +102,31 @@ bool pusher_t::begin(push_node_t& node, coord_t position, coord_t floor, int dep
   node.resetForward(position);
   // The end of a track along the push can always be drawn back.
   if (node.kind == push_node_kind_t::axial_track) return false;
+  if (node.kind == push_node_kind_t::cross_track) keepOnAreas(node, floor);
   steps_.push_back({&node, floor, depth, budget, node.firstShape(), waiting_.size(), &node.parts.front()});
   return true;
+}
+
+// Where a track ends on a copper area that does not reach as far as the track is to go, that end stays: what
+// would have to lead back to it would be in the way of whoever pushes.
+void pusher_t::keepOnAreas(push_node_t& node, coord_t floor) const {
+  const auto leavesArea = [&](const item_t& contact, point_t to) {
+    const auto leaves = [to](const item_t& item) {
+      return isCopperArea(item.kind) && !pointInCopper(to, item);
+    };
+    return leaves(contact) ||
+           (contact.kind == item_kind_t::junction &&
+            forEachContact(contact, [&](const item_t& other, contact_side_t) { return leaves(other); }));
+  };
+  const item_t& track = node.item();
+  for (const coord_t end : {node.core.low, node.core.high}) {
+    const point_t from = frame_.fromPushFrame({node.core.front, end});
+    const point_t to = frame_.fromPushFrame({node.forward.requested, end});
+    const bool stays = forEachContact(track, [&](const item_t& contact, contact_side_t) {
+      return contactPosition(track, contact) == from && leavesArea(contact, to);
+    });
+    if (stays) node.forward.lower(end - node.grid, end + node.grid, node.core.front, floor);
+  }
 }
 
 bool pusher_t::lookFurther(step_t& step) {
@@ -142,6 +169,14 @@ void pusher_t::pushNext(step_t& step) {
         node.core.front, step.depth - 1, step.budget - 1);
 }
 
+// Boxes reach farther than round copper. What keeps its distance as things are need not go back.
+coord_t pusher_t::floorAt(const push_part_t& part, const item_part_t& other, coord_t level,
+                          coord_t floor) const {
+  const coord_t here = part.node->core.front;
+  if (level >= here || floor >= here || !itemsSeparated(design_, *part.item, *other.item)) return floor;
+  return here;
+}
+
 void pusher_t::inherit(const step_t& step) {
   const push_part_t &part = *step.part, &pushed = *step.pushed;
   push_node_t& node = *step.node;
@@ -149,10 +184,11 @@ void pusher_t::inherit(const step_t& step) {
   const coord_t highReach = pushed.highMargin + part.lowMargin + step.spacing;
   const coord_t distance = pushed.backMargin + part.frontMargin + step.spacing;
   const push_profile_t& reach = pushed.node->forward;
+  const coord_t floor = floorAt(part, *pushed.item, reach.lowest() - distance, step.floor);
   for (size_t i = 0; i < reach.cells.size(); ++i)
     node.forward.lower(grc760(reach.cells[i].coordinate - lowReach, node.grid),
                        grc761(reach.cellEnd(i) + highReach, node.grid),
-                       grc760(reach.cells[i].level - distance, node.grid), step.floor);
+                       grc760(reach.cells[i].level - distance, node.grid), floor);
 }
 
 // --- What lies ahead ---
@@ -189,14 +225,16 @@ void pusher_t::collect(const push_part_t& part, int depth) {
 void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int depth) {
   const push_relation_t relation = classifyNeighbour(push_, *part.item, other);
   if (relation.kind == push_relation_kind_t::none || relation.kind == push_relation_kind_t::enclosed) return;
-  const neighbour_t neighbour{&other, partPushExtent(push_, other),
-                              itemPairSpacing(design_, *part.item, other)};
+  const neighbour_t neighbour{&other, partPushExtent(push_, other), pushSpacing(design_, *part.item, other)};
   if (relation.kind == push_relation_kind_t::plane) {
     around_.planes.push_back(neighbour);
   } else if (relation.kind == push_relation_kind_t::sideBranch) {
     if (other.item->net() != part.item->item->net()) return;  // crosses it, and shields nothing
     (relation.sides & CROSS_LOW ? around_.lowBranches : around_.highBranches).push_back(neighbour);
   } else if (relation.sides & FRONT) {
+    // What is too close already comes no closer.
+    if (relation.kind == push_relation_kind_t::beside && !itemsSeparated(design_, *part.item, *other.item))
+      return;
     if (!relation.pushable) {
       around_.fixed.push_back(neighbour);
       return;
@@ -268,9 +306,10 @@ void pusher_t::addObstacle(const push_part_t& part, const neighbour_t& obstacle,
   if (addPadWithOpenBack(part, obstacle, floor)) return;
   push_node_t& node = *part.node;
   const frame_box_t& b = obstacle.extent;
+  const coord_t level = grc760(b.back - part.frontMargin - obstacle.spacing, node.grid);
   node.forward.lower(grc760(b.low - part.highMargin - obstacle.spacing, node.grid),
-                     grc761(b.high + part.lowMargin + obstacle.spacing, node.grid),
-                     grc760(b.back - part.frontMargin - obstacle.spacing, node.grid), floor);
+                     grc761(b.high + part.lowMargin + obstacle.spacing, node.grid), level,
+                     floorAt(part, *obstacle.item, level, floor));
 }
 
 // A track may run into a pad of its own net through the open back, up to the pad's centre.

@@ -4,7 +4,10 @@
 #include <utility>
 
 #include "design/items/board.h"
+#include "design/items/contact_tests.h"
+#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
+#include "design/items/reroot.h"
 #include "design/items/tidy_junctions.h"
 #include "geometry/coordinate.h"
 #include "runtime/failure.h"
@@ -78,11 +81,37 @@ void reversePushDirection(push_engine_t& push) {
 
 namespace {
 
+// By how much tracks need more distance than pads or vias do, from whatever it is.
+coord_t trackExcess(const design_t& design, item_kind_t kind, int layer) {
+  coord_t excess = 0;
+  for (const item_kind_t other : {item_kind_t::pad, item_kind_t::via, item_kind_t::x_track,
+                                  item_kind_t::copper, item_kind_t::board_outline})
+    excess = std::max(excess, spacingBetween(design, item_kind_t::x_track, nullptr, other, nullptr, layer) -
+                                  spacingBetween(design, kind, nullptr, other, nullptr, layer));
+  return excess;
+}
+
+// A record's box. Pads and vias reach at least as far as the tracks that end on them.
+frame_box_t reachOf(const push_engine_t& push, const item_part_t& part) {
+  const push_frame_t& frame = push.operation().frame;
+  if (!isPadKind(part.kind)) return frame.rectToPushFrame(part.box);
+  const design_t& design = push.design();
+  const point_t at = asPad(*part.item).position;
+  box_t box = part.box;
+  forEachContact(*part.item, [&](const item_t& other, contact_side_t) {
+    if (!isTrack(other.kind) || !part.layers.contains(other.layers.low)) return false;
+    const coord_t reach = (asTrack(other).width + 1) / 2 + trackExcess(design, part.kind, other.layers.low);
+    extendBoxByBox({{at.x - reach, at.y - reach}, {at.x + reach, at.y + reach}}, box);
+    return false;
+  });
+  return frame.rectToPushFrame(box);
+}
+
 void addPart(const push_engine_t& push, push_node_t& node, item_part_t& item) {
   push_part_t& part = node.parts.emplace_back();
   part.node = &node;
   part.item = &item;
-  part.extent = push.operation().frame.rectToPushFrame(item.box);
+  part.extent = reachOf(push, item);
   part.frontMargin = part.extent.front - node.core.front;
   part.backMargin = node.core.back - part.extent.back;
   part.lowMargin = node.core.low - part.extent.low;
@@ -131,6 +160,32 @@ push_node_t& makePushNode(push_engine_t& push, item_part_t& item, push_node_kind
   return node;
 }
 
+namespace {
+
+// A junction on copper areas that only a stub leads to any more: the areas join at the other end of the stub
+// if they reach there.
+void slideOnArea(push_engine_t& push, item_t& junction) {
+  if (isDeleted(junction)) return;
+  const contact_counts_t counts = countContacts(junction);
+  if (counts.areas == 0 || counts.tracks != 1 || counts.points > 0 || isFixedOrHeld(junction)) return;
+  item_t& stub = *soleAttachedTrack(junction);
+  item_t* end = (contactSide(stub, junction) == AT_START ? stub.end : stub.start).first();
+  if (!end || end->kind != item_kind_t::junction || isFixedOrHeld(stub)) return;
+  const point_t to = referencePoint(*end);
+  const bool leavesArea = forEachContact(junction, [to](const item_t& other, contact_side_t) {
+    return isCopperArea(other.kind) && !pointInCopper(to, other);
+  });
+  if (leavesArea) return;
+  design_t& design = push.design();
+  rerootAtItem(design, *end);
+  removeAndDeleteItem(design, &stub);
+  relinkContacts(design, junction, *end, RELINK_CONNECTIONS | RELINK_ALL);
+  removeAndDeleteItem(design, &junction);
+  forwardDeletedItems(design, junction, *end);
+}
+
+}  // namespace
+
 void freePushNodes(push_engine_t& push) {
   push_engine_t::operation_t& operation = push.operation();
   operation.forwardChain.clear();
@@ -141,6 +196,7 @@ void freePushNodes(push_engine_t& push) {
   }
   operation.forgetNodes();
   tidyItems(push.design(), operation.changed);
+  for (item_t* junction : operation.abandoned) slideOnArea(push, *junction);
   tidyItems(push.design(), operation.abandoned, true);
 }
 
@@ -175,7 +231,7 @@ push_part_t* findPushSubRecord(const item_part_t& item) {
 
 frame_box_t partPushExtent(const push_engine_t& push, const item_part_t& item) {
   if (const push_part_t* part = findPushSubRecord(item)) return part->extent;
-  return push.operation().frame.rectToPushFrame(item.box);
+  return reachOf(push, item);
 }
 
 // --- Lists ---

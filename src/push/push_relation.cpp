@@ -96,10 +96,10 @@ bool neighbour_relation_t::isCovered(int nearSide) const {
 }
 
 push_relation_t neighbour_relation_t::byClearance() const {
-  const coord_t spacing = itemPairSpacing(push_.design(), item_, other_);
+  const coord_t spacing = pushSpacing(push_.design(), item_, other_);
   if (spacing < 0) return {};
-  const coord_t beside = b_.back < a_.front ? 0 : spacing;
-  if (a_.low >= b_.high + beside || b_.low - beside >= a_.high) return {};
+  if (a_.low >= b_.high + spacing || b_.low - spacing >= a_.high) return {};
+  const bool beside = b_.back < a_.front && (a_.low >= b_.high || b_.low >= a_.high);
 
   push_relation_t relation;
   const bool ahead = coreA_.front < coreB_.back, behind = coreB_.front < coreA_.back;
@@ -110,8 +110,8 @@ push_relation_t neighbour_relation_t::byClearance() const {
       if (isCovered(ahead ? BACK : FRONT)) return {};
       pushable = widthBehind(push_, *other_.item).has_value();
     }
-    relation = {kind_t::obstacle, side, false, pushable};
-  } else {
+    relation = {beside ? kind_t::beside : kind_t::obstacle, side, false, pushable};
+  } else if (!beside) {
     relation = sideBranch();
   }
   relation.violates = b_.front + spacing > a_.back && a_.front > b_.back - spacing;
@@ -227,6 +227,18 @@ item_t* findaft(const push_engine_t& push, const item_t& track) {
 }
 item_t* findfore(const push_engine_t& push, const item_t& track) {
   return contactAtBack(push, track, false);
+}
+
+coord_t pushSpacing(const design_t& design, const item_part_t& item, const item_part_t& other) {
+  // The tracks at a via come along with it.
+  if (item.kind == item_kind_t::via && other.kind == item_kind_t::no_track_area) {
+    const bool hasTracks = forEachContact(*item.item, [&](const item_t& track, contact_side_t) {
+      return isTrack(track.kind) && other.layers.contains(track.layers.low) &&
+             item.layers.meets(track.layers);
+    });
+    return hasTracks ? 0 : NEVER_INTERACT;
+  }
+  return itemPairSpacing(design, item, other);
 }
 
 push_relation_t classifyNeighbour(const push_engine_t& push, const item_part_t& item,

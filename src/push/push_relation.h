@@ -10,6 +10,7 @@ namespace kavit {
 enum class push_relation_kind_t : uint8_t {
   none,
   obstacle,
+  beside,      // farther ahead, but moving past it would bring the two too close
   sideBranch,  // runs past the item on one side and shields it from what lies beyond
   plane,       // of the net of a via, which must stay over its copper
   enclosed,    // a track beyond the closed sides of its own pad
@@ -24,6 +25,9 @@ struct push_relation_t {
 
 push_relation_t classifyNeighbour(const push_engine_t& push, const item_part_t& item,
                                   const item_part_t& neighbour);
+
+// How far a neighbour has to stay from a moving item; negative when the two never meet.
+coord_t pushSpacing(const design_t& design, const item_part_t& item, const item_part_t& neighbour);
 
 // What is attached to a track along the push at its back and at its front.
 item_t* findaft(const push_engine_t& push, const item_t& track);
