@@ -25,7 +25,6 @@ box_t clearanceRegion(const design_t& design, const item_part_t& shape, int fact
 bool itemsNeedCheck(design_t& design, item_t& neighbour, const item_part_t& shape,
                     const check_options_t& options) {
   if (!itemsInteract(shape, neighbour)) return false;
-  if (isTrack(neighbour.kind) && !trackBackoff(neighbour)) return false;
   const net_t *ours = shape.item->net(), *theirs = neighbour.net();
   if (ours != theirs) return true;
   if (!ours || ours->isUnassigned())
@@ -66,8 +65,8 @@ std::vector<separation_t> checkItem(design_t& design, item_part_t& part, const c
   forEachNeighbour(
       design, part,
       [&](item_t& neighbour, item_part_t& shape) {
-        separation_t& measured = conflicts.emplace_back();
-        if (measureSeparation(design, shape, neighbour, measured, options.factor)) conflicts.pop_back();
+        if (itemsSeparated(design, shape, neighbour, options.factor)) return false;
+        measureSeparation(design, shape, neighbour, conflicts.emplace_back(), options.factor);
         return false;
       },
       options);

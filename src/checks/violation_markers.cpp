@@ -1,0 +1,227 @@
+#include "checks/violation_markers.h"
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_set>
+#include <vector>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "geometry/coordinate.h"
+#include "runtime/program_options.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+bool isVisible(const design_t& design, const item_t& item) {
+  if (item.kind == item_kind_t::junction) return false;
+  for (int layer = item.layers.low; layer <= item.layers.high; ++layer)
+    if (design.layers[layer].displayed) return true;
+  return false;
+}
+
+std::vector<item_t*> visibleSelection(design_t& design) {
+  std::vector<item_t*> items;
+  const auto add = [&](item_t& item) {
+    if (isVisible(design, item)) items.push_back(&item);
+  };
+  const auto addNet = [&](const net_t& net) {
+    for (item_t* item : itemsOf(net)) add(*item);
+  };
+  forEachSelectedNet(design, addNet, add);
+  return items;
+}
+
+}  // namespace
+
+// --- Summary ---
+
+int check_summary_t::total() const {
+  return std::accumulate(markers.begin(), markers.end(), 0);
+}
+
+std::string check_summary_t::text() const {
+  if (checkedItems == 0) return {};
+  std::string lines;
+  for (int drcClass = 0; drcClass < DRC_CLASSES; ++drcClass) {
+    const int count = markers[static_cast<size_t>(drcClass)];
+    if (count == 0) continue;
+    lines += std::string("(") + drcClassLetter(drcClass) + ") ";
+    lines += drcClassName(drcClass);
+    lines += " : " + std::to_string(count) + "\n";
+  }
+  return lines + "\nTotal number of errors : " + std::to_string(total()) + "\n";
+}
+
+// --- Markers and the items that they name ---
+
+violation_markers_t::violation_markers_t(design_t& design) : design_(design) {
+  for (item_t* marker : design.errorMarkers) itemAdded(*marker);
+  design.listeners.push_back(this);
+}
+
+violation_markers_t::~violation_markers_t() {
+  std::erase(design_.listeners, this);
+}
+
+void violation_markers_t::itemAdded(item_t& item) {
+  if (item.kind == item_kind_t::error_letter) {
+    error_item_t& marker = asError(item);
+    markersOf_[marker.first].insert(&marker);
+    if (marker.second) markersOf_[marker.second].insert(&marker);
+  } else if (isOnline(item)) {
+    checkNewItem(item);
+  }
+}
+
+// Where an item was is no conflict any more, whether it moves or goes for good.
+void violation_markers_t::itemLeaving(item_t& item) {
+  if (item.kind != item_kind_t::error_letter) return clearItemErrors(item);
+  error_item_t& marker = asError(item);
+  for (const item_t* named : {marker.first, marker.second}) {
+    const auto found = markersOf_.find(named);
+    if (found == markersOf_.end()) continue;
+    found->second.erase(&marker);
+    if (found->second.empty()) markersOf_.erase(found);
+  }
+}
+
+void violation_markers_t::itemRemoved(item_t& item) {
+  if (isOnline(item)) recheckItemErrors(item);
+}
+
+void violation_markers_t::clearItemErrors(item_t& item) {
+  setItemErrorMark(design_, item, false);
+  const auto found = markersOf_.find(&item);
+  if (found == markersOf_.end()) return;
+  const marker_set_t markers = found->second;
+  for (error_item_t* marker : markers) removeAndDeleteItem(design_, marker);
+}
+
+// Newest first, as they are found fastest in the design's list.
+template <class Condition>
+void violation_markers_t::removeMarkers(Condition condition) {
+  const std::vector<item_t*> markers(design_.errorMarkers.rbegin(), design_.errorMarkers.rend());
+  for (item_t* marker : markers)
+    if (condition(*asError(*marker).first) ||
+        (asError(*marker).second && condition(*asError(*marker).second)))
+      removeAndDeleteItem(design_, marker);
+}
+
+void violation_markers_t::doClearErrs() {
+  const operation_scope_t operation("Clearing errors");
+  const auto clearNet = [this](const net_t& net) {
+    for (item_t* item : itemsOf(net))
+      if (isVisible(design_, *item)) setItemErrorMark(design_, *item, false);
+  };
+  if (design_.unassignedNet) clearNet(*design_.unassignedNet);
+  for (const auto& net : design_.nets) clearNet(*net);
+  removeMarkers([this](const item_t& item) { return isVisible(design_, item); });
+}
+
+// --- Full check ---
+
+check_summary_t violation_markers_t::checkTree() {
+  const operation_scope_t operation("Checking");
+  const std::vector<item_t*> items = visibleSelection(design_);
+  const std::unordered_set<const item_t*> checked(items.begin(), items.end());
+  for (item_t* item : items) setItemErrorMark(design_, *item, false);
+  removeMarkers([&](const item_t& item) { return checked.contains(&item); });
+
+  check_summary_t summary;
+  for (item_t* item : items) {
+    if (checkInterrupt()) break;
+    checkItemAndMark(*item, summary);
+  }
+  return summary;
+}
+
+void violation_markers_t::checkItemAndMark(item_t& item, check_summary_t& summary) {
+  ++summary.checkedItems;
+  for (const separation_t& conflict : checkItem(design_, item, {.sameNet = design_.options.sameNetCheck})) {
+    if (conflict.bondLength)
+      markBondLength(item, summary);
+    else
+      markConflict(item, conflict, summary);
+  }
+}
+
+void violation_markers_t::markBondLength(item_t& wire, check_summary_t& summary) {
+  setItemErrorMark(design_, wire, true);
+  const int layer = wire.layers.low;
+  if (hasMarker(wire, nullptr, layer)) return;
+  const line_t line = itemCentreLine(wire);
+  addMarker(
+      *createErrorMarker(design_, BOND_LENGTH, midPoint(line.start, line.end), layer, 0, 0, &wire, nullptr),
+      summary);
+}
+
+void violation_markers_t::markConflict(item_t& item, const separation_t& conflict, check_summary_t& summary) {
+  item_t& other = *conflict.other;
+  const int drcClass = classifyErrorPair(design_, item, other);
+  if (drcClass == NO_DRC_CLASS) return;
+  const layer_span_t common = item.layers.clippedTo(other.layers);
+  for (int layer = common.low; layer <= common.high; ++layer) {
+    const auto at = static_cast<size_t>(layer);
+    const layer_info_t& info = design_.layers[layer];
+    if (!info.present || info.letter == 'N' || conflict.required[at] <= conflict.actual[at]) continue;
+    setItemErrorMark(design_, item, true);
+    setItemErrorMark(design_, other, true);
+    // The other item finds the same conflict when it is its turn.
+    if (hasMarker(item, &other, layer)) continue;
+    addMarker(*createErrorMarker(design_, drcClass, conflict.point[at], layer, conflict.required[at],
+                                 conflict.actual[at], &item, &other),
+              summary);
+  }
+}
+
+bool violation_markers_t::hasMarker(const item_t& first, const item_t* second, int layer) const {
+  auto found = markersOf_.find(&first);
+  if (found == markersOf_.end()) return false;
+  if (second) {  // the item with fewer markers is searched faster
+    const auto other = markersOf_.find(second);
+    if (other == markersOf_.end()) return false;
+    if (other->second.size() < found->second.size()) found = other;
+  }
+  return std::ranges::any_of(found->second, [&](const error_item_t* marker) {
+    return marker->layers.low == layer && ((marker->first == &first && marker->second == second) ||
+                                           (marker->first == second && marker->second == &first));
+  });
+}
+
+void violation_markers_t::addMarker(error_item_t& marker, check_summary_t& summary) {
+  addItemToDesign(design_, marker);
+  ++summary.markers[static_cast<size_t>(marker.errorClass)];
+}
+
+// --- Online check ---
+
+bool violation_markers_t::isOnline(const item_t& item) const {
+  return design_.options.onlineDrc && !programOptions().batch && design_.tree.isBuilt() &&
+         takesPartInChecks(item);
+}
+
+void violation_markers_t::checkNewItem(item_t& item) {
+  const spacing_mode_scope_t minimum(design_, spacing_mode_t::minimum);
+  forEachConflict(design_, item, [&](item_t& other) {
+    setItemErrorMark(design_, item, true);
+    setItemErrorMark(design_, other, true);
+    return false;
+  });
+}
+
+void violation_markers_t::recheckItemErrors(item_t& item) {
+  const spacing_mode_scope_t minimum(design_, spacing_mode_t::minimum);
+  forEachConflict(design_, item, [&](item_t& other) {
+    if (&other != &item) setItemErrorMark(design_, other, !itemIsClear(design_, other));
+    return false;
+  });
+}
+
+}  // namespace kavit

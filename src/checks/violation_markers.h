@@ -1,0 +1,69 @@
+// Marks what is too close on the board. The full check makes a marker for every layer on which two items are
+// in conflict; the online check marks items as soon as they come onto the board. The editor makes one of
+// these for its design.
+#pragma once
+
+#include <array>
+#include <set>
+#include <string>
+#include <unordered_map>
+
+#include "checks/clearance_check.h"
+#include "checks/item_classes.h"
+#include "design/items/design_events.h"
+
+namespace kavit {
+
+struct check_summary_t {
+  std::array<int, DRC_CLASSES> markers{};  // made by this check, by class
+  int checkedItems = 0;
+
+  int total() const;
+  std::string text()
+      const;  // a line for every class that occurs, and the total; empty when nothing was checked
+};
+
+class violation_markers_t : public design_events_t {
+ public:
+  explicit violation_markers_t(design_t& design);
+  violation_markers_t(const violation_markers_t&) = delete;
+  violation_markers_t& operator=(const violation_markers_t&) = delete;
+  ~violation_markers_t() override;
+
+  // Checks what is selected and visible against everything; its old markers go first. Ends early when the
+  // user interrupts.
+  check_summary_t checkTree();
+  // Takes the markers and error marks off everything visible.
+  void doClearErrs();
+  void clearItemErrors(item_t& item);
+
+  // The online check, when the user wants it: who came into conflict with a new item, and who is free again
+  // after one has left.
+  void checkNewItem(item_t& item);
+  void recheckItemErrors(item_t& item);
+
+  void itemAdded(item_t& item) override;
+  void itemLeaving(item_t& item) override;
+  void itemRemoved(item_t& item) override;
+  void designClosing() override { markersOf_.clear(); }
+
+ private:
+  struct by_age_t {
+    bool operator()(const error_item_t* a, const error_item_t* b) const { return a->slot < b->slot; }
+  };
+  using marker_set_t = std::set<error_item_t*, by_age_t>;
+
+  bool isOnline(const item_t& item) const;
+  template <class Condition>
+  void removeMarkers(Condition condition);
+  void checkItemAndMark(item_t& item, check_summary_t& summary);
+  void markBondLength(item_t& wire, check_summary_t& summary);
+  void markConflict(item_t& item, const separation_t& conflict, check_summary_t& summary);
+  bool hasMarker(const item_t& first, const item_t* second, int layer) const;
+  void addMarker(error_item_t& marker, check_summary_t& summary);
+
+  design_t& design_;
+  std::unordered_map<const item_t*, marker_set_t> markersOf_;  // by both items that a marker names
+};
+
+}  // namespace kavit
