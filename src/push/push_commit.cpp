@@ -91,12 +91,6 @@ class commit_t {
 
 void commit_t::apply() {
   if (isDeleted(item_) || node_.forward.empty() || !moves()) return;
-    printf("apply kind %d %s core %d..%d cross %d..%d axis %d rev %d:", int(node_.kind),
-           item_.net()->name().c_str(), node_.core.back, node_.core.front, node_.core.low, node_.core.high,
-           int(frame_.axis), frame_.reversed);
-    for (auto& c : node_.forward.cells) printf(" %d@%d", c.level, c.coordinate);
-    printf(" req %d\n", node_.forward.requested);
-  }
   prepareNet();
   switch (node_.kind) {
     case push_node_kind_t::cross_track:
