@@ -152,14 +152,23 @@ const way_t WAYS[] = {
        addTrackBelow(b);
      },
      {}},
-    {"NoRoom",
+    {"NoRoomBesideTheSource",
      "XX",
      [](auto& b) {
        addTrackBelow(b);
-       b.surround({{-400, -400}, {400, 400}}, 1, b.net("B"));
-       b.copper(b.net("B"), {{-50, -50}, {50, 50}}, 2);
+       b.surround({{-300, -300}, {300, 300}}, 1, b.net("B"));
      },
      {}},
+    {"UnderTheSource",
+     "XX",
+     [](auto& b) {
+       b.design.options.viasUnderSmd = true;
+       addTrackBelow(b);
+       b.surround({{-300, -300}, {300, 300}}, 1, b.net("B"));
+     },
+     {1},
+     2000,
+     20},
     {"BlindVia",
      "XXXX",
      [](auto& b) {

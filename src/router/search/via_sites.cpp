@@ -1,5 +1,7 @@
 #include "router/search/via_sites.h"
 
+#include <span>
+
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
@@ -20,8 +22,8 @@ bool isPending(const item_part_t& part) {
   return part.item->group->state == group_state_t::pending;
 }
 
-void cut(grid_rect_set_t& sites, const std::vector<box_t>& keepOuts, size_t first = 0) {
-  for (size_t i = first; i < keepOuts.size(); ++i) sites.subtract(keepOuts[i]);
+void subtractAll(grid_rect_set_t& sites, std::span<const box_t> boxes) {
+  for (const box_t& box : boxes) sites.subtract(box);
 }
 
 // Whether the search got to the node's layer there without a via, or through a cheaper one.
@@ -44,10 +46,6 @@ int openSides(const router_t& router, int layer) {
 
 }  // namespace
 
-layer_span_t viaSpan(const search_node_t& node) {
-  return node.via->layerByLayer ? spanOf(node.origin->layers.low, node.layer) : node.via->layers;
-}
-
 via_sites_t::via_sites_t(router_t& router, search_marker_t& region, const via_type_t& type,
                          const via_surroundings_t& around, layer_span_t skipped, via_crossing_t crossing)
     : router_(router),
@@ -63,10 +61,8 @@ via_sites_t::via_sites_t(router_t& router, search_marker_t& region, const via_ty
     start_ = itemTargetBox(*node->origin).value_or(box_t{});
     break;
   }
-  for (auto* keepOuts : {&scratch_.passing, &scratch_.leaving}) {
-    keepOuts->others.clear();
-    keepOuts->own.clear();
-  }
+  scratch_.passing.clear();
+  scratch_.leaving.clear();
   addKeepOutsOn(type.layerByLayer ? spanOf(layer_, layer_) : type.layers, via_use_t::passes,
                 scratch_.passing);
   if (needsRoomFor(via_use_t::endsTrack, layer_))
@@ -97,6 +93,11 @@ void via_sites_t::addKeepOutsOn(layer_span_t layers, via_use_t use,
   if (!options.errors && !options.pushing) addAll(around_.own, keepOuts.own);
 }
 
+void via_sites_t::cut(grid_rect_set_t& sites, const via_scratch_t::keep_outs_t& keepOuts) const {
+  subtractAll(sites, keepOuts.others);
+  for (const box_t& box : keepOuts.own) sites.subtract(box, start_);
+}
+
 // In the corners of a region a via may have room while the track that should lead to it has none.
 void via_sites_t::cutCorners(grid_rect_set_t& sites) const {
   const coord_t half = router_.current.halfWidth[static_cast<size_t>(layer_)];
@@ -104,14 +105,6 @@ void via_sites_t::cutCorners(grid_rect_set_t& sites) const {
   const box_t& box = region_.box;
   for (const point_t corner : {box.ll, point_t{box.ur.x, box.ll.y}, box.ur, point_t{box.ll.x, box.ur.y}})
     sites.subtract(boxAround(corner, half), start_);
-}
-
-void via_sites_t::limitToRoom(grid_rect_set_t& sites) const {
-  cut(sites, scratch_.passing.others);
-  cut(sites, scratch_.leaving.others);
-  for (const auto* keepOuts : {&scratch_.passing, &scratch_.leaving})
-    for (const box_t& box : keepOuts->own) sites.subtract(box, start_);
-  cutCorners(sites);
 }
 
 // --- Sites ---
@@ -124,30 +117,32 @@ int via_sites_t::offerAll() {
 }
 
 int via_sites_t::offerAt(grid_rect_set_t& places) {
-  limitToRoom(places);
+  cut(places, scratch_.passing);
+  cut(places, scratch_.leaving);
+  cutCorners(places);
   if (type_.layerByLayer) return offerLayerByLayer(places, -1) + offerLayerByLayer(places, 1);
   int found = 0;
   for (int layer = type_.layers.low; layer <= type_.layers.high; ++layer) found += offerOn(layer, places);
   return found;
 }
 
-// Each layer takes away some of the sites that the one before left.
+// Each layer takes away some of the sites that the one before left. The net's own copper counts only beside
+// the region: on the other layers the via joins it.
 int via_sites_t::offerLayerByLayer(const grid_rect_set_t& places, int step) {
-  std::vector<box_t>& keepOuts = scratch_.passing.others;
-  const size_t onStart = keepOuts.size();
+  via_scratch_t::keep_outs_t& passing = scratch_.passing;
+  const size_t others = passing.others.size(), own = passing.own.size();
   grid_rect_set_t& sites = scratch_.onWay;
   sites = places;
   int found = 0;
   for (int layer = layer_ + step; type_.layers.contains(layer); layer += step) {
     if (!router_.design.layers[layer].present || router_.design.layers[layer].isBond()) continue;
-    const size_t before = keepOuts.size();
-    const size_t own = scratch_.passing.own.size();
-    addKeepOutsOn(spanOf(layer, layer), via_use_t::passes, scratch_.passing);
-    scratch_.passing.own.resize(own);
-    cut(sites, keepOuts, before);
+    const size_t before = passing.others.size();
+    addKeepOutsOn(spanOf(layer, layer), via_use_t::passes, passing);
+    passing.own.resize(own);
+    subtractAll(sites, std::span(passing.others).subspan(before));
     found += offerOn(layer, sites);
   }
-  keepOuts.resize(onStart);
+  passing.others.resize(others);
   return found;
 }
 
@@ -166,13 +161,10 @@ int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
   const via_use_t use = isPlane ? via_use_t::joined : via_use_t::endsTrack;
   const grid_rect_set_t* here = &sites;
   if (!sites.empty() && needsRoomFor(use, layer)) {
-    via_scratch_t::keep_outs_t& arriving = scratch_.arriving;
-    arriving.others.clear();
-    arriving.own.clear();
-    addKeepOutsOn(spanOf(layer, layer), use, arriving);
+    scratch_.arriving.clear();
+    addKeepOutsOn(spanOf(layer, layer), use, scratch_.arriving);
     scratch_.onLayer = sites;
-    cut(scratch_.onLayer, arriving.others);
-    for (const box_t& box : arriving.own) scratch_.onLayer.subtract(box, start_);
+    cut(scratch_.onLayer, scratch_.arriving);
     here = &scratch_.onLayer;
   }
   if (isPlane) return found + offerOnPlanes(layer, *here);
@@ -196,8 +188,6 @@ int via_sites_t::offerOnPlanes(int layer, const grid_rect_set_t& sites) {
 
 // Right on the centre lines of tracks, in copper areas, on surface-mount pads.
 int via_sites_t::offerOnTargets(int layer) {
-  std::vector<box_t>& keepOuts = scratch_.arriving.others;
-  keepOuts.clear();
   bool prepared = false;
   int found = 0;
   for (item_part_t* part : around_.own) {
@@ -208,11 +198,14 @@ int via_sites_t::offerOnTargets(int layer) {
     landing.reset(router_.design.rules.viaGrid);
     landing.add(boxOverlap(*joint, around_.centres));
     if (landing.empty()) continue;
-    if (!prepared && needsRoomFor(via_use_t::joined, layer))
-      addKeepOutsOn(spanOf(layer, layer), via_use_t::joined, scratch_.arriving);
-    prepared = true;
-    for (const auto* boxes : {&scratch_.passing.others, &scratch_.leaving.others, &keepOuts})
-      cut(landing, *boxes);
+    if (!prepared) {
+      scratch_.arriving.clear();
+      if (needsRoomFor(via_use_t::joined, layer))
+        addKeepOutsOn(spanOf(layer, layer), via_use_t::joined, scratch_.arriving);
+      prepared = true;
+    }
+    for (const auto* keepOuts : {&scratch_.passing, &scratch_.leaving, &scratch_.arriving})
+      subtractAll(landing, keepOuts->others);
     cutCorners(landing);
     for (const grid_rect_t& site : landing.rects()) offerLanding(layer, site, *part, TARGET_SURCHARGE);
     found += static_cast<int>(landing.rects().size());
@@ -252,6 +245,9 @@ void via_sites_t::offerSpace(int layer, const grid_rect_t& site) {
 void via_sites_t::offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge) {
   auto node = nodeAt(site, node_kind_t::targetVia, layer, surcharge);
   if (!node) return;
+  // A net may have hundreds of them below a region. The best one counts, unless it arrives too early.
+  if (node->cost > cheapestLanding_ && !router_.delay.active) return;
+  cheapestLanding_ = node->cost;
   const auto rest = pointReachCost(router_, node->entry, layer, target, false);
   if (!rest) return;
   node->target = &target;

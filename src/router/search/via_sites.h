@@ -19,6 +19,10 @@ struct via_scratch_t {
   // everything else: some vias may stand on it.
   struct keep_outs_t {
     std::vector<box_t> others, own;
+    void clear() {
+      others.clear();
+      own.clear();
+    }
   };
 
   via_surroundings_t around;
@@ -56,7 +60,7 @@ class via_sites_t {
   bool reaches(int layer) const;
   bool needsRoomFor(via_use_t use, int layer) const;
   void addKeepOutsOn(layer_span_t layers, via_use_t use, via_scratch_t::keep_outs_t& keepOuts) const;
-  void limitToRoom(grid_rect_set_t& sites) const;
+  void cut(grid_rect_set_t& sites, const via_scratch_t::keep_outs_t& keepOuts) const;
   void cutCorners(grid_rect_set_t& sites) const;
 
   router_t& router_;
@@ -68,9 +72,7 @@ class via_sites_t {
   const int layer_;  // the region's
   const via_crossing_t crossing_;
   box_t start_;  // where the search left own copper into the region: vias may stand there
+  int32_t cheapestLanding_ = INFINITE_COST;
 };
-
-// The layers that the via of a via node joins.
-layer_span_t viaSpan(const search_node_t& node);
 
 }  // namespace kavit
