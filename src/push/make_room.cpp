@@ -30,7 +30,13 @@ bool forEachBox(item_t& item, Visitor&& visit) {
 }
 
 bool isCrowded(push_engine_t& push, item_t& item) {
-  for (item_t* other : findTouchingItems(push.design(), item)) {
+  std::vector<item_t*> close = findTouchingItems(push.design(), item);
+  // Where the end of a track is too close, what it ends on stands for it.
+  for (size_t i = 0, count = close.size(); i < count; ++i)
+    if (isTrack(close[i]->kind))
+      for (item_t* end : listContacts(*close[i]))
+        if (std::ranges::find(close, end) == close.end()) close.push_back(end);
+  for (item_t* other : close) {
     const bool tooClose = forEachBox(item, [&](item_part_t& part) {
       return forEachBox(*other, [&](item_part_t& otherPart) {
         const push_relation_t relation = classifyNeighbour(push, part, otherPart);

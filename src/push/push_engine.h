@@ -52,6 +52,7 @@ struct exit_test_t {
   net_t* net = nullptr;
   coord_t halfWidth = 0, fullWidth = 0;
   int depthLimit = 0;
+  double stripWidths = 3;  // how many track widths beside the exit are looked at for fixed obstacles
 };
 // The sides of `sides` that remain possible.
 int pushableExitSides(push_engine_t& push, const exit_test_t& test, int sides);

@@ -169,11 +169,19 @@ void pusher_t::pushNext(step_t& step) {
         node.core.front, step.depth - 1, step.budget - 1);
 }
 
+// Whether the rules hold between a record as it stands and another item with the tracks that end on it.
+bool keepsDistance(const design_t& design, item_part_t& part, item_t& other) {
+  if (!itemsSeparated(design, part, other)) return false;
+  return !isPadKind(other.kind) || !forEachContact(other, [&](item_t& track, contact_side_t) {
+    return isTrack(track.kind) && track.layers.meets(part.layers) && !itemsSeparated(design, part, track);
+  });
+}
+
 // Boxes reach farther than round copper. What keeps its distance as things are need not go back.
 coord_t pusher_t::floorAt(const push_part_t& part, const item_part_t& other, coord_t level,
                           coord_t floor) const {
   const coord_t here = part.node->core.front;
-  if (level >= here || floor >= here || !itemsSeparated(design_, *part.item, *other.item)) return floor;
+  if (level >= here || floor >= here || !keepsDistance(design_, *part.item, *other.item)) return floor;
   return here;
 }
 
@@ -233,7 +241,7 @@ void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int dep
     (relation.sides & CROSS_LOW ? around_.lowBranches : around_.highBranches).push_back(neighbour);
   } else if (relation.sides & FRONT) {
     // What is too close already comes no closer.
-    if (relation.kind == push_relation_kind_t::beside && !itemsSeparated(design_, *part.item, *other.item))
+    if (relation.kind == push_relation_kind_t::beside && !keepsDistance(design_, *part.item, *other.item))
       return;
     if (!relation.pushable) {
       around_.fixed.push_back(neighbour);

@@ -1,5 +1,216 @@
-#include "push/push_engine.h"
+// After a track got its wider width: neighbours make room, and where they cannot, it becomes narrow again.
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "design/items/delete_item.h"
+#include "design/items/edit_item.h"
+#include "design/items/tidy_junctions.h"
+#include "design/items/touching_items.h"
+#include "push/make_room.h"
+#include "push/push_commit.h"
+#include "push/push_neighbours.h"
+#include "push/push_settle.h"
 
 namespace kavit {
-void widenWithPush(push_engine_t&, item_t&, coord_t) {}
+
+namespace {
+
+class widening_t {
+ public:
+  widening_t(push_engine_t& push, coord_t oldWidth)
+      : push_(push),
+        design_(push.design()),
+        oldWidth_(oldWidth),
+        shortest_(design_.rules.fattenUnnecked),
+        budget_(pushBudget(design_.options)) {}
+
+  void widen(item_t& track);
+
+ private:
+  struct stretch_t {
+    coord_t end;  // across the push; it begins where the one before it ends
+    bool wide;
+  };
+
+  item_t* widenEnd(item_t& track, bool atStart);
+  item_t* splitNarrowEnd(item_t& track, coord_t level);
+  std::vector<item_t*> widenMiddle(item_t& track);
+  std::vector<stretch_t> findStretches(const push_node_t& node) const;
+  std::vector<item_t*> splitWide(item_t& track, const push_node_t& node);
+  void makeRoomFor(const std::vector<item_t*>& pieces);
+  void checkWidth(item_t& track);
+
+  push_engine_t& push_;
+  design_t& design_;
+  const coord_t oldWidth_, shortest_;  // no wide piece is shorter
+  const int budget_;
+};
+
+void widening_t::widen(item_t& track) {
+  if (track.kind != item_kind_t::x_track && track.kind != item_kind_t::y_track) {
+    if (!design_.options.errors && !itemUntouched(design_, track)) setTrackWidth(design_, track, oldWidth_);
+    return;
+  }
+  item_t* middle = widenEnd(track, true);
+  if (middle) middle = widenEnd(*middle, false);
+  if (!middle) return;
+  setPushAxis(push_, middle->kind == item_kind_t::x_track ? push_axis_t::y : push_axis_t::x);
+  std::vector<item_t*> wide{middle};
+  if (itemNeedsPushAside(push_, *middle)) wide = widenMiddle(*middle);
+  if (design_.options.errors) return;
+  for (item_t* piece : wide)
+    if (item_t* now = resolveReplacedItem(piece); now && isTrack(now->kind)) checkWidth(*now);
+}
+
+// The end of a track does not count as copper where a narrower one goes on. When that becomes wider, the end
+// may turn out to be too close to something.
+void widening_t::checkWidth(item_t& track) {
+  std::vector<item_t*> beside;
+  for (item_t* end : listContacts(track)) {
+    if (isTrack(end->kind)) beside.push_back(end);
+    if (end->kind != item_kind_t::junction) continue;
+    for (item_t* other : listContacts(*end))
+      if (other != &track && isTrack(other->kind)) beside.push_back(other);
+  }
+  std::erase_if(beside, [this](item_t* other) { return itemIsClear(design_, *other); });
+  const bool isClear = itemIsClear(design_, track);
+  if (isClear && beside.empty()) return;
+  const coord_t width = asTrack(track).width;
+  setTrackWidth(design_, track, oldWidth_);
+  const bool helps =
+      std::ranges::any_of(beside, [this](item_t* other) { return itemIsClear(design_, *other); });
+  if (isClear && !helps) setTrackWidth(design_, track, width);
+}
+
+// --- Its ends ---
+
+// What remains wide; null when the whole track went back to the old width.
+item_t* widening_t::widenEnd(item_t& track, bool atStart) {
+  const bool errors = design_.options.errors;
+  const std::optional<edge_t> free = trackBackoff(track);
+  if ((errors && !design_.options.pushing) || !free) return &track;
+  const bool alongX = track.kind == item_kind_t::x_track;
+  setPushAxis(push_, alongX ? push_axis_t::x : push_axis_t::y);
+  if (atStart) reversePushDirection(push_);
+  const push_frame_t& frame = push_.operation().frame;
+
+  // A track without length where the copper ends, to be pushed against what lies ahead.
+  const frame_box_t line = frame.pushFrameRect(free->start, free->end);
+  const point_t at = frame.fromPushFrame({line.front, line.low});
+  track_item_t cap = trialTrack(design_, *track.net(), {at, at}, asTrack(track).width, track.layers.low);
+  cap.kind = alongX ? item_kind_t::y_track : item_kind_t::x_track;
+  push_node_t& node = grrp71(push_, cap);
+  pushNodeTo(push_, node, node.core.front, PUSH_DEPTH, budget_);
+  flattenNodeProfiles(push_, node);
+
+  item_t* wide = &track;
+  const coord_t level = node.forward.headLevel();
+  if (!errors && level < node.core.front) {
+    const edge_t& edge = asTrack(track).edge;
+    const coord_t length = level - frame.pushFrameRect(edge.start, edge.end).back;
+    wide = length > 0 && length >= shortest_ ? splitNarrowEnd(track, level) : nullptr;
+    if (!wide) setTrackWidth(design_, track, oldWidth_);
+  }
+  if (wide) {
+    settlePushNode(push_, node);
+    commitPushChain(push_);
+  }
+  freePushNodes(push_);
+  return wide;
+}
+
+item_t* widening_t::splitNarrowEnd(item_t& track, coord_t level) {
+  const push_frame_t& frame = push_.operation().frame;
+  const coord_t across = frame.toPushFrame(asTrack(track).edge.start).v;
+  item_t* second = splitTrackInTwo(design_, track, frame.fromPushFrame({level, across}));
+  item_t &narrow = frame.reversed ? track : *second, &wide = frame.reversed ? *second : track;
+  setTrackWidth(design_, narrow, oldWidth_);
+  return &wide;
+}
+
+// --- What lies between them ---
+
+// The pieces that remain wide.
+std::vector<item_t*> widening_t::widenMiddle(item_t& track) {
+  const tool_options_t& options = design_.options;
+  if (options.errors && !options.pushing) return {&track};
+  push_node_t& node = grrp71(push_, track);
+  pushNodeTo(push_, node, node.core.front, PUSH_DEPTH, budget_);
+  reversePushDirection(push_);
+  pushNodeTo(push_, node, node.core.front, PUSH_DEPTH, budget_);
+  flattenNodeProfiles(push_, node);
+  const std::vector<item_t*> wide = options.errors ? std::vector<item_t*>{&track} : splitWide(track, node);
+  if (options.pushing) {
+    makeRoomFor(wide);
+    commitPush(push_, nullptr);
+  }
+  freePushNodes(push_);
+  return wide;
+}
+
+// Wide where the track can stay as it is.
+std::vector<widening_t::stretch_t> widening_t::findStretches(const push_node_t& node) const {
+  std::vector<stretch_t> stretches;
+  const push_profile_t &ahead = node.forward, &behind = node.other;
+  for (size_t a = 0, b = 0; a < ahead.cells.size() && b < behind.cells.size();) {
+    const bool wide = ahead.cells[a].level >= node.core.front && behind.cells[b].level <= node.core.back;
+    const coord_t endAhead = ahead.cellEnd(a), endBehind = behind.cellEnd(b);
+    const coord_t end = std::min(endAhead, endBehind);
+    if (stretches.empty() || stretches.back().wide != wide) stretches.push_back({end, wide});
+    stretches.back().end = end;
+    a += endAhead == end;
+    b += endBehind == end;
+  }
+  if (stretches.size() <= 1) return stretches;
+  // Wide pieces that are too short join what lies beside them.
+  std::vector<stretch_t> kept;
+  coord_t begin = node.core.low;
+  for (const stretch_t& stretch : stretches) {
+    const bool wide = stretch.wide && stretch.end - begin >= shortest_;
+    if (kept.empty() || kept.back().wide != wide) kept.push_back({stretch.end, wide});
+    kept.back().end = begin = stretch.end;
+  }
+  return kept;
+}
+
+std::vector<item_t*> widening_t::splitWide(item_t& track, const push_node_t& node) {
+  const std::vector<stretch_t> stretches = findStretches(node);
+  std::vector<item_t*> wide;
+  item_t* piece = &track;
+  for (size_t i = 0; i < stretches.size(); ++i) {
+    const point_t end = push_.operation().frame.fromPushFrame({node.core.front, stretches[i].end});
+    item_t* rest = i + 1 < stretches.size() ? splitTrackInTwo(design_, *piece, end) : nullptr;
+    if (stretches[i].wide)
+      wide.push_back(piece);
+    else
+      setTrackWidth(design_, *piece, oldWidth_);
+    piece = rest;
+  }
+  return wide;
+}
+
+// What was pushed has to clear the wide pieces where they lie.
+void widening_t::makeRoomFor(const std::vector<item_t*>& pieces) {
+  std::vector<push_node_t*> nodes;
+  for (item_t* piece : pieces) {
+    piece->pushNode = nullptr;  // it may have become shorter
+    nodes.push_back(&grrp71(push_, *piece));
+  }
+  for (int direction = 0; direction < 2; ++direction) {
+    for (push_node_t* node : nodes) {
+      node->resetForward(node->core.front);
+      projectNodeClearances(push_, *node, push_.operation().forwardChain);
+    }
+    finishPushNodes(push_);
+    reversePushDirection(push_);
+  }
+}
+
+}  // namespace
+
+void widenWithPush(push_engine_t& push, item_t& track, coord_t oldWidth) {
+  const deferred_delete_t deferred(push.design());
+  widening_t(push, oldWidth).widen(track);
+}
+
 }  // namespace kavit
