@@ -38,6 +38,13 @@ enum class tree_duplicates_t {
 // Whether entries equal to the key or to the ends of a range count.
 enum class tree_bounds_t { closed, open };
 
+// In debug and sanitizer builds each rotation checks the tree below it, which makes insertions linear.
+#if defined(KAVIT_SANITIZED) || !defined(__OPTIMIZE__)
+constexpr bool VERIFY_ROTATIONS = true;
+#else
+constexpr bool VERIFY_ROTATIONS = false;
+#endif
+
 // Both kinds of record are shared by all trees.
 constexpr size_t TREE_RECORD_SIZE = 32;
 inline constinit record_pool_t treeNodes{TREE_RECORD_SIZE};
@@ -244,18 +251,26 @@ class balanced_tree_t {
     node_t* outer = left->left;
     return joined(left, outer, joined(node, left->right, node->right));
   }
+  static inner_t* verified(inner_t* node) {
+    if constexpr (VERIFY_ROTATIONS) {
+      int number = 0, faults = 0;
+      checkNode(node, stderr, number, faults);
+      require(faults == 0);
+    }
+    return node;
+  }
   // The node with these sons, whose heights may differ by two.
   static inner_t* balanced(inner_t* node, node_t* left, node_t* right) {
     joined(node, left, right);
     if (balanceOf(node) > 1) {
       auto* son = static_cast<inner_t*>(right);
       if (balanceOf(son) < 0) node->right = rotatedRight(son);
-      return rotatedLeft(node);
+      return verified(rotatedLeft(node));
     }
     if (balanceOf(node) < -1) {
       auto* son = static_cast<inner_t*>(left);
       if (balanceOf(son) > 0) node->left = rotatedLeft(son);
-      return rotatedRight(node);
+      return verified(rotatedRight(node));
     }
     return node;
   }

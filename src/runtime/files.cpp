@@ -6,8 +6,8 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <system_error>
-#include <utility>
 #include <unistd.h>
+#include <utility>
 
 #include "runtime/environment.h"
 #include "runtime/failure.h"
@@ -143,7 +143,8 @@ std::string portGetcwd() {
   std::string directory = std::filesystem::current_path(error).string();
   const std::string automount =
       environmentVariable("vmr_AutoMntPnt") ? environmentPath("vmr_AutoMntPnt") : "/tmp_mnt";
-  if (directory.size() > automount.size() && directory.starts_with(automount))
+  // Only a whole directory name is a prefix: /tmp_mntx is another place.
+  if (directory.starts_with(automount) && directory.substr(automount.size()).starts_with('/'))
     directory.erase(0, automount.size());
   return directory;
 }

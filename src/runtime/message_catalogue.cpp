@@ -272,11 +272,16 @@ mio_result_t MIOmessage(int number, int severity, const mio_arguments_t& argumen
   std::string text, prefix;
   if (mio_result_t result = readErrorText(number, text); result != MIO_OK) return result;
   if (mio_result_t result = MIOseverityPrefix(severity, prefix); result != MIO_OK) return result;
+  const mio_arguments_t limit = {long{number}, static_cast<long>(MAX_MESSAGE_SIZE - 1)};
+  if (prefix.size() + text.size() >= MAX_MESSAGE_SIZE)
+    return report(MIO_MESSAGE_TOO_LONG,
+                  "MIO ERROR : Error message %d exceeded maximum length of %d characters before plugging\n",
+                  limit);
   std::string message = MIOplug(prefix + text, arguments);
   if (message.size() >= MAX_MESSAGE_SIZE)
     return report(MIO_MESSAGE_TOO_LONG,
                   "MIO ERROR : Error message %d exceeded maximum length of %d characters when plugged\n",
-                  {long{number}, static_cast<long>(MAX_MESSAGE_SIZE - 1)});
+                  limit);
   state().showError(message, severity);
   return MIO_OK;
 }

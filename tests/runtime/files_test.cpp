@@ -52,6 +52,20 @@ TEST(ReplacedFile, LeavesDevicesInPlaceAndNamesWhatCannotBeCreated) {
   }
 }
 
+TEST(Files, TheCurrentDirectoryIsNamedWithoutTheAutomounter) {
+  const scratch_directory_t scratch;
+  const std::string before = std::filesystem::current_path();
+  const std::string home = std::filesystem::canonical(scratch.file(".")).string() + "/mnt/home";
+  std::filesystem::create_directories(home);
+  ASSERT_EQ(portChdir(home), 0);
+  for (const auto& [prefixEnd, name] : {std::pair{5, "/home"}, {7, nullptr}, {0, nullptr}}) {
+    ::setenv("vmr_AutoMntPnt", home.substr(0, home.size() - static_cast<size_t>(prefixEnd)).c_str(), 1);
+    EXPECT_EQ(portGetcwd(), name ? name : home) << prefixEnd;
+  }
+  ::unsetenv("vmr_AutoMntPnt");
+  portChdir(before);
+}
+
 TEST(Files, CopyKeepsTheModeAndAFailedOneKeepsTheTarget) {
   const scratch_directory_t scratch;
   scratch.write("from", std::string(100000, 'x'));

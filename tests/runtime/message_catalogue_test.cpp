@@ -121,11 +121,14 @@ TEST_F(MessageCatalogue, PlugsArgumentsIntoMessages) {
                              {104, ""},
                              {105, ""},
                              {106, "FATAL : "},
-                             {4520001, "no memory for %s\n"}});
+                             {4520001, "no memory for %s\n"},
+                             {4520002, std::string(1017, 'x')}});
   ASSERT_EQ(MIOinit("kavit"), MIO_OK);
   EXPECT_EQ(MIOmessage(4520001, 2, {"nets"}), MIO_OK);
   EXPECT_EQ(shown, "ERROR : no memory for nets\n");
   EXPECT_EQ(MIOmessage(4520001, 9), MIO_UNKNOWN_SEVERITY);
+  EXPECT_EQ(MIOmessage(4520002, 1), MIO_OK);
+  EXPECT_EQ(MIOmessage(4520002, 2), MIO_MESSAGE_TOO_LONG);
   try {
     MIOfatal(4520001, {"nets"});
   } catch (const failure_t& failure) {
