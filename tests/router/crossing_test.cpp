@@ -41,7 +41,9 @@ TEST_F(Crossing, CostsWhatRippingUpOrAnErrorCosts) {
   expectPrice(board.via(other, {0, 0}), 1, 1100, "a via");
   track.fixState = fix_state_t::preroute;
   expectPrice(track, 1, 1200, "a pre-route");
-  router.pass.conflicts.add(second);
+  conflict_memory_t& conflicts = router.pass.conflicts;
+  conflicts.startNet(own);
+  conflicts.add(second);
   expectPrice(track, 1, 1210, "the net was in the way before");
   expectPrice(second, 1, 1030, "the item was in the way before");
   own.delayViolations = 1;

@@ -10,7 +10,7 @@ namespace kavit {
 
 void orderNetsForPass(router_t& router, std::vector<net_t*>& nets) {
   const pass_state_t& pass = router.pass;
-  const bool isFirst = pass.passNumber == 1;
+  const bool isFirst = pass.isFirstRound();
   for (net_t* net : nets) {
     if (isFirst) net->priority = netConnectionCount(*net);
     const int64_t weight = int64_t{net->delayViolations} * router.costs.pinOrderWeight;

@@ -57,6 +57,7 @@ bool checkWhole(router_t& router, item_t& item) {
 }  // namespace
 
 bool checkNetClearance(router_t& router, net_t& net) {
+  router.pass.conflicts.startNet(net);
   bool isClear = true;
   for (item_t* item : itemsOf(net)) {
     setItemErrorMark(router.design, *item, false);
@@ -87,13 +88,13 @@ bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
   }
 
   const bool isClear = checkNetClearance(router, net);
-  const bool isFirstPass = pass.passNumber == 1;
+  const bool isFirstRound = pass.isFirstRound();
   if (isOpen) {
-    if (!isFirstPass) router.costs.openListLimits = router.settings.openListExtraA;
+    if (!isFirstRound) router.costs.openListLimits = router.settings.openListExtraA;
     return true;
   }
   if (!options.reroute) return false;
-  if (isClear && net.delayViolations == 0) return options.smoothing || (isFirstPass && hasRouting);
+  if (isClear && net.delayViolations == 0) return options.smoothing || (isFirstRound && hasRouting);
   router.costs.openListLimits = router.settings.openListExtraB;
   return true;
 }

@@ -39,6 +39,8 @@ int passCompletion(const pass_state_t& pass) {
 
 namespace {
 
+constexpr int MOST_ROUNDS = 5;  // over the nets in one pass
+
 class pass_loop_t {
  public:
   pass_loop_t(router_t& router, std::vector<net_t*>& nets)
@@ -63,6 +65,7 @@ class pass_loop_t {
     countDelayErrors();
     if (router_.progress) router_.progress->runStarts(router_);
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
+    pass_.conflicts = {};
     if (router_.progress) router_.progress->runEnds(router_);
   }
 
@@ -89,9 +92,12 @@ class pass_loop_t {
 
   void runPass() {
     startPass();
-    for (net_t* net : nets_) {
-      if (checkInterrupt()) break;
-      runNet(*net);
+    sweep();
+    // Whoever was crossed by a later net gets another turn at once, at the same prices.
+    while (pass_.round < MOST_ROUNDS && pass_.errors > 0 && !checkInterrupt()) {
+      ++pass_.round;
+      startRound();
+      sweep();
     }
     if (design_.options.pushing && !checkInterrupt()) {
       userInterface().pushOperationName("Cleaning up");
@@ -99,6 +105,13 @@ class pass_loop_t {
       userInterface().popOperationName();
     }
     endPass();
+  }
+
+  void sweep() {
+    for (net_t* net : nets_) {
+      if (checkInterrupt()) return;
+      runNet(*net);
+    }
   }
 
   void startPass() {
@@ -109,13 +122,20 @@ class pass_loop_t {
       pass_.bestFailed = pass_.passNumber == 2 ? pass_.failed : std::min(pass_.bestFailed, pass_.failed);
     const int completion = passCompletion(pass_);
     router_.nodeBudget = passNodeBudget(router_, effortMode_, router_.nodeBudget);
-    pass_.failedNets.clear();
     pass_.active = true;
-    pass_.errors = pass_.routed = 0;
-    pass_.failed = pass_.givenUp;
+    pass_.round = 1;
+    pass_.routed = 0;
     setPassCosts(router_, completion, pass_.passNumber);
-    orderNetsForPass(router_, nets_);
+    startRound();
     if (router_.progress) router_.progress->passStarts(router_);
+  }
+
+  // Errors and failures count as the last round leaves them.
+  void startRound() {
+    pass_.failedNets.clear();
+    pass_.errors = 0;
+    pass_.failed = pass_.givenUp;
+    orderNetsForPass(router_, nets_);
   }
 
   void runNet(net_t& net) {
@@ -128,7 +148,6 @@ class pass_loop_t {
       routeNet(router_, net, effortMode_);
     }
     router_.costs.openListLimits = limits;
-    pass_.conflicts.clear();
     net.handled = true;
   }
 

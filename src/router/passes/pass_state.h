@@ -10,30 +10,44 @@
 
 namespace kavit {
 
-// What the net at hand is too close to, so that its next way costs more where it crosses the same again. The
-// items may be gone by then: they are compared, never read.
-class conflict_set_t {
+// Who was in whose way during the run: a net's next way costs more where it meets the same again, and more
+// with each time. Without that, nets would trade places for ever. Items and nets may be gone: they are
+// compared, never read.
+class conflict_memory_t {
  public:
+  // What is added from now on is in the way of this net.
+  void startNet(const net_t& net) {
+    items_.clear();
+    times_ = &timesByNet_[&net];
+    counted_.clear();
+  }
   void add(const item_t& item) {
     items_.insert(&item);
-    nets_.insert(item.net());
+    if (counted_.insert(item.net()).second) ++(*times_)[item.net()];
   }
-  void clear() {
-    items_.clear();
-    nets_.clear();
-  }
-  bool empty() const { return items_.empty(); }
+
   bool hasItem(const item_t& item) const { return items_.contains(&item); }
-  bool hasNet(const net_t* net) const { return nets_.contains(net); }
+  // How often the net was found in the way.
+  int timesOf(const net_t* net) const {
+    if (!times_) return 0;
+    const auto found = times_->find(net);
+    return found == times_->end() ? 0 : found->second;
+  }
 
  private:
+  using times_t = std::unordered_map<const net_t*, int>;
+
+  std::unordered_map<const net_t*, times_t> timesByNet_;
+  times_t* times_ = nullptr;                  // of the net at hand
+  std::unordered_set<const net_t*> counted_;  // as being in its way this time
   std::unordered_set<const item_t*> items_;
-  std::unordered_set<const net_t*> nets_;
 };
 
 struct pass_state_t {
-  int passNumber = 0;
-  // Connections: routed and with errors in this pass, given up in the whole run, failed of both kinds.
+  int passNumber = 0, round = 1;  // a pass may go round the nets several times
+  bool isFirstRound() const { return passNumber == 1 && round == 1; }
+  // Connections: routed in this pass, with errors in its last round, given up in the whole run. Failed are
+  // these and what failed in the last round.
   int routed = 0, errors = 0, failed = 0, givenUp = 0;
   int connectionsToRoute = 0, totalConnections = 0, selectedConnections = 0;
   int netsWithRouting = 0, netsWithPinOrder = 0, netsWithDelayErrors = 0;
@@ -47,7 +61,7 @@ struct pass_state_t {
   std::unordered_set<const net_t*> failedNets;         // to be tried again in the next pass
   std::unordered_set<const net_t*> exhaustedNets;      // whose search found nothing left to explore
   item_t* pinOrderMarker = nullptr;  // the connection being routed of a net with a pin order
-  conflict_set_t conflicts;          // of the net at hand
+  conflict_memory_t conflicts;
   bool active = false;
 };
 

@@ -1,5 +1,7 @@
 #include "router/passes/route_progress.h"
 
+#include <algorithm>
+
 #include "design/items/item_geometry.h"
 #include "router/router.h"
 #include "router/search/node_store.h"
@@ -43,7 +45,7 @@ void logConnection(router_t& router, const route_totals_t& route, route_result_t
 pass_statistics_t passStatistics(const router_t& router) {
   const pass_state_t& pass = router.pass;
   return {pass.totalConnections,
-          pass.totalConnections + pass.routed - pass.connectionsToRoute,
+          std::min(pass.totalConnections + pass.routed - pass.connectionsToRoute, pass.totalConnections),
           pass.errors,
           pass.failed,
           pass.vias,

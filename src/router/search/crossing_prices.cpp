@@ -23,10 +23,10 @@ bool belongsToFixedNet(const item_t& item) {
   return net && net->fixState != net_fix_t::free;
 }
 
-// The net is in the way for the second time, or even the item.
+// The net was in the way before, or even the item.
 int32_t repeatPrice(const router_t& router, const item_t& item) {
-  int32_t price = 0;
-  if (router.pass.conflicts.hasNet(item.net())) price = addCost(price, router.costs.repeatNetRipupCost);
+  const int64_t byNet = int64_t{router.pass.conflicts.timesOf(item.net())} * router.costs.repeatNetRipupCost;
+  auto price = static_cast<int32_t>(std::min<int64_t>(byNet, INFINITE_COST));
   if (router.pass.conflicts.hasItem(item)) price = addCost(price, router.costs.repeatItemRipupCost);
   return price;
 }
@@ -40,7 +40,7 @@ crossing_t conflictPrice(const router_t& router, const item_t& other) {
   const bool routedLater = net && !net->handled && net->selection != 0;
   crossing_t crossing{routedLater ? 1 : 2, routedLater ? costs.ripupSelectedCost : costs.errorCost};
   int32_t& price = crossing.price;
-  if (!router.pass.conflicts.empty()) price = addCost(price, repeatPrice(router, other));
+  price = addCost(price, repeatPrice(router, other));
   if (other.kind == item_kind_t::via) price = addCost(price, costs.viaRipupCost);
   if (other.fixState == fix_state_t::preroute) price = addCost(price, costs.prerouteRipupCost);
   if (router.current.net && router.current.net->delayViolations > 0)

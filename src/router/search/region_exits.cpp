@@ -179,6 +179,9 @@ class region_exits_t {
       for (int side = 0; side < 4; ++side) {
         if (!(contact.sides & sideBit(side))) continue;
         const box_t box = stretchBox(perimeter_.region, side, travelRange(contact.box, side));
+        // Joined with dearer neighbours it would cost as much as they do.
+        const side_contact_t alone{contact.kind, static_cast<uint8_t>(sideBit(side)), box, contact.item};
+        if (contactAdmitsTrack(router_, alone, layer_)) offerGap(alone, crossing.level, crossing.price);
         addRectMerged(rects,
                       {crossing.level, crossing.price, box, static_cast<layer_t>(layer_),
                        static_cast<uint8_t>(sideBit(side))},
