@@ -24,7 +24,8 @@ struct neighbourhood_t {
   std::vector<neighbour_t> lowBranches, highBranches, fixed, pushable, planes;
 };
 
-// The items push each other in long rows, so the walk keeps its own stack.
+// Items push only what lies farther ahead. So each of them is dealt with once: the nearest first to find out
+// how far they are asked to go, and then back again to hand on what the farther ones cannot give.
 class pusher_t {
  public:
   explicit pusher_t(push_engine_t& push)
@@ -33,29 +34,32 @@ class pusher_t {
   void run(push_node_t& node, coord_t position, coord_t floor, int depth, int budget);
 
  private:
-  struct step_t {
+  struct request_t {
     push_node_t* node;
-    coord_t floor;
+    coord_t position, floor;
     int depth, budget;
-    size_t nextPart;                // whose surroundings are still to be looked at
-    size_t firstWaiting;            // neighbours of the current part in waiting_, the next one to push last
-    push_part_t* part;              // the current part
-    push_part_t* pushed = nullptr;  // the neighbour that was pushed last: what it cannot give limits the node
-    coord_t spacing = 0;            // between the two
-    bool sawOtherSpans = false;
+  };
+  static bool isFarther(const request_t& a, const request_t& b) {
+    const coord_t backA = a.node->core.back, backB = b.node->core.back;
+    return backA != backB ? backA > backB : a.position < b.position;
+  }
+  struct contact_t {
+    const push_part_t *part, *pushed;
+    coord_t spacing;
+    coord_t floor;  // of the part's node
   };
 
-  bool begin(push_node_t& node, coord_t position, coord_t floor, int depth, int budget);
+  void ask(const request_t& request);
+  void advance(const request_t& request);
   void keepOnAreas(push_node_t& node, coord_t floor) const;
-  bool lookFurther(step_t& step);
-  void pushNext(step_t& step);
-  void inherit(const step_t& step);
+  void inherit(const contact_t& contact);
   coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
 
   void collect(const push_part_t& part, int depth);
   void addNeighbour(const push_part_t& part, item_part_t& other, int depth);
-  void lookAround(step_t& step);
-  void lookForOtherSpans(step_t& step);
+  void lookAround(const push_part_t& part, const request_t& request);
+  void lookForOtherSpans(const request_t& request);
+  void pushNeighbour(const push_part_t& part, const neighbour_t& neighbour, const request_t& request);
   void addObstacle(const push_part_t& part, const neighbour_t& obstacle, coord_t floor);
   bool addPadWithOpenBack(const push_part_t& part, const neighbour_t& pad, coord_t floor);
   void limitByPlane(const push_part_t& part, const neighbour_t& plane, coord_t floor);
@@ -64,8 +68,8 @@ class pusher_t {
   design_t& design_;
   const push_frame_t& frame_;
   neighbourhood_t around_;
-  std::vector<step_t> steps_;
-  std::vector<neighbour_t> waiting_;
+  std::vector<request_t> requests_;  // a heap: the nearest on top, and of one node the farthest request
+  std::vector<contact_t> contacts_;
 };
 
 // A node that fell short everywhere is not worth another try.
@@ -82,29 +86,34 @@ bool overlapStrictly(const box_t& a, const box_t& b) {
 // --- The walk ---
 
 void pusher_t::run(push_node_t& node, coord_t position, coord_t floor, int depth, int budget) {
-  if (!begin(node, position, floor, depth, budget)) return;
-  while (!steps_.empty()) {
-    step_t& step = steps_.back();
-    if (step.pushed) {
-      inherit(step);
-      step.pushed = nullptr;
-    }
-    if (waiting_.size() > step.firstWaiting)
-      pushNext(step);
-    else if (!lookFurther(step))
-      steps_.pop_back();
+  ask({&node, position, floor, depth, budget});
+  while (!requests_.empty()) {
+    std::ranges::pop_heap(requests_, isFarther);
+    const request_t request = requests_.back();
+    requests_.pop_back();
+    advance(request);
   }
+  for (size_t i = contacts_.size(); i-- > 0;) inherit(contacts_[i]);
 }
 
-bool pusher_t::begin(push_node_t& node, coord_t position, coord_t floor, int depth, int budget) {
-  position = grc761(position, node.grid);
-  if (!needsPush(node, position)) return false;
+void pusher_t::ask(const request_t& request) {
+  requests_.push_back(request);
+  std::ranges::push_heap(requests_, isFarther);
+}
+
+void pusher_t::advance(const request_t& request) {
+  push_node_t& node = *request.node;
+  const coord_t position = grc761(request.position, node.grid);
+  if (!needsPush(node, position)) return;
   node.resetForward(position);
   // The end of a track along the push can always be drawn back.
-  if (node.kind == push_node_kind_t::axial_track) return false;
-  if (node.kind == push_node_kind_t::cross_track) keepOnAreas(node, floor);
-  steps_.push_back({&node, floor, depth, budget, node.firstShape(), waiting_.size(), &node.parts.front()});
-  return true;
+  if (node.kind == push_node_kind_t::axial_track) return;
+  if (node.kind == push_node_kind_t::cross_track) keepOnAreas(node, request.floor);
+  for (size_t i = node.firstShape(); i < node.parts.size(); ++i) lookAround(node.parts[i], request);
+  const board_rules_t& rules = design_.rules;
+  if (node.kind == push_node_kind_t::via && rules.blindVias && !rules.stackedVias &&
+      node.item().layers != design_.layers.range())
+    lookForOtherSpans(request);
 }
 
 // Where a track ends on a copper area that does not reach as far as the track is to go, that end stays: what
@@ -129,44 +138,26 @@ void pusher_t::keepOnAreas(push_node_t& node, coord_t floor) const {
   }
 }
 
-bool pusher_t::lookFurther(step_t& step) {
-  if (step.nextPart < step.node->parts.size()) {
-    step.part = &step.node->parts[step.nextPart++];
-    lookAround(step);
-    return true;
-  }
-  const board_rules_t& rules = design_.rules;
-  if (step.sawOtherSpans || step.node->kind != push_node_kind_t::via || !rules.blindVias ||
-      rules.stackedVias || step.node->item().layers == design_.layers.range())
-    return false;
-  step.sawOtherSpans = true;
-  step.part = &step.node->parts.front();
-  lookForOtherSpans(step);
-  return true;
-}
-
 // It has to go until its back clears the new front of the one that pushes, and never goes backwards.
-void pusher_t::pushNext(step_t& step) {
-  const neighbour_t next = waiting_.back();
-  waiting_.pop_back();
-  if (step.budget - 1 < 0) {
-    addObstacle(*step.part, next, step.floor);
+void pusher_t::pushNeighbour(const push_part_t& part, const neighbour_t& neighbour,
+                             const request_t& request) {
+  if (request.budget - 1 < 0) {
+    addObstacle(part, neighbour, request.floor);
     return;
   }
-  push_part_t* pushed = findPushSubRecord(*next.item);
+  push_part_t* pushed = findPushSubRecord(*neighbour.item);
   if (!pushed) {
-    push_node_t& made = grrp71(push_, *next.item->item);
+    push_node_t& made = grrp71(push_, *neighbour.item->item);
     std::vector<push_node_t*>& chain = push_.operation().forwardChain;
     const auto place = std::ranges::lower_bound(chain, made.core.back, {},
                                                 [](const push_node_t* other) { return other->core.back; });
     chain.insert(place, &made);
-    pushed = findPushSubRecord(*next.item);
+    pushed = findPushSubRecord(*neighbour.item);
   }
-  step.pushed = pushed;
-  step.spacing = next.spacing;
-  push_node_t& node = *pushed->node;
-  begin(node, pushed->backMargin + step.part->frontMargin + step.node->forward.requested + next.spacing,
-        node.core.front, step.depth - 1, step.budget - 1);
+  contacts_.push_back({&part, pushed, neighbour.spacing, request.floor});
+  const coord_t distance = pushed->backMargin + part.frontMargin + neighbour.spacing;
+  ask({pushed->node, part.node->forward.requested + distance, pushed->node->core.front, request.depth - 1,
+       request.budget - 1});
 }
 
 // Whether the rules hold between a record as it stands and another item with the tracks that end on it.
@@ -185,14 +176,14 @@ coord_t pusher_t::floorAt(const push_part_t& part, const item_part_t& other, coo
   return here;
 }
 
-void pusher_t::inherit(const step_t& step) {
-  const push_part_t &part = *step.part, &pushed = *step.pushed;
-  push_node_t& node = *step.node;
-  const coord_t lowReach = part.highMargin + pushed.lowMargin + step.spacing;
-  const coord_t highReach = pushed.highMargin + part.lowMargin + step.spacing;
-  const coord_t distance = pushed.backMargin + part.frontMargin + step.spacing;
+void pusher_t::inherit(const contact_t& contact) {
+  const push_part_t &part = *contact.part, &pushed = *contact.pushed;
+  push_node_t& node = *part.node;
+  const coord_t lowReach = part.highMargin + pushed.lowMargin + contact.spacing;
+  const coord_t highReach = pushed.highMargin + part.lowMargin + contact.spacing;
+  const coord_t distance = pushed.backMargin + part.frontMargin + contact.spacing;
   const push_profile_t& reach = pushed.node->forward;
-  const coord_t floor = floorAt(part, *pushed.item, reach.lowest() - distance, step.floor);
+  const coord_t floor = floorAt(part, *pushed.item, reach.lowest() - distance, contact.floor);
   for (size_t i = 0; i < reach.cells.size(); ++i)
     node.forward.lower(grc760(reach.cells[i].coordinate - lowReach, node.grid),
                        grc761(reach.cellEnd(i) + highReach, node.grid),
@@ -270,42 +261,35 @@ void dropBehindBranch(const push_part_t& part, const neighbour_t& branch, frame_
   });
 }
 
-void pusher_t::lookAround(step_t& step) {
-  const push_part_t& part = *step.part;
-  collect(part, step.depth);
+void pusher_t::lookAround(const push_part_t& part, const request_t& request) {
+  collect(part, request.depth);
   for (auto* list : {&around_.fixed, &around_.pushable}) {
     for (const neighbour_t& branch : around_.lowBranches) dropBehindBranch(part, branch, CROSS_LOW, *list);
     for (const neighbour_t& branch : around_.highBranches) dropBehindBranch(part, branch, CROSS_HIGH, *list);
   }
-  for (const neighbour_t& plane : around_.planes) limitByPlane(part, plane, step.floor);
-  for (const neighbour_t& obstacle : around_.fixed) addObstacle(part, obstacle, step.floor);
-
-  // The nearest first, so that those behind see what it has given up.
-  std::ranges::stable_sort(around_.pushable, {}, [](const neighbour_t& n) { return n.extent.back; });
-  waiting_.insert(waiting_.end(), around_.pushable.rbegin(), around_.pushable.rend());
+  for (const neighbour_t& plane : around_.planes) limitByPlane(part, plane, request.floor);
+  for (const neighbour_t& obstacle : around_.fixed) addObstacle(part, obstacle, request.floor);
+  for (const neighbour_t& neighbour : around_.pushable) pushNeighbour(part, neighbour, request);
 }
 
 // Vias that may not be stacked are in each other's way on whatever layers they lie.
-void pusher_t::lookForOtherSpans(step_t& step) {
-  const push_part_t& part = *step.part;
-  const box_t region = frame_.pushFrameToBox({step.node->forward.requested + part.frontMargin,
-                                              step.node->core.back, part.extent.low, part.extent.high});
-  const size_t first = waiting_.size();
+void pusher_t::lookForOtherSpans(const request_t& request) {
+  const push_node_t& node = *request.node;
+  const push_part_t& part = node.parts.front();
+  const box_t region = frame_.pushFrameToBox(
+      {node.forward.requested + part.frontMargin, node.core.back, part.extent.low, part.extent.high});
   design_.tree.visit(region, design_.layers.range(), [&](item_part_t& other) {
-    if (!other.master || other.kind != item_kind_t::via || other.layers == part.item->item->layers)
-      return false;
+    if (!other.master || other.kind != item_kind_t::via || other.layers == node.item().layers) return false;
     if (!overlapStrictly(other.box, region)) return false;
     const neighbour_t via{&other, partPushExtent(push_, other), 0};
     if (via.extent.low >= part.extent.high || part.extent.low >= via.extent.high) return false;
-    if (itemPushExtent(push_, other).back <= step.node->core.front) return false;
+    if (itemPushExtent(push_, other).back <= node.core.front) return false;
     if (itemPushable(design_, *other.item))
-      waiting_.push_back(via);
+      pushNeighbour(part, via, request);
     else
-      addObstacle(part, via, step.floor);
+      addObstacle(part, via, request.floor);
     return false;
   });
-  std::stable_sort(waiting_.begin() + static_cast<std::ptrdiff_t>(first), waiting_.end(),
-                   [](const neighbour_t& a, const neighbour_t& b) { return a.extent.back > b.extent.back; });
 }
 
 // --- What limits a node ---

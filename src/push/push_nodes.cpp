@@ -107,7 +107,7 @@ frame_box_t reachOf(const push_engine_t& push, const item_part_t& part) {
   return frame.rectToPushFrame(box);
 }
 
-void addPart(const push_engine_t& push, push_node_t& node, item_part_t& item) {
+void addPart(push_engine_t& push, push_node_t& node, item_part_t& item) {
   push_part_t& part = node.parts.emplace_back();
   part.node = &node;
   part.item = &item;
@@ -116,6 +116,8 @@ void addPart(const push_engine_t& push, push_node_t& node, item_part_t& item) {
   part.backMargin = node.core.back - part.extent.back;
   part.lowMargin = node.core.low - part.extent.low;
   part.highMargin = part.extent.high - node.core.high;
+  coord_t& largest = push.operation().largestMargin;
+  largest = std::max({largest, part.frontMargin, part.backMargin});
 }
 
 }  // namespace

@@ -61,8 +61,10 @@ struct push_engine_t::operation_t final : design_events_t {
   // Shields stay as near as they can to where they are instead of running straight.
   bool shielding = false;
 
+  coord_t largestMargin = 0;  // of all parts, along the push
+
   push_node_t& newNode();
-  void forgetNodes() { used_ = 0; }
+  void forgetNodes() { used_ = 0, largestMargin = 0; }
   size_t nodeCount() const { return used_; }
   push_node_t& node(size_t i) { return *nodes_[i]; }
 

@@ -131,8 +131,17 @@ void requireClearance(const push_node_t& a, push_node_t& b, const separations_t&
 void projectNodeClearances(const push_engine_t& push, const push_node_t& node,
                            std::span<push_node_t* const> chain) {
   if (node.kind == push_node_kind_t::axial_track || node.forward.empty()) return;
+  const push_part_t& own = node.parts.front();
+  const coord_t largest = push.operation().largestMargin;
+  const coord_t clearance = itemPushClearance(push.design(), *own.item).lower;
+  const coord_t front = node.forward.highest() + own.frontMargin + clearance;
   for (push_node_t* other : chain) {
+    if (other->core.back >= front + largest) break;  // and all after it
     if (other == &node || other->settled || other->forward.empty()) continue;
+    const push_part_t& theirs = other->parts.front();
+    if (other->core.back - theirs.backMargin >= front || theirs.extent.low >= own.extent.high + clearance ||
+        own.extent.low >= theirs.extent.high + clearance)
+      continue;
     const separations_t apart = nodeSeparations(push.design(), node, *other);
     if (nodesConflict(node, *other, apart)) requireClearance(node, *other, apart);
   }
