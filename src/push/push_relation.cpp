@@ -111,8 +111,8 @@ push_relation_t neighbour_relation_t::byClearance() const {
       pushable = widthBehind(push_, *other_.item).has_value();
     }
     relation = {beside ? kind_t::beside : kind_t::obstacle, side, false, pushable};
-  } else if (!beside) {
-    relation = sideBranch();
+  } else {
+    relation = beside ? push_relation_t{kind_t::beside, FRONT | BACK} : sideBranch();
   }
   relation.violates = b_.front + spacing > a_.back && a_.front > b_.back - spacing;
   return relation;

@@ -10,7 +10,7 @@ namespace kavit {
 enum class push_relation_kind_t : uint8_t {
   none,
   obstacle,
-  beside,      // farther ahead, but moving past it would bring the two too close
+  beside,      // not in the way, but moving past it would bring the two too close
   sideBranch,  // runs past the item on one side and shields it from what lies beyond
   plane,       // of the net of a via, which must stay over its copper
   enclosed,    // a track beyond the closed sides of its own pad
