@@ -24,11 +24,6 @@ const rif_class_rec_t* delayRules(const net_t& net) {
   return net.record && net.record->ordered ? net.record->netClass.target : nullptr;
 }
 
-const pin_info_t* pinInfo(const item_t& item) {
-  if (item.kind != item_kind_t::pad || !asPad(item).component) return nullptr;
-  return asPad(item).component->pins[static_cast<size_t>(asPad(item).pin)].info;
-}
-
 // --- What joins the items of a net ---
 
 struct link_t {
@@ -130,7 +125,7 @@ class tree_builder_t {
     node.item = &item;
     node.isPin = item.kind == item_kind_t::pad;
     if (!node.isPin) return;
-    node.pin = pinInfo(item);
+    node.pin = pinInfoOf(item);
     node.pinDelay = node.pin && node.pin->delay >= 0 ? node.pin->delay : rules_.pinDelay;
     const component_t* component = asPad(item).component;
     node.layer = component ? design_.rules.componentLayers[componentSide(*component) != 0] : item.layers.low;
@@ -239,16 +234,16 @@ class tree_builder_t {
     return true;
   }
 
-  // Behind the colon of "NAME:TOLERANCE", or the whole text when that is a number.
+  // Behind the colon of "NAME:TOLERANCE", or the whole text when that is a whole number.
   static double toleranceOf(std::string_view text) {
     const size_t colon = text.find(':');
+    if (colon == std::string_view::npos && text.find_first_not_of("0123456789 ") != std::string_view::npos)
+      return 0;
     if (colon != std::string_view::npos) text.remove_prefix(colon + 1);
     text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
     double tolerance = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), tolerance);
-    const bool isWhole =
-        std::string_view(end, text.data() + text.size()).find_first_not_of(' ') == std::string_view::npos;
-    return error == std::errc() && (colon != std::string_view::npos || isWhole) ? tolerance : 0;
+    std::from_chars(text.data(), text.data() + text.size(), tolerance);
+    return tolerance;
   }
   void markGroupViolations() {
     const auto isMember = [](const delay_node_t& node) {
@@ -374,7 +369,7 @@ pad_item_t* wireBondPadAtEnd(const design_t& design, const item_t& item) {
 item_t* firstSourcePin(const net_t& net, const rif_class_rec_t& rules) {
   for (item_t* item : itemsOf(net)) {
     if (item->kind != item_kind_t::pad) continue;
-    const pin_info_t* pin = pinInfo(*item);
+    const pin_info_t* pin = pinInfoOf(*item);
     if (naturalCompare(pin ? pin->order : std::string(), rules.sourcePinOrder) == 0) return item;
   }
   return nullptr;

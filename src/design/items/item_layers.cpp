@@ -1,6 +1,7 @@
 // On which layers an item has copper, and where the router may attach to it.
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/records/component_pads.h"
 
 namespace kavit {
 
@@ -23,11 +24,8 @@ bool layerSpansOverlap(const item_t& a, const item_t& b) {
 bool itemPresentOnLayer(const design_t& design, const item_t& item, int layer) {
   if (!design.layers[layer].present || !item.layers.contains(layer)) return false;
   if (!isPadKind(item.kind)) return true;
-  if (item.kind == item_kind_t::pad) {
-    const pad_item_t& pad = asPad(item);
-    const pin_info_t* info = pad.component ? pad.component->pins[static_cast<size_t>(pad.pin)].info : nullptr;
-    if (info && info->routing && layer != design.layers.first && layer != design.layers.last) return false;
-  }
+  const pin_info_t* pin = pinInfoOf(item);
+  if (pin && pin->routing && layer != design.layers.first && layer != design.layers.last) return false;
   return forEachShapePart(
       item, [&](const item_part_t& part) { return part.qualifier && part.layers.contains(layer); });
 }

@@ -9,6 +9,7 @@
 #include "design/items/net_walk.h"
 #include "design/items/reroot.h"
 #include "design/ratsnest/plane_junctions.h"
+#include "design/records/component_pads.h"
 #include "runtime/failure.h"
 
 namespace kavit {
@@ -36,12 +37,6 @@ const item_t* terminalAbove(const item_t* item) {
 
 bool isOpenConnection(const item_t& item) {
   return item.kind == item_kind_t::connection && item.fixState == fix_state_t::unfixed;
-}
-
-const pin_info_t* pinInfoOf(const item_t& item) {
-  if (item.kind != item_kind_t::pad) return nullptr;
-  const pad_item_t& pad = asPad(item);
-  return pad.component ? pad.component->pins[static_cast<size_t>(pad.pin)].info : nullptr;
 }
 
 class net_reader_t {

@@ -111,6 +111,11 @@ component_pads_t createComponentPads(design_t& design, component_t& component) {
   return created;
 }
 
+const pin_info_t* pinInfoOf(const item_t& item) {
+  if (item.kind != item_kind_t::pad || !asPad(item).component) return nullptr;
+  return asPad(item).component->pins[static_cast<size_t>(asPad(item).pin)].info;
+}
+
 void setPinPad(component_pin_t& pin, pad_item_t* pad) {
   if (pin.info && pin.info->diffPair) {
     std::vector<pad_item_t*>& pads = pin.info->diffPair->pads;

@@ -22,6 +22,9 @@ std::vector<item_t*> createComponentAreas(design_t& design, const component_t& c
 // The pad takes the old one's place, in the pin's differential pair, too. Null: the pin has none.
 void setPinPad(component_pin_t& pin, pad_item_t* pad);
 
+// The data of a pad's pin; null when there is none.
+const pin_info_t* pinInfoOf(const item_t& item);
+
 // The side whose pads the component has: packages may keep those of the first side on the second one.
 int componentSide(const component_t& component);
 // Everything of the component is turned first, then mirrored in x.

@@ -6,6 +6,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/items/reroot.h"
+#include "design/records/component_pads.h"
 #include "geometry/edge.h"
 #include "router/router.h"
 #include "runtime/natural_order.h"
@@ -17,9 +18,8 @@ namespace {
 // Pins of the same place in the order may share one stub.
 const std::string& pinOrderOf(const item_t& pad) {
   static const std::string NONE;
-  const component_t* component = asPad(pad).component;
-  const pin_info_t* info = component ? component->pins[static_cast<size_t>(asPad(pad).pin)].info : nullptr;
-  return info ? info->order : NONE;
+  const pin_info_t* pin = pinInfoOf(pad);
+  return pin ? pin->order : NONE;
 }
 
 }  // namespace

@@ -62,7 +62,7 @@ void setUpDelayWindow(router_t& router, const group_t& source) {
     // The connection's own part of it is what the search replaces.
     if (std::isfinite(before))
       window.delaySoFar = std::max(0.0, before - distanceDelay(router, line.start, line.end, 0));
-    if (const pin_info_t* pin = pad->component ? pad->component->pins[pad->pin].info : nullptr) {
+    if (const pin_info_t* pin = pinInfoOf(*pad)) {
       window.minimum = pin->minDelay;
       window.maximum = pin->maxDelay;
     }

@@ -1,0 +1,216 @@
+#include "checks/pin_order.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/records/component_pads.h"
+#include "runtime/natural_order.h"
+
+namespace kavit {
+
+namespace {
+
+const std::string& orderOf(const item_t& pad) {
+  static const std::string NONE;
+  const pin_info_t* pin = pinInfoOf(pad);
+  return pin ? pin->order : NONE;
+}
+
+std::string_view branchOf(const item_t& pad) {
+  const pin_info_t* pin = pinInfoOf(pad);
+  return pin ? pin->branch : std::string_view();
+}
+
+// Pins without a place in the order come last.
+int compareOrders(const item_t& a, const item_t& b) {
+  const std::string &first = orderOf(a), &second = orderOf(b);
+  if (first.empty() || second.empty()) return first.empty() - second.empty();
+  return naturalCompare(first, second);
+}
+
+// The pads with one branch, by their order.
+using pad_group_t = std::vector<pad_item_t*>;
+
+std::vector<pad_group_t> branchesOf(const net_t& net) {
+  std::vector<pad_group_t> groups;
+  for (item_t* item : itemsOf(net)) {
+    if (item->kind != item_kind_t::pad) continue;
+    const auto found = std::ranges::find_if(
+        groups, [&](const pad_group_t& group) { return branchOf(*group.front()) == branchOf(*item); });
+    (found == groups.end() ? groups.emplace_back() : *found).push_back(&asPad(*item));
+  }
+  for (pad_group_t& group : groups)
+    std::ranges::stable_sort(
+        group, [](const pad_item_t* a, const pad_item_t* b) { return compareOrders(*a, *b) < 0; });
+  return groups;
+}
+
+int64_t wholeLength(const item_t& item) {
+  return static_cast<int64_t>(itemLength(item));
+}
+
+// The longest way from a first pin of the trunk to a last pin of a group. The net hangs from its start as
+// long as this is used.
+class pin_chain_t {
+ public:
+  pin_chain_t(design_t& design, const net_t& net, const pad_group_t& trunk, const pad_group_t& group) {
+    pad_item_t* start = nullptr;
+    int64_t longest = -1;
+    for (pad_item_t* first : trunk) {
+      if (compareOrders(*first, *trunk.front()) != 0) break;
+      rerootAtItem(design, *first);
+      const std::unordered_map<const item_t*, int64_t> lengths = lengthsToRoot(net);
+      for (const pad_item_t* last : group) {
+        if (compareOrders(*last, *group.back()) != 0 || lengths.at(last) <= longest) continue;
+        longest = lengths.at(last);
+        start = first;
+        end_ = last;
+      }
+    }
+    rerootAtItem(design, *start);
+    std::unordered_set<const item_t*> chain;
+    for (const item_t* at = end_; at && chain.insert(at).second;) at = at->start.first();
+    for (const item_t* item : itemsOf(net)) {
+      place_t place = item->start.empty() ? place_t() : places_.at(item->start.first());
+      if (chain.contains(item))
+        place = {place.depth + 1, 0};
+      else if (isTrack(item->kind))
+        place.stub += wholeLength(*item);
+      places_.emplace(item, place);
+    }
+  }
+
+  const item_t& end() const { return *end_; }
+  // How many items of the chain lie on the way from an item to the start, itself included.
+  int depth(const item_t& item) const { return places_.at(&item).depth; }
+  // The length of the tracks between an item and the chain.
+  int64_t stubLength(const item_t& item) const { return places_.at(&item).stub; }
+
+ private:
+  struct place_t {
+    int depth = 0;
+    int64_t stub = 0;
+  };
+
+  static std::unordered_map<const item_t*, int64_t> lengthsToRoot(const net_t& net) {
+    std::unordered_map<const item_t*, int64_t> lengths;
+    for (const item_t* item : itemsOf(net))  // parents before their children
+      lengths.emplace(item, wholeLength(*item) + (item->start.empty() ? 0 : lengths.at(item->start.first())));
+    return lengths;
+  }
+
+  const item_t* end_ = nullptr;
+  std::unordered_map<const item_t*, place_t> places_;
+};
+
+// Calls check(net, group, chain) for every branch of every net with an order. Branches start from the pins
+// without one, if there are any.
+template <class Check>
+void forEachBranch(design_t& design, const std::vector<net_t*>& nets, Check&& check) {
+  for (net_t* net : nets) {
+    if (!net->record || !net->record->ordered) continue;
+    const std::vector<pad_group_t> groups = branchesOf(*net);
+    const auto trunk = std::ranges::find_if(
+        groups, [](const pad_group_t& group) { return branchOf(*group.front()).empty(); });
+    for (const pad_group_t& group : groups)
+      check(*net, group, pin_chain_t(design, *net, trunk == groups.end() ? group : *trunk, group));
+  }
+}
+
+void markPad(design_t& design, pad_item_t& pad) {
+  setItemErrorMark(design, pad, true);
+  ++pad.net()->delayViolations;
+}
+
+// --- Order ---
+
+class branch_order_t {
+ public:
+  branch_order_t(const net_t& net, const pin_chain_t& chain) : net_(net), chain_(chain) {
+    hasBranches_ =
+        std::ranges::any_of(itemsOf(net), [](const item_t* item) { return !branchOf(*item).empty(); });
+  }
+
+  // Calls report(fault) for all that is wrong with a pad. Pads come by their order.
+  template <class Report>
+  void check(const pad_item_t& pad, Report&& report) {
+    const std::string &order = orderOf(pad), &source = net_.record->netClass.target->sourcePinOrder;
+    const bool isSource = !source.empty() && order == source;
+    if (isSource && !branchOf(pad).empty()) report(pin_order_fault_t::sourceOnBranch);
+    if (hasBranches_ && branchOf(pad).empty() && (order.empty() || (!source.empty() && !isSource)))
+      report(pin_order_fault_t::noBranch);
+
+    if (!level_ || compareOrders(pad, *level_) != 0) {
+      deepestBefore_ = level_ ? deepest_ : -1;
+      deepest_ = 0;
+      level_ = &pad;
+    }
+    const int depth = chain_.depth(pad);
+    deepest_ = std::max(deepest_, depth);
+    if (depth < deepestBefore_ || (&pad != &chain_.end() && depth >= chain_.depth(chain_.end())))
+      report(pin_order_fault_t::outOfOrder);
+    if (depth == 1 && &pad != net_.root) report(pin_order_fault_t::onWrongBranch);
+  }
+
+ private:
+  const net_t& net_;
+  const pin_chain_t& chain_;
+  bool hasBranches_;
+  const pad_item_t* level_ = nullptr;  // the first of the pads that share a place in the order
+  int deepest_ = 0, deepestBefore_ = -1;
+};
+
+}  // namespace
+
+std::string_view pinOrderFaultText(pin_order_fault_t fault) {
+  switch (fault) {
+    case pin_order_fault_t::sourceOnBranch:
+      return "Source pin is on a branch";
+    case pin_order_fault_t::noBranch:
+      return "Pin has no branch";
+    case pin_order_fault_t::outOfOrder:
+      return "Pin is out of order";
+    default:
+      return "Pin is on wrong branch";
+  }
+}
+
+std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::vector<net_t*>& nets) {
+  std::vector<pin_order_error_t> errors;
+  forEachBranch(design, nets, [&](const net_t& net, const pad_group_t& group, const pin_chain_t& chain) {
+    if (!net.record->netClass.target) return;
+    branch_order_t order(net, chain);
+    for (pad_item_t* pad : group) {
+      order.check(*pad, [&](pin_order_fault_t fault) {
+        errors.push_back({pad, branchOf(*pad), fault});
+        markPad(design, *pad);
+      });
+    }
+  });
+  return errors;
+}
+
+std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net_t*>& nets) {
+  std::vector<stub_error_t> errors;
+  forEachBranch(design, nets, [&](const net_t& net, const pad_group_t& group, const pin_chain_t& chain) {
+    if (net.maxStub < 0) return;
+    for (pad_item_t* pad : group) {
+      const int64_t length = chain.stubLength(*pad);
+      if (length <= net.maxStub) continue;
+      errors.push_back({pad, branchOf(*pad), static_cast<coord_t>(length), net.maxStub});
+      markPad(design, *pad);
+      for (item_t* at = pad; chain.stubLength(*at) > 0; at = at->start.first())
+        if (isTrack(at->kind)) setItemErrorMark(design, *at, true);
+    }
+  });
+  return errors;
+}
+
+}  // namespace kavit

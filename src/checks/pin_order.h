@@ -1,0 +1,34 @@
+// Pins of ordered nets that are chained otherwise than their class asks for, and stubs that are too long. The
+// reports list what is found here.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+enum class pin_order_fault_t { sourceOnBranch, noBranch, outOfOrder, onWrongBranch };
+std::string_view pinOrderFaultText(pin_order_fault_t fault);
+
+// The pads of a net with the same branch are judged together. Errors of one such group follow each other.
+struct pin_order_error_t {
+  pad_item_t* pad = nullptr;
+  std::string_view branch;  // of the pad's group; empty for pins that name none
+  pin_order_fault_t fault;
+};
+struct stub_error_t {
+  pad_item_t* pad = nullptr;
+  std::string_view branch;
+  coord_t length = 0, limit = 0;
+};
+
+// Both pass over nets without an order, mark what is wrong and count it for its net. The nets may have other
+// roots afterwards.
+std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::vector<net_t*>& nets);
+std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net_t*>& nets);
+
+}  // namespace kavit

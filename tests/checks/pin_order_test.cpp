@@ -1,0 +1,74 @@
+#include "checks/pin_order.h"
+
+#include <gtest/gtest.h>
+
+#include "delay_fixture.h"
+
+namespace kavit {
+namespace {
+
+struct placed_pin_t {
+  const char *order, *branch;
+  point_t at;
+};
+
+TEST(PinOrder, HoldsAlongEveryBranch) {
+  struct case_t {
+    std::vector<placed_pin_t> pins;
+    const char* errors;
+  };
+  // The pins are joined one after the other; SRC is the source.
+  const case_t cases[] = {
+      {{{"1", "", {0, 0}}, {"2", "", {1000, 0}}, {"10", "", {2000, 0}}}, ""},
+      {{{"1", "", {0, 0}}, {"10", "", {1000, 0}}, {"2", "", {2000, 0}}}, "2: Pin is out of order\n"},
+      {{{"2", "", {0, -1000}}, {"1", "", {0, 0}}, {"3", "", {5000, 0}}}, "2: Pin is on wrong branch\n"},
+      {{{"2", "a", {0, -1000}}, {"SRC", "", {0, 0}}, {"2", "b", {0, 1000}}, {"3", "b", {0, 2000}}}, ""},
+      {{{"SRC", "a", {0, 0}}, {"2", "a", {1000, 0}}, {"3", "", {2000, 0}}},
+       "3: Pin has no branch\nSRC: Source pin is on a branch\n"},
+  };
+  for (const auto& [pins, expected] : cases) {
+    delay_fixture_t board;
+    board.setRules();
+    for (size_t i = 0; i < pins.size(); ++i) {
+      board.infoOf(board.pin(pins[i].order, pins[i].at)).branch = pins[i].branch;
+      if (i > 0) board.track(board.clock, pins[i - 1].at, pins[i].at);
+    }
+    board.connect();
+    std::string text;
+    int count = 0;
+    for (const pin_order_error_t& error : findPinOrderErrors(board.design, {&board.clock})) {
+      EXPECT_TRUE(error.pad->errorMark);
+      text += board.infoOf(*error.pad).order + ": " + std::string(pinOrderFaultText(error.fault)) + "\n";
+      ++count;
+    }
+    EXPECT_EQ(text, expected);
+    EXPECT_EQ(board.clock.delayViolations, count);
+    board.clock.record->ordered = false;
+    EXPECT_TRUE(findPinOrderErrors(board.design, {&board.clock}).empty());
+  }
+}
+
+TEST(PinOrder, StubsHaveALimit) {
+  delay_fixture_t board;
+  board.setRules();
+  board.pin("1", {0, 0});
+  board.pin("3", {9000, 0});
+  pad_item_t& beside = board.pin("2", {4000, 900});
+  const track_item_t& along = board.track(board.clock, {0, 0}, {4000, 0});
+  board.track(board.clock, {4000, 0}, {9000, 0});
+  const track_item_t& stub = board.track(board.clock, {4000, 0}, {4000, 900});
+  board.connect();
+  for (const coord_t limit : {-1, 900}) {
+    board.clock.maxStub = limit;
+    EXPECT_TRUE(findStubErrors(board.design, {&board.clock}).empty()) << limit;
+  }
+  board.clock.maxStub = 899;
+  const std::vector<stub_error_t> errors = findStubErrors(board.design, {&board.clock});
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(errors[0].pad, &beside);
+  EXPECT_EQ(errors[0].length, 900);
+  EXPECT_TRUE(beside.errorMark && stub.errorMark && !along.errorMark);
+}
+
+}  // namespace
+}  // namespace kavit
