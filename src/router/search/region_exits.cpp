@@ -270,19 +270,19 @@ point_t cornerPoint(const box_t& box, int sides, coord_t half) {
 void makeDiagonalCrossing(router_t& router, item_part_t& from, const side_contact_t& start,
                           const side_contact_t& end, int layer) {
   const coord_t half = router.current.halfWidth[layer];
-  const point_t from1 = cornerPoint(start.box, oppositeSides(start.sides), half);
+  const point_t begin = cornerPoint(start.box, oppositeSides(start.sides), half);
   const point_t to = cornerPoint(end.box, end.sides, half);
 
   search_node_t anchor = makeSearchNode(node_kind_t::diagonalStart, start.sides, start.box, layer, &from);
   anchor.closed = true;
-  if (!enterFrom(router, from, {from1, from1}, anchor)) return;
+  if (!enterFrom(router, from, {begin, begin}, anchor)) return;
   search_node_t beyond = makeSearchNode(node_kind_t::diagonalEnd, end.sides, end.box, layer, nullptr);
   if (!enterFrom(router, from, {to, to}, beyond)) return;
 
   if (router.design.options.errors) {
     net_t* net = router.current.net;
     track_item_t track =
-        trialTrack(router.design, *net, lineSegment(from1, to), router.current.fullWidth[layer], layer);
+        trialTrack(router.design, *net, lineSegment(begin, to), router.current.fullWidth[layer], layer);
     crossing_t crossing;
     forEachConflict(router.design, track, [&](item_t& other) {
       if (other.kind != item_kind_t::angled_track) return false;
