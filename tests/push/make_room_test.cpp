@@ -1,0 +1,230 @@
+#include <gtest/gtest.h>
+
+#include "pushed_board.h"
+
+namespace kavit {
+
+void PrintTo(const line_t& line, std::ostream* out) {
+  *out << "(" << line.start.x << "," << line.start.y << ")-(" << line.end.x << "," << line.end.y << ")";
+}
+
+namespace {
+
+using lines_t = std::vector<line_t>;
+
+// Tracks need 200 from centre to centre.
+TEST(MakingRoom, NewTrackMovesItsNeighboursApart) {
+  const auto at = [](int direction, coord_t along, coord_t across) {
+    if (direction >= 2) across = -across;
+    return direction % 2 ? point_t{across, along} : point_t{along, across};
+  };
+  for (int direction = 0; direction < 4; ++direction) {
+    SCOPED_TRACE(direction);
+    pushed_board_t board;
+    const auto track = [&](const char* net, coord_t across) -> track_item_t& {
+      return board.track(board.net(net), at(direction, 0, across), at(direction, 2000, across));
+    };
+    track("below", 0);
+    track_item_t& added = track("new", 100);
+    track("above", 200);
+    track("farther", 400);
+    board.connect();
+    pushItemAside(board.push, added);
+
+    EXPECT_EQ(board.faults(), "");
+    EXPECT_TRUE(board.conflicts().empty());
+    const auto expectAt = [&](const char* net, coord_t across) {
+      const lines_t lines = board.tracksOf(board.net(net));
+      ASSERT_EQ(lines.size(), 1u) << net;
+      const point_t a = at(direction, 0, across), b = at(direction, 2000, across);
+      EXPECT_TRUE((lines[0] == line_t{a, b}) || (lines[0] == line_t{b, a})) << net;
+    };
+    expectAt("new", 100);
+    expectAt("below", -100);
+    expectAt("above", 300);
+    expectAt("farther", 500);
+  }
+}
+
+struct neighbour_case_t {
+  const char* what;
+  void (*hold)(pushed_board_t& board, item_t& neighbour);
+  bool stays;
+};
+
+// A neighbour that may not move leaves it to the new track to keep its distance.
+TEST(MakingRoom, LeavesWhatIsFixedInPlace) {
+  const neighbour_case_t CASES[] = {
+      {"free", [](pushed_board_t&, item_t&) {}, false},
+      {"from an earlier route",
+       [](pushed_board_t&, item_t& item) { setObjectFixState(item, fix_state_t::preroute); }, false},
+      {"fixed", [](pushed_board_t&, item_t& item) { setObjectFixState(item, fix_state_t::fixed); }, true},
+      {"held", [](pushed_board_t&, item_t& item) { setObjectFixState(item, fix_state_t::held); }, true},
+      {"of a fixed net", [](pushed_board_t&, item_t& item) { item.net()->fixState = net_fix_t::fixed; },
+       true},
+      {"on a layer that is off",
+       [](pushed_board_t& board, item_t&) { setLayerActive(board.design, 1, false); }, true},
+  };
+  for (const neighbour_case_t& c : CASES) {
+    SCOPED_TRACE(c.what);
+    pushed_board_t board("X");
+    track_item_t& neighbour = board.track(board.net("A"), {0, 0}, {2000, 0});
+    track_item_t& added = board.track(board.net("B"), {0, 100}, {2000, 100});
+    board.connect();
+    c.hold(board, neighbour);
+    pushItemAside(board.push, added);
+    EXPECT_TRUE(board.conflicts().empty());
+    EXPECT_EQ(neighbour.edge.start.y, c.stays ? 0 : -100);
+    EXPECT_EQ(added.edge.start.y, c.stays ? 200 : 100);
+    EXPECT_EQ(neighbour.fixState == fix_state_t::preroute, false);
+  }
+}
+
+TEST(MakingRoom, ChangesNothingWhereThereIsNone) {
+  pushed_board_t board("X");
+  track_item_t& added = board.track(board.net("new"), {0, 200}, {2000, 200});
+  for (const coord_t y : {0, 100, 300, 500})
+    board.track(board.net("N" + std::to_string(y)), {0, y}, {2000, y});
+  for (const coord_t y : {-200, 700}) board.pad(board.net("P" + std::to_string(y)), {1000, y});
+  board.connect();
+  const auto before = board.copper();
+  const change_log_t log(board.design);
+  pushItemAside(board.push, added);
+  EXPECT_TRUE(log.nets.empty());
+  EXPECT_EQ(board.copper(), before);
+}
+
+TEST(MakingRoom, WithoutBudgetNeighboursStay) {
+  pushed_board_t board("X");
+  track_item_t& neighbour = board.track(board.net("A"), {0, 0}, {2000, 0});
+  track_item_t& added = board.track(board.net("B"), {0, 100}, {2000, 100});
+  board.connect();
+  pushItemAside(board.push, added, 0);
+  EXPECT_EQ(neighbour.edge.start.y, 0);
+  EXPECT_EQ(added.edge.start.y, 200);
+}
+
+// The pushed track steps down again before the pad, and goes on where it was.
+TEST(MakingRoom, PushedTrackRunsAroundPads) {
+  pushed_board_t board("X");
+  net_t& net = board.net("A");
+  board.pad(net, {0, 300});
+  board.pad(net, {4000, 300});
+  board.track(net, {0, 300}, {4000, 300});
+  board.pad(board.net("B"), {2600, 600});
+  track_item_t& added = board.track(board.net("new"), {700, 200}, {1300, 200});
+  setObjectFixState(added, fix_state_t::fixed);
+  board.connect();
+  const auto joined = board.joinedPads();
+  pushItemAside(board.push, added);
+  EXPECT_EQ(board.tracksOf(net), (lines_t{{{0, 300}, {0, 400}},
+                                          {{0, 400}, {2300, 400}},
+                                          {{2300, 300}, {2300, 400}},
+                                          {{2300, 300}, {4000, 300}}}));
+  EXPECT_EQ(board.faults(), "");
+  EXPECT_TRUE(board.conflicts().empty());
+  EXPECT_EQ(board.joinedPads(), joined);
+}
+
+TEST(MakingRoom, PushedViaKeepsItsTracksOnAllLayers) {
+  pushed_board_t board("XY");
+  net_t& net = board.net("A");
+  board.pad(net, {-2000, 0});
+  board.track(net, {-2000, 0}, {0, 0}, 1);
+  pad_item_t& via = board.via(net, {0, 0});
+  board.track(net, {0, 0}, {0, 2000}, 2);
+  board.pad(net, {0, 2000});
+  pad_item_t& pad = board.pad(board.net("B"), {200, 0});
+  board.connect();
+  const auto joined = board.joinedPads();
+  pushItemAside(board.push, pad);
+  EXPECT_EQ(via.position, (point_t{-100, 0}));
+  EXPECT_EQ(pad.position, (point_t{200, 0}));
+  EXPECT_EQ(board.faults(), "");
+  EXPECT_TRUE(board.conflicts().empty());
+  EXPECT_EQ(board.joinedPads(), joined);
+}
+
+// A track that points at the new one gets shorter where nothing hangs on its end, and narrower where a
+// narrower track leads on.
+TEST(MakingRoom, DrawsBackTheEndsOfTracks) {
+  {
+    pushed_board_t board("X");
+    track_item_t& dangling = board.track(board.net("A"), {1000, 200}, {1000, 3000});
+    track_item_t& added = board.track(board.net("B"), {0, 100}, {2000, 100});
+    board.connect();
+    setObjectFixState(added, fix_state_t::fixed);
+    pushItemAside(board.push, added);
+    EXPECT_GE(dangling.edge.start.y, 300);
+    EXPECT_EQ(dangling.edge.end, (point_t{1000, 3000}));
+    EXPECT_TRUE(board.conflicts().empty());
+    EXPECT_EQ(board.faults(), "");
+  }
+  pushed_board_t board("X");
+  net_t& net = board.net("A");
+  board.pad(net, {1000, -1000});
+  board.track(net, {1000, -1000}, {1000, 800}, 1, 60);
+  board.track(net, {1000, 800}, {1000, 3000}, 1, 400);
+  board.pad(net, {1000, 3000});
+  track_item_t& added = board.track(board.net("B"), {0, 550}, {800, 550});
+  board.connect();
+  setObjectFixState(added, fix_state_t::fixed);
+  pushItemAside(board.push, added);
+  EXPECT_EQ(board.tracksOf(net), (lines_t{{{1000, -1000}, {1000, 900}}, {{1000, 900}, {1000, 3000}}}));
+  EXPECT_EQ(board.faults(), "");
+}
+
+TEST(MakingRoom, MovesLongRowsOfTracks) {
+  constexpr int COUNT = 3000;
+  pushed_board_t board("X");
+  for (int i = 1; i <= COUNT; ++i) board.track(board.net(i % 2 ? "A" : "B"), {0, i * 200}, {500, i * 200});
+  track_item_t& added = board.track(board.net("new"), {0, 100}, {500, 100});
+  board.connect();
+  setObjectFixState(added, fix_state_t::fixed);
+  pushItemAside(board.push, added);
+  EXPECT_TRUE(board.conflicts().empty());
+  EXPECT_EQ(board.tracksOf(board.net("B")).back().start.y, COUNT * 200 + 100);
+}
+
+// --- Routes ---
+
+TEST(MakingRoom, RouteComesBackAsItStandsAfterwards) {
+  pushed_board_t board("X");
+  net_t& net = board.net("new");
+  board.pad(net, {0, 0});
+  track_item_t& track = board.track(net, {0, 0}, {6000, 0});
+  board.pad(net, {6000, 0});
+  board.pad(board.net("A"), {2000, 200});
+  board.pad(board.net("B"), {4000, -200});
+  board.connect();
+  std::vector<item_t*> route{&track};
+  pushAroundRoute(board.push, route, nullptr, nullptr);
+  EXPECT_TRUE(board.conflicts().empty());
+  EXPECT_EQ(board.faults(), "");
+  EXPECT_EQ(route.size(), board.tracksOf(net).size());
+  EXPECT_GE(route.size(), 3u);
+  for (const item_t* item : route) {
+    EXPECT_EQ(item->net(), &net);
+    EXPECT_EQ(item->pushState, push_state_t::none);
+  }
+}
+
+TEST(MakingRoom, EndsOfRouteAndExcludedTracksStay) {
+  pushed_board_t board("X");
+  net_t& net = board.net("new");
+  pad_item_t& via = board.via(net, {0, 0});
+  track_item_t& track = board.track(net, {0, 0}, {2000, 0});
+  track_item_t& besideVia = board.track(board.net("A"), {-1000, -100}, {0, -100});
+  track_item_t& besideTrack = board.track(board.net("B"), {1000, 100}, {3000, 100});
+  setObjectFixState(besideTrack, fix_state_t::fixed);
+  board.connect();
+  std::vector<item_t*> route{&track};
+  pushAroundRoute(board.push, route, &via, nullptr, &track);
+  EXPECT_EQ(via.position, (point_t{0, 0}));
+  EXPECT_EQ(via.fixState, fix_state_t::unfixed);
+  EXPECT_EQ(track.edge, (edge_t{{0, 0}, {2000, 0}}));
+  EXPECT_LE(besideVia.edge.start.y, -250);
+}
+
+}  // namespace
+}  // namespace kavit

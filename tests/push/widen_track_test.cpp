@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+
+#include "design/items/edit_item.h"
+
+#include "pushed_board.h"
+
+namespace kavit {
+namespace {
+
+constexpr coord_t OLD = board_fixture_t::WIDTH, WIDE = 2 * OLD;
+
+struct widened_board_t : pushed_board_t {
+  net_t& own = net("own");
+  track_item_t& track = pushed_board_t::track(own, {0, 0}, {4000, 0});
+
+  explicit widened_board_t(bool endsOnPad = true) : pushed_board_t("X") {
+    pad(own, {0, 0});
+    if (endsOnPad) pad(own, {4000, 0});
+  }
+  void widen() {
+    connect();
+    setTrackWidth(design, track, WIDE);
+    widenWithPush(push, track, OLD);
+    EXPECT_EQ(faults(), "");
+  }
+  // Widths from left to right.
+  std::vector<coord_t> widths() const {
+    std::map<coord_t, coord_t> byPlace;
+    for (const item_t* item : itemsOf(own))
+      if (isTrack(item->kind)) byPlace[asTrack(*item).edge.start.x] = asTrack(*item).width;
+    std::vector<coord_t> widths;
+    for (const auto& [place, width] : byPlace) widths.push_back(width);
+    return widths;
+  }
+};
+
+TEST(Widening, MovesNeighboursOnlyWhenPushingIsOn) {
+  struct case_t {
+    bool pushing, errors;
+    int effort;
+    coord_t width, neighbour;
+  };
+  for (const case_t& c : {case_t{true, false, 5, WIDE, 300},
+                          {true, true, 5, WIDE, 300},
+                          {true, false, 0, OLD, 200},
+                          {false, false, 5, OLD, 200},
+                          {false, true, 5, WIDE, 200}}) {
+    SCOPED_TRACE(testing::Message() << c.pushing << c.errors << c.effort);
+    widened_board_t board;
+    tool_options_t& options = board.design.options;
+    options.pushing = c.pushing;
+    options.errors = c.errors;
+    options.effort = c.effort;
+    track_item_t& neighbour =
+        static_cast<pushed_board_t&>(board).track(board.net("A"), {1000, 200}, {3000, 200});
+    board.widen();
+    EXPECT_EQ(board.widths(), std::vector<coord_t>{c.width});
+    EXPECT_EQ(neighbour.edge.start.y, c.neighbour);
+  }
+}
+
+// Where tracks follow contours only the stretch beside a pad goes back, with what is too short on its own.
+TEST(Widening, StaysNarrowBesidePads) {
+  struct case_t {
+    bool contour;
+    coord_t shortest;
+    std::vector<coord_t> widths;
+  };
+  for (const case_t& c : {case_t{false, 0, {OLD}},
+                          {true, 0, {WIDE, OLD, WIDE}},
+                          {true, 1000, {OLD, WIDE}},
+                          {true, 3000, {OLD}}}) {
+    SCOPED_TRACE(testing::Message() << c.contour << " " << c.shortest);
+    widened_board_t board;
+    board.design.options.contour = c.contour;
+    board.design.rules.fattenUnnecked = c.shortest;
+    board.pad(board.net("A"), {1200, 250});
+    board.widen();
+    EXPECT_EQ(board.widths(), c.widths);
+    EXPECT_TRUE(board.conflicts().empty());
+  }
+}
+
+TEST(Widening, ShortensTheWidePartBeforeAnObstacle) {
+  for (const coord_t shortest : {0, 3900, 4000}) {
+    SCOPED_TRACE(shortest);
+    widened_board_t board(false);
+    board.design.rules.fattenUnnecked = shortest;
+    board.pad(board.net("A"), {4250, 0});
+    board.widen();
+    EXPECT_EQ(board.widths(),
+              shortest < 4000 ? (std::vector<coord_t>{WIDE, OLD}) : std::vector<coord_t>{OLD});
+    EXPECT_TRUE(board.conflicts().empty());
+  }
+}
+
+}  // namespace
+}  // namespace kavit
