@@ -127,8 +127,10 @@ void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& who
     if (items.empty()) net->selection = 0;
     // One item's change may take others of the list away.
     const deferred_delete_t deferred(design);
-    for (item_t* item : items)
+    for (item_t* item : items) {
+      if (checkInterrupt()) return;
       if (!isDeleted(*item)) oneItem(*item);
+    }
   }
 }
 
