@@ -1,6 +1,7 @@
 #include "router/path/corridor.h"
 
 #include <algorithm>
+#include <array>
 
 #include "design/items/item_geometry.h"
 #include "geometry/grid.h"
@@ -54,10 +55,10 @@ class corridor_builder_t {
   bool entersThroughVia() const {
     return chain_.size() > 1 && chain_[1].node->kind == node_kind_t::targetVia;
   }
-  // Tracks at an angle run between exact points, and what is pushed aside makes room around one.
-  bool isFixedPoint(const search_node_t& node) const {
+  // Tracks at an angle run between exact points.
+  static bool isFixedPoint(const search_node_t& node) {
     return node.kind == node_kind_t::diagonalStart || node.kind == node_kind_t::diagonalEnd ||
-           node.kind == node_kind_t::smdVia || node.kind == node_kind_t::push;
+           node.kind == node_kind_t::smdVia;
   }
   bool comesStraight(size_t i) const {
     return i + 1 < chain_.size() && chain_[i + 1].node->kind == node_kind_t::diagonalStart;
@@ -77,9 +78,9 @@ class corridor_builder_t {
       station.exits.push_back({chain_[i].entry});
     else if (station.isVia)
       addViaPlaces(i, station.exits);
-    else
+    else if (!isTight(i))
       addLineExits(i, station.exits);
-    if (station.exits.empty()) station.exits.push_back({chain_[i].entry});
+    if (station.exits.empty()) addTightExits(i, station.exits);
     return station;
   }
 
@@ -97,7 +98,6 @@ class corridor_builder_t {
     const coord_t low = grc761((vertical ? box.ll.x : box.ll.y) + half, grid_);
     const coord_t high = grc760((vertical ? box.ur.x : box.ur.y) - half, grid_);
     if (low > high) return std::nullopt;
-    if (router_.design.options.contour) return range_t{low, high, low, high};
     const coord_t jog = layerJogAllowance(router_, node.layer);
     const coord_t middle = nearGridCoord(low + (high - low) / 2, grid_);
     return range_t{low, high, std::min(low + jog, middle), std::max(high - jog, middle)};
@@ -119,7 +119,7 @@ class corridor_builder_t {
     };
     for (size_t i = 0; i < chain_.size(); ++i) {
       const search_node_t& node = *chain_[i].node;
-      if (isFixedPoint(node)) continue;
+      if (isFixedPoint(node) || node.kind == node_kind_t::push) continue;
       for (const bool vertical : {false, true}) {
         if (isViaNode(node.kind)) {
           add(i, vertical, viaRange(node, vertical));
@@ -157,6 +157,7 @@ class corridor_builder_t {
   // --- Exits ---
 
   int64_t crowdingPrice(const range_t& range, coord_t at, int layer, bool vertical) const {
+    if (router_.design.options.contour) return 0;
     const int64_t outside = std::max({range.roomyLow - at, at - range.roomyHigh, 0});
     return 2 * outside * prices_.along(layer, !vertical);
   }
@@ -181,6 +182,34 @@ class corridor_builder_t {
     }
     if (i == 0) addStraightIn(i, targetJoint_, exits);
     if (i + 1 == chain_.size()) addStraightIn(i, sourceJoint_, exits);
+  }
+
+  // Beside copper that will be pushed aside.
+  bool isTight(size_t i) const {
+    return chain_[i].node->kind == node_kind_t::push ||
+           (i + 1 < chain_.size() && chain_[i + 1].node->kind == node_kind_t::push);
+  }
+
+  // What is pushed aside leaves more room than there is now, but the copper on one side may have to stay: the
+  // way keeps the distance that it needs from either side, and may turn before it gets here.
+  void addTightExits(size_t i, std::vector<exit_t>& exits) const {
+    const search_node_t& node = *chain_[i].node;
+    const coord_t half = router_.current.halfWidth[node.layer];
+    const coord_t away =
+        half + itemLayerClearance(router_.design, item_kind_t::x_track, router_.current.net, node.layer);
+    const auto linesBetween = [&](coord_t low, coord_t high, coord_t entry) {
+      return std::array{entry, grc761(low + away, grid_), grc760(high - away, grid_),
+                        grc761(low + half, grid_), grc760(high - half, grid_)};
+    };
+    const point_t entry = chain_[i].entry;
+    for (const coord_t step : {0, away, -away}) {
+      if (node.openSides & BOTTOM_TOP)
+        for (const coord_t x : linesBetween(node.box.ll.x, node.box.ur.x, entry.x))
+          exits.push_back({{x, nearGridCoord(entry.y + step, grid_)}, heading_t::vertical});
+      if (node.openSides & LEFT_RIGHT)
+        for (const coord_t y : linesBetween(node.box.ll.y, node.box.ur.y, entry.y))
+          exits.push_back({{nearGridCoord(entry.x + step, grid_), y}, heading_t::horizontal});
+    }
   }
 
   coord_t snapped(point_t entry, bool vertical, const range_t& range) const {

@@ -12,6 +12,7 @@
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "router/path/traceback.h"
+#include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
@@ -55,14 +56,23 @@ class way_finder_t {
 
   std::optional<found_way_t> find() {
     size_t changed = 1;
+    std::vector<size_t> known;  // the cheapest of the ways that were tried and are possible
+    int64_t knownPrice = BLOCKED_WAY;
     for (int attempt = 0; attempt < MOST_ATTEMPTS; ++attempt) {
       for (size_t i = changed; i < corridor_.size(); ++i) reachStation(i);
-      if (best_.back().front().price >= BLOCKED_WAY) return std::nullopt;
+      if (best_.back().front().price >= knownPrice) break;
       takeBestWay();
       changed = tryWay();
-      if (changed == 0) return way();
+      const int64_t price = priceOfWay();
+      if (price < knownPrice) {
+        known = way_;
+        knownPrice = price;
+      }
+      if (changed == 0) break;
     }
-    return std::nullopt;
+    if (known.empty()) return std::nullopt;
+    way_ = known;
+    return way();
   }
 
  private:
@@ -126,6 +136,20 @@ class way_finder_t {
     for (size_t i = corridor_.size() - 1; i > 0; --i) way_[i - 1] = best_[i][way_[i]].from;
   }
 
+  // What the way costs now that all of it was tried.
+  int64_t priceOfWay() const {
+    int64_t price = 0;
+    for (size_t i = 0; i + 1 < corridor_.size(); ++i) {
+      const int64_t here = std::max<int64_t>(viaPrices_[i][way_[i]], 0) + triedLink(i).price;
+      price += corridor_[i].joint ? here : here + corridor_[i].exits[way_[i]].price;
+      if (price >= BLOCKED_WAY) return BLOCKED_WAY;
+    }
+    return price;
+  }
+  const link_t& triedLink(size_t i) const {
+    return links_[static_cast<size_t>(tried_[i][way_[i] * exitCount(i + 1) + way_[i + 1]])];
+  }
+
   // --- Trying it on the board ---
 
   // The first station that costs more than it seemed to; 0 when the way is what it seemed.
@@ -173,7 +197,7 @@ class way_finder_t {
         const point_t end = c < option.cornerCount ? option.corners[static_cast<size_t>(c)] : to;
         const int64_t price = trackPrice(at, end, layer);
         option.crosses |= price > 0;
-        option.price += price;
+        option.price += price + crowdingPrice(at, end, router_.current.fullWidth[layer], layer);
         at = end;
       }
       if (option.price < best.price) best = option;
@@ -213,15 +237,26 @@ class way_finder_t {
     return options;
   }
 
-  // Where a way can step aside between two exits.
-  std::array<coord_t, 3> turningLines(size_t i, coord_t from, coord_t to, bool vertical) const {
+  // Where a way can step aside between two exits: near one of them or half way. What is pushed aside leaves
+  // more room than there is now, but copper on one of the sides may stay.
+  std::vector<coord_t> turningLines(size_t i, coord_t from, coord_t to, bool vertical) const {
     const station_t& station = corridor_[i];
     const coord_t half = router_.current.halfWidth[station.layer], grid = router_.design.rules.trackGrid;
-    const coord_t low = grc761((vertical ? station.room.ll.x : station.room.ll.y) + half, grid);
-    const coord_t high = grc760((vertical ? station.room.ur.x : station.room.ur.y) - half, grid);
-    if (low > high) return {from, to, nearGridCoord(from + (to - from) / 2, grid)};
-    const auto inside = [&](coord_t at) { return std::clamp(nearGridCoord(at, grid), low, high); };
-    return {inside(from), inside(to), inside(from + (to - from) / 2)};
+    const coord_t roomLow = vertical ? station.room.ll.x : station.room.ll.y;
+    const coord_t roomHigh = vertical ? station.room.ur.x : station.room.ur.y;
+    const coord_t low = grc761(roomLow + half, grid), high = grc760(roomHigh - half, grid);
+    std::vector<coord_t> lines;
+    for (const coord_t at : {from, to, from + (to - from) / 2}) {
+      const coord_t line = nearGridCoord(at, grid);
+      lines.push_back(low <= high ? std::clamp(line, low, high) : line);
+    }
+    if (router_.design.options.pushing) {
+      const coord_t away =
+          half + itemLayerClearance(router_.design, item_kind_t::x_track, router_.current.net, station.layer);
+      lines.push_back(grc761(roomLow + away, grid));
+      lines.push_back(grc760(roomHigh - away, grid));
+    }
+    return lines;
   }
 
   // What crossing other nets costs.
@@ -246,6 +281,10 @@ class way_finder_t {
     return conflictsOf(track);
   }
 
+  int64_t crowdingPrice(point_t from, point_t to, coord_t size, int layer) const {
+    return prices_.crowdedPin() * crowdedPins(router_, from, to, size, layer);
+  }
+
   int64_t tryVia(size_t i) {
     design_t& design = router_.design;
     const layer_span_t span = chooseViaSpan(design, corridor_[i - 1].layer, corridor_[i].layer).span;
@@ -254,7 +293,9 @@ class way_finder_t {
     if (!definition) return BLOCKED_WAY;
     pad_item_t* via = createViaItem(design, router_.current.net->groups, definition,
                                     corridor_[i].exits[way_[i]].at, span, fix_state_t::unfixed);
-    const int64_t price = conflictsOf(*via);
+    int64_t price = conflictsOf(*via);
+    for (int layer = span.low; layer <= span.high; ++layer)
+      price += crowdingPrice(via->position, via->position, via->box.ur.x - via->box.ll.x, layer);
     deleteItem(design, via);
     return price;
   }

@@ -14,7 +14,8 @@ namespace kavit {
 class way_prices_t {
  public:
   explicit way_prices_t(const router_t& router)
-      : bend_(router.design.options.contour ? 1 : int64_t{100} * WIDTHS_PER_BEND * router.current.maxWidth) {
+      : width_(int64_t{100} * router.current.maxWidth),
+        bend_((router.design.options.contour ? 2 : 20) * width_) {
     const layer_table_t& layers = router.design.layers;
     for (int layer = layers.first; layer <= layers.last; ++layer) {
       along_[0][static_cast<size_t>(layer)] = perUnit(router, {0, SAMPLE}, layer);
@@ -23,8 +24,9 @@ class way_prices_t {
   }
 
   int64_t bend() const { return bend_; }
-  // More than the corner that leads back onto the grid.
-  int64_t offGrid() const { return 3 * bend_; }
+  // Less than the corner that leads from a pin onto the grid.
+  int64_t offGrid() const { return bend_ / 2; }
+  int64_t crowdedPin() const { return 30 * width_; }
   int64_t along(int layer, bool horizontal) const { return along_[horizontal][static_cast<size_t>(layer)]; }
   int64_t move(point_t from, point_t to, int layer) const {
     return std::abs(int64_t{to.x} - from.x) * along(layer, true) +
@@ -32,7 +34,6 @@ class way_prices_t {
   }
 
  private:
-  static constexpr int WIDTHS_PER_BEND = 20;
   static constexpr coord_t SAMPLE = 10000;
 
   static int64_t perUnit(const router_t& router, point_t move, int layer) {
@@ -40,7 +41,7 @@ class way_prices_t {
     return cost ? std::max<int64_t>(*cost / (SAMPLE / 100), 1) : 100;
   }
 
-  int64_t bend_;
+  int64_t width_, bend_;
   std::array<std::array<int64_t, 256>, 2> along_{};
 };
 
