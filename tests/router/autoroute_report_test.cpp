@@ -39,7 +39,7 @@ TEST(AutorouteReport, RewritesOneRowAPassAndEndsBelowThem) {
   EXPECT_EQ(lines[0], "Pass  Total  Att'd  Routed  Errors  Fails  Vias   Segs     Length    Time");
   EXPECT_EQ(lines[1], std::string(lines[0].size() + 1, '-'));
   EXPECT_EQ(lines[2].substr(0, 66), "  1      40     24     20       3      1      7     99      1000.0");
-  EXPECT_EQ(lines[3].substr(0, 17), "  2      40     25");
+  EXPECT_EQ(lines[3].substr(0, 18), "  2      40     25");
   EXPECT_EQ(lines[4], "Completed : Total time =   01:00:00");
   EXPECT_EQ(shown, 6);
 
