@@ -76,12 +76,12 @@ TEST_F(DelayTree, CountsWhatBreaksItsRules) {
   board.clock.record->maxDelay = 250;
   EXPECT_EQ(violations(), 4);
 
-  board.infoOf(early).delayGroup = board.infoOf(late).delayGroup = "G:199";
-  EXPECT_TRUE(
-      std::ranges::any_of(buildDelayTree(board.design, board.clock).nodes, &delay_node_t::groupViolation));
-  board.infoOf(early).delayGroup = board.infoOf(late).delayGroup = "G:200";
-  EXPECT_FALSE(
-      std::ranges::any_of(buildDelayTree(board.design, board.clock).nodes, &delay_node_t::groupViolation));
+  for (const auto& [group, isBroken] :
+       {std::pair{"G:199", true}, {"G:200", false}, {"G", true}, {"200", false}, {"INF", true}}) {
+    board.infoOf(early).delayGroup = board.infoOf(late).delayGroup = group;
+    const delay_tree_t tree = buildDelayTree(board.design, board.clock);
+    EXPECT_EQ(std::ranges::any_of(tree.nodes, &delay_node_t::groupViolation), isBroken) << group;
+  }
 
   board.clock.record->ordered = false;
   EXPECT_EQ(violations(), 0);
