@@ -38,9 +38,9 @@ point_t slideFarEnd(const item_t& junction, const item_t& leg, point_t farEnd, p
   const auto meetVertical = [&] { return to.y + (rises ? 1 : -1) * (farEnd.x - to.x); };
   const item_t* beyond = contactBeyond(leg, junction);
   if (beyond && beyond->kind == item_kind_t::x_track)
-    return {between(meetHorizontal(), from.x, otherEndPoint(*beyond, farEnd).x), farEnd.y};
+    return {between(meetHorizontal(), to.x, otherEndPoint(*beyond, farEnd).x), farEnd.y};
   if (beyond && beyond->kind == item_kind_t::y_track)
-    return {farEnd.x, between(meetVertical(), from.y, otherEndPoint(*beyond, farEnd).y)};
+    return {farEnd.x, between(meetVertical(), to.y, otherEndPoint(*beyond, farEnd).y)};
   // A new piece begins there and leads towards the junction.
   if (std::abs(int64_t{to.x} - farEnd.x) > std::abs(int64_t{to.y} - farEnd.y))
     return {between(meetHorizontal(), farEnd.x, to.x), farEnd.y};

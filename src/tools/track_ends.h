@@ -1,9 +1,11 @@
-// What is attached to a track at its two ends, as seen from one of them.
+// The ends of tracks, as tools that drag them need them.
 #pragma once
 
 #include "design/items/contacts.h"
 
 namespace kavit {
+
+struct design_t;
 
 // At the other end than `from`; null when nothing is, or the track leads back to it.
 inline item_t* contactBeyond(const item_t& track, const item_t& from) {
@@ -18,5 +20,8 @@ inline item_t* contactBeyond(const item_t& track, const item_t& from) {
 inline bool isOrthogonalTrack(item_kind_t kind) {
   return kind == item_kind_t::x_track || kind == item_kind_t::y_track;
 }
+
+// Cuts a straight track in two that meet at a point, wherever it lies, on a new junction.
+item_t* cutTrackAt(design_t& design, item_t& track, point_t point);
 
 }  // namespace kavit

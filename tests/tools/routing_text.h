@@ -20,8 +20,8 @@ inline std::string routing(const net_t& net) {
     const bool ordered = std::pair(edge.start.x, edge.start.y) <= std::pair(edge.end.x, edge.end.y);
     edges.push_back(ordered ? edge : reverseEdge(edge));
   }
-  std::ranges::sort(edges, {},
-                    [](const edge_t& e) { return std::tuple(e.start.x, e.start.y, e.end.x, e.end.y); });
+  std::ranges::sort(
+      edges, {}, [](const edge_t& e) { return std::tuple(e.start.x, e.start.y, e.end.x, e.end.y, e.blg); });
   std::string text;
   const auto add = [&text](point_t p) { text += std::to_string(p.x) + "," + std::to_string(p.y); };
   for (const edge_t& edge : edges) {

@@ -46,9 +46,13 @@ bool selectRoutingAreaByName(design_t& design, std::string_view name) {
   return true;
 }
 
+bool itemWithinArea(const design_t& design, item_t& item) {
+  return !design.routingArea || insideOutline(design, item, *design.routingArea);
+}
+
 bool itemInRoutingArea(const design_t& design, item_t& item) {
   if (item.kind == item_kind_t::connection) return true;
-  if (design.routingArea && !insideOutline(design, item, *design.routingArea)) return false;
+  if (!itemWithinArea(design, item)) return false;
   for (int layer = item.layers.low; layer <= item.layers.high; ++layer)
     if (design.layers[layer].present && design.layers[layer].active) return true;
   return false;

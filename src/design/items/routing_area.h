@@ -16,6 +16,8 @@ bool selectRoutingAreaByName(design_t& design, std::string_view name);
 
 // Within the current area, on a layer that is active.
 bool itemInRoutingArea(const design_t& design, item_t& item);
+// Within the current area, whatever its layers are.
+bool itemWithinArea(const design_t& design, item_t& item);
 // Whether routing may go on from every item attached to this one.
 bool contactsOnActiveLayers(const design_t& design, const item_t& item);
 

@@ -1,0 +1,16 @@
+// Turns diagonal tracks, or arcs where the user works with curved routes, back into orthogonal ones.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+void unmitreSelectedNets(design_t& design);
+// What is selected of the nets. Where a whole diagonal has no room for a corner, its halves are tried.
+void unmitreNets(design_t& design, const std::vector<net_t*>& nets);
+
+}  // namespace kavit
