@@ -55,6 +55,7 @@ size_t takeExitNotice(command_line_t& line, arguments_t arguments) {
     numbers[i] = *number;
   }
   if (wanted == 4) {
+    if (numbers[3] < 0) throw usage_error_t("-r 1: no such descriptor");
     line.exitNotice = {mode_t::write, numbers[1], numbers[2], numbers[3]};
   } else {
     // Numbers below 1 would signal whole groups of processes.

@@ -63,12 +63,13 @@ void openMessages(const std::string& word0) {
   if (MIOinit("kavit") == MIO_NO_CATALOGUE) fatalError(NO_LANGUAGE_CATALOG);
 }
 
-int runBatch(const command_line_t& line) {
+int runBatch(const command_line_t& line, const std::string& word0) {
   // Both outlive the job, so that what ends it is recorded and the process that waits for it is told.
   const std::unique_ptr<user_interface_t> statusRecords = batchUserInterface(line.batchFiles);
   const user_interface_scope_t scope(*statusRecords);
   const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitNotice(line.exitNotice); });
   try {
+    openMessages(word0);
     rcfexec(line.batchFiles);
   } catch (...) {
     const int status = reportFailure();
@@ -91,8 +92,7 @@ int run(int argc, char** argv) {
   } else if (line.report == report_t::help) {
     printHelp();
   } else if (line.options.batch) {
-    openMessages(argv[0]);
-    return runBatch(line);
+    return runBatch(line, argv[0]);
   } else {
     errorLine("kavit: there is no editor yet; route with -rcf CONTROL DESIGN RESULTS STATUS");
     return 1;

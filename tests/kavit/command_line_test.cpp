@@ -42,6 +42,7 @@ TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
                            {"-r", "3", "1", "1", "1"},
                            {"-r", "1", "7", "9"},
                            {"-r", "1", "7", "x", "5"},
+                           {"-r", "1", "7", "9", "-1"},
                            {"-r", "2", "-1", "9"}};
   for (const words_t& words : cases) EXPECT_THROW(readCommandLine(words), usage_error_t) << words.back();
 }

@@ -40,8 +40,12 @@ TEST_F(Program, TellsOfAPeerWordThatItCannotRead) {
 TEST_F(Program, NeedsTheCatalogueOfItsMessageDirectory) {
   std::filesystem::create_directories(scratch.file("resource/kavit"));
   std::filesystem::copy_file(KAVIT_PROGRAM, scratch.file("kavit"));
-  EXPECT_EQ(run("-rcf a b c d", scratch.file("kavit")), 1);
+  EXPECT_EQ(run("-rcf a b c " + scratch.file("status") + " -r 1 7 9 5 5> " + scratch.file("notice"),
+                scratch.file("kavit")),
+            1);
   EXPECT_NE(scratch.read("err").find("NO_LANGUANGE_CATALOG\n"), std::string::npos);
+  EXPECT_EQ(scratch.read("status"), "\n.err \"NO_LANGUANGE_CATALOG\"\n");
+  EXPECT_TRUE(scratch.read("notice").ends_with("7 9"));
 }
 
 TEST_F(Program, PrintsToALogFileWhenAskedTo) {
