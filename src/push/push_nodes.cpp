@@ -182,6 +182,7 @@ void slideOnArea(push_engine_t& push, item_t& junction) {
   rerootAtItem(design, *end);
   removeAndDeleteItem(design, &stub);
   relinkContacts(design, junction, *end, RELINK_CONNECTIONS | RELINK_ALL);
+  hangFromRoot(design, *end);  // areas that it was attached to before may stand above it
   removeAndDeleteItem(design, &junction);
   forwardDeletedItems(design, junction, *end);
 }
