@@ -6,6 +6,7 @@
 #include "checks/delay_tree.h"
 #include "design/items/board.h"
 #include "design/items/dangling_routing.h"
+#include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
 #include "design/items/tidy_junctions.h"
 #include "design/ratsnest/connections.h"
@@ -263,6 +264,20 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
   const pad_blocks_t blocks(router);
   const contour_scope_t contour(router.design.options, terminals.first != nullptr);
   net_router_t(router, net, effortMode, terminals).run();
+}
+
+bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals) {
+  // Conflicts found before the net is routed are compared with what is on the board meanwhile.
+  const deferred_delete_t deferred(router.design);
+  const open_list_limits_t limits = router.costs.openListLimits;
+  const bool isDue = shouldRouteNet(router, net, effortMode);
+  if (isDue) {
+    for (design_events_t* listener : router.design.listeners) listener->netChanging(net);
+    if (router.progress) router.progress->netStarts(router, net);
+    routeNet(router, net, effortMode, terminals);
+  }
+  router.costs.openListLimits = limits;
+  return isDue;
 }
 
 }  // namespace kavit

@@ -11,6 +11,8 @@ struct router_t;
 // and chooses the weights of the open list for it.
 bool shouldRouteNet(router_t& router, net_t& net, int effortMode);
 void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals = {});
+// The net's turn in a pass: routes it when it has anything to route. Returns whether it had.
+bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals = {});
 
 // Checks everything of the net that may move. Returns whether all of it is clear.
 bool checkNetClearance(router_t& router, net_t& net);

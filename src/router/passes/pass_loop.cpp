@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "design/items/delete_item.h"
 #include "design/items/selection.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
 #include "runtime/processor_time.h"
@@ -108,9 +108,11 @@ class pass_loop_t {
   }
 
   void sweep() {
+    routePairs(router_, nets_, effortMode_);
     for (net_t* net : nets_) {
       if (checkInterrupt()) return;
-      runNet(*net);
+      giveNetTurn(router_, *net, effortMode_);
+      net->handled = true;
     }
   }
 
@@ -136,19 +138,6 @@ class pass_loop_t {
     pass_.errors = 0;
     pass_.failed = pass_.givenUp;
     orderNetsForPass(router_, nets_);
-  }
-
-  void runNet(net_t& net) {
-    // Conflicts found before the net is routed are compared with what is on the board meanwhile.
-    const deferred_delete_t deferred(design_);
-    const open_list_limits_t limits = router_.costs.openListLimits;
-    if (shouldRouteNet(router_, net, effortMode_)) {
-      for (design_events_t* listener : design_.listeners) listener->netChanging(net);
-      if (router_.progress) router_.progress->netStarts(router_, net);
-      routeNet(router_, net, effortMode_);
-    }
-    router_.costs.openListLimits = limits;
-    net.handled = true;
   }
 
   void endPass() {

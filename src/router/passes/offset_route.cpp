@@ -1,0 +1,201 @@
+#include "router/passes/offset_route.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "geometry/edge.h"
+#include "geometry/grid.h"
+#include "geometry/intersect.h"
+
+namespace kavit {
+
+double distanceToEdge(point_t point, const edge_t& edge) {
+  if (edge.isLine()) return lineSideValue(point, segmentLineEquation(edge));
+  const arc_t arc = arcFromSegment(edge);
+  const double outwards = std::hypot(point.x - arc.centre.x, point.y - arc.centre.y) - arcRecordRadius(arc);
+  return arc.clockwise ? -outwards : outwards;
+}
+
+namespace {
+
+coord_t halfOf(coord_t size) {
+  return (size + 1) / 2;
+}
+
+coord_t halfNewWidth(const design_t& design, const net_t& net, int layer) {
+  return halfOf(netTrackWidth(design, net, layer, design.options.widthType));
+}
+
+// From centre line to centre line.
+coord_t ruleDistance(const design_t& design, const net_t& net, const item_t& track) {
+  const int layer = track.layers.low;
+  const coord_t widths = netTrackWidth(design, net, layer, design.options.widthType) + asTrack(track).width;
+  return grc761(halfOf(widths) + spacingBetween(design, track.kind, &net, track.kind, track.net(), layer),
+                design.rules.trackGrid);
+}
+
+// From via to via, if one stands at an end of the track.
+coord_t viaDistance(const design_t& design, const net_t& net, const item_t& track) {
+  coord_t farthest = 0;
+  forEachContact(track, [&](const item_t& via, contact_side_t) {
+    if (via.kind != item_kind_t::via) return false;
+    const coord_t size = std::max(via.box.ur.x - via.box.ll.x, via.box.ur.y - via.box.ll.y);
+    const coord_t spacing = spacingInSpan(design, via.kind, &net, via.kind, via.net(), via.layers);
+    farthest = std::max(farthest, grc761(size + spacing, design.rules.trackGrid));
+    return false;
+  });
+  return farthest;
+}
+
+bool turnsBack(const edge_t& before, const edge_t& after) {
+  const real_point_t in = edgeStartTangent(reverseEdge(before)), out = edgeStartTangent(after);
+  return in.x * out.x + in.y * out.y > 0;
+}
+
+class offset_way_t {
+ public:
+  offset_way_t(const design_t& design, const net_t& net)
+      : design_(design),
+        net_(net),
+        area_(design.routingArea ? design.routingArea->box : designExtents(design)) {}
+
+  void add(const guide_track_t& guide, coord_t distance) {
+    const edge_t& edge = guide.edge;
+    if (edge.isCircle() || edge.start == edge.end) return;
+    const bool towardsCentre = edge.isArc() && (edge.blg < 0) == (distance > 0);
+    if (towardsCentre && edgeRadius(edge) <= std::abs(distance)) return;
+
+    const layer_t layer = guide.track->layers.low;
+    const step_t step{offsetEdge(edge, edge.blg < 0 ? -distance : distance), edge, distance};
+    edge_t moved = step.moved;
+    if (!segments_.empty()) join(step, moved, guide);
+    segments_.push_back({moved, layer});
+    last_ = step;
+  }
+
+  // Leads the ends to where they belong. Only where a track was skipped they do not lie on the way.
+  route_segments_t finish(const route_ends_t& ends) {
+    if (segments_.empty()) return {};
+    if (ends.start) {
+      route_segment_t& first = segments_.front();
+      if (isAhead(*ends.start, first.edge))
+        first.edge = setSegmentEnd(first.edge, true, *ends.start);
+      else
+        segments_.insert(segments_.begin(), {lineSegment(*ends.start, first.edge.start), first.layer});
+    }
+    if (ends.end) {
+      route_segment_t& last = segments_.back();
+      if (isAhead(*ends.end, last.edge))
+        last.edge = setSegmentEnd(last.edge, false, *ends.end);
+      else
+        segments_.push_back({lineSegment(last.edge.end, *ends.end), last.layer});
+    }
+    removeRouteLoops(segments_);
+    return std::move(segments_);
+  }
+
+ private:
+  // A track of the guide, and its edge at full length beside it.
+  struct step_t {
+    edge_t moved, guide;
+    coord_t distance = 0;
+  };
+
+  static bool isAhead(point_t point, const edge_t& edge) {
+    constexpr double ROUNDING = 2;
+    return edge.start != edge.end && std::abs(distanceToEdge(point, edge)) <= ROUNDING;
+  }
+
+  // Where the way can turn from one track to the next.
+  std::optional<point_t> cornerTo(const step_t& next) const {
+    constexpr coord_t CLOSE_ENDS = 100;
+    const edge_t &before = last_.moved, &after = next.moved;
+    if ((before.isArc() || after.isArc()) && pointDistance(before.end, after.start) < CLOSE_ENDS)
+      return after.start;
+    // Tracks that hardly turn would meet far away when they run at different distances.
+    const int64_t farthest = 10 * (std::abs(int64_t{last_.distance}) + std::abs(int64_t{next.distance}));
+    const intersection_t meeting = intersectEdgeCarriers(before, after);
+    std::optional<point_t> corner;
+    for (int i = 0; i < meeting.count; ++i) {
+      const point_t point = meeting.points[static_cast<size_t>(i)];
+      if (!pointInBox(point, area_) || pointDistance(point, next.guide.start) > farthest) continue;
+      if (!corner || pointDistance(point, before.end) < pointDistance(*corner, before.end)) corner = point;
+    }
+    return corner;
+  }
+
+  void join(const step_t& next, edge_t& moved, const guide_track_t& guide) {
+    edge_t& before = segments_.back().edge;
+    if (const std::optional<point_t> corner = cornerTo(next)) {
+      before = setSegmentEnd(before, false, *corner);
+      moved = setSegmentEnd(moved, true, *corner);
+      return;
+    }
+    if (turnsBack(last_.guide, next.guide)) {
+      const coord_t beyond = clearanceAtNode(design_, net_, guide);
+      // Cut at its other end, the segment before may run the other way by now.
+      edge_t past = last_.moved;
+      shortenSegmentEnd(past, false, beyond);
+      before = setSegmentEnd(before, false, past.end);
+      shortenSegmentEnd(moved, true, beyond);
+    }
+    if (before.end != moved.start)
+      segments_.push_back({lineSegment(before.end, moved.start), segments_.back().layer});
+  }
+
+  const design_t& design_;
+  const net_t& net_;
+  box_t area_;
+  route_segments_t segments_;
+  step_t last_;
+};
+
+}  // namespace
+
+coord_t clearanceAtNode(const design_t& design, const net_t& net, const guide_track_t& guide) {
+  const int layer = guide.track->layers.low;
+  const bool isPad = guide.node && isPadKind(guide.node->kind);
+  const item_kind_t kind = isPad ? guide.node->kind : guide.track->kind;
+  coord_t size = asTrack(*guide.track).width;
+  if (isPad) {
+    const box_t& box = guide.node->box;
+    size = std::max(box.ur.x - box.ll.x, box.ur.y - box.ll.y);
+  }
+  return grc761(halfOf(size) + halfNewWidth(design, net, layer) +
+                    spacingBetween(design, guide.track->kind, &net, kind, guide.track->net(), layer),
+                design.rules.trackGrid);
+}
+
+route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,
+                                  const std::vector<guide_track_t>& guide, const route_ends_t& ends,
+                                  via_room_t viaRoom) {
+  offset_way_t way(design, net);
+  for (size_t i = 0; i < guide.size(); ++i) {
+    const guide_track_t& track = guide[i];
+    const auto through = [&](point_t point) { return toCoord(distanceToEdge(point, track.edge)); };
+    const bool isFirst = i == 0 && ends.start, isLast = i + 1 == guide.size() && ends.end;
+    if (isFirst && isLast && track.edge.isLine()) {
+      // One track beside which both ends lie: the way changes over in the middle.
+      const point_t middle = segmentMidpoint(track.edge.start, track.edge.end);
+      const coord_t first = through(*ends.start), last = through(*ends.end);
+      guide_track_t half = track;
+      if (first != last) {
+        half.edge.end = middle;
+        way.add(half, first);
+        half = {track.track, {middle, track.edge.end}, nullptr, track.side};
+      }
+      way.add(half, last);
+    } else if (isFirst || isLast) {
+      way.add(track, through(isFirst ? *ends.start : *ends.end));
+    } else {
+      coord_t distance = ruleDistance(design, net, *track.track);
+      if (viaRoom == via_room_t::both) distance = std::max(distance, viaDistance(design, net, *track.track));
+      way.add(track, static_cast<coord_t>(track.side) * distance);
+    }
+  }
+  return way.finish(ends);
+}
+
+}  // namespace kavit

@@ -1,0 +1,200 @@
+#include "router/passes/pair_routing.h"
+
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "design/items/board.h"
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/items/tidy_junctions.h"
+#include "design/records/pad_shapes.h"
+#include "push/push_engine.h"
+#include "router/passes/autoroute.h"
+#include "router/passes/net_routing.h"
+#include "router/passes/route_following.h"
+#include "router/passes/route_progress.h"
+#include "router/passes/smoothing.h"
+#include "router/passes/via_separation.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+bool isRouting(const item_t& item) {
+  return isTrack(item.kind) || item.kind == item_kind_t::via;
+}
+
+// The way from one terminal of a net to the other, if there is one of nothing but routing.
+struct terminal_route_t {
+  std::vector<item_t*> items;  // tracks, vias and junctions from the first terminal on
+  bool isComplete = false;
+
+  terminal_route_t(design_t& design, item_t& first, item_t& second)
+      : items(routeBetween(design, first, second)) {
+    isComplete = !items.empty() && std::ranges::all_of(items, [](const item_t* item) {
+      return isRouting(*item) || item->kind == item_kind_t::junction;
+    });
+  }
+  bool isClear(design_t& design) const { return isComplete && itemsAreClear(design, items); }
+  item_t* firstTrack() const {
+    const auto found = std::ranges::find_if(items, [](const item_t* item) { return isTrack(item->kind); });
+    return isComplete && found != items.end() ? *found : nullptr;
+  }
+  void fix() const {
+    for (item_t* item : items)
+      if (isRouting(*item) && !isFixedOrHeld(*item)) setObjectFixState(*item, fix_state_t::preroute);
+  }
+};
+
+// All routing of a net and what was tried for its connections, to go back to.
+class net_memory_t {
+ public:
+  explicit net_memory_t(net_t& net) : net_(net), routing_(makeCheckpoint(net)) {
+    for (const item_t* connection : net.connections) connections_.push_back(stateOf(*connection));
+  }
+  void restore(design_t& design) {
+    restoreCheckpoint(design, net_, routing_);
+    for (item_t* connection : net_.connections) {
+      const connection_t now = stateOf(*connection);
+      const auto before = std::ranges::find(connections_, now.box, &connection_t::box);
+      if (before == connections_.end()) continue;
+      connection->selected = before->selected;
+      connection->sides = before->sides;
+      setObjectFixState(*connection, before->fixState);
+    }
+  }
+
+ private:
+  struct connection_t {
+    box_t box;
+    fix_state_t fixState;
+    uint8_t sides;
+    bool selected;
+  };
+  static connection_t stateOf(const item_t& connection) {
+    return {connection.box, connection.fixState, connection.sides, connection.selected};
+  }
+
+  net_t& net_;
+  net_checkpoint_t routing_;
+  std::vector<connection_t> connections_;
+};
+
+// Nothing of the guide moves while the other net finds its place beside it.
+class held_net_t {
+ public:
+  explicit held_net_t(net_t& net) : net_(net), before_(net.fixState) { net.fixState = net_fix_t::shielded; }
+  held_net_t(const held_net_t&) = delete;
+  held_net_t& operator=(const held_net_t&) = delete;
+  ~held_net_t() { net_.fixState = before_; }
+
+ private:
+  net_t& net_;
+  net_fix_t before_;
+};
+
+// The second net of a pair beside the first one, which is routed already.
+class partner_routing_t {
+ public:
+  partner_routing_t(router_t& router, const net_pair_t& pair)
+      : router_(router),
+        design_(router.design),
+        guideStart_(*pair.first),
+        guideEnd_(*pair.second),
+        guide_(*pair.first->net()),
+        partner_(*pair.partner) {
+    const point_t from = guideStart_.position;
+    const bool isSwapped =
+        pointDistance(pair.partnerSecond->position, from) < pointDistance(pair.partnerFirst->position, from);
+    start_ = isSwapped ? pair.partnerSecond : pair.partnerFirst;
+    end_ = isSwapped ? pair.partnerFirst : pair.partnerSecond;
+  }
+
+  void run() {
+    if (!isOpen() || !guideRoute().isComplete) return;
+    for (design_events_t* listener : design_.listeners) listener->netChanging(partner_);
+    if (follow(via_room_t::none) || follow(via_room_t::both)) report();
+  }
+
+ private:
+  terminal_route_t guideRoute() const { return {design_, guideStart_, guideEnd_}; }
+  terminal_route_t partnerRoute() const { return {design_, *start_, *end_}; }
+
+  bool isOpen() const {
+    return partner_.fixState != net_fix_t::fixed && start_->group != end_->group &&
+           std::ranges::all_of(partner_.connections, [](const item_t* connection) {
+             return connection->fixState == fix_state_t::unfixed;
+           });
+  }
+
+  // What does not work out leaves both nets as they were.
+  bool follow(via_room_t viaRoom) {
+    const terminal_route_t guide = guideRoute();
+    item_t* track = guide.firstTrack();
+    if (!track) return false;
+    const bool guideWasClear = guide.isClear(design_);
+    net_memory_t guideBefore(guide_), partnerBefore(partner_);
+    const deferred_delete_t deferred(design_);
+    const followed_route_t found =
+        followGuideRoute(router_, *track, guideStart_, *start_, make_room_t::no, viaRoom);
+    if (found.items.empty()) return false;
+
+    const bool guideChanged = separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
+    makeRoom();
+    if (!isRefused(guideWasClear)) {
+      tidyNetJunctions(design_, *start_->group);
+      return true;
+    }
+    partnerBefore.restore(design_);
+    if (guideChanged) guideBefore.restore(design_);
+    return false;
+  }
+
+  void makeRoom() {
+    std::vector<item_t*> items = partnerRoute().items;
+    if (!design_.options.pushing || items.empty() || itemsAreClear(design_, items)) return;
+    const held_net_t held(guide_);
+    pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
+  }
+
+  // The pass had its chance to route the guide without conflicts. Here none may be added, even where errors
+  // are allowed: alone the partner finds a way round what it meets beside the guide.
+  bool isRefused(bool guideWasClear) const {
+    return !partnerRoute().isClear(design_) || (guideWasClear && !guideRoute().isClear(design_));
+  }
+
+  void report() {
+    const terminal_route_t route = partnerRoute(), guide = guideRoute();
+    ++router_.pass.routed;
+    reportConnection(router_, route.items, route_result_t::routed);
+    if (!guide.isClear(design_)) return;
+    route.fix();
+    guide.fix();
+  }
+
+  router_t& router_;
+  design_t& design_;
+  pad_item_t &guideStart_, &guideEnd_;
+  net_t &guide_, &partner_;
+  pad_item_t *start_ = nullptr, *end_ = nullptr;  // the start lies nearer to that of the guide
+};
+
+}  // namespace
+
+void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
+  if (router.pass.pairs.empty()) return;
+  for (net_t* net : nets) {
+    if (checkInterrupt()) return;
+    const auto found = router.pass.pairs.find(net);
+    if (found == router.pass.pairs.end()) continue;
+    const net_pair_t& pair = found->second;
+    if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
+    const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
+    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair).run();
+    net->handled = true;
+  }
+}
+
+}  // namespace kavit

@@ -1,0 +1,16 @@
+// Routes differential pairs before all other nets of a pass: one net is searched, the other follows it.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct router_t;
+
+// Pairs that are routed without conflict keep their routing from then on, as if it had been there before. A
+// net that cannot follow is routed alone. Nothing happens on a board without pairs.
+void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode);
+
+}  // namespace kavit

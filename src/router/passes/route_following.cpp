@@ -1,0 +1,300 @@
+#include "router/passes/route_following.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "design/items/board.h"
+#include "design/items/circle_guard.h"
+#include "design/items/create_item.h"
+#include "design/items/dangling_routing.h"
+#include "design/items/delete_item.h"
+#include "design/items/groups.h"
+#include "design/items/insert_path.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/items/tidy_junctions.h"
+#include "design/records/pad_shapes.h"
+#include "design/records/via_spans.h"
+#include "geometry/nearest_point.h"
+#include "push/push_engine.h"
+#include "router/path/path_items.h"
+#include "router/router.h"
+
+namespace kavit {
+
+// --- The guide ---
+
+namespace {
+
+item_t* onlyWayOn(const item_t& item) {
+  if (isTrack(item.kind)) return item.end.first();
+  if (item.kind != item_kind_t::via && item.kind != item_kind_t::junction) return nullptr;
+  item_t* only = nullptr;
+  for (item_t* other : item.end) {
+    if (other->kind == item_kind_t::connection) continue;
+    if (only) return nullptr;
+    only = other;
+  }
+  return only && (isTrack(only->kind) || only->kind == item_kind_t::via) ? only : nullptr;
+}
+
+}  // namespace
+
+item_t& followChainToBranch(item_t& item) {
+  item_t* at = &item;
+  circle_guard_t circle(item);
+  while (item_t* next = onlyWayOn(*at)) {
+    if (circle.closedAt(next)) break;
+    at = next;
+  }
+  return *at;
+}
+
+namespace {
+
+// The tracks from one on down to an item. All sides are still to be chosen.
+std::vector<guide_track_t> guideBetween(const item_t& first, const item_t& end) {
+  std::vector<guide_track_t> guide;
+  circle_guard_t circle(end);
+  for (const item_t* item = &end; item;) {
+    const item_t* above = item->start.first();
+    if (isTrack(item->kind))
+      guide.push_back({item, itemEdge(*item), above && isPointItem(above->kind) ? above : nullptr});
+    if (item == &first || circle.closedAt(above)) break;
+    item = above;
+  }
+  std::ranges::reverse(guide);
+  return guide;
+}
+
+// Tracks shorter than they are wide, which lead from grid to grid, have no direction to follow.
+void dropStubs(std::vector<guide_track_t>& guide) {
+  for (size_t i = 0; i < guide.size() && guide.size() > 1;) {
+    if (pointDistance(guide[i].edge.start, guide[i].edge.end) >= asTrack(*guide[i].track).width) {
+      ++i;
+      continue;
+    }
+    if (i + 1 < guide.size() && !guide[i + 1].node) guide[i + 1].node = guide[i].node;
+    guide.erase(guide.begin() + static_cast<ptrdiff_t>(i));
+  }
+}
+
+// Turns of the guide right beside its own pads only lead it to the grid. Another net cannot follow them
+// there.
+void dropTurnsAtPads(const design_t& design, const net_t& net, const item_t& end,
+                     std::vector<guide_track_t>& guide) {
+  const auto isBesidePad = [&](const item_t* pad, const guide_track_t& track, point_t turn) {
+    return pad && isPadKind(pad->kind) &&
+           pointDistance(turn, referencePoint(*pad)) <
+               clearanceAtNode(design, net, {track.track, track.edge, pad, track.side});
+  };
+  const item_t* start = guide.front().node;
+  while (guide.size() > 1 && isBesidePad(start, guide.front(), guide.front().edge.end))
+    guide.erase(guide.begin());
+  while (guide.size() > 1 && isBesidePad(&end, guide.back(), guide.back().edge.start)) guide.pop_back();
+}
+
+bool startsAtVia(const guide_track_t& track) {
+  return track.node && track.node->kind == item_kind_t::via;
+}
+
+route_side_t sideOf(point_t point, const edge_t& edge) {
+  return distanceToEdge(point, edge) < 0 ? route_side_t::left : route_side_t::right;
+}
+
+struct nearest_track_t {
+  const guide_track_t* track = nullptr;
+  coord_t distance = NO_DISTANCE;
+};
+nearest_track_t nearestTrack(const std::vector<guide_track_t>& guide, point_t point) {
+  nearest_track_t nearest;
+  for (const guide_track_t& track : guide) {
+    const coord_t distance = pointEdgeDistance(point, track.edge);
+    if (!nearest.track || distance < nearest.distance) nearest = {&track, distance};
+  }
+  return nearest;
+}
+
+// The item beside the guide's end that the new route is to reach; null when there is none near enough.
+item_t* findNewEnd(const item_t& guideEnd, const std::vector<guide_track_t>& guide, const item_t& newStart,
+                   route_side_t side, bool anySide, coord_t distance) {
+  if (!isPadKind(guideEnd.kind)) return nullptr;
+  const point_t at = referencePoint(guideEnd);
+  item_t* nearest = nullptr;
+  coord_t least = NO_DISTANCE;
+  for (item_t* item : itemsOf(*newStart.net())) {
+    if (item->kind != guideEnd.kind || item == &newStart) continue;
+    const point_t point = referencePoint(*item);
+    if (!anySide && sideOf(point, guide.back().edge) != side) continue;
+    const coord_t away = pointDistance(point, at);
+    if (away < least) {
+      nearest = item;
+      least = away;
+    }
+  }
+  return int64_t{10} * distance < least ? nullptr : nearest;
+}
+
+// The new route crosses the guide where that changes layers: at every via, or at all but the last one when
+// it would come out on the wrong side.
+void chooseSides(std::vector<guide_track_t>& guide, route_side_t side, int crossings) {
+  for (size_t i = 0; i < guide.size(); ++i) {
+    if (i > 0 && startsAtVia(guide[i]) && crossings-- > 0) side = otherSide(side);
+    guide[i].side = side;
+  }
+}
+
+}  // namespace
+
+followed_route_t followGuideRoute(router_t& router, item_t& guideStart, item_t& guideRoot, item_t& newStart,
+                                  make_room_t makeRoom, via_room_t viaRoom) {
+  design_t& design = router.design;
+  const deferred_delete_t deferred(design);
+  rerootAtItem(design, guideRoot);
+  const item_t& guideEnd = followChainToBranch(guideStart);
+  std::vector<guide_track_t> guide = guideBetween(guideStart, guideEnd);
+  if (guide.empty()) return {};
+  dropStubs(guide);
+  dropTurnsAtPads(design, *newStart.net(), guideEnd, guide);
+
+  const point_t from = referencePoint(newStart);
+  const nearest_track_t nearest = nearestTrack(guide, from);
+  const route_side_t side = sideOf(from, nearest.track->edge);
+  const auto vias = static_cast<int>(std::count_if(guide.begin() + 1, guide.end(), startsAtVia));
+  item_t* newEnd = findNewEnd(guideEnd, guide, newStart, side, vias > 0, nearest.distance);
+  const bool crosses = newEnd && vias > 0 && sideOf(referencePoint(*newEnd), guide.back().edge) != side;
+  chooseSides(guide, side, crosses ? vias - (vias % 2 == 0) : 0);
+
+  route_ends_t ends{from, {}};
+  if (newEnd) ends.end = referencePoint(*newEnd);
+  const route_segments_t segments = offsetRouteAlong(design, *newStart.net(), guide, ends, viaRoom);
+  followed_route_t route{buildFollowedRoute(router, *newStart.net(), segments, &newStart, newEnd, makeRoom)};
+  const auto first =
+      std::ranges::find_if(route.items, [](const item_t* item) { return isTrack(item->kind); });
+  if (first != route.items.end()) route.firstTrack = *first;
+  return route;
+}
+
+// --- The new route ---
+
+namespace {
+
+bool canChangeLayer(const design_t& design, const net_t& net, int from, int to) {
+  const layer_span_t span = chooseViaSpan(design, from, to).span;
+  return !span.empty() && viaPadstackForSpan(design, net, span);
+}
+
+// Empty when the net has no via where it needs one.
+path_t segmentsToPathRecords(const design_t& design, const net_t& net, const route_segments_t& segments) {
+  path_t path;
+  layer_t layer = 0;
+  for (const route_segment_t& segment : segments) {
+    if (segment.edge.start == segment.edge.end) continue;
+    if (!path.empty() && segment.layer != layer) {
+      if (!canChangeLayer(design, net, layer, segment.layer)) return {};
+      path.push_back(path_record_t::viaOf(segment.edge.start, spanOf(layer, segment.layer)));
+    }
+    path.push_back(path_record_t::trackOf(segment.edge, segment.layer));
+    layer = segment.layer;
+  }
+  std::ranges::reverse(path);
+  return path;
+}
+
+// The board's own routing stays where it is for as long as one route is made.
+class shielded_nets_t {
+ public:
+  shielded_nets_t(design_t& design, const net_t& except) {
+    if (design.options.pushing) return;
+    for (const auto& net : design.nets) {
+      if (net.get() == &except || net->fixState != net_fix_t::free) continue;
+      net->fixState = net_fix_t::shielded;
+      nets_.push_back(net.get());
+    }
+  }
+  shielded_nets_t(const shielded_nets_t&) = delete;
+  shielded_nets_t& operator=(const shielded_nets_t&) = delete;
+  ~shielded_nets_t() {
+    for (net_t* net : nets_) net->fixState = net_fix_t::free;
+  }
+
+ private:
+  std::vector<net_t*> nets_;
+};
+
+item_t& startOwnGroup(design_t& design, net_t& net, point_t at, int layer) {
+  item_t* root = net.root;
+  group_t* group = newGroup(net);
+  item_t* junction = createJunction(design, group, at, layer);
+  group->root = junction;
+  addItemToDesign(design, *junction);
+  if (root)
+    addItemToDesign(design, *createConnectionItem(design, root, junction));
+  else
+    net.root = junction;
+  return *junction;
+}
+
+// Without an end: hangs the items from the start and ends them with a junction.
+void linkOpenRoute(design_t& design, item_t& start, const std::vector<item_t*>& items, point_t end) {
+  item_t* last = &start;
+  for (item_t* item : items) {
+    linkItems(*last, *item);
+    last = item;
+  }
+  item_t* junction = createJunction(design, start.group, end, last->layers.low);
+  addItemToDesign(design, *junction);
+  if (end == referencePoint(start)) linkItems(start, *junction);  // a ring
+  linkItems(*last, *junction);
+}
+
+void resolveItems(std::vector<item_t*>& items) {
+  std::vector<item_t*> resolved;
+  for (item_t* item : items) {
+    item_t* now = resolveReplacedItem(item);
+    if (now && (isTrack(now->kind) || now->kind == item_kind_t::via) &&
+        (resolved.empty() || resolved.back() != now))
+      resolved.push_back(now);
+  }
+  items = std::move(resolved);
+}
+
+}  // namespace
+
+std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const route_segments_t& segments,
+                                        item_t* from, item_t* to, make_room_t makeRoom) {
+  design_t& design = router.design;
+  const deferred_delete_t deferred(design);
+  const path_t path = segmentsToPathRecords(design, net, segments);
+  if (path.empty()) return {};
+  const path_record_t &first = path.back(), &last = path.front();
+  const point_t start = first.edge.start, end = last.edge.end;
+
+  // Copper can only join a pad on a layer where the pad has some.
+  if (from && referencePoint(*from) != start) from = nullptr;
+  if ((from && !itemRoutableOnLayer(design, *from, first.layer)) ||
+      (to && !itemRoutableOnLayer(design, *to, last.layer)))
+    return {};
+  if (from) addPadLayerPart(design, *from, first.layer);
+  if (to) addPadLayerPart(design, *to, last.layer);
+
+  item_t& root = from ? *from : startOwnGroup(design, net, start, first.layer);
+  std::vector<item_t*> items = pathToItems(router, path, *root.group, true);
+  if (to)
+    insertPathItems(design, root, *to, start, end, items);
+  else
+    linkOpenRoute(design, root, items, end);
+
+  if (makeRoom == make_room_t::yes && !items.empty()) {
+    const shielded_nets_t shielded(design, net);
+    pushAroundRoute(router.push, items, from, to, items.front(), to ? items.back() : nullptr);
+    if (!from && !items.empty()) stripDanglingInGroup(design, *items.front()->group);
+    resolveItems(items);
+    if (!items.empty()) tidyNetJunctions(design, *items.front()->group);
+    resolveItems(items);
+  }
+  return items;
+}
+
+}  // namespace kavit

@@ -1,0 +1,41 @@
+#include "router/passes/route_loops.h"
+
+#include <optional>
+
+#include "geometry/edge.h"
+#include "geometry/intersect.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+std::optional<point_t> crossing(const route_segment_t& a, const route_segment_t& b) {
+  if (a.layer != b.layer || a.edge.start == a.edge.end || b.edge.start == b.edge.end) return std::nullopt;
+  const intersection_t meeting = intersectEdges(a.edge, b.edge);
+  return meeting.count == 1 ? std::optional(meeting.points[0]) : std::nullopt;
+}
+
+bool cutFirstLoop(route_segments_t& segments, size_t first) {
+  // Neighbours always meet.
+  for (size_t last = first + 2; last < segments.size(); ++last) {
+    const std::optional<point_t> point = crossing(segments[first], segments[last]);
+    if (!point) continue;
+    segments[first].edge = setSegmentEnd(segments[first].edge, false, *point);
+    segments[last].edge = setSegmentEnd(segments[last].edge, true, *point);
+    segments.erase(segments.begin() + static_cast<ptrdiff_t>(first) + 1,
+                   segments.begin() + static_cast<ptrdiff_t>(last));
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+void removeRouteLoops(route_segments_t& segments) {
+  for (size_t first = 0; first < segments.size(); ++first)
+    while (cutFirstLoop(segments, first))
+      if (checkInterrupt()) return;
+}
+
+}  // namespace kavit

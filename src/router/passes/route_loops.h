@@ -1,0 +1,22 @@
+// Takes loops out of a way that runs beside another one: where it turned tightly, it crosses itself.
+#pragma once
+
+#include <vector>
+
+#include "design/items/layer_span.h"
+#include "geometry/types.h"
+
+namespace kavit {
+
+struct route_segment_t {
+  edge_t edge;
+  layer_t layer = 0;
+  friend bool operator==(const route_segment_t&, const route_segment_t&) = default;
+};
+// In the order of travel. Where the layer changes there will be a via.
+using route_segments_t = std::vector<route_segment_t>;
+
+// Two segments that cross are cut there, and what lies between them goes.
+void removeRouteLoops(route_segments_t& segments);
+
+}  // namespace kavit

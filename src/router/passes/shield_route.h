@@ -1,0 +1,14 @@
+// Lays tracks of a shield net round the tracks of a signal.
+#pragma once
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct router_t;
+
+// One ring for every stretch of tracks that the connected group has on the layers that are routed. What of it
+// is in conflict stays only where errors are allowed.
+void routeShield(router_t& router, const group_t& signal, net_t& shieldNet);
+
+}  // namespace kavit
