@@ -172,7 +172,8 @@ bool orthogonal_move_t::run() {
     dragged_ = resolveReplacedItem(&item_);
     return true;
   }
-  const point_t point = frame_.fromPushFrame({reached_, std::clamp(cursor_.v, low, high)});
+  const coord_t across = nearGridCoord(cursor_.v, design_.rules.trackGrid);
+  const point_t point = frame_.fromPushFrame({reached_, std::clamp(across, low, high)});
   dragged_ = trackAt(point);
   if (dragged_ && isCorner) dragged_ = cornerAt(*dragged_, point);
   if (dragged_ && isFixedOrHeld(*dragged_)) dragged_ = nullptr;

@@ -124,7 +124,7 @@ void slide_t::driveObstacles(const item_t& track, const slide_axis_t& axis, cons
       return false;
     const edge_t& edge = asTrack(other).edge;
     const int64_t distance = distanceTo(other), level = axis.level(edge.start);
-    const auto [first, last] = std::minmax(axis.along(edge.start), axis.along(edge.end));
+    const auto [first, last] = std::minmax({axis.along(edge.start), axis.along(edge.end)});
     return direction * (level - from) > 0 && direction * (level - to) < distance && first < high + distance &&
            low - distance < last;
   };

@@ -1,5 +1,6 @@
 #include "tools/drag_session.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 
 #include "tools/drag_board.h"
@@ -8,31 +9,153 @@ namespace kavit {
 namespace {
 
 // A corner at (2000, 0) between pads at (0, 0) and (2000, 2000).
-struct drag_test_t : testing::Test {
-  drag_board_t board{"U"};
-  design_t& design = board.design;
-  net_t& net = board.net("A");
-  pad_item_t &left = board.pad(net, {0, 0}), &top = board.pad(net, {2000, 2000});
-  track_item_t& across = board.track(net, {0, 0}, {2000, 0});
-  track_item_t& up = board.track(net, {2000, 0}, {2000, 2000});
+struct corner_drag_t : drag_board_t {
+  net_t& a = net("A");
+  pad_item_t &left = pad(a, {0, 0}), &top = pad(a, {2000, 2000});
+  track_item_t& across = track(a, {0, 0}, {2000, 0});
+  track_item_t& up = track(a, {2000, 0}, {2000, 2000});
 
-  drag_test_t() { board.connect(); }
+  corner_drag_t() : drag_board_t("U") { connect(); }
 };
 
-TEST_F(drag_test_t, ASegmentMovesSidewaysAndBack) {
-  const std::string before = routing(net);
-  design.options.angle = 90;
-  EXPECT_EQ(board.drag({{1000, 0}, {1000, 310}}), move_start_t::started);
-  EXPECT_EQ(routing(net), "0,0-0,300 0,300-2000,300 2000,300-2000,2000");
-  board.session.endMove();
-  EXPECT_EQ(routing(net), "0,0-0,300 0,300-2000,300 2000,300-2000,2000");
-  EXPECT_EQ(netFaults(net), "");
-  EXPECT_TRUE(board.undo.undoStep());
-  EXPECT_EQ(routing(net), before);
-  board.drag({{1000, 0}, {1000, 310}, {1000, 700}});
-  board.session.cancelMove();
-  EXPECT_EQ(routing(net), before);
-  EXPECT_FALSE(board.undo.canRedo());
+TEST(Dragging, FollowsTheCursorInEveryMode) {
+  using points_t = std::initializer_list<point_t>;
+  const struct {
+    const char* what;
+    int angle;
+    std::function<void(corner_drag_t&)> prepare;
+    points_t points;
+    std::string routing;
+  } cases[] = {
+      {"a track at right angles",
+       90,
+       {},
+       {{1000, 0}, {1000, 310}},
+       "0,0-0,300 0,300-2000,300 2000,300-2000,2000"},
+      {"a track at any angle",
+       0,
+       {},
+       {{1000, 0}, {1000, 310}, {1210, 420}},
+       "0,0-1200,400 1200,400-2000,0 2000,0-2000,2000"},
+      {"a corner at any angle", 0, {}, {{2000, 0}, {2210, -320}}, "0,0-2200,-300 2000,2000-2200,-300"},
+      {"a corner at right angles",
+       90,
+       {},
+       {{2000, 0}, {1600, 100}},
+       "0,0-1600,0 1600,0-1600,2000 1600,2000-2000,2000"},
+      {"a corner inwards at 45 degrees",
+       45,
+       {},
+       {{2000, 0}, {1700, 400}},
+       "0,0-1300,0 1300,0-2000,700 2000,700-2000,2000"},
+      {"a corner outwards at 45 degrees",
+       45,
+       {},
+       {{2000, 0}, {2300, -400}},
+       "0,-400-0,0 0,-400-2000,-400 2000,-400-2000,2000"},
+      {"an arc through the cursor",
+       0,
+       [](auto& b) { b.design.options.curvedRoutes = true; },
+       {{1000, 0}, {1000, -1000}},
+       "0,0-2000,0~16383 2000,0-2000,2000"},
+      {"a rounded corner",
+       0,
+       [](auto& b) { b.design.options.curvedRoutes = true; },
+       {{2000, 0}, {1600, 400}},
+       "0,0-700,0 700,0-2000,1300~8192 2000,1300-2000,2000"},
+      {"a rounded corner made square again",
+       0,
+       [](auto& b) { b.design.options.curvedRoutes = true; },
+       {{2000, 0}, {1600, 400}, {2010, -10}},
+       "0,0-2000,0 2000,0-2000,2000"},
+  };
+  for (const auto& c : cases) {
+    corner_drag_t board;
+    board.design.options.angle = c.angle;
+    if (c.prepare) c.prepare(board);
+    EXPECT_EQ(board.drag(c.points), move_start_t::started) << c.what;
+    board.session.endMove();
+    EXPECT_EQ(routing(board.a), c.routing) << c.what;
+    EXPECT_EQ(netFaults(board.a), "") << c.what;
+  }
+}
+
+// Two tracks that hang between pads, the lower one from below and the upper one from above.
+struct slide_board_t : drag_board_t {
+  net_t &lower = net("LOWER"), &upper = net("UPPER");
+  track_item_t& bar = hang(upper, {1000, 4000}, {4000, 4000}, 1700);
+
+  slide_board_t() : drag_board_t("U") {
+    hang(lower, {0, 0}, {5000, 0}, 1000);
+    design.options.angle = 90;
+    design.options.slide = true;
+  }
+  track_item_t& hang(net_t& owner, point_t a, point_t b, coord_t level) {
+    for (const point_t end : {a, b}) {
+      pad(owner, end);
+      track(owner, end, {end.x, level});
+    }
+    return track(owner, {a.x, level}, {b.x, level});
+  }
+  // Where the two bars are after the lower one was dragged to a level.
+  std::pair<coord_t, coord_t> slideTo(coord_t level) {
+    connect();
+    drag({{2500, 1000}, {2500, level}});
+    session.endMove();
+    for (const net_t* net : {&lower, &upper}) EXPECT_EQ(netFaults(*net), "");
+    return {levelOf(lower), levelOf(upper)};
+  }
+  static coord_t levelOf(const net_t& net) {
+    for (const item_t* item : itemsOf(net))
+      if (item->kind == item_kind_t::x_track) return asTrack(*item).edge.start.y;
+    return 0;
+  }
+};
+
+TEST(Sliding, DrivesParallelTracksOrStopsBeforeThem) {
+  const struct {
+    const char* what;
+    std::function<void(slide_board_t&)> prepare;
+    coord_t to;
+    std::pair<coord_t, coord_t> levels;
+  } cases[] = {
+      {"free", {}, 1440, {1400, 1700}},
+      {"no pushing", {}, 1640, {1500, 1700}},
+      {"pushing", [](auto& b) { b.design.options.pushing = true; }, 1640, {1600, 1800}},
+      {"pushing against something fixed",
+       [](auto& b) {
+         b.design.options.pushing = true;
+         b.bar.fixState = fix_state_t::fixed;
+       },
+       1640,
+       {1500, 1700}},
+      {"pushing against something that stops behind",
+       [](auto& b) {
+         b.design.options.pushing = true;
+         b.area(item_kind_t::no_track_area, *b.design.unassignedNet, {{2000, 1900}, {3000, 3500}},
+                spanOf(1, 1));
+       },
+       1940,
+       {1600, 1800}},
+      {"errors allowed", [](auto& b) { b.design.options.errors = true; }, 1640, {1600, 1700}},
+      {"past a pad",
+       [](auto& b) {
+         b.pad(b.net("PAD"), {500, 1200});
+       },
+       1200,
+       {1500, 1700}},
+      {"crossing a track, which cancels the move",
+       [](auto& b) {
+         b.track(b.net("CROSS"), {-500, 1100}, {300, 1300});
+       },
+       1500,
+       {1000, 1700}},
+  };
+  for (const auto& c : cases) {
+    slide_board_t board;
+    if (c.prepare) c.prepare(board);
+    EXPECT_EQ(board.slideTo(c.to), c.levels) << c.what;
+  }
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "tools/optimum_spacing.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include "design/board_fixture.h"
@@ -22,21 +23,26 @@ struct optimum_spacing_test_t : testing::Test {
     design.description.optimumSpacings.push_back({.code = TRACK_TRACK, .value = 400});
     buildSpacingTables(design);
   }
+  // The second one is shorter than those beside it.
   void addTracks(std::initializer_list<coord_t> levels) {
     for (const coord_t y : levels) {
+      const coord_t inset = nets.size() == 1 ? 2000 : 0;
       net_t& net = *nets.emplace_back(&board.net("N" + std::to_string(y)));
-      board.pad(net, {0, y});
-      board.pad(net, {9000, y});
-      board.track(net, {0, y}, {9000, y});
+      board.pad(net, {inset, y});
+      board.pad(net, {9000 - inset, y});
+      board.track(net, {inset, y}, {9000 - inset, y});
     }
     board.connect();
   }
   // Where each net has its longest track.
   std::vector<coord_t> levels() {
     std::vector<coord_t> levels;
-    for (const net_t* net : nets)
-      for (const item_t* item : itemsOf(*net))
-        if (isTrack(item->kind) && itemLength(*item) == 9000) levels.push_back(asTrack(*item).edge.start.y);
+    for (const net_t* net : nets) {
+      const std::vector<item_t*> items = itemsOf(*net);
+      const item_t* longest =
+          *std::ranges::max_element(items, {}, [](const item_t* i) { return itemLength(*i); });
+      levels.push_back(itemEndPoints(*longest).start.y);
+    }
     return levels;
   }
 };
@@ -46,8 +52,8 @@ TEST_F(optimum_spacing_test_t, ATrackMovesToWhereItHasRoom) {
   EXPECT_TRUE(designHasOptimumSpacings(design));
   const double clear = optimumSpacePass(push, {nets[1]});
   EXPECT_EQ(levels(), (std::vector{0, 500, 2000}));
-  // The short way down to a pad runs beside the pad of the lowest net.
-  EXPECT_GT(clear, 95);
+  // The short ways down to its pads are still too near.
+  EXPECT_GT(clear, 90);
   EXPECT_LT(clear, 100);
 }
 
