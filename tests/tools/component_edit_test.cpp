@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
 #include "design/loaded_design.h"
@@ -118,6 +122,24 @@ TEST_F(component_edit_test_t, AComponentIsPutWhereTheArgumentsSay) {
   EXPECT_EQ(u2.record->rotation, 180);
   EXPECT_EQ(u2.record->side, 1);
   EXPECT_TRUE(u2.record->fixed);
+}
+
+TEST_F(component_edit_test_t, BondPadsTurnByThemselves) {
+  net_t& net = *findNet(design, "A");
+  item_t& track = *net.root->end.first();
+  pad_item_t& old = *createPadItem(design, net.groups, findPadDefinition(design, "P"), {30000, 30000},
+                                   nullptr, 0, 0, spanOf(1, 2), fix_state_t::fixed);
+  addItemToDesign(design, old);
+  linkItems(track, old);
+  rotateBondPadItem(design, old);
+  EXPECT_EQ(messages, std::vector{9250089});
+  setObjectFixState(old, fix_state_t::unfixed);
+  design.options.angle = 45;
+  rotateBondPadItem(design, old);
+  item_t* turned = track.end.first();
+  ASSERT_EQ(turned->kind, item_kind_t::bond_pad);
+  EXPECT_EQ(asPad(*turned).angle, 45);
+  removeAndDeleteItem(design, turned);
 }
 
 }  // namespace

@@ -80,6 +80,36 @@ TEST(Dragging, FollowsTheCursorInEveryMode) {
   }
 }
 
+TEST(Dragging, CancelledMovesLeaveNoTrace) {
+  for (const int limit : {0, 5}) {
+    corner_drag_t board;
+    board.design.options.angle = 90;
+    board.design.options.undoLimit = limit;
+    board.drag({{1000, 0}, {1000, 300}});
+    board.session.endMove();
+    const std::string before = routing(board.a);
+    board.drag({{2000, 1000}, {2300, 1000}, {2600, 1500}});
+    EXPECT_NE(routing(board.a), before);
+    board.session.cancelMove();
+    EXPECT_EQ(routing(board.a), before);
+    EXPECT_FALSE(board.undo.canRedo());
+    EXPECT_FALSE(board.session.isMoveActive());
+    EXPECT_EQ(board.design.options.undoLimit, limit);
+    EXPECT_EQ(board.undo.canUndo(), limit > 0) << "the move before is still there";
+  }
+}
+
+TEST(Dragging, TellsWhyAnItemStays) {
+  corner_drag_t board;
+  board.across.fixState = fix_state_t::fixed;
+  EXPECT_EQ(board.drag({{1000, 0}}), move_start_t::refused);
+  EXPECT_EQ(board.drag({{1000, 500}}), move_start_t::nothingThere);
+  EXPECT_EQ(board.drag({{1990, 0}, {2100, 100}}), move_start_t::started) << "the other track is free";
+  board.session.endMove();
+  EXPECT_EQ(routing(board.a), "0,0-2000,0 2000,0-2100,100 2000,2000-2100,100");
+  EXPECT_EQ(netFaults(board.a), "");
+}
+
 // Two tracks that hang between pads, the lower one from below and the upper one from above.
 struct slide_board_t : drag_board_t {
   net_t &lower = net("LOWER"), &upper = net("UPPER");
