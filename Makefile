@@ -1,10 +1,14 @@
 # The front door: everything that a newcomer needs, from a bare Debian 12 on.
-BUILD  := build
-WERROR := OFF
+BUILD      := build
+WERROR     := OFF
+PRECOMPILE := ON
 
 PACKAGES := cmake g++ ninja-build python3 libgtest-dev libbenchmark-dev
 SUDO     := $(if $(filter-out 0,$(shell id -u)),sudo)
 CCACHE   := $(if $(shell command -v ccache),-DCMAKE_CXX_COMPILER_LAUNCHER=ccache)
+
+# Lets ccache work with precompiled headers.
+export CCACHE_SLOPPINESS := pch_defines,time_macros
 
 .PHONY: route test bench clean packages configure
 
@@ -31,7 +35,7 @@ clean:
 	rm -rf $(BUILD) $(BUILD)-sanitized
 
 configure: packages
-	@cmake -S . -B $(BUILD) -G Ninja -DKAVIT_WERROR=$(WERROR) $(CCACHE) > /dev/null
+	@cmake -S . -B $(BUILD) -G Ninja -DKAVIT_WERROR=$(WERROR) -DKAVIT_PRECOMPILE=$(PRECOMPILE) $(CCACHE) > /dev/null
 
 # On other systems than Debian the packages are up to the user.
 packages:
