@@ -34,8 +34,8 @@ class soundness_t {
 
  private:
   crowded_board_t& board_;
-  const decltype(std::declval<crowded_board_t>().joinedPads()) joined_;
-  const decltype(std::declval<crowded_board_t>().conflicts()) conflicts_;
+  const std::set<std::set<std::string>> joined_;
+  const std::map<std::pair<std::string, std::string>, std::string> conflicts_;
 };
 
 template <class Suits>

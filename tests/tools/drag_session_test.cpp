@@ -3,7 +3,9 @@
 #include <functional>
 #include <gtest/gtest.h>
 
+#include "design/items/selection.h"
 #include "tools/drag_board.h"
+#include "tools/mitre.h"
 
 namespace kavit {
 namespace {
@@ -16,6 +18,11 @@ struct corner_drag_t : drag_board_t {
   track_item_t& up = track(a, {2000, 0}, {2000, 2000});
 
   corner_drag_t() : drag_board_t("U") { connect(); }
+  void cutCorner() {
+    design.options.mitreMax = 1000;
+    selectNets(design, "A");
+    mitreSelectedNets(design);
+  }
 };
 
 TEST(Dragging, FollowsTheCursorInEveryMode) {
@@ -53,6 +60,44 @@ TEST(Dragging, FollowsTheCursorInEveryMode) {
        {},
        {{2000, 0}, {2300, -400}},
        "0,-400-0,0 0,-400-2000,-400 2000,-400-2000,2000"},
+      {"a diagonal inwards",
+       45,
+       [](auto& b) { b.cutCorner(); },
+       {{1500, 500}, {1300, 700}},
+       "0,0-600,0 600,0-2000,1400 2000,1400-2000,2000"},
+      {"a diagonal outwards",
+       45,
+       [](auto& b) { b.cutCorner(); },
+       {{1500, 500}, {1600, 400}, {1700, 300}},
+       "0,0-1400,0 1400,0-2000,600 2000,600-2000,2000"},
+      {"a diagonal out to its corner",
+       45,
+       [](auto& b) { b.cutCorner(); },
+       {{1500, 500}, {2100, -100}},
+       "0,0-2000,0 2000,0-2000,2000"},
+      {"past a pad that stays",
+       90,
+       [](auto& b) {
+         b.pad(b.net("B"), {300, 400});
+       },
+       {{1500, 0}, {1500, 600}},
+       "0,0-0,100 0,100-2000,100 2000,100-2000,2000"},
+      {"past it as far as there is room",
+       90,
+       [](auto& b) {
+         b.pad(b.net("B"), {300, 400});
+         b.design.options.contour = true;
+       },
+       {{1500, 0}, {1500, 600}},
+       "0,0-0,100 0,100-600,100 600,100-600,600 600,600-2000,600 2000,600-2000,2000"},
+      {"over it with errors",
+       90,
+       [](auto& b) {
+         b.pad(b.net("B"), {300, 400});
+         b.design.options.errors = true;
+       },
+       {{1500, 0}, {1500, 400}},
+       "0,0-0,400 0,400-2000,400 2000,400-2000,2000"},
       {"an arc through the cursor",
        0,
        [](auto& b) { b.design.options.curvedRoutes = true; },
@@ -78,6 +123,24 @@ TEST(Dragging, FollowsTheCursorInEveryMode) {
     EXPECT_EQ(routing(board.a), c.routing) << c.what;
     EXPECT_EQ(netFaults(board.a), "") << c.what;
   }
+}
+
+TEST(Dragging, ViasTakeTheAxesInTurns) {
+  drag_board_t board("XY");
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.pad(net, {2000, 2000});
+  board.track(net, {0, 0}, {2000, 0});
+  const pad_item_t& via = board.via(net, {2000, 0});
+  board.track(net, {2000, 0}, {2000, 2000}, 2);
+  board.connect();
+  board.design.options.angle = 90;
+  board.drag({{2000, 0}, {2300, 300}});
+  EXPECT_EQ(via.position, (point_t{2300, 0}));
+  board.session.doMoveSegment({2600, 300});
+  EXPECT_EQ(via.position, (point_t{2300, 300}));
+  board.session.endMove();
+  EXPECT_EQ(netFaults(net), "");
 }
 
 TEST(Dragging, CancelledMovesLeaveNoTrace) {
