@@ -153,14 +153,15 @@ class partner_routing_t {
   }
 
   void makeRoom() {
-    std::vector<item_t*> items = partnerRoute().items;
-    if (!design_.options.pushing || items.empty() || itemsAreClear(design_, items)) return;
+    const terminal_route_t route = partnerRoute();
+    if (!design_.options.pushing || !route.isComplete || route.isClear(design_)) return;
+    std::vector<item_t*> items = route.items;
     const held_net_t held(guide_);
     pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
   }
 
-  // The pass had its chance to route the guide without conflicts. Here none may be added, even where errors
-  // are allowed: alone the partner finds a way round what it meets beside the guide.
+  // No conflict may be added, even where errors are allowed: alone the partner finds a way round what stands
+  // beside the guide.
   bool isRefused(bool guideWasClear) const {
     return !partnerRoute().isClear(design_) || (guideWasClear && !guideRoute().isClear(design_));
   }
