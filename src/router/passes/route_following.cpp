@@ -1,7 +1,6 @@
 #include "router/passes/route_following.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "design/items/board.h"
 #include "design/items/circle_guard.h"

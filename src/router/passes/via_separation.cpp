@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <unordered_set>
 
 #include "checks/clearance_check.h"
 #include "design/items/board.h"
