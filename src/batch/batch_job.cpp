@@ -14,7 +14,7 @@
 #include "router/costs/cost_section.h"
 #include "router/router.h"
 #include "runtime/failure.h"
-#include "runtime/program_options.h"
+#include "runtime/files.h"
 #include "runtime/token_file.h"
 
 namespace kavit {
@@ -37,6 +37,13 @@ bool hasOwnStatusFile(const batch_files_t& files) {
          !isSameFile(files.status, files.results);
 }
 
+// A job can take hours: that its results have no place is told before it begins.
+void requirePlaceFor(const std::string& results) {
+  const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
+  if (std::error_code error; fs::is_directory(results, error))
+    fatalError(DESIGN_FILE_ERRORS + ERROR_CREATING_FILE, results + ": a directory");
+}
+
 void loadDesign(design_t& design, const std::string& path, const rcf_job_t& job) {
   // Smoothing may change the routing that it finds; the other jobs take it as given.
   if (job.letter == 'S') design.looseLetter = loose_letter_t::unfixed;
@@ -49,8 +56,6 @@ void readSettings(router_t& router) {
   addDesignSections(settings, router.design);
   addCostSection(settings, router.settings);
   readDesignSettings(router.design, settings);
-  const std::string& costFile = programOptions().costFile;
-  if (!costFile.empty()) readCostFile(router.settings, costFile);
 }
 
 }  // namespace
@@ -65,6 +70,7 @@ void rcfexec(const batch_files_t& files) {
     fatalError(STATUS_FILE_ERRORS + ERROR_CREATING_FILE,
                files.status + ": the status file needs a name of its own");
   const route_control_t control = readRouteControlFile(files.control, DESIGN_FILE_ERRORS);
+  requirePlaceFor(files.results);
 
   design_t design;
   loadDesign(design, files.design, control.job);

@@ -59,7 +59,7 @@ std::string progress_reporter_t::progressRecord(int pass, const progress_t& more
     if (isSingle) return statusRecord(".mp_cur", {pass}) + result + time;
     return statusRecord(".mp_m_cur", {pass, more.completed, more.errors, more.failed, more.time});
   }
-  if (isSingle) return statusRecord(".sp_cur") + result + time;
+  if (isSingle) return statusRecord(".sp_cur") + (more.completed > 0 ? " S" : " F") + time;
   return statusRecord(".sp_m_cur", {more.completed, more.failed, more.time});
 }
 

@@ -155,6 +155,13 @@ TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {
   }
   EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "missing.rif"), 1);
   EXPECT_EQ(joined(wordsOf(scratch.read("run.sta"))), ".err \"ERROR_OPENING_FILE\"");
+  // Before anything is routed.
+  scratch.write("in.rif", TWO_NETS);
+  for (const char* results : {"missing/out.rif", "."}) {
+    std::filesystem::remove(scratch.file("run.sta"));
+    EXPECT_EQ(runFiles("job.rcf", "in.rif", results, "run.sta"), 1);
+    EXPECT_EQ(joined(wordsOf(scratch.read("run.sta"))), ".err \"ERROR_CREATING_FILE\"");
+  }
 }
 
 TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNotByTheStatus) {
