@@ -149,6 +149,25 @@ TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {
   }
 }
 
+TEST_F(component_move_test_t, ARefusedChangeOfSidesKeepsTheAlternate) {
+  // Both of the first side have the same one on the second side.
+  design = loadText(boardText() +
+                    ".pad \"P\" 0 1 1 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766 "
+                    ".sym \"S\" 1 \"a\" 0 0 \"b\" 0 0 \"c\" 0 0 "
+                    ".pak \"K\" \"S\" 1 \"a\" \"P\" 15 \"b\" \"P\" 15 \"c\" \"P\" 15 "
+                    ".sas \"a\" \"c\" \"b\" \"c\" .par \"T\" \"K\" 0 "
+                    ".com \"U1\" \"T\" \"a\" 100000 0 0 0 .com \"U2\" \"T\" \"b\" 200000 0 0 0 ");
+  for (const char* name : {"U1", "U2"}) {
+    const std::string alternate = component(name).record->alternate;
+    const move_check_t notClear = [&](const component_move_t&) {
+      EXPECT_EQ(component(name).record->alternate, "c");
+      return false;
+    };
+    EXPECT_FALSE(setComponentSide(*design, component(name), 1, notClear));
+    EXPECT_EQ(component(name).record->alternate, alternate);
+  }
+}
+
 TEST_F(component_move_test_t, AReplacedRecordIsFollowed) {
   load();
   component_t& part = component("U3");

@@ -239,13 +239,13 @@ bool component_move_t::wireBondsFit(int side) const {
   });
 }
 
-bool component_move_t::putOnSide(int side) {
+bool component_move_t::putOnSide(int side, const std::string& alternate) {
   rif_component_rec_t& record = *component_.record;
   const auto belongsToNet = [](const item_t* area) { return !area->net()->isUnassigned(); };
   if (std::ranges::any_of(component_.areas, belongsToNet)) return false;
   const int oldSide = record.side;
   const std::string oldAlternate = record.alternate;
-  record.alternate = alternateOnSide(design_, component_, side);
+  record.alternate = alternate;
   record.side = side;
   resolveComponentPackage(component_);
 
@@ -290,10 +290,11 @@ bool rotateComponent(design_t& design, component_t& component, float angle, cons
 bool setComponentSide(design_t& design, component_t& component, int side, const move_check_t& isClear) {
   const int before = component.record->side;
   if (side == before) return true;
+  const std::string alternate = component.record->alternate;
   component_move_t move(design, component, false);
-  if (!move.putOnSide(side)) return false;
+  if (!move.putOnSide(side, alternateOnSide(design, component, side))) return false;
   if (!isClear || isClear(move)) return true;
-  move.putOnSide(before);
+  move.putOnSide(before, alternate);
   return false;
 }
 

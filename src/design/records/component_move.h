@@ -24,9 +24,9 @@ class component_move_t {
 
   void moveTo(point_t position);
   void turnTo(float angle);
-  // False, and nothing has changed, when a connected pad or a wire bond cannot be on that side, or copper of
-  // the component belongs to a net.
-  bool putOnSide(int side);
+  // With the alternate of its package that it has there. False, and nothing has changed, when a connected pad
+  // or a wire bond cannot be on that side, or copper of the component belongs to a net.
+  bool putOnSide(int side, const std::string& alternate);
   // After the component's record was replaced.
   void followRecord();
 
