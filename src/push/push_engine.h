@@ -39,6 +39,9 @@ void widenWithPush(push_engine_t& push, item_t& track, coord_t oldWidth);
 
 bool itemPushable(const design_t& design, const item_t& item);
 bool pointItemHasRoom(push_engine_t& push, item_part_t& item);
+// Gives a pad or via the copper that a track needs to end on it on an inner layer. False when it has none for
+// that layer, or no room.
+bool addPadLayerChecked(push_engine_t& push, item_t& item, int layer);
 
 // Can a track of the net leave a rectangle of free space through a side if what stands there is pushed aside?
 // The search passes what it knows: the rectangle, how far it could grow through each side, the nodes of its

@@ -186,6 +186,27 @@ TEST(MakingRoom, MovesLongRowsOfTracks) {
   EXPECT_EQ(board.tracksOf(board.net("B")).back().start.y, COUNT * 200 + 100);
 }
 
+TEST(MakingRoom, PadsGetCopperOnAnInnerLayerWhereThereIsRoomForIt) {
+  const struct {
+    bool pushing, errors, gets;
+  } cases[] = {{false, false, false}, {false, true, true}, {true, false, true}};
+  for (const auto& c : cases) {
+    pushed_board_t board("XXX");
+    board.design.rules.unconnectedVias = 1;
+    board.roundPad(100).record->drill = 60;  // a track may pass the hole, but not the copper, at 200
+    pad_item_t& via = board.via(board.net("A"), {1000, 0});
+    board.track(board.net("B"), {0, 200}, {2000, 200}, 2);
+    board.connect();
+    board.design.options.pushing = c.pushing;
+    board.design.options.errors = c.errors;
+
+    EXPECT_EQ(addPadLayerChecked(board.push, via, 2), c.gets);
+    EXPECT_EQ(layerPartNeeded(board.design, via, 2), !c.gets);
+    EXPECT_EQ(board.conflicts().empty(), !c.errors);
+    EXPECT_TRUE(addPadLayerChecked(board.push, via, 1)) << "outer layers have their copper";
+  }
+}
+
 // --- Routes ---
 
 TEST(MakingRoom, RouteComesBackAsItStandsAfterwards) {
