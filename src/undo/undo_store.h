@@ -33,8 +33,8 @@ class undo_store_t : public design_events_t {
   // Ends the outermost operation and takes back what it changed, with nothing to redo.
   void cancelUndoOperation();
 
-  // --- Undo and redo. False when there is no step to take, it has another level, or an operation is open.
-  // ---
+  // --- Undo and redo ---
+  // False when there is no step to take, it has another level, or an operation is open.
   bool undoStep(int level = 0);
   bool redoStep(int level = 0);
   bool canUndo() const { return !undoSteps_.empty(); }

@@ -1,12 +1,12 @@
 #include "design/records/net_records.h"
 
 #include <algorithm>
-#include <charconv>
 #include <ranges>
 
 #include "design/design.h"
 #include "design/file/read_design.h"
 #include "design/items/groups.h"
+#include "design/settings/units.h"
 #include "geometry/edge.h"
 #include "runtime/natural_order.h"
 
@@ -101,15 +101,6 @@ diff_pair_t* findDiffPair(design_t& design, name_table_t<diff_pair_t>& pairs, co
     pair->name = name;
   }
   return pair;
-}
-
-// The number that a text begins with, 0 when there is none.
-double leadingNumber(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
-  if (text.starts_with('+')) text.remove_prefix(1);
-  double value = 0;
-  std::from_chars(text.data(), text.data() + text.size(), value);
-  return value;
 }
 
 // What the attributes of a pin say. Of several with the same name the last one counts.

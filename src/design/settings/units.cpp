@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <limits>
 
 namespace kavit {
 
@@ -38,7 +39,8 @@ double leadingNumber(std::string_view text) {
   if (text.starts_with('+')) text.remove_prefix(1);
   double value = 0;
   std::from_chars(text.data(), text.data() + text.size(), value);
-  return std::isfinite(value) ? value : 0;
+  constexpr double MOST = std::numeric_limits<double>::max();
+  return std::isnan(value) ? 0 : std::clamp(value, -MOST, MOST);
 }
 
 coord_t toDbUnits(const display_units_t& units, double length) {

@@ -8,7 +8,7 @@
 
 namespace kavit {
 
-// The number that a text begins with, 0 when there is none.
+// The number that a text begins with, 0 when there is none. Always finite.
 double leadingNumber(std::string_view text);
 
 // Without a factor above 0 there is no unit: numbers are design units then, and nothing is shown.
