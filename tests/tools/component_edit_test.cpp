@@ -142,5 +142,21 @@ TEST_F(component_edit_test_t, BondPadsTurnByThemselves) {
   removeAndDeleteItem(design, turned);
 }
 
+TEST_F(component_edit_test_t, TheBondPadsOfAComponentStayAsTheyWereTurned) {
+  for (const char* side : {"0", "1"}) {
+    const auto die = loadText(boardText() + R"(.net "A" U S 100 V ""
+        .pad "P" 0 1 2 1 -300 0 300 0 32766 S 1 2 1 -300 0 300 0 32766
+        .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "DIE" "K" 0
+        .com "U" "DIE" "a" 10000 10000 90 )" +
+                              side + " bpd 1 5000 0 10 .con \"A\" \"U\" 1 ");
+    component_t& component = *findComponent(*die, "U");
+    die->options.angle = 45;
+    rotateBondPadItem(*die, *component.bondPads[0]);
+    EXPECT_EQ(component.bondPads[0]->angle, 145);
+    applyComponentSide(*die, component);  // builds it again from its record
+    EXPECT_EQ(component.bondPads[0]->angle, 145);
+  }
+}
+
 }  // namespace
 }  // namespace kavit

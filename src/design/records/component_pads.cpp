@@ -257,8 +257,8 @@ void resolveComponentPackage(component_t& component) {
 }
 
 void adjustBondPadAngle(component_t& component, int index, float angle) {
-  component.record->bondPads[static_cast<size_t>(index)].angle +=
-      componentMirrored(component) ? -angle : angle;
+  // The angles of bond pads, in records and on the board, are those before the component is mirrored.
+  component.record->bondPads[static_cast<size_t>(index)].angle += angle;
 }
 
 }  // namespace kavit
