@@ -46,6 +46,12 @@ TEST_F(Crossing, CostsWhatRippingUpOrAnErrorCosts) {
   conflicts.add(second);
   expectPrice(track, 1, 1210, "the net was in the way before");
   expectPrice(second, 1, 1030, "the item was in the way before");
+  conflicts.startNet(own);
+  conflicts.add(second);
+  expectPrice(track, 1, 1220, "the net was in the way twice");
+  conflicts = {};
+  conflicts.startNet(own);
+  conflicts.add(second);
   own.delayViolations = 1;
   expectPrice(second, 1, 515, "for a net with delay errors");
   other.handled = true;

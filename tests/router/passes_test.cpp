@@ -9,6 +9,8 @@
 #include "router/passes/route_progress.h"
 #include "router/passes/stub_marking.h"
 #include "router/search/crossing_prices.h"
+#include "router/search/node_store.h"
+#include "router/search/targets.h"
 
 #include "routed_board.h"
 
@@ -118,6 +120,30 @@ TEST_F(Passes, CountsWhatWasGivenUpAndStopsWhenNothingHelps) {
     EXPECT_LT(news.passes.size(), 5u);
     EXPECT_EQ(net.connections.front()->fixState, fix_state_t::unfixed) << "free for the next run";
   }
+}
+
+// Out of a yard the way leads over B at the bottom, or over C, which costs more, on the right.
+TEST_F(Passes, CrossesTheCheaperOfTwoNeighbours) {
+  net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
+  pad_item_t& inside = board.pad(a, {0, 0});
+  board.pad(a, {0, -9000});
+  board.keepOut({{-3000, -2000}, {-2800, 2000}});
+  board.keepOut({{-3000, 1800}, {3000, 2000}});
+  for (const int layer : {1, 2}) {
+    board.track(b, {-3000, -2000}, {2700, -2000}, layer);
+    board.track(c, {3000, -2000}, {3000, 2000}, layer).fixState = fix_state_t::preroute;
+  }
+  board.finish();
+  board.selectAll();
+  board.start(a);
+  design.options.errors = true;
+  router.costs.ripupSelectedCost = 1000000;
+  router.costs.prerouteRipupCost = 50000000;
+  board.routeFrom(inside);
+  ASSERT_TRUE(collectTargets(router));
+  exploreWays(router, *inside.group, HIGHEST_EFFORT_MODE);
+  EXPECT_GT(searchBound(router), 1000000);
+  EXPECT_LT(searchBound(router), 2000000);
 }
 
 TEST_F(Passes, NodeBudgetAndCompletion) {
