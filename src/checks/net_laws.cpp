@@ -127,7 +127,7 @@ class law_check_t {
     if (!to) return;
     expect(isPointItem(to->kind), CONNECTION_ENDS);
     expect(to->group != item.group, CONNECTION_ENDS);
-    expect(to->group->root == to, CONNECTION_ENDS);
+    expect(to->group && to->group->root == to, CONNECTION_ENDS);
   }
 
   void checkGroup(const item_t& item) {

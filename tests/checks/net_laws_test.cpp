@@ -44,6 +44,7 @@ TEST(NetLaws, ShowWhatIsDamaged) {
       {"a child knows its parent twice", [](branched_net_t& b) { b.via.start.push(&b.last); }, {6}},
       {"a track lies elsewhere", [](branched_net_t& b) { translateItem(b.design, b.last, 0, 100); }, {0}},
       {"an item is in no group", [](branched_net_t& b) { b.via.group = nullptr; }, {5, 22}},
+      {"a connection leads to no group", [](branched_net_t& b) { b.open.group = nullptr; }, {5, 16}},
       {"an item is in a foreign group", [](branched_net_t& b) { b.via.group = b.open.group; }, {5, 22}},
       {"a via hangs from a junction",
        [](branched_net_t& b) { b.last.end.clear(), b.via.start.clear(), linkItems(b.branch(), b.via); },
