@@ -5,6 +5,7 @@
 
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
+#include "design/ratsnest/connections.h"
 #include "design/records/component.h"
 #include "runtime/user_interface.h"
 
@@ -86,6 +87,22 @@ TEST_F(component_move_test_t, RoutingThatStaysIsJoinedByConnectionsUntilThePadsR
   EXPECT_EQ(tracks("B"), tracksB);
 }
 
+TEST_F(component_move_test_t, CopperOfOneNetIsJoinedWhereverItComesToLie) {
+  load(loose_letter_t::preroute);
+  // Meanwhile the connection of the pad leads to the nearest part of the net, not to where it was.
+  moveComponentTo(*design, component("U2"), {290000, 300000});
+  refreshNetConnections(*design, *findNet(*design, "A"));
+  EXPECT_EQ(connections("A"), 1u);
+  moveComponentTo(*design, component("U2"), {200000, 100000});
+  EXPECT_EQ(connections("A"), 0u);
+
+  // Routing that moves along may pass a pad that stays.
+  load();
+  moveComponentTo(*design, component("U1"), {110000, 120000});
+  EXPECT_EQ(connections("A"), 0u) << "the track to the branch below U2 runs through its pad";
+  EXPECT_EQ(faults(), "");
+}
+
 TEST_F(component_move_test_t, LooseRoutingMovesAlongToTheNextBranch) {
   load();
   moveComponentTo(*design, component("U1"), {100000, 105000});
@@ -104,6 +121,7 @@ TEST_F(component_move_test_t, TurningAndFlippingTakePadsAndAreasAlong) {
   load();
   component_t& part = component("U2");
   EXPECT_TRUE(rotateComponent(*design, part, 90));
+  EXPECT_TRUE(findNet(*design, "A")->modified) << "tidying may have changed what stayed behind";
   EXPECT_EQ(faults(), "");
   EXPECT_EQ(part.pins[0].pad->position, (point_t{200000, 95000}));
   EXPECT_EQ(part.areas.at(0)->box, (box_t{{199500, 100000}, {200000, 100900}}));

@@ -122,7 +122,7 @@ TEST_F(undo_test_t, ComponentsReturnWithTheirRouting) {
   EXPECT_EQ(board(), routed);
 }
 
-// Everything that is saved of the board: placement and routing, in any order.
+// Everything that is saved of the board: placement and routing, in any order. And what is open.
 std::multiset<std::string> contents(const design_t& design) {
   std::multiset<std::string> lines;
   const auto add = [&](const auto&... values) {
@@ -136,7 +136,8 @@ std::multiset<std::string> contents(const design_t& design) {
     for (const component_pin_t& pin : component->pins)
       if (pin.pad) add(pin.pad->position.x, pin.pad->position.y, int{pin.pad->layers.low});
   }
-  for (const auto& net : design.nets)
+  for (const auto& net : design.nets) {
+    add(net->name(), net->connections.size());
     for (const item_t* item : itemsOf(*net)) {
       if (item->kind == item_kind_t::via) add(net->name(), item->box.ll.x, item->box.ll.y);
       if (!isTrack(item->kind)) continue;
@@ -145,6 +146,7 @@ std::multiset<std::string> contents(const design_t& design) {
         std::swap(edge.start, edge.end);
       add(net->name(), edge.start.x, edge.start.y, edge.end.x, edge.end.y, int{item->layers.low});
     }
+  }
   return lines;
 }
 

@@ -48,7 +48,7 @@ component_move_t::component_move_t(design_t& design, component_t& component, boo
   for (pad_item_t* pad : pads) items_.add(*pad);
   for (pad_item_t* pad : pads) {
     net_t& net = *pad->net();
-    if (!hasWireBondTrack(design, *pad) && (!withRouting || net.isUnassigned())) continue;
+    if (net.isUnassigned() && !hasWireBondTrack(design, *pad)) continue;
     net.modified = true;
     for (design_events_t* listener : design.listeners) listener->netChanging(net);
     takeWireBonds(*pad);

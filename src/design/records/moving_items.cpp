@@ -91,6 +91,21 @@ void moving_items_t::cutAreaLoose(item_t& area) {
 
 // --- Arriving ---
 
+namespace {
+
+// Pads and vias of its net that a track came to lie on.
+void addPointsUnder(design_t& design, item_t& track, std::vector<item_t*>& points) {
+  design.tree.visit(track.box, track.layers, [&](item_part_t& part) {
+    item_t& other = *part.item;
+    if (isPointItem(other.kind) && other.group != track.group && other.net() == track.net() &&
+        itemsConnected(design, track, other))
+      points.push_back(&other);
+    return false;
+  });
+}
+
+}  // namespace
+
 void moving_items_t::putBack() {
   for (item_t* item : list_) addItemToDesign(design_, *item);
   const deferred_delete_t deferred(design_);
@@ -100,6 +115,7 @@ void moving_items_t::putBack() {
     if (!isPointItem(item->kind)) {
       points = listContacts(*item);
       std::erase_if(points, [](const item_t* other) { return other->kind != item_kind_t::junction; });
+      if (isTrack(item->kind)) addPointsUnder(design_, *item, points);
     }
     for (item_t* point : points) {
       if (isDeleted(*point)) continue;
@@ -120,6 +136,19 @@ item_t* farEnd(const item_t& connection, const item_t& item) {
   return end;
 }
 
+// Copper of the item's net that it came to lie on, whatever its connections lead to.
+item_t* copperUnder(design_t& design, item_t& item) {
+  const point_t at = referencePoint(item);
+  item_t* found = nullptr;
+  design.tree.visit({at, at}, item.layers, [&](item_part_t& part) {
+    item_t& other = *part.item;
+    if (other.group != item.group && other.net() == item.net() && itemsConnected(design, item, other))
+      found = &other;
+    return found != nullptr;
+  });
+  return found;
+}
+
 }  // namespace
 
 void moving_items_t::rejoin(item_t& item) {
@@ -129,7 +158,7 @@ void moving_items_t::rejoin(item_t& item) {
       item_t* end = farEnd(*other, item);
       if (end && end != &item && itemsConnected(design_, item, *end)) return end;
     }
-    return nullptr;
+    return copperUnder(design_, item);
   };
   while (item_t* touched = isDeleted(item) ? nullptr : findTouched()) {
     const point_t at = referencePoint(item);
