@@ -12,24 +12,34 @@ export CCACHE_SLOPPINESS := pch_defines,time_macros
 
 .PHONY: route test bench clean packages configure
 
-# Routes the example board.
+# Routes the example board, cuts its corners and draws it.
+BOARD := $(BUILD)/greenhouse
 route: configure
 	@cmake --build $(BUILD) --target kavit
-	@rm -f $(BUILD)/blinker.sta
-	@$(BUILD)/bin/kavit -rcf examples/route.rcf examples/blinker.rif $(BUILD)/blinker.rif $(BUILD)/blinker.sta
-	@examples/summary.py $(BUILD)/blinker.sta
-	@echo "The routed board is $(BUILD)/blinker.rif"
+	@rm -f $(BOARD).sta
+	@$(BUILD)/bin/kavit -rcf examples/route.rcf examples/greenhouse.rif $(BOARD).rif $(BOARD).sta
+	@$(BUILD)/bin/kavit -rcf examples/mitre.rcf $(BOARD).rif $(BOARD).rif $(BOARD).sta
+	@examples/draw.py $(BOARD).rif $(BOARD).svg
+	@examples/summary.py $(BOARD).sta
+	@echo "Result       $(BOARD).rif"
+	@echo "Picture      $(BOARD).svg (for any browser)"
 
 test: configure
 	@cmake --build $(BUILD)
 	@ctest --test-dir $(BUILD) --parallel $$(nproc) --output-on-failure
 
-# Builds and runs every benchmark, one after another.
+# With BOARDS=folder: routes every design of that folder and prints a table. Without: builds and runs every
+# benchmark, one after another.
 bench: configure
+ifdef BOARDS
+	@cmake --build $(BUILD) --target kavit
+	@bench/route_boards.py $(BUILD)/bin/kavit "$(BOARDS)"
+else
 	@set -e; for source in $(wildcard bench/*.cpp); do \
 	  name=bench_$$(basename $$source .cpp); \
 	  cmake --build $(BUILD) --target $$name; $(BUILD)/bin/$$name; \
 	done
+endif
 
 clean:
 	rm -rf $(BUILD) $(BUILD)-sanitized

@@ -10,7 +10,7 @@ MM = 0.00254                                    # lengths are in 0.0001 inch, ti
 def read_records(path):
     """The values of each kind of record, in the order of the file."""
     records, values = defaultdict(list), []
-    with open(path, encoding='utf-8') as file:
+    with open(path, encoding='latin-1') as file:
         for word in re.findall(r'"(?:\\.|[^"\\])*"|\S+', file.read()):
             if word.startswith('.'):
                 values = []
@@ -20,30 +20,42 @@ def read_records(path):
     return records
 
 
-def summary(records):
-    passes, smoothing = records['.mp_end'], records['.sm_end']
-    time = sum(end[-1] for end in records['.sp_end'] + smoothing) + sum(end[6] for end in passes)
+def outcome(records):
+    """What the board came to: connections, errors, vias, mm and seconds. None when nothing was routed."""
+    passes, smoothing, mitring = records['.mp_end'], records['.sm_end'], records['.mi_end']
     if passes:
         total = records['.mp_str'][0][3]
         _, errors, failed, *board = [end for end in passes if end[-1] == 'S'][-1]
-        routed = total - errors - failed
     elif records['.sp_end']:
         total = records['.sp_str'][0][1]
         routed, *board = records['.sp_end'][0]
         errors, failed = 0, total - routed
     else:
-        return 'Nothing was left to route.'
+        return None
     if smoothing:
         board = smoothing[-1][1:]
-    tracks, vias, length = board[:3]
-    trouble = f', {errors} too close to others, {failed} without a way' if routed < total else ''
-    duration = f', routed in {time / 10:.1f} seconds' if time else ''
-    return (f'{routed} of {total} connections are routed{trouble}.\n'
-            f'{tracks} tracks, {vias} vias, {length * MM:.0f} mm{duration}.')
+    _, vias, length = board[:3]
+    if mitring:
+        length = mitring[-1][0]
+    tenths = sum(end[6] for end in passes) + sum(end[-1] for end in records['.sp_end'] + smoothing + mitring)
+    return {'total': total, 'routed': total - failed, 'errors': errors, 'vias': vias, 'mm': length * MM,
+            'seconds': tenths / 10}
+
+
+def summary(records):
+    board = outcome(records)
+    if not board:
+        return 'Nothing was routed.'
+    errors = f'{board["errors"]} of them too close to others' if board['errors'] else 'no errors'
+    return (f'Connections  {board["routed"]} of {board["total"]} routed, {errors}\n'
+            f'Copper       {board["vias"]} vias, {board["mm"]:.0f} mm of track\n'
+            f'Time         {max(board["seconds"], 0.1):.1f} seconds')
 
 
 if __name__ == '__main__':
     status = read_records(sys.argv[1])
     print(summary(status))
     for error, in status['.err']:
-        print('Error:', error)
+        print('Error       ', error)
+    if status['.status'][-1:] != [['F']]:
+        sys.exit('The run did not come to its end.')
