@@ -191,7 +191,7 @@ class job_runner_t {
   void widen() {
     design_.options.contour = true;
     design_.options.widthType = width_type_t::unnecked;
-    grr009_setcnet(router_, router_.current.net);
+    setUpCurrentNet(router_, router_.current.net);
     status_.append(statusRecord(".fat_str", {1, static_cast<int64_t>(selectedNets(design_).size())}));
     const int64_t start = elapsedCentiseconds();
     changeWidthOfSelection(router_.push);

@@ -318,7 +318,7 @@ void evaluateDelays(delay_tree_t& tree, const std::string& branch) {
   }
 }
 
-int hdcCheckNet(const design_t& design, const net_t& net) {
+int countDelayViolations(const design_t& design, const net_t& net) {
   if (!delayRules(net)) return 0;
   delay_tree_t tree = buildDelayTree(design, net);
   int violations = 0;

@@ -79,7 +79,8 @@ void forEachDelayBranch(delay_tree_t& tree, Action&& action) {
   }
 }
 
-int hdcCheckNet(const design_t& design, const net_t& net);  // pins and pairs that are too early or too late
+// Of pins and pairs of pins that get the signal too early or too late.
+int countDelayViolations(const design_t& design, const net_t& net);
 
 struct delay_range_t {
   double longest = 0;                      // of all pins of the net

@@ -84,7 +84,7 @@ void setUpRouterTables(router_t& router) {
   setRouterCostParameters(router);
   sumLayerOccupancy(router);
   setJogAllowances(router);
-  grr009_setcnet(router, router.current.net);
+  setUpCurrentNet(router, router.current.net);
 }
 
 void rankLayers(router_t& router) {

@@ -64,7 +64,7 @@ TEST_F(DelayTree, CountsWhatBreaksItsRules) {
   board.track(board.clock, {0, 0}, {1000, 0}, 1);
   board.track(board.clock, {0, 0}, {-3000, 0}, 1);
   board.connect();
-  const auto violations = [&] { return hdcCheckNet(board.design, board.clock); };
+  const auto violations = [&] { return countDelayViolations(board.design, board.clock); };
   EXPECT_EQ(violations(), 0);
   board.infoOf(early).minDelay = 100.5;
   board.infoOf(late).maxDelay = 299;

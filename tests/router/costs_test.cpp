@@ -138,7 +138,7 @@ TEST_F(MoveCosts, ToAnotherLayerCostAViaAndRunOnBoth) {
 
 TEST_F(MoveCosts, ReachingAnItemMayTakeVias) {
   board.net("A").record->via.target = &const_cast<pad_definition_t&>(board.roundPad(100));
-  grr009_setcnet(router, &board.net("A"));
+  setUpCurrentNet(router, &board.net("A"));
   const track_item_t& track = board.track(board.net("A"), {10000, 0}, {20000, 0}, 1);
   const pad_item_t& pad = board.pad(board.net("A"), {10000, 20000}, spanOf(1, 2));
   const auto reach = [&](const item_t& item, int layer, bool via) {

@@ -153,7 +153,7 @@ TEST_F(ViaTypes, KnowHowMuchRoomTheyTake) {
   EXPECT_EQ(viaCostFromLayer(router, 9), INFINITE_COST);
 
   router.lazyVias = false;
-  grr009_setcnet(router, &net);
+  setUpCurrentNet(router, &net);
   EXPECT_EQ(router.current.viaBlockSize, (point_t{20 * (700 + 2 * 100), 20 * (700 + 2 * 100)}));
 }
 

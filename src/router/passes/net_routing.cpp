@@ -68,7 +68,7 @@ bool checkNetClearance(router_t& router, net_t& net) {
 }
 
 void checkNetDelays(const design_t& design, net_t& net) {
-  net.delayViolations = net.ordered ? hdcCheckNet(design, net) : 0;
+  net.delayViolations = net.ordered ? countDelayViolations(design, net) : 0;
 }
 
 bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {

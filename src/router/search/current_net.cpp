@@ -62,7 +62,7 @@ void setGroupsIdle(net_t& net) {
 
 }  // namespace
 
-void grr009_setcnet(router_t& router, net_t* net) {
+void setUpCurrentNet(router_t& router, net_t* net) {
   if (!net) return;
   const bool tracing = router.traceLetter != 'N';
   if (tracing) logPrintf("\nSetting up for net : %s (grr009_setcnet)\n", net->name().c_str());
@@ -82,7 +82,7 @@ void grr009_setcnet(router_t& router, net_t* net) {
 void makeCurrentRouteNet(router_t& router, net_t& net) {
   if (router.current.net != &net) {
     leaveCurrentNet(router);
-    grr009_setcnet(router, &net);
+    setUpCurrentNet(router, &net);
   }
   setGroupsIdle(net);
 }

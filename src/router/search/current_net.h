@@ -45,7 +45,7 @@ struct current_net_t {
 };
 
 // Sets everything up for the net, whether or not it is the current one already.
-void grr009_setcnet(router_t& router, net_t* net);
+void setUpCurrentNet(router_t& router, net_t* net);
 // The same when it is another net than before; in any case no group of the net waits for the router.
 void makeCurrentRouteNet(router_t& router, net_t& net);
 // No net is current. The next one is set up afresh.
