@@ -1,0 +1,29 @@
+// The board that newcomers route first.
+#include "batch/status_record.h"
+
+#include "program_fixture.h"
+
+namespace kavit {
+namespace {
+
+TEST_F(Program, RoutesTheExampleBoardCompletely) {
+  const std::string examples =
+      (std::filesystem::path(__FILE__).parent_path() / "../../examples/").lexically_normal().string();
+  ASSERT_EQ(run("-rcf " + examples + "route.rcf " + examples + "greenhouse.rif " + scratch.file("out.rif") +
+                " " + scratch.file("run.sta")),
+            0)
+      << scratch.read("err");
+  const rcf_status_t status = readStatusFile(scratch.file("run.sta"), false, 0);
+  EXPECT_TRUE(status.errors.empty());
+  ASSERT_TRUE(status.multi);
+  EXPECT_EQ(status.multi->total, 109);
+  const pass_record_t* saved = nullptr;
+  for (const auto& [number, pass] : status.multi->byPass)
+    if (pass.saved) saved = &pass;
+  ASSERT_TRUE(saved);
+  EXPECT_EQ(saved->errors, 0);
+  EXPECT_EQ(saved->failed, 0);
+}
+
+}  // namespace
+}  // namespace kavit
