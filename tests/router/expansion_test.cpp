@@ -162,6 +162,42 @@ TEST_F(Expansion, RoutesWithErrorsCrossLooseRoutingAtItsPrice) {
   }
 }
 
+TEST_F(Expansion, RoutesWithErrorsTakeWhatIsFreeBesideTheRoutingThatTheyCross) {
+  // Right of the region a wall, the end of a track, and a free place that is too narrow by itself. The free
+  // way goes on around the corner.
+  board.copper(other, {{3000, -100}, {3100, 1655}});
+  board.copper(other, {{-100, 2050}, {2500, 2100}});
+  board.track(other, {3050, 1710}, {4500, 1710});
+  start();
+  board.design.options.errors = true;
+  EXPECT_EQ(expand({{1950, 1050}, {2050, 1150}}, ALL_SIDES).box, (box_t{{0, 0}, {2900, 1950}}));
+  const std::vector<search_node_t> open = openNodes();
+  const auto across = std::ranges::find(open, 2, &search_node_t::conflict);
+  ASSERT_NE(across, open.end());
+  EXPECT_EQ(across->box, (box_t{{2900, 1755}, {2900, 1950}}));
+  EXPECT_EQ(across->openSides, RIGHT);
+}
+
+TEST_F(Expansion, TracksLeaveAPinStraightWhereNoGridLineLeadsOut) {
+  // Between two walls that leave room for one track. The end of a track lies half in its way.
+  pad_item_t& pin = board.pad(net, {2030, 500}, spanOf(1, 1), 50);
+  board.copper(other, {{1800, -100}, {1880, 1400}});
+  board.copper(other, {{2180, -100}, {2260, 1400}});
+  board.track(other, {500, 1500}, {1890, 1500});
+  start();
+  board.routeFrom(pin);
+  board.design.options.errors = true;
+  search_node_t seed = makeSearchNode(node_kind_t::seed, BOTTOM_TOP, boxAround({2030, 500}, 50), 1, &pin);
+  search_node_t* stored = pushSearchNode(router, seed, true);
+  expandSearchNode(router, *stored);
+  EXPECT_EQ(stored->marker->box, (box_t{{1980, 0}, {2080, 1350}}));
+  const std::vector<search_node_t> open = openNodes();
+  ASSERT_EQ(open.size(), 1u);
+  EXPECT_EQ(open[0].box, (box_t{{1980, 1350}, {2080, 1350}}));
+  EXPECT_EQ(open[0].conflict, 2);
+  EXPECT_EQ(growSearchRegion(router, open[0]).ur.y, 4000);
+}
+
 TEST_F(Expansion, RegionsThatMeetLeadIntoEachOther) {
   start();
   router.expansion.bounds.ur.x = 1500;

@@ -138,9 +138,9 @@ class region_exits_t {
     for (size_t i = 0; i < ring.size(); ++i) {
       const side_contact_t& contact = ring[i];
       if (contact.kind == contact_kind_t::free) {
-        if (contactAdmitsTrack(router_, contact, layer_)) offerGap(contact, 0, 0);
+        if (admitsTrack(contact)) offerGap(contact, 0, 0);
       } else if (contact.kind == contact_kind_t::obstacle) {
-        if (isMarker(contact.item) && contactAdmitsTrack(router_, contact, layer_)) meetRegion(contact);
+        if (isMarker(contact.item) && admitsTrack(contact)) meetRegion(contact);
       } else if (contact.kind == contact_kind_t::diagonalStart) {
         makeDiagonalCrossing(router_, from_, contact, ring[i + 1], layer_);
       }
@@ -173,15 +173,18 @@ class region_exits_t {
       crossing_t crossing;
       if (contact.kind == contact_kind_t::crossable)
         crossing = obstacleExtent(router_, *contact.item, router_.current.net, item_kind_t::x_track);
-      else if (contact.kind != contact_kind_t::free || contactAdmitsTrack(router_, contact, layer_))
+      else if (contact.kind != contact_kind_t::free)
         continue;
       if (crossing.level >= BLOCKED) continue;
       for (int side = 0; side < 4; ++side) {
         if (!(contact.sides & sideBit(side))) continue;
         const box_t box = stretchBox(perimeter_.region, side, travelRange(contact.box, side));
-        // Joined with dearer neighbours it would cost as much as they do.
         const side_contact_t alone{contact.kind, static_cast<uint8_t>(sideBit(side)), box, contact.item};
-        if (contactAdmitsTrack(router_, alone, layer_)) offerGap(alone, crossing.level, crossing.price);
+        if (admitsTrack(alone)) {
+          if (contact.kind == contact_kind_t::free) continue;  // offered already
+          // Joined with dearer neighbours it would cost as much as they do.
+          offerGap(alone, crossing.level, crossing.price);
+        }
         addRectMerged(rects,
                       {crossing.level, crossing.price, box, static_cast<layer_t>(layer_),
                        static_cast<uint8_t>(sideBit(side))},
@@ -190,11 +193,16 @@ class region_exits_t {
     }
     for (size_t i = rects.size(); i-- > 0;) {
       const side_contact_t contact{contact_kind_t::crossable, rects[i].sides, rects[i].box, nullptr};
-      if (contactAdmitsTrack(router_, contact, layer_)) offerGap(contact, rects[i].level, rects[i].price);
+      if (admitsTrack(contact)) offerGap(contact, rects[i].level, rects[i].price);
     }
   }
 
  private:
+  bool admitsTrack(const side_contact_t& contact) const {
+    return contactAdmitsTrack(router_, contact, layer_) ||
+           leadsStraightOut(router_, from_, contact.box, contact.sides);
+  }
+
   // The next contact around the ring that has a length; null when there is none besides this one.
   const side_contact_t* neighbour(size_t i, size_t step) const {
     const auto& ring = perimeter_.ring;

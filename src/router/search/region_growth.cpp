@@ -79,6 +79,17 @@ obstruction_t obstructionFor(const router_t& router, const search_node_t& node, 
   return {box, ALL_SIDES};
 }
 
+bool leadsStraightOut(const router_t& router, const item_part_t& region, const box_t& stretch, int sides) {
+  if (!isMarker(&region)) return false;
+  const auto& nodes = static_cast<const search_marker_t&>(*region.item).nodes;
+  if (nodes.empty() || nodes.front()->kind != node_kind_t::seed || !isPointItem(nodes.front()->origin->kind))
+    return false;
+  const point_t pin = referencePoint(*nodes.front()->origin->item);
+  const coord_t half = router.current.halfWidth[region.layers.low];
+  return ((sides & LEFT_RIGHT) && stretch.ll.y <= pin.y - half && pin.y + half <= stretch.ur.y) ||
+         ((sides & BOTTOM_TOP) && stretch.ll.x <= pin.x - half && pin.x + half <= stretch.ur.x);
+}
+
 box_t growSearchRegion(router_t& router, const search_node_t& node) {
   if (node.kind == node_kind_t::diagonalStart) return node.box;
   const int layer = node.layer;
@@ -105,7 +116,8 @@ box_t growSearchRegion(router_t& router, const search_node_t& node) {
   while (open) {
     int pair = 0;
     for (const int sides : {xFirst ? LEFT_RIGHT : BOTTOM_TOP, xFirst ? BOTTOM_TOP : LEFT_RIGHT}) {
-      if (!(open & sides) || (!fitsAnyGrid(node.kind) && !rectFitsGrid(box, sides, grid, halfWidth)))
+      if (!(open & sides) || (!fitsAnyGrid(node.kind) && !rectFitsGrid(box, sides, grid, halfWidth) &&
+                              !(node.origin && leadsStraightOut(router, *node.origin, box, open & sides))))
         continue;
       pair = sides;
       break;

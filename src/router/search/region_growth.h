@@ -13,6 +13,10 @@ box_t regionBounds(router_t& router, const search_node_t& node);
 // How a record of the board stands in the way of what starts at a node.
 obstruction_t obstructionFor(const router_t& router, const search_node_t& node, const item_part_t& part);
 
+// Whether a track can leave the pin that a region starts at straight through a stretch. Pins seldom lie on
+// the grid, and between their neighbours no grid line may lead out.
+bool leadsStraightOut(const router_t& router, const item_part_t& region, const box_t& stretch, int sides);
+
 // Whether a marker stands for explored space, and not for where the node came from or for the end of a track
 // at an angle, which takes no space from others.
 inline bool isRegionInTheWay(const search_node_t& node, const item_part_t& marker) {
