@@ -8,6 +8,8 @@
 
 namespace kavit {
 
+// A net that others crossed comes before them: else they find each other new ways again and again, and what
+// they cross never moves.
 void orderNetsForPass(router_t& router, std::vector<net_t*>& nets) {
   const pass_state_t& pass = router.pass;
   const bool isFirst = pass.isFirstRound();
@@ -17,9 +19,10 @@ void orderNetsForPass(router_t& router, std::vector<net_t*>& nets) {
     net->priority = static_cast<int32_t>(std::min<int64_t>(net->priority + weight, INT32_MAX));
   }
   std::ranges::stable_sort(nets, {}, [&](const net_t* net) {
-    return std::tuple(!pass.pairs.contains(net), !net->failed, isFirst && !net->ordered,
-                      -int64_t{net->priority});
+    return std::tuple(!pass.pairs.contains(net), !net->failed, !pass.crossed.contains(net),
+                      isFirst && !net->ordered, -int64_t{net->priority});
   });
+  router.pass.crossed.clear();
   for (net_t* net : nets) {
     net->priority = 0;
     net->failed = net->handled = false;

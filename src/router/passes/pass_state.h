@@ -62,6 +62,7 @@ struct pass_state_t {
   std::unordered_set<const net_t*> exhaustedNets;      // whose search found nothing left to explore
   item_t* pinOrderMarker = nullptr;  // the connection being routed of a net with a pin order
   conflict_memory_t conflicts;
+  std::unordered_set<const net_t*> crossed;  // by others since their last turn
   bool active = false;
 };
 

@@ -54,7 +54,7 @@ class way_finder_t {
     }
   }
 
-  std::optional<found_way_t> find() {
+  found_way_t find() {
     size_t changed = 1;
     std::vector<size_t> known;  // the cheapest of the ways that were tried and are possible
     int64_t knownPrice = BLOCKED_WAY;
@@ -70,7 +70,7 @@ class way_finder_t {
       }
       if (changed == 0) break;
     }
-    if (known.empty()) return std::nullopt;
+    if (known.empty()) return {.blockedAt = firstBlocked()};
     way_ = known;
     return way();
   }
@@ -129,6 +129,15 @@ class way_finder_t {
       best.price = std::min(best.price + std::max<int64_t>(viaPrices_[i][exit], 0), BLOCKED_WAY);
       best_[i][exit] = best;
     }
+  }
+
+  size_t firstBlocked() const {
+    const auto isBlocked = [](const std::vector<reached_t>& exits) {
+      return std::ranges::all_of(exits, [](const reached_t& exit) { return exit.price >= BLOCKED_WAY; });
+    };
+    size_t i = 1;
+    while (i + 1 < best_.size() && !isBlocked(best_[i])) ++i;
+    return i;
   }
 
   void takeBestWay() {
@@ -360,7 +369,7 @@ class way_finder_t {
 
 }  // namespace
 
-std::optional<found_way_t> findWay(router_t& router, const corridor_t& corridor) {
+found_way_t findWay(router_t& router, const corridor_t& corridor) {
   return way_finder_t(router, corridor).find();
 }
 

@@ -1,7 +1,6 @@
 // The best way through a corridor: few corners, short, and clear of everything that it may not cross.
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "router/path/corridor.h"
@@ -12,9 +11,10 @@ namespace kavit {
 struct found_way_t {
   std::vector<path_point_t> points;  // target first
   bool crosses = false;              // routing that can be pushed aside or ripped up
+  size_t blockedAt = 0;              // without points: the first station that cannot be reached
 };
 
-// None when something stands in every way that there is.
-std::optional<found_way_t> findWay(router_t& router, const corridor_t& corridor);
+// Without points when something stands in every way that there is.
+found_way_t findWay(router_t& router, const corridor_t& corridor);
 
 }  // namespace kavit

@@ -97,8 +97,10 @@ bool markConflictsOf(router_t& router, item_part_t& part) {
     hasConflict = isMarked = true;
     raisePriority(*router.current.net, crossing.price / divisor);
     net_t* net = other.net();
-    if (net && net->fixState == net_fix_t::free && !isFixedOrHeld(other))
+    if (net && net->fixState == net_fix_t::free && !isFixedOrHeld(other)) {
       raisePriority(*net, router.costs.errorCost / divisor);
+      router.pass.crossed.insert(net);
+    }
     return false;
   });
   if (!isMarked) return hasConflict;

@@ -8,6 +8,7 @@
 #include "router/path/node_chain.h"
 #include "router/path/path_cleanup.h"
 #include "router/router.h"
+#include "router/search/node_store.h"
 
 namespace kavit {
 
@@ -52,12 +53,23 @@ struct traced_t {
   const search_node_t* seed = nullptr;  // null: no way
 };
 
+// The node on the target's side of the place where no way leads on.
+const search_node_t* blockedNode(const std::vector<chain_node_t>& chain, size_t stations, size_t blockedAt) {
+  const size_t last = chain.size() - 1, skipped = chain.size() + 2 - stations;
+  const size_t nearer = blockedAt + skipped < 2 ? 0 : blockedAt + skipped - 2;
+  return chain[std::min(nearer, last > 0 ? last - 1 : 0)].node;
+}
+
 traced_t traceTarget(router_t& router, const search_node_t& target) {
   const std::vector<chain_node_t> chain = buildNodeChain(router, target);
   if (chain.empty()) return {};
-  const std::optional<found_way_t> found = findWay(router, makeCorridor(router, chain));
-  if (!found) return {};
-  traced_t traced{pathFromPoints(found->points), found->crosses, chain.back().node};
+  const corridor_t corridor = makeCorridor(router, chain);
+  const found_way_t found = findWay(router, corridor);
+  if (found.points.empty()) {
+    barNode(router, *blockedNode(chain, corridor.size(), found.blockedAt));
+    return {};
+  }
+  traced_t traced{pathFromPoints(found.points), found.crosses, chain.back().node};
   if (router.design.options.angle != 90) tidyPathJogs(router, traced.way);
   return traced;
 }

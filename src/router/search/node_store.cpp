@@ -162,6 +162,13 @@ void targetReached(router_t& router, stored_node_t& node) {
   if (std::ranges::find(store.reached, &node) == store.reached.end()) store.reached.push_back(&node);
 }
 
+bool isBarred(const node_store_t& store, const search_node_t& node) {
+  return std::ranges::any_of(store.barred, [&](const search_node_t& barred) {
+    return barred.kind == node.kind && barred.layer == node.layer && barred.box == node.box &&
+           barred.openSides == node.openSides;
+  });
+}
+
 }  // namespace
 
 void resetNodeStore(router_t& router, int effortMode) {
@@ -180,6 +187,7 @@ void resetNodeStore(router_t& router, int effortMode) {
 search_node_t* pushSearchNode(router_t& router, search_node_t& candidate, bool unconditional) {
   if (candidate.box.ll.x > candidate.box.ur.x || candidate.box.ll.y > candidate.box.ur.y) return nullptr;
   if (!unconditional && boundReached(router, candidate.cost, 0)) return nullptr;
+  if (isBarred(*router.store, candidate)) return nullptr;
   if (!candidate.target) estimateToTarget(router, candidate);
   if (!unconditional && boundReached(router, 0, candidate.estimate)) return nullptr;
   stored_node_t* node = storeNode(router, candidate);
@@ -191,6 +199,10 @@ search_node_t* pushSearchNode(router_t& router, search_node_t& candidate, bool u
   }
   if (node->kind == node_kind_t::target) targetReached(router, *node);
   return node;
+}
+
+void barNode(router_t& router, const search_node_t& node) {
+  router.store->barred.push_back(node);
 }
 
 search_node_t* popBestNode(router_t& router) {

@@ -33,6 +33,9 @@ int storedNodes(const router_t& router);
 int32_t searchBound(const router_t& router);  // INFINITE_COST until a target is reached
 const std::vector<search_node_t*>& reachedTargets(const router_t& router);
 
+// Keeps the next searches for the same connection from going through a node like this one.
+void barNode(router_t& router, const search_node_t& node);
+
 // Markers of explored regions. Queries find them in router.store->markers.tree().
 search_marker_t* makeFloodMarker(router_t& router, const box_t& box, int layer);
 // Nothing when the node has a marker already. Where tracks only run along their layer, the nodes of a marker
@@ -75,6 +78,7 @@ class node_store_t {
   search_markers_t markers;
   std::vector<stored_node_t*> seeds;    // in the order in which they were stored
   std::vector<search_node_t*> reached;  // targets whose estimate is the bound
+  std::vector<search_node_t> barred;    // looked open to the search, and were not
   int32_t bound = INFINITE_COST;
   bool boundSatisfiesDelay = false;
   int nodeLimit = 0;

@@ -4,10 +4,27 @@
 
 namespace kavit {
 
+namespace {
+
+constexpr int MOST_SEARCHES = 12;  // for one connection
+
+}  // namespace
+
 found_route_t searchRoute(router_t& router, group_t& source, int effortMode) {
   found_route_t found;
-  found.result = exploreWays(router, source, effortMode);
-  if (!reachedTargets(router).empty()) found = traceBestPath(router, reachedTargets(router));
+  router.store->barred.clear();
+  // Where no track fits through what the search took for a way, it looks for another one.
+  for (int searches = 0; searches < MOST_SEARCHES && found.path.empty(); ++searches) {
+    const route_result_t result = exploreWays(router, source, effortMode);
+    if (reachedTargets(router).empty()) {
+      if (searches == 0) found.result = result;
+      break;
+    }
+    const size_t barred = router.store->barred.size();
+    found = traceBestPath(router, reachedTargets(router));
+    if (router.store->barred.size() == barred) break;
+  }
+  router.store->barred.clear();
   deleteSearchMarkers(router);
   return found;
 }
