@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <optional>
 
+#include "checks/clearance_check.h"
 #include "design/items/contact_tests.h"
 #include "design/items/item_geometry.h"
 #include "design/items/separation.h"
+#include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "push/push_relation.h"
 
@@ -38,6 +40,7 @@ class pusher_t {
     push_node_t* node;
     coord_t position, floor;
     int depth, budget;
+    const item_t* pusher = nullptr;
   };
   static bool isFarther(const request_t& a, const request_t& b) {
     const coord_t backA = a.node->core.back, backB = b.node->core.back;
@@ -51,7 +54,9 @@ class pusher_t {
 
   void ask(const request_t& request);
   void advance(const request_t& request);
-  void keepOnAreas(push_node_t& node, coord_t floor) const;
+  void keepEnds(const request_t& request) const;
+  bool connectorIsClear(const item_t& track, item_t& pad, point_t to, const item_t& pusher) const;
+  bool baresTracks(const item_t& via, const item_t& pusher) const;
   void inherit(const contact_t& contact);
   coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
 
@@ -108,7 +113,11 @@ void pusher_t::advance(const request_t& request) {
   node.resetForward(position);
   // The end of a track along the push can always be drawn back.
   if (node.kind == push_node_kind_t::axial_track) return;
-  if (node.kind == push_node_kind_t::cross_track) keepOnAreas(node, request.floor);
+  if (node.kind == push_node_kind_t::cross_track) keepEnds(request);
+  if (node.kind == push_node_kind_t::via && request.pusher && baresTracks(node.item(), *request.pusher)) {
+    node.forward.lower(node.core.low, node.core.high, node.core.front, request.floor);
+    return;
+  }
   for (size_t i = node.firstShape(); i < node.parts.size(); ++i) lookAround(node.parts[i], request);
   const board_rules_t& rules = design_.rules;
   if (node.kind == push_node_kind_t::via && rules.blindVias && !rules.stackedVias &&
@@ -117,8 +126,10 @@ void pusher_t::advance(const request_t& request) {
 }
 
 // Where a track ends on a copper area that does not reach as far as the track is to go, that end stays: what
-// would have to lead back to it would be in the way of whoever pushes.
-void pusher_t::keepOnAreas(push_node_t& node, coord_t floor) const {
+// would have to lead back to it would be in the way of whoever pushes. So it does where what leads back to a
+// pad would be too close to something.
+void pusher_t::keepEnds(const request_t& request) const {
+  push_node_t& node = *request.node;
   const auto leavesArea = [&](const item_t& contact, point_t to) {
     const auto leaves = [to](const item_t& item) {
       return isCopperArea(item.kind) && !pointInCopper(to, item);
@@ -131,12 +142,52 @@ void pusher_t::keepOnAreas(push_node_t& node, coord_t floor) const {
   for (const coord_t end : {node.core.low, node.core.high}) {
     const point_t from = frame_.fromPushFrame({node.core.front, end});
     const point_t to = frame_.fromPushFrame({node.forward.requested, end});
-    const bool stays = forEachContact(track, [&](const item_t& contact, contact_side_t) {
-      return contactPosition(track, contact) == from && leavesArea(contact, to);
+    const bool stays = forEachContact(track, [&](item_t& contact, contact_side_t) {
+      if (contactPosition(track, contact) != from) return false;
+      return leavesArea(contact, to) ||
+             (request.pusher && !connectorIsClear(track, contact, to, *request.pusher));
     });
-    if (stays) node.forward.lower(end - node.grid, end + node.grid, node.core.front, floor);
+    if (stays) node.forward.lower(end - node.grid, end + node.grid, node.core.front, request.floor);
   }
 }
+
+// --- Tracks that are wider than the pads and vias on which they end ---
+// There they count as copper only as far as the pad reaches.
+
+bool isWiderThanEnd(const track_item_t& track, point_t end) {
+  const std::optional<edge_t> counted = trackBackoff(track);
+  return !counted || (counted->start != end && counted->end != end);
+}
+
+// Whether a track can lead from a pad towards a place. What lies farther away may move meanwhile.
+bool pusher_t::connectorIsClear(const item_t& item, item_t& pad, point_t to, const item_t& pusher) const {
+  if (!isPadKind(pad.kind)) return true;
+  const track_item_t& track = asTrack(item);
+  const point_t from = referencePoint(pad);
+  const coord_t length = std::min(pointDistance(from, to), (track.width + 1) / 2);
+  track_item_t connector = trialTrack(design_, *track.net(), {from, pointTowards(from, to, length)},
+                                      track.width, track.layers.low);
+  connector.start.push(&pad);
+  return !isWiderThanEnd(connector, from) ||
+         !forEachConflict(design_, connector, [&](const item_t& other) { return &other != &pusher; });
+}
+
+// Whether the end of a track would be too close to something once the via has left it.
+bool pusher_t::baresTracks(const item_t& via, const item_t& pusher) const {
+  const point_t at = referencePoint(via);
+  return forEachContact(via, [&](const item_t& item, contact_side_t) {
+    if (!isStraightTrack(item.kind) || frame_.runsAlongPush(item.kind)) return false;
+    const track_item_t& track = asTrack(item);
+    if (!isWiderThanEnd(track, at)) return false;
+    track_item_t bare =
+        trialTrack(design_, *track.net(), {otherEndPoint(track, at), at}, track.width, track.layers.low);
+    if (item_t* beyond = (track.start.contains(&via) ? track.end : track.start).first())
+      bare.start.push(beyond);
+    return forEachConflict(design_, bare, [&](const item_t& other) { return &other != &pusher; });
+  });
+}
+
+// --- What is pushed ---
 
 // It has to go until its back clears the new front of the one that pushes, and never goes backwards.
 void pusher_t::pushNeighbour(const push_part_t& part, const neighbour_t& neighbour,
@@ -157,7 +208,7 @@ void pusher_t::pushNeighbour(const push_part_t& part, const neighbour_t& neighbo
   contacts_.push_back({&part, pushed, neighbour.spacing, request.floor});
   const coord_t distance = pushed->backMargin + part.frontMargin + neighbour.spacing;
   ask({pushed->node, part.node->forward.requested + distance, pushed->node->core.front, request.depth - 1,
-       request.budget - 1});
+       request.budget - 1, part.item->item});
 }
 
 // Whether the rules hold between a record as it stands and another item with the tracks that end on it.
@@ -215,9 +266,19 @@ void pusher_t::collect(const push_part_t& part, int depth) {
   const box_t region =
       frame_.pushFrameToBox({node.forward.requested + part.frontMargin + clearance, node.core.back,
                              part.extent.low - clearance, part.extent.high + clearance});
+  const auto isInRegion = [&](const item_part_t& other) { return overlapStrictly(other.box, region); };
   design_.tree.visit(region, part.item->layers, [&](item_part_t& other) {
-    if (countsAsNeighbour(other) && overlapStrictly(other.box, region)) addNeighbour(part, other, depth);
-    return false;
+    if (!countsAsNeighbour(other) || !isInRegion(other)) return false;
+    addNeighbour(part, other, depth);
+    if (!isTrack(other.kind)) return false;
+    // A pad or via stands for the tracks that end on it, also where it is narrower than they are.
+    return forEachContact(*other.item, [&](item_t& end, contact_side_t) {
+      return isPadKind(end.kind) && forEachShapePart(end, [&](item_part_t& shape) {
+               if (shape.layers.meets(part.item->layers) && !isInRegion(shape))
+                 addNeighbour(part, shape, depth);
+               return false;
+             });
+    });
   });
 }
 

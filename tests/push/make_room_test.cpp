@@ -174,6 +174,56 @@ TEST(MakingRoom, DrawsBackTheEndsOfTracks) {
   EXPECT_EQ(board.faults(), "");
 }
 
+// The end of a track that is wider than its pad or via counts as copper only as far as that reaches.
+TEST(MakingRoom, MindsWideTracksOnNarrowPadsAndVias) {
+  constexpr coord_t WIDE = 400;
+  struct {
+    const char* what;
+    void (*build)(board_fixture_t& board, net_t& wide, net_t& other);
+    line_t added;
+  } const CASES[] = {
+      {"a track comes up beside the pad",
+       [](board_fixture_t& board, net_t& wide, net_t& other) {
+         board.pad(wide, {2300, 150});
+         board.track(wide, {2300, 150}, {2300, 1500}, 1, WIDE);
+         board.pad(wide, {2300, 1500});
+         board.track(other, {0, 0}, {2000, 0});
+       },
+       {{0, -50}, {1500, -50}}},
+      {"a via would leave the end of its track bare",
+       [](board_fixture_t& board, net_t& wide, net_t& other) {
+         for (auto& rule : board.design.description.spacings) rule.value = 60;
+         buildSpacingTables(board.design);
+         board.pad(wide, {-1500, 0});
+         board.track(wide, {-1500, 0}, {0, 0}, 2, WIDE);
+         board.via(wide, {0, 0});
+         board.track(wide, {0, 0}, {0, 1500}, 1, WIDE);
+         board.pad(wide, {0, 1500});
+         board.track(other, {220, -1000}, {220, 1000}, 2);
+       },
+       {{-1000, -200}, {1000, -200}}},
+      {"a track would lead back to its pad",
+       [](board_fixture_t& board, net_t& wide, net_t& other) {
+         board.pad(wide, {0, 0});
+         board.track(wide, {0, 0}, {2000, 0}, 1, WIDE);
+         board.pad(wide, {2000, 0});
+         board.pad(other, {-300, -100});
+       },
+       {{600, -300}, {1400, -300}}},
+  };
+  for (const auto& c : CASES) {
+    SCOPED_TRACE(c.what);
+    pushed_board_t board("XY");
+    c.build(board, board.net("wide"), board.net("other"));
+    track_item_t& added = board.track(board.net("new"), c.added.start, c.added.end);
+    board.connect();
+    EXPECT_EQ(board.conflicts().size(), 1u);
+    pushItemAside(board.push, added);
+    for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
+    EXPECT_EQ(board.faults(), "");
+  }
+}
+
 TEST(MakingRoom, MovesLongRowsOfTracks) {
   constexpr int COUNT = 3000;
   pushed_board_t board("X");
