@@ -36,6 +36,31 @@ TEST_F(Smoothing, ReplacesADetour) {
   EXPECT_EQ(std::tuple(stats.vias, stats.segments, stats.total), std::tuple(0, 1, 20000.0));
 }
 
+// Alone neither net can do better: the other one has to change layers.
+TEST_F(Smoothing, MovesAnotherNetThatForcesVias) {
+  net_t& other = board.net("B");
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0});
+  board.track(net, {0, 0}, {8000, 0}, 2);
+  board.via(net, {8000, 0});
+  board.track(net, {8000, 0}, {12000, 0}, 1);
+  board.via(net, {12000, 0});
+  board.track(net, {12000, 0}, {20000, 0}, 2);
+  board.pad(other, {10000, -5000});
+  board.pad(other, {10000, 5000});
+  board.track(other, {10000, -5000}, {10000, 5000}, 2);
+  for (const box_t& side : {box_t{{-30000, -30000}, {6000, 40000}}, {{14000, -30000}, {40000, 40000}}})
+    board.area(item_kind_t::no_track_area, *board.design.unassignedNet, side, {1, 1});
+  board.keepOut({{9900, -30000}, {10100, -6000}});
+  board.keepOut({{9900, 6000}, {10100, 40000}});
+  board.finish();
+  run();
+  for (net_t* smoothed : {&net, &other}) {
+    EXPECT_EQ(board.whatIsWrong(*smoothed), "");
+    EXPECT_EQ(netRouteStats(board.design, *smoothed).vias, 0);
+  }
+}
+
 // The second pad can no longer be reached without an error.
 TEST_F(Smoothing, KeepsTheOldRoutingWhenThereIsNoNewOne) {
   detour();

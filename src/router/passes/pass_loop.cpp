@@ -11,6 +11,7 @@
 #include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
+#include "router/passes/untangling.h"
 #include "runtime/processor_time.h"
 #include "runtime/program_options.h"
 #include "runtime/user_interface.h"
@@ -99,6 +100,7 @@ class pass_loop_t {
       startRound();
       sweep();
     }
+    if (design_.options.smoothing && !checkInterrupt()) untangleNets(router_, nets_);
     if (design_.options.pushing && !checkInterrupt()) {
       userInterface().pushOperationName("Cleaning up");
       cleanUpRoutes(router_, nets_);

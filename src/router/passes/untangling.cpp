@@ -1,0 +1,224 @@
+#include "router/passes/untangling.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <deque>
+#include <unordered_set>
+
+#include "checks/clearance_check.h"
+#include "design/items/board.h"
+#include "design/items/dangling_routing.h"
+#include "design/items/delete_item.h"
+#include "design/items/design_events.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/unroute.h"
+#include "router/costs/move_costs.h"
+#include "router/passes/net_routing.h"
+#include "router/passes/rip_up.h"
+#include "router/passes/smoothing.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int MOST_TURNS = 10;   // of all nets in one trial
+constexpr size_t MOST_NETS = 6;  // that one trial may change
+
+// What the search would pay for the net's routing, and a track's width for each corner.
+int64_t routingCost(const router_t& router, const net_t& net) {
+  int64_t cost = 0;
+  for (const item_t* item : itemsOf(net)) {
+    if (item->kind == item_kind_t::via)
+      cost += scaledViaCost(router, net, spanFraction(router, item->layers));
+    if (!isTrack(item->kind)) continue;
+    const line_t line = itemEndPoints(*item);
+    const int64_t dx = std::abs(int64_t{line.end.x} - line.start.x);
+    const int64_t dy = std::abs(int64_t{line.end.y} - line.start.y);
+    const double alongAxes = distanceCost(router, line.start, line.end, item->layers.low).value_or(0);
+    if (dx + dy > 0)
+      cost += static_cast<int64_t>(alongAxes * itemLength(*item) / static_cast<double>(dx + dy));
+    cost += asTrack(*item).width;
+  }
+  return cost;
+}
+
+// Remembers every net as it is before its first change, and can take all changes back.
+class trial_t : public design_events_t {
+ public:
+  explicit trial_t(router_t& router) : router_(router) { router.design.listeners.push_back(this); }
+  trial_t(const trial_t&) = delete;
+  trial_t& operator=(const trial_t&) = delete;
+  ~trial_t() override { std::erase(router_.design.listeners, this); }
+
+  void netChanging(net_t& net) override {
+    if (std::ranges::find(changed_, &net, &changed_t::net) == changed_.end())
+      changed_.push_back({&net, makeCheckpoint(net), routingCost(router_, net), net.delayViolations});
+  }
+
+  size_t count() const { return changed_.size(); }
+  bool changedOnly(const std::unordered_set<const net_t*>& nets) const {
+    return std::ranges::all_of(changed_,
+                               [&](const changed_t& changed) { return nets.contains(changed.net); });
+  }
+
+  bool isCheaper() const {
+    int64_t saved = 0;
+    for (const changed_t& changed : changed_) saved += changed.cost - routingCost(router_, *changed.net);
+    return saved > 0;
+  }
+  bool isSound() const {
+    return std::ranges::all_of(changed_, [&](const changed_t& changed) {
+      net_t& net = *changed.net;
+      checkNetDelays(router_.design, net);
+      return net.connections.empty() && net.delayViolations <= changed.delayViolations &&
+             checkNetClearance(router_, net);
+    });
+  }
+
+  void takeBack() {
+    for (const changed_t& changed : changed_) {
+      restoreCheckpoint(router_.design, *changed.net, changed.checkpoint);
+      for (item_t* connection : changed.net->connections) setObjectFixState(*connection, fix_state_t::held);
+      changed.net->delayViolations = changed.delayViolations;
+    }
+  }
+
+ private:
+  struct changed_t {
+    net_t* net;
+    net_checkpoint_t checkpoint;
+    int64_t cost;
+    int32_t delayViolations;
+  };
+
+  router_t& router_;
+  std::vector<changed_t> changed_;
+};
+
+// While it lasts a way across other nets can be had for the price of a via, and trials leave no trace in the
+// score of the pass.
+class open_ways_t {
+ public:
+  explicit open_ways_t(router_t& router)
+      : router_(router),
+        options_(router.design.options),
+        costs_(router.costs),
+        pass_(router.pass),
+        progress_(router.progress) {
+    tool_options_t& options = router.design.options;
+    options.errors = options.pushing = true;
+    setPassCosts(router, 100, pass_.passNumber);  // vias and lengths as in smoothing
+    options.smoothing = false;                    // only what is in conflict is ripped up
+    pass_costs_t& costs = router.costs;
+    costs.errorCost = costs.ripupSelectedCost = costs.viaCost;
+    costs.repeatNetRipupCost = costs.repeatItemRipupCost = costs.viaCost;
+    costs.viaRipupCost = costs.viaCost / 2;
+    router.pass.round = 2;
+    router.progress = nullptr;
+  }
+  open_ways_t(const open_ways_t&) = delete;
+  open_ways_t& operator=(const open_ways_t&) = delete;
+  ~open_ways_t() {
+    router_.design.options = options_;
+    router_.costs = costs_;
+    router_.pass = std::move(pass_);
+    router_.progress = progress_;
+  }
+
+ private:
+  router_t& router_;
+  tool_options_t options_;
+  pass_costs_t costs_;
+  pass_state_t pass_;
+  route_progress_t* progress_;
+};
+
+class untangling_t {
+ public:
+  untangling_t(router_t& router, const std::vector<net_t*>& nets)
+      : router_(router), design_(router.design), openWays_(router) {
+    for (const net_t* net : nets)
+      if (net->fixState == net_fix_t::free && !net->ordered && !router.pass.pairs.contains(net))
+        movable_.insert(net);
+  }
+
+  void run(net_t& net) {
+    if (!movable_.contains(&net) || !net.connections.empty()) return;
+    std::vector<point_t> places;  // the vias themselves change with every trial
+    for (const item_t* item : itemsOf(net))
+      if (item->kind == item_kind_t::via) places.push_back(asPad(*item).position);
+    for (const point_t place : places) {
+      if (checkInterrupt()) return;
+      item_t* via = viaAt(net, place);
+      if (via && ripUpCandidate(design_, *via)) tryWithout(net, *via);
+    }
+  }
+
+ private:
+  static item_t* viaAt(const net_t& net, point_t place) {
+    for (item_t* item : itemsOf(net))
+      if (item->kind == item_kind_t::via && asPad(*item).position == place) return item;
+    return nullptr;
+  }
+
+  void tryWithout(net_t& net, item_t& via) {
+    trial_t trial(router_);
+    router_.pass.conflicts = {};
+    takeOut(net, via);
+    if (!settle(trial, net) || !trial.isCheaper() || !trial.isSound()) trial.takeBack();
+  }
+
+  void takeOut(net_t& net, item_t& via) {
+    const deferred_delete_t deferred(design_);
+    for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+    std::vector<item_t*> way = collectTrackRun(design_, via);
+    std::erase_if(way, [&](item_t* item) { return !ripUpCandidate(design_, *item); });
+    unrouteItems(design_, way);
+    stripDanglingRouting(design_, net, dangling_mode_t::beforeConnections);
+    net.connectionsStale = true;
+  }
+
+  // Gives a turn to the net, to those that it crosses, and so on. Returns whether all found a way.
+  bool settle(const trial_t& trial, net_t& first) {
+    std::deque<net_t*> waiting{&first};
+    for (int turns = 0; !waiting.empty(); ++turns) {
+      if (turns >= MOST_TURNS || trial.count() > MOST_NETS) return false;
+      net_t& net = *waiting.front();
+      waiting.pop_front();
+      giveNetTurn(router_, net, HIGHEST_EFFORT_MODE);
+      if (!net.connections.empty() || !trial.changedOnly(movable_) || !trial.isCheaper()) return false;
+      if (!addCrossedNets(net, waiting)) return false;
+    }
+    return true;
+  }
+
+  // False when something is in the way that has to stay.
+  bool addCrossedNets(const net_t& net, std::deque<net_t*>& crossed) {
+    const auto hasToStay = [&](const item_t& other) {
+      if (!movable_.contains(other.net())) return true;
+      if (std::ranges::find(crossed, other.net()) == crossed.end()) crossed.push_back(other.net());
+      return false;
+    };
+    return std::ranges::none_of(itemsOf(net), [&](item_t* item) {
+      return (isTrack(item->kind) || item->kind == item_kind_t::via) &&
+             forEachConflict(design_, *item, hasToStay);
+    });
+  }
+
+  router_t& router_;
+  design_t& design_;
+  open_ways_t openWays_;
+  std::unordered_set<const net_t*> movable_;
+};
+
+}  // namespace
+
+void untangleNets(router_t& router, const std::vector<net_t*>& nets) {
+  untangling_t untangling(router, nets);
+  for (net_t* net : nets) untangling.run(*net);
+}
+
+}  // namespace kavit

@@ -1,0 +1,17 @@
+// Part of smoothing: nets that stand in each other's way are routed again together.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct router_t;
+
+// Takes the way through each via out of its net and looks for a cheaper one, even where others of these nets
+// then have to give way. They keep their new routing when all of it together costs less than before and
+// nothing is in conflict.
+void untangleNets(router_t& router, const std::vector<net_t*>& nets);
+
+}  // namespace kavit
