@@ -51,8 +51,8 @@ TEST_F(Smoothing, MovesAnotherNetThatForcesVias) {
   board.track(other, {10000, -5000}, {10000, 5000}, 2);
   for (const box_t& side : {box_t{{-30000, -30000}, {6000, 40000}}, {{14000, -30000}, {40000, 40000}}})
     board.area(item_kind_t::no_track_area, *board.design.unassignedNet, side, {1, 1});
-  board.keepOut({{9900, -30000}, {10100, -6000}});
-  board.keepOut({{9900, 6000}, {10100, 40000}});
+  board.keepOut({{9900, -30000}, {10100, -5300}});
+  board.keepOut({{9900, 5300}, {10100, 40000}});
   board.finish();
   run();
   for (net_t* smoothed : {&net, &other}) {
