@@ -172,7 +172,7 @@ void slideOnArea(push_engine_t& push, item_t& junction) {
   if (counts.areas == 0 || counts.tracks != 1 || counts.points > 0 || isFixedOrHeld(junction)) return;
   item_t& stub = *soleAttachedTrack(junction);
   item_t* end = (contactSide(stub, junction) == AT_START ? stub.end : stub.start).first();
-  if (!end || end->kind != item_kind_t::junction || isFixedOrHeld(stub)) return;
+  if (!end || !isPointItem(end->kind) || isFixedOrHeld(stub)) return;
   const point_t to = referencePoint(*end);
   const bool leavesArea = forEachContact(junction, [to](const item_t& other, contact_side_t) {
     return isCopperArea(other.kind) && !pointInCopper(to, other);

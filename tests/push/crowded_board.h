@@ -54,7 +54,8 @@ class crowded_board_t : public pushed_board_t {
     const point_t from = placeOn(*a), to = placeOn(*b);
     if (from == to) return {};
     const int first = number(a->layers.low, a->layers.high), second = number(b->layers.low, b->layers.high);
-    const coord_t width = net.name().back() % 4 ? WIDTH : 2 * WIDTH;
+    constexpr coord_t WIDTHS[] = {2 * WIDTH, WIDTH, 4 * WIDTH, WIDTH};  // some wider than pads
+    const coord_t width = WIDTHS[net.name().back() % 4];
     point_t corner = oneOf(2) ? point_t{to.x, from.y} : point_t{from.x, to.y};
     if (angled_ && oneOf(2)) corner = diagonalCorner(from, to);
     const int16_t bulge = angled_ && oneOf(6) ? 8000 : 0;

@@ -145,6 +145,24 @@ TEST(MakingRoom, PushedViaKeepsItsTracksOnAllLayers) {
   EXPECT_EQ(board.joinedPads(), joined);
 }
 
+TEST(MakingRoom, PushedViaTakesItsAreaAlong) {
+  pushed_board_t board("XY");
+  net_t& net = board.net("A");
+  board.area(item_kind_t::copper, net, {{-500, -300}, {0, 300}}, spanOf(2, 2));
+  board.track(net, {-400, 0}, {0, 0}, 2);
+  pad_item_t& via = board.via(net, {0, 0});
+  board.track(net, {0, 0}, {0, 2000}, 1);
+  board.pad(net, {0, 2000});
+  pad_item_t& pad = board.pad(board.net("B"), {250, 0});
+  board.connect();
+  pushItemAside(board.push, pad);
+  EXPECT_EQ(via.position, (point_t{-100, 0}));
+  EXPECT_EQ(net.groups->next, nullptr);
+  EXPECT_EQ(board.faults(), "");
+  for (const item_t* item : itemsOf(net))
+    EXPECT_FALSE(isTrack(item->kind) && item->layers.low == 2 && item->box.ur.x > 0) << board.describe(*item);
+}
+
 // A track that points at the new one gets shorter where nothing hangs on its end, and narrower where a
 // narrower track leads on.
 TEST(MakingRoom, DrawsBackTheEndsOfTracks) {
