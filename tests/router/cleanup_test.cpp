@@ -15,6 +15,7 @@ struct cleanup_case_t {
   std::vector<coord_t> widths;  // by track; empty: the usual one
   fix_state_t fixState = fix_state_t::unfixed;
   box_t obstacle{{90000, 90000}, {90100, 90100}};  // copper of another net
+  int sides = ALL_SIDES;                           // of the pads that are open
 };
 
 TEST(Cleanup, StraightensRoutes) {
@@ -41,13 +42,21 @@ TEST(Cleanup, StraightensRoutes) {
        {},
        {},
        {{7900, -100}, {8100, 100}}},
+      {"a corner behind a closed side",
+       {{0, 0}, {2000, 0}, {2000, 2000}, {-4000, 2000}, {-4000, 9000}},
+       4,
+       17000,
+       {},
+       {},
+       {{90000, 90000}, {90100, 90100}},
+       ALL_SIDES & ~LEFT},
   };
   for (const cleanup_case_t& test : cases) {
     SCOPED_TRACE(test.what);
     routed_board_t board;
     net_t& net = board.net("A");
-    board.pad(net, test.route.front());
-    board.pad(net, test.route.back());
+    for (const point_t end : {test.route.front(), test.route.back()})
+      board.pad(net, end).sides = static_cast<uint8_t>(test.sides);
     for (size_t i = 1; i < test.route.size(); ++i)
       board
           .track(net, test.route[i - 1], test.route[i], 1,

@@ -101,6 +101,14 @@ void cleanup_t::joinCollinear(item_t& track) {
   reshape(track, joined);
 }
 
+// Pads may only be left through their open sides. The line starts at the end of the route.
+bool canLeave(const item_t* end, const line_t& line) {
+  if (!end || end->kind != item_kind_t::pad) return true;
+  const point_t by = pointDelta(line.start, line.end);
+  const int side = by.x != 0 ? (by.x > 0 ? RIGHT : LEFT) : (by.y > 0 ? TOP : BOTTOM);
+  return entrySides(*end) & side;
+}
+
 // Two parallel tracks with a jog between them, one of them at a pad: the jog moves to the pad when that makes
 // the short one go.
 void cleanup_t::pullDogLegToPad(item_t& track) {
@@ -113,7 +121,6 @@ void cleanup_t::pullDogLegToPad(item_t& track) {
   const bool atStart = isPad(below);
   if (!atStart && !isPad(above)) return;
   const int near = atStart ? 0 : 2, far = 2 - near;
-  const item_t& pad = atStart ? *below : *above;
 
   const bool horizontal = run.isHorizontal(0);
   const auto along = [&](point_t p) { return horizontal ? p.x : p.y; };
@@ -125,10 +132,10 @@ void cleanup_t::pullDogLegToPad(item_t& track) {
   const point_t padEnd = near == 0 ? run.line[0].start : run.line[2].end;
   const point_t farEnd = near == 0 ? run.line[2].end : run.line[0].start;
   const point_t corner = horizontal ? point_t{padEnd.x, farEnd.y} : point_t{farEnd.x, padEnd.y};
-  const int leaves = horizontal ? (corner.y > padEnd.y ? TOP : BOTTOM) : (corner.x > padEnd.x ? RIGHT : LEFT);
-  if (pad.kind == item_kind_t::pad && !(entrySides(pad) & leaves)) return;
   const line_t jog{padEnd, corner}, rest{corner, farEnd};
-  if (!isClear(*run.track[1], jog) || !isClear(*run.track[far], rest)) return;
+  if (!canLeave(atStart ? below : above, jog) || !isClear(*run.track[1], jog) ||
+      !isClear(*run.track[far], rest))
+    return;
   remove(*run.track[near]);
   reshape(*run.track[1], jog);
   reshape(*run.track[far], rest);
@@ -141,6 +148,8 @@ void cleanup_t::stepsToCorner(item_t& track) {
   const point_t from = run.line[0].start, to = run.line[3].end;
   const point_t corner = run.isHorizontal(0) ? point_t{to.x, from.y} : point_t{from.x, to.y};
   const line_t first{from, corner}, second{corner, to};
+  const line_t out{from, from == corner ? to : corner}, in{to, to == corner ? from : corner};
+  if (!canLeave(run.track[0]->end.first(), out) || !canLeave(run.track[3]->start.first(), in)) return;
   if (!isClear(*run.track[0], first) || !isClear(*run.track[3], second)) return;
   remove(*run.track[1]);
   remove(*run.track[2]);
