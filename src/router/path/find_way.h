@@ -9,12 +9,11 @@
 namespace kavit {
 
 struct found_way_t {
-  std::vector<path_point_t> points;  // target first
+  std::vector<path_point_t> points;  // target first; none when something stands in every way
   bool crosses = false;              // routing that can be pushed aside or ripped up
   size_t blockedAt = 0;              // without points: the first station that cannot be reached
 };
 
-// Without points when something stands in every way that there is.
 found_way_t findWay(router_t& router, const corridor_t& corridor);
 
 }  // namespace kavit

@@ -1,0 +1,56 @@
+#include "router/path/via_placement.h"
+
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/records/pad_shapes.h"
+#include "design/records/via_spans.h"
+#include "router/router.h"
+#include "router/search/rectangles.h"
+
+namespace kavit {
+
+placed_via_t viaBetween(const router_t& router, point_t at, int layerA, int layerB) {
+  const layer_span_t span = chooseViaSpan(router.design, layerA, layerB).span;
+  if (span.empty()) return {at, span};
+  return {at, span, viaPadstackForSpan(router.design, *router.current.net, span)};
+}
+
+int64_t viaPrice(router_t& router, const way_prices_t& prices, const placed_via_t& via) {
+  if (!via.definition) return BLOCKED_WAY;
+  design_t& design = router.design;
+  pad_item_t* item = createViaItem(design, router.current.net->groups, via.definition, via.at, via.span,
+                                   fix_state_t::unfixed);
+  int64_t price = crossingPrice(router, *item);
+  const coord_t size = item->box.ur.x - item->box.ll.x;
+  for (int layer = via.span.low; layer <= via.span.high && price < BLOCKED_WAY; ++layer)
+    price += prices.crowding(router, via.at, via.at, size, layer);
+  deleteItem(design, item);
+  return price;
+}
+
+namespace {
+
+box_t copperOf(const design_t& design, const placed_via_t& via, int layer) {
+  const pad_shape_t* shape = padstackShapeOnLayer(design, *via.definition, 0, 0, false, layer);
+  if (!shape) return {};
+  const box_t& box = shape->box;
+  return {{box.ll.x + via.at.x, box.ll.y + via.at.y}, {box.ur.x + via.at.x, box.ur.y + via.at.y}};
+}
+
+}  // namespace
+
+bool viasTooClose(const router_t& router, const placed_via_t& a, const placed_via_t& b) {
+  if (!a.definition || !b.definition) return false;
+  const design_t& design = router.design;
+  const net_t* net = router.current.net;
+  const layer_span_t common = a.span.clippedTo(b.span);
+  for (int layer = common.low; layer <= common.high; ++layer) {
+    const box_t copperA = copperOf(design, a, layer), copperB = copperOf(design, b, layer);
+    if (isEmptyBox(copperA) || isEmptyBox(copperB)) continue;
+    const coord_t spacing = spacingBetween(design, item_kind_t::via, net, item_kind_t::via, net, layer);
+    if (boxesOverlapStrictly(grownBox(copperA, std::max(spacing, 0)), copperB)) return true;
+  }
+  return false;
+}
+
+}  // namespace kavit

@@ -1,0 +1,23 @@
+// Vias that a way wants to place: which one joins two layers, and whether there is room for it.
+#pragma once
+
+#include "design/items/layer_span.h"
+#include "router/path/way_prices.h"
+
+namespace kavit {
+
+struct pad_definition_t;
+
+struct placed_via_t {
+  point_t at;
+  layer_span_t span;
+  const pad_definition_t* definition = nullptr;  // null: no via of the net joins the layers
+};
+placed_via_t viaBetween(const router_t& router, point_t at, int layerA, int layerB);
+
+// What its copper crosses, and the pins that it crowds.
+int64_t viaPrice(router_t& router, const way_prices_t& prices, const placed_via_t& via);
+// Vias of one way keep the distance that the rules ask for between vias.
+bool viasTooClose(const router_t& router, const placed_via_t& a, const placed_via_t& b);
+
+}  // namespace kavit

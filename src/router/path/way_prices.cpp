@@ -1,0 +1,60 @@
+#include "router/path/way_prices.h"
+
+#include <cstdlib>
+
+#include "checks/clearance_check.h"
+#include "router/costs/move_costs.h"
+#include "router/path/waiting_pins.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/free_rect_set.h"
+
+namespace kavit {
+
+namespace {
+
+// Track widths of detour that a corner is worth, and a pin that keeps its room. Along obstacles a short way
+// counts for more than a plain one.
+constexpr int CORNER = 20, CORNER_ALONG_OBSTACLES = 2, FREE_PIN = 30;
+
+int64_t perUnit(const router_t& router, point_t move, int layer) {
+  const auto cost = distanceCost(router, {0, 0}, move, layer);
+  return cost ? std::max<int64_t>(int64_t{100} * *cost / std::max(move.x, move.y), 1) : 100;
+}
+
+}  // namespace
+
+way_prices_t::way_prices_t(const router_t& router)
+    : width_(int64_t{100} * router.current.maxWidth),
+      bend_((router.design.options.contour ? CORNER_ALONG_OBSTACLES : CORNER) * width_) {
+  constexpr coord_t SAMPLE = 10000;
+  const layer_table_t& layers = router.design.layers;
+  for (size_t layer = layers.first; layer <= layers.last; ++layer) {
+    along_[0][layer] = perUnit(router, {0, SAMPLE}, static_cast<int>(layer));
+    along_[1][layer] = perUnit(router, {SAMPLE, 0}, static_cast<int>(layer));
+  }
+}
+
+int64_t way_prices_t::move(point_t from, point_t to, int layer) const {
+  return std::abs(int64_t{to.x} - from.x) * along(layer, true) +
+         std::abs(int64_t{to.y} - from.y) * along(layer, false);
+}
+
+int64_t way_prices_t::crowding(const router_t& router, point_t from, point_t to, coord_t size,
+                               int layer) const {
+  return FREE_PIN * width_ * crowdedPins(router, from, to, size, layer);
+}
+
+int64_t crossingPrice(router_t& router, item_part_t& part) {
+  const tool_options_t& options = router.design.options;
+  int64_t price = 0;
+  forEachConflict(router.design, part, [&](const item_t& other) {
+    const crossing_t crossing = conflictPrice(router, other);
+    const bool isPossible = crossing.level < BLOCKED && (options.errors || options.pushing);
+    price = isPossible ? price + int64_t{100} * crossing.price + 1 : BLOCKED_WAY;
+    return !isPossible;
+  });
+  return price;
+}
+
+}  // namespace kavit
