@@ -27,13 +27,13 @@ namespace kavit {
 
 namespace {
 
-// Corners by the sides on which their tracks lie, branches of three tracks last. What lies farthest on the
-// side of the cut comes first, so that its neighbour knows what remains of the track between them.
-constexpr std::array<int, 4> CORNERS = {LEFT | BOTTOM, BOTTOM | RIGHT, RIGHT | TOP, TOP | LEFT};
-constexpr size_t BRANCHES = CORNERS.size();
+// Corners wait in a list for each kind, and branches of three tracks in the last one. Of one kind the corner
+// farthest on the side of the cut comes first, so that its neighbour knows what remains of the track between
+// them.
+constexpr size_t BRANCHES = MITRE_CORNERS.size();
 
 size_t listOf(const corner_t& corner) {
-  return static_cast<size_t>(std::ranges::find(CORNERS, corner.sides) - CORNERS.begin());
+  return static_cast<size_t>(std::ranges::find(MITRE_CORNERS, corner.sides) - MITRE_CORNERS.begin());
 }
 
 void sortTowardsCut(std::vector<item_t*>& junctions, int sides) {
@@ -54,7 +54,7 @@ class mitre_run_t {
       if (!net->isUnassigned()) collect(*net);
     }
     for (size_t i = 0; i < lists_.size(); ++i) {
-      if (i != BRANCHES) sortTowardsCut(lists_[i], CORNERS[i]);
+      if (i != BRANCHES) sortTowardsCut(lists_[i], MITRE_CORNERS[i]);
       for (item_t* junction : lists_[i]) {
         if (checkInterrupt()) break;
         if (!isDeleted(*junction)) mitre(*junction);

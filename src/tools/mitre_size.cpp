@@ -1,7 +1,6 @@
 #include "tools/mitre_size.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <numbers>
 
@@ -17,7 +16,6 @@ namespace kavit {
 
 namespace {
 
-constexpr std::array<int, 4> QUADRANTS = {LEFT | BOTTOM, BOTTOM | RIGHT, RIGHT | TOP, TOP | LEFT};
 constexpr int16_t QUARTER_CIRCLE = FULL_CIRCLE / 4;
 
 int sideOf(point_t from, point_t to) {
@@ -50,7 +48,7 @@ std::optional<corner_t> findCorner(const design_t& design, const item_t& junctio
     corner.ends.push_back({track, contactBeyond(*track, junction), farEnd, pointDistance(corner.at, farEnd)});
   }
   const bool isBranch = corner.ends.size() == 3 && !design.options.curvedRoutes;
-  if (!isBranch && std::ranges::find(QUADRANTS, corner.sides) == QUADRANTS.end()) return std::nullopt;
+  if (!isBranch && std::ranges::find(MITRE_CORNERS, corner.sides) == MITRE_CORNERS.end()) return std::nullopt;
   return corner;
 }
 
@@ -167,7 +165,7 @@ coord_t mitre_room_t::limitByObstacle(const obstacle_t& obstacle, coord_t size) 
 }
 
 coord_t mitre_room_t::largestUpTo(coord_t size) {
-  for (const int quadrant : QUADRANTS)
+  for (const int quadrant : MITRE_CORNERS)
     if ((corner_.sides & quadrant) == quadrant) findObstacles(quadrant, size);
   if (std::ranges::none_of(corner_.ends, &corner_end_t::isPad)) size = grc760(size, grid_);
   for (coord_t before = size + 1; size > 0 && size != before;) {

@@ -1,6 +1,7 @@
 // Corners that can be mitred, and how large a mitre has room there.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <vector>
 
@@ -9,6 +10,9 @@
 namespace kavit {
 
 struct design_t;
+
+// Corners by the sides on which their two tracks lie.
+constexpr std::array<int, 4> MITRE_CORNERS = {LEFT | BOTTOM, BOTTOM | RIGHT, RIGHT | TOP, TOP | LEFT};
 
 // A track that ends on a corner, and what is attached at its far end (null for nothing).
 struct corner_end_t {
