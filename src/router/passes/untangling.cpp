@@ -24,8 +24,10 @@ namespace kavit {
 
 namespace {
 
-constexpr int MOST_TURNS = 10;   // of all nets in one trial
-constexpr size_t MOST_NETS = 6;  // that one trial may change
+constexpr int MOST_TURNS = 10;           // of all nets in one trial
+constexpr double CROSSING_PRICE = 0.85;  // of a via's
+constexpr double LONG_DETOUR = 0.17;     // the same
+constexpr size_t MOST_NETS = 6;          // that one trial may change
 
 // What the search would pay for the net's routing, and a track's width for each corner.
 int64_t routingCost(const router_t& router, const net_t& net) {
@@ -98,7 +100,7 @@ class trial_t : public design_events_t {
   std::vector<changed_t> changed_;
 };
 
-// While it lasts a way across other nets can be had for the price of a via, and trials leave no trace in the
+// While it lasts a way across other nets costs less than a via, and trials leave no trace in the
 // score of the pass.
 class open_ways_t {
  public:
@@ -113,9 +115,10 @@ class open_ways_t {
     setPassCosts(router, 100, pass_.passNumber);  // vias and lengths as in smoothing
     options.smoothing = false;                    // only what is in conflict is ripped up
     pass_costs_t& costs = router.costs;
-    costs.errorCost = costs.ripupSelectedCost = costs.viaCost;
-    costs.repeatNetRipupCost = costs.repeatItemRipupCost = costs.viaCost;
-    costs.viaRipupCost = costs.viaCost / 2;
+    const auto price = static_cast<int32_t>(costs.viaCost * CROSSING_PRICE);
+    costs.errorCost = costs.ripupSelectedCost = price;
+    costs.repeatNetRipupCost = costs.repeatItemRipupCost = price;
+    costs.viaRipupCost = price / 2;
     router.pass.round = 2;
     router.progress = nullptr;
   }
@@ -147,35 +150,70 @@ class untangling_t {
 
   void run(net_t& net) {
     if (!movable_.contains(&net) || !net.connections.empty()) return;
-    std::vector<point_t> places;  // the vias themselves change with every trial
-    for (const item_t* item : itemsOf(net))
-      if (item->kind == item_kind_t::via) places.push_back(asPad(*item).position);
-    for (const point_t place : places) {
+    for (const place_t& place : placesToTry(net)) {
       if (checkInterrupt()) return;
-      item_t* via = viaAt(net, place);
-      if (via && ripUpCandidate(design_, *via)) tryWithout(net, *via);
+      item_t* item = itemAt(net, place);
+      if (item && ripUpCandidate(design_, *item)) tryWithout(net, *item);
     }
   }
 
  private:
-  static item_t* viaAt(const net_t& net, point_t place) {
+  // The items themselves change with every trial.
+  struct place_t {
+    item_kind_t kind;
+    layer_span_t layers;
+    box_t box;
+  };
+  static item_t* itemAt(const net_t& net, const place_t& place) {
     for (item_t* item : itemsOf(net))
-      if (item->kind == item_kind_t::via && asPad(*item).position == place) return item;
+      if (item->kind == place.kind && item->layers == place.layers && item->box == place.box) return item;
     return nullptr;
   }
 
-  void tryWithout(net_t& net, item_t& via) {
+  // One for every via, and one for each way without vias that goes a long way round.
+  std::vector<place_t> placesToTry(const net_t& net) {
+    std::vector<place_t> places;
+    const auto add = [&](const item_t& item) { places.push_back({item.kind, item.layers, item.box}); };
+    const std::vector<item_t*> items = itemsOf(net);
+    for (const item_t* item : items)
+      if (item->kind == item_kind_t::via) add(*item);
+    std::unordered_set<const item_t*> seen;
+    for (item_t* item : items) {
+      if (!isTrack(item->kind) || seen.contains(item)) continue;
+      const std::vector<item_t*> way = collectTrackRun(design_, *item);
+      seen.insert(way.begin(), way.end());
+      const bool hasVia =
+          std::ranges::any_of(way, [](const item_t* part) { return part->kind == item_kind_t::via; });
+      if (!hasVia && detourOf(way) > LONG_DETOUR * router_.costs.viaCost) add(*item);
+    }
+    return places;
+  }
+  // By how much a way is longer than one that never turns back.
+  static double detourOf(const std::vector<item_t*>& way) {
+    box_t around;
+    double length = 0;
+    for (const item_t* item : way) {
+      if (!isTrack(item->kind)) continue;
+      const line_t line = itemEndPoints(*item);
+      extendBoxByPoint(line.start, around);
+      extendBoxByPoint(line.end, around);
+      length += itemLength(*item);
+    }
+    return length - (double{1} * around.ur.x - around.ll.x) - (double{1} * around.ur.y - around.ll.y);
+  }
+
+  void tryWithout(net_t& net, item_t& item) {
     trial_t trial(router_);
     router_.pass.conflicts = {};
-    takeOut(net, via);
+    takeOut(net, item);
     if (!settle(trial, net) || !trial.isCheaper() || !trial.isSound()) trial.takeBack();
   }
 
-  void takeOut(net_t& net, item_t& via) {
+  void takeOut(net_t& net, item_t& item) {
     const deferred_delete_t deferred(design_);
     for (design_events_t* listener : design_.listeners) listener->netChanging(net);
-    std::vector<item_t*> way = collectTrackRun(design_, via);
-    std::erase_if(way, [&](item_t* item) { return !ripUpCandidate(design_, *item); });
+    std::vector<item_t*> way = collectTrackRun(design_, item);
+    std::erase_if(way, [&](item_t* part) { return !ripUpCandidate(design_, *part); });
     unrouteItems(design_, way);
     stripDanglingRouting(design_, net, dangling_mode_t::beforeConnections);
     net.connectionsStale = true;

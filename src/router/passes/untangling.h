@@ -9,7 +9,7 @@ namespace kavit {
 
 struct router_t;
 
-// Takes the way through each via out of its net and looks for a cheaper one, even where others of these nets
+// Takes each way through vias or far round out of its net and looks for a cheaper one, even where other nets
 // then have to give way. They keep their new routing when all of it together costs less than before and
 // nothing is in conflict.
 void untangleNets(router_t& router, const std::vector<net_t*>& nets);
