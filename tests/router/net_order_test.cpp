@@ -46,6 +46,13 @@ TEST(NetOrder, PairsThenFailedThenPinOrderThenPriority) {
   small.delayViolations = 7;  // it cannot rise any more
   failed.priority = 10;
   EXPECT_EQ(order(), "pair small failed late ordered big ");
+
+  // Whoever was crossed moves before the one that crossed it, once.
+  late.delayViolations = small.delayViolations = 0;
+  big.priority = 10;
+  router.pass.crossed = {&ordered};
+  EXPECT_EQ(order(), "pair ordered big small failed late ");
+  EXPECT_TRUE(router.pass.crossed.empty());
 }
 
 }  // namespace

@@ -134,6 +134,14 @@ TEST(Search, TellsWhyItEnded) {
   ASSERT_EQ(reachedTargets(board.router).size(), 1u);
   EXPECT_EQ(reachedTargets(board.router).front()->marker->item, &target);
 
+  // A way that turned out to be none is not found again, but others are.
+  const search_node_t deadEnd = *reachedTargets(board.router).front();
+  barNode(board.router, deadEnd);
+  exploreWays(board.router, *source.group, 13);
+  ASSERT_FALSE(reachedTargets(board.router).empty());
+  EXPECT_NE(reachedTargets(board.router).front()->box, deadEnd.box);
+  board.router.store->barred.clear();
+
   board.router.nodeBudget = 20;  // a limit of one node
   board.pad(board.net("B"), {4000, 0});
   EXPECT_EQ(exploreWays(board.router, *source.group, 13), route_result_t::retry);

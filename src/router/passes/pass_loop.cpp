@@ -1,6 +1,8 @@
 #include "router/passes/pass_loop.h"
 
 #include <algorithm>
+#include <tuple>
+#include <utility>
 
 #include "design/items/selection.h"
 #include "design/records/statistics.h"
@@ -11,6 +13,7 @@
 #include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
+#include "router/passes/smoothing.h"
 #include "router/passes/untangling.h"
 #include "runtime/processor_time.h"
 #include "runtime/program_options.h"
@@ -40,7 +43,8 @@ int passCompletion(const pass_state_t& pass) {
 
 namespace {
 
-constexpr int MOST_ROUNDS = 5;  // over the nets in one pass
+// Over the nets in one pass. The last one has time to settle what is left.
+constexpr int MOST_ROUNDS = 5, MOST_LAST_ROUNDS = 60;
 
 class pass_loop_t {
  public:
@@ -84,23 +88,34 @@ class pass_loop_t {
 
   bool anotherPassHelps() const {
     if (checkInterrupt()) return false;
-    if (pass_.passNumber == 1 || design_.options.smoothing || pass_.errors > 0) return true;
+    return pass_.passNumber == 1 || design_.options.smoothing || canImprove();
+  }
+  bool canImprove() const {
+    if (pass_.errors > 0) return true;
     // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short.
     return effortMode_ == HIGHEST_EFFORT_MODE && std::ranges::any_of(pass_.failedNets, [&](const net_t* net) {
              return !pass_.exhaustedNets.contains(net);
            });
   }
 
+  bool isLastOfSeveral() const {
+    return pass_.passNumber > 1 && pass_.passNumber == design_.options.passes && !design_.options.smoothing;
+  }
+
   void runPass() {
     startPass();
     sweep();
+    keepIfBest();
     // Whoever was crossed by a later net gets another turn at once, at the same prices.
-    while (pass_.round < MOST_ROUNDS && pass_.errors > 0 && !checkInterrupt()) {
+    const int mostRounds = isLastOfSeveral() ? MOST_LAST_ROUNDS : MOST_ROUNDS;
+    while (pass_.round < mostRounds && pass_.errors > 0 && !checkInterrupt()) {
       ++pass_.round;
       startRound();
       sweep();
+      keepIfBest();
     }
     if (design_.options.smoothing && !checkInterrupt()) untangleNets(router_, nets_);
+    if (pass_.passNumber >= design_.options.passes || !canImprove()) goBackToBest();
     if (design_.options.pushing && !checkInterrupt()) {
       userInterface().pushOperationName("Cleaning up");
       cleanUpRoutes(router_, nets_);
@@ -116,6 +131,27 @@ class pass_loop_t {
       giveNetTurn(router_, *net, effortMode_);
       net->handled = true;
     }
+  }
+
+  // Conflicts move about while prices rise: the last state of a board that is never clean may be worse than
+  // one before.
+  std::pair<int, int> score() const { return {pass_.errors, pass_.failed}; }
+  // Nets outside the run may have been pushed aside meanwhile, and would meet what comes back.
+  bool mayGoBack() const {
+    return !design_.options.smoothing && std::ranges::all_of(design_.nets, [](const auto& net) {
+      return net->selection != 0 || net->fixState != net_fix_t::free;
+    });
+  }
+  void keepIfBest() {
+    if (!mayGoBack() || checkInterrupt() || (!best_.empty() && score() >= bestScore_)) return;
+    bestScore_ = score();
+    best_.clear();
+    for (net_t* net : nets_) best_.emplace_back(net, makeCheckpoint(*net));
+  }
+  void goBackToBest() {
+    if (best_.empty() || checkInterrupt() || score() <= bestScore_) return;
+    for (const auto& [net, checkpoint] : best_) restoreCheckpoint(design_, *net, checkpoint);
+    std::tie(pass_.errors, pass_.failed) = bestScore_;
   }
 
   void startPass() {
@@ -168,6 +204,8 @@ class pass_loop_t {
   pass_state_t& pass_;
   std::vector<net_t*>& nets_;
   int effortMode_;
+  std::vector<std::pair<net_t*, net_checkpoint_t>> best_;  // all routing after the best round so far
+  std::pair<int, int> bestScore_;
 };
 
 // The user watches the router at work, unless the display is locked.
