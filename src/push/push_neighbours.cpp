@@ -56,7 +56,7 @@ class pusher_t {
   void advance(const request_t& request);
   void keepEnds(const request_t& request) const;
   bool connectorIsClear(const item_t& track, item_t& pad, point_t to, const item_t& pusher) const;
-  bool baresTracks(const item_t& via, const item_t& pusher) const;
+  bool baresTracks(const item_t& via, const item_t* pusher) const;
   void inherit(const contact_t& contact);
   coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
 
@@ -114,9 +114,9 @@ void pusher_t::advance(const request_t& request) {
   // The end of a track along the push can always be drawn back.
   if (node.kind == push_node_kind_t::axial_track) return;
   if (node.kind == push_node_kind_t::cross_track) keepEnds(request);
-  if (node.kind == push_node_kind_t::via && request.pusher && baresTracks(node.item(), *request.pusher)) {
+  if (node.kind == push_node_kind_t::via && baresTracks(node.item(), request.pusher)) {
     node.forward.lower(node.core.low, node.core.high, node.core.front, request.floor);
-    return;
+    if (request.pusher) return;  // else its neighbours still have to make room
   }
   for (size_t i = node.firstShape(); i < node.parts.size(); ++i) lookAround(node.parts[i], request);
   const board_rules_t& rules = design_.rules;
@@ -173,7 +173,7 @@ bool pusher_t::connectorIsClear(const item_t& item, item_t& pad, point_t to, con
 }
 
 // Whether the end of a track would be too close to something once the via has left it.
-bool pusher_t::baresTracks(const item_t& via, const item_t& pusher) const {
+bool pusher_t::baresTracks(const item_t& via, const item_t* pusher) const {
   const point_t at = referencePoint(via);
   return forEachContact(via, [&](const item_t& item, contact_side_t) {
     if (!isStraightTrack(item.kind) || frame_.runsAlongPush(item.kind)) return false;
@@ -183,7 +183,7 @@ bool pusher_t::baresTracks(const item_t& via, const item_t& pusher) const {
         trialTrack(design_, *track.net(), {otherEndPoint(track, at), at}, track.width, track.layers.low);
     if (item_t* beyond = (track.start.contains(&via) ? track.end : track.start).first())
       bare.start.push(beyond);
-    return forEachConflict(design_, bare, [&](const item_t& other) { return &other != &pusher; });
+    return forEachConflict(design_, bare, [&](const item_t& other) { return &other != pusher; });
   });
 }
 
