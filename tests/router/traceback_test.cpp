@@ -88,6 +88,15 @@ struct random_board_t {
     collectTargets(board.router);
   }
 
+  // Tracks run along the grid, or along the line of a pin that they end at.
+  bool keepsToLines(const edge_t& edge) const {
+    const auto isLine = [&](coord_t at, auto&& of) {
+      return at % GRID == 0 || at == of(pads[0]->position) || at == of(pads[1]->position);
+    };
+    return (edge.start.x == edge.end.x && isLine(edge.end.x, [](point_t p) { return p.x; })) ||
+           (edge.start.y == edge.end.y && isLine(edge.end.y, [](point_t p) { return p.y; }));
+  }
+
   // What is wrong with a way from the second pad to the first one.
   std::string faultsOf(const path_t& path) {
     std::ostringstream faults;
@@ -102,6 +111,7 @@ struct random_board_t {
       } else {
         track_item_t track = trialTrack(board.design, net, r.edge, board_fixture_t::WIDTH, r.layer);
         if (!itemIsClear(board.design, track)) faults << "track not clear; ";
+        if (!keepsToLines(r.edge)) faults << "off the grid; ";
       }
     }
     if (at != pads[0]->position) faults << "does not arrive; ";

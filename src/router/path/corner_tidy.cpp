@@ -10,6 +10,7 @@
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
 #include "router/router.h"
+#include "router/search/crossing_prices.h"
 #include "router/search/rectangles.h"
 
 namespace kavit {
@@ -67,9 +68,9 @@ class corner_tidy_t {
     };
     const bool isClear = (isNear(a) && segmentIsClear(router_, corner, b.start, layer)) ||
                          (isNear(b) && segmentIsClear(router_, a.end, corner, layer));
-    // Both keep their direction only as far as the grid of coordinates lets them.
-    if (!isClear || !segmentIsClear(router_, a.start, corner, layer) ||
-        !segmentIsClear(router_, corner, b.end, layer))
+    // Where coordinates are rounded both may come to lie a little beside where they were.
+    if (!isClear || !tempTrackIsClear(router_, a.start, corner, layer) ||
+        !tempTrackIsClear(router_, corner, b.end, layer))
       return false;
     setTrackEnds(design_, *before, a.start, corner);
     setTrackEnds(design_, *after, corner, b.end);

@@ -1,0 +1,106 @@
+#include <gtest/gtest.h>
+
+#include "router/passes/autoroute.h"
+#include "router/search/node_store.h"
+
+#include "routed_board.h"
+
+namespace kavit {
+namespace {
+
+struct RouteConnection : testing::Test {
+  routed_board_t board;
+  design_t& design = board.design;
+  net_t &net = board.net("A"), &other = board.net("B");
+  std::vector<item_t*> items;
+
+  RouteConnection() {
+    net.record->via.target = other.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(100));
+    design.options.angle = 90;
+  }
+  route_result_t route(pad_item_t& source, int mode = 22) {
+    board.start(net);
+    board.routeFrom(source);
+    return routeConnection(board.router, *source.group, mode, items);
+  }
+  // A frame of copper around the origin on a layer.
+  void wallIn(int layer) {
+    for (const box_t& wall : {box_t{{-900, 800}, {900, 900}}, box_t{{-900, -900}, {900, -800}},
+                              box_t{{-900, -800}, {-800, 800}}, box_t{{800, -800}, {900, 800}}})
+      board.area(item_kind_t::no_track_area, *design.unassignedNet, wall, spanOf(layer, layer));
+  }
+};
+
+TEST_F(RouteConnection, JoinsPadsWithTheFewestTracks) {
+  pad_item_t& source = board.pad(net, {0, 0});
+  board.pad(net, {6000, 0});
+  pad_item_t& far = board.pad(net, {6030, 5020});
+  board.finish();
+  EXPECT_EQ(route(source), route_result_t::routed);
+  EXPECT_EQ(items.size(), 1u);
+  EXPECT_EQ(route(far), route_result_t::routed);
+  EXPECT_LE(items.size(), 2u);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  EXPECT_EQ(design.deferDepth, 0);
+}
+
+TEST_F(RouteConnection, ChangesLayersWhereItMust) {
+  pad_item_t& source = board.pad(net, {0, 0});
+  pad_item_t& target = static_cast<router_fixture_t&>(board).pad(net, {6000, 0}, {1, 1});
+  target.sides = ALL_SIDES;
+  wallIn(1);
+  board.finish();
+  EXPECT_EQ(route(source), route_result_t::routed);
+  EXPECT_EQ(std::ranges::count_if(items, [](const item_t* item) { return item->kind == item_kind_t::via; }),
+            1);
+  EXPECT_EQ(items.size(), 3u);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+TEST_F(RouteConnection, EndsOnTracksOfTheNet) {
+  pad_item_t& source = board.pad(net, {3000, 3000});
+  pad_item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {6000, 0});
+  board.track(net, left.position, right.position);
+  board.finish();
+  EXPECT_EQ(route(source), route_result_t::routed);
+  EXPECT_EQ(items.size(), 1u) << "straight down";
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+TEST_F(RouteConnection, TellsWhyItFailed) {
+  pad_item_t& alone = board.pad(other, {0, 5000});
+  pad_item_t& source = board.pad(net, {0, 0});
+  board.pad(net, {6000, 0});
+  wallIn(1);
+  wallIn(2);
+  board.finish();
+  EXPECT_EQ(route(source, 22), route_result_t::exhausted);
+  EXPECT_EQ(route(source, 17), route_result_t::retry);
+  board.start(other);
+  board.routeFrom(alone);
+  EXPECT_EQ(routeConnection(board.router, *alone.group, 22, items), route_result_t::givenUp) << "no target";
+  EXPECT_TRUE(items.empty());
+}
+
+// The way leads over a track of another net.
+TEST_F(RouteConnection, ConflictsStayOnlyWhereTheyAreAllowed) {
+  pad_item_t& source = board.pad(net, {0, 0});
+  board.pad(net, {6000, 0});
+  pad_item_t &below = board.pad(other, {3000, -9000}), &above = board.pad(other, {3000, 9000});
+  for (const int layer : {1, 2}) board.track(other, below.position, above.position, layer);
+  board.keepOut({{-30000, 9100}, {40000, 9200}});
+  board.keepOut({{-30000, -9200}, {40000, -9100}});
+  board.finish();
+  const size_t onBoard = design.store.count();
+  EXPECT_NE(route(source), route_result_t::routed);
+  EXPECT_EQ(design.store.count(), onBoard);
+  EXPECT_EQ(net.connections.size(), 1u);
+
+  design.options.errors = true;
+  EXPECT_EQ(route(source), route_result_t::withConflicts);
+  EXPECT_TRUE(net.connections.empty());
+  EXPECT_GT(other.priority, 0);
+}
+
+}  // namespace
+}  // namespace kavit
