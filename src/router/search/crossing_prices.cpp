@@ -31,6 +31,12 @@ int32_t repeatPrice(const router_t& router, const item_t& item) {
   return price;
 }
 
+// How far a pad's component is turned beyond a multiple of 90 degrees.
+float rotationPastQuarter(const item_t& item) {
+  const component_t* component = item.kind == item_kind_t::pad ? asPad(item).component : nullptr;
+  return component && component->record ? std::fmod(component->record->rotation, 90.0f) : 0;
+}
+
 }  // namespace
 
 crossing_t conflictPrice(const router_t& router, const item_t& other) {
@@ -95,9 +101,14 @@ box_t spacingBox(const router_t& router, const item_part_t& part, item_kind_t ki
 }
 
 bool padAtOddAngle(const item_t& item) {
-  if (item.kind != item_kind_t::pad || item.sides == ALL_SIDES) return false;
-  const component_t* component = asPad(item).component;
-  return component && component->record && std::fmod(component->record->rotation, 90.0f) != 0;
+  return item.sides != ALL_SIDES && rotationPastQuarter(item) != 0;
+}
+
+bool padHasAngledExits(const router_t& router, const item_t& item) {
+  if (padAtOddAngle(item)) return true;
+  const float rotation = rotationPastQuarter(item);
+  const int angle = router.design.options.angle;
+  return rotation != 0 && angle != 90 && (angle != 45 || std::abs(rotation) == 45);
 }
 
 bool tempTrackIsClear(router_t& router, point_t from, point_t to, int layer, net_t* net) {

@@ -27,6 +27,9 @@ box_t spacingBox(const router_t& router, const item_part_t& part, item_kind_t ki
                  int layer);
 
 bool padAtOddAngle(const item_t& item);
+// Whether tracks may also run into the pad the way its turned component points: always where sides are
+// closed, otherwise where tracks at that angle are wanted.
+bool padHasAngledExits(const router_t& router, const item_t& item);
 
 // Trial tracks of the current net (or of `net`) against what is on the board.
 bool tempTrackIsClear(router_t& router, point_t from, point_t to, int layer, net_t* net = nullptr);

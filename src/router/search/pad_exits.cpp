@@ -12,6 +12,7 @@
 #include "router/search/node_store.h"
 #include "router/search/rectangles.h"
 #include "router/search/region_exits.h"
+#include "router/search/targets.h"
 
 namespace kavit {
 
@@ -54,16 +55,27 @@ void preferTracks(const router_t& router, search_node_t& node) {
   if (!router.current.net->ordered) node.cost = addCost(node.cost, 1);
 }
 
+// Whether a track fits between two points, or would if routing gave way that may be ripped up.
+struct trial_t {
+  bool clear = false, possible = false;
+};
+trial_t tryTrack(router_t& router, point_t from, point_t to, int layer) {
+  if (tempTrackIsClear(router, from, to, layer)) return {true, true};
+  const tool_options_t& options = router.design.options;
+  return {false, !options.smoothing && options.errors && tempTrackClearOfFixed(router, from, to, layer)};
+}
+void payForCrossing(const router_t& router, search_node_t& node) {
+  node.conflict = 2;
+  node.cost = addCost(node.cost, router.costs.errorCost);
+}
+
 // From the pad's centre straight to the end of its copper, and on from there.
 void offerExit(router_t& router, search_marker_t& centre, const turned_pad_t& pad, int side, int layer) {
   const coord_t half = router.current.halfWidth[layer];
   const int angle = pad.angle(side);
   const point_t far = pad.exitPoint(side, half);
-  const tool_options_t& options = router.design.options;
-  const bool clear = tempTrackIsClear(router, pad.centre(), far, layer);
-  if (!clear &&
-      (options.smoothing || !options.errors || !tempTrackClearOfFixed(router, pad.centre(), far, layer)))
-    return;
+  const trial_t trial = tryTrack(router, pad.centre(), far, layer);
+  if (!trial.possible) return;
 
   search_node_t start =
       makeSearchNode(node_kind_t::diagonalStart, sidesTowards(angle), centre.box, layer, &centre);
@@ -79,10 +91,7 @@ void offerExit(router_t& router, search_marker_t& centre, const turned_pad_t& pa
       makeSearchNode(node_kind_t::diagonalEnd, sidesTowards(angle), end, layer, stored->marker);
   if (!enterFrom(router, *stored->marker, {far, far}, beyond)) return;
   preferTracks(router, beyond);
-  if (!clear) {
-    beyond.conflict = 2;
-    beyond.cost = addCost(beyond.cost, router.costs.errorCost);
-  }
+  if (!trial.clear) payForCrossing(router, beyond);
   pushSearchNode(router, beyond, true);
 }
 
@@ -136,22 +145,24 @@ bool seedOddAnglePad(router_t& router, item_t& pad) {
   });
 }
 
-void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
-                      int layer) {
-  item_t& item = *contact.item->item;
-  const item_part_t& record = contact.item->shapeOwner ? *contact.item->shapeOwner : *contact.item;
+void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, item_part_t& target,
+                      int sides, int layer) {
+  item_t& item = *target.item;
+  const item_part_t& record = target.shapeOwner ? *target.shapeOwner : target;
   const turned_pad_t pad(item, record.shape ? record : item);
   const coord_t half = router.current.halfWidth[layer];
   for (int side = 0; side < 4; ++side) {
     const int angle = pad.angle(side);
-    if (angle == 0 || (oppositeSides(sidesTowards(angle)) & contact.sides) == 0) continue;
+    if (angle == 0 || (oppositeSides(sidesTowards(angle)) & sides) == 0) continue;
     const point_t exit = pad.exitPoint(side, half);
-    if (!tempTrackIsClear(router, exit, pad.centre(), layer)) continue;
+    const trial_t inside = tryTrack(router, exit, pad.centre(), layer);
+    if (!inside.possible) continue;
     // From the region to where the track turns towards the pad.
     const box_t room = grownBox(region, -half);
     if (isEmptyBox(room)) continue;
     const point_t leave = clampedPoint(exit, room);
-    if (leave != exit && !tempTrackIsClear(router, leave, exit, layer)) continue;
+    const trial_t outside = leave == exit ? trial_t{true, true} : tryTrack(router, leave, exit, layer);
+    if (!outside.possible) continue;
 
     search_node_t turn = makeSearchNode(node_kind_t::diagonalStart, oppositeSides(sidesTowards(angle)),
                                         boxAround(exit, half), layer, &from);
@@ -166,9 +177,21 @@ void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, 
         makeSearchNode(node_kind_t::target, turn.openSides, centre, layer, stored->marker);
     reached.closed = true;
     if (!enterFrom(router, *stored->marker, {pad.centre(), pad.centre()}, reached)) continue;
+    if (!inside.clear || !outside.clear) payForCrossing(router, reached);
     reached.estimate = reached.cost;
-    reached.marker = reached.target = contact.item;
+    reached.marker = reached.target = &target;
     pushSearchNode(router, reached, true);
+  }
+}
+
+void enterTurnedPadsNear(router_t& router, item_part_t& from, const box_t& region, int layer) {
+  const box_t near = grownBox(region, router.current.fullWidth[layer]);
+  for (item_part_t* pad : router.targets->turnedPads) {
+    const point_t at = referencePoint(*pad->item);
+    const box_t& shape = pad->shape->box;
+    const box_t copper{{shape.ll.x + at.x, shape.ll.y + at.y}, {shape.ur.x + at.x, shape.ur.y + at.y}};
+    if (pad->layers.contains(layer) && boxesOverlap(copper, near))
+      enterOddAnglePad(router, from, region, *pad, ALL_SIDES, layer);
   }
 }
 

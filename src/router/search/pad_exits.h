@@ -22,8 +22,12 @@ std::array<int, 4> exitAngleList(int sides, double rotation, bool mirrored);
 
 // False when the store is full.
 bool seedOddAnglePad(router_t& router, item_t& pad);
-// The ways from a region of free space, or from what the search started from, to such a pad on its border.
-void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
-                      int layer);
+// The ways from a region of free space, or from what the search started from, to such a pad on some sides of
+// its border.
+void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, item_part_t& target,
+                      int sides, int layer);
+// The same to all target pads of turned components next to the region. The boxes of their neighbours may hide
+// them from its border.
+void enterTurnedPadsNear(router_t& router, item_part_t& from, const box_t& region, int layer);
 
 }  // namespace kavit

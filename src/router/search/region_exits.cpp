@@ -9,6 +9,7 @@
 #include "router/search/expansion.h"
 #include "router/search/free_rect_set.h"
 #include "router/search/node_store.h"
+#include "router/search/pad_exits.h"
 #include "router/search/rectangles.h"
 #include "router/search/region_growth.h"
 #include "router/search/target_entry.h"
@@ -131,6 +132,7 @@ class region_exits_t {
       if (ring[i].kind == contact_kind_t::target)
         enterTarget(router_, from_, perimeter_.region, ring[i], neighbour(i, ring.size() - 1),
                     neighbour(i, 1), layer_);
+    enterTurnedPadsNear(router_, from_, perimeter_.region, layer_);
   }
 
   void offerWaysOn() {

@@ -158,9 +158,9 @@ void seedSearch(router_t& router, group_t& source) {
     // A junction is the end of a track, unless routing by hand starts at one.
     if (item->kind == item_kind_t::junction && source.count != 1) continue;
     if (router.design.options.viasUnderSmd && router.current.ownViaSet) seedViaSites(router, *item);
-    if (padAtOddAngle(*item))
-      seedOddAnglePad(router, *item);
-    else if (isPointItem(item->kind))
+    if (padHasAngledExits(router, *item)) seedOddAnglePad(router, *item);
+    if (padAtOddAngle(*item)) continue;
+    if (isPointItem(item->kind))
       seedPointItem(router, *item);
     else
       seedStretches(router, *item);

@@ -7,6 +7,7 @@
 #include "geometry/coordinate.h"
 #include "router/costs/move_costs.h"
 #include "router/router.h"
+#include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
 #include "router/search/rectangles.h"
@@ -209,6 +210,11 @@ bool collectTargets(router_t& router) {
     for (item_t* item = group->root; item; item = nextItemInGroup(*item)) {
       if (!canBeTarget(router, *item)) continue;
       addTarget(router, *item, targets);
+      if (padHasAngledExits(router, *item))
+        forEachShapePart(*item, [&](item_part_t& part) {
+          if (part.shape) targets.turnedPads.push_back(&part);
+          return false;
+        });
       for (item_part_t* part : item->parts) addTarget(router, *part, targets);
       if (targets.all.size() <= static_cast<size_t>(settings.targetLimit)) continue;
       clearTargets(router);
@@ -226,6 +232,7 @@ bool collectTargets(router_t& router) {
 void clearTargets(router_t& router) {
   search_targets_t& targets = *router.targets;
   targets.all.clear();
+  targets.turnedPads.clear();
   targets.clusters.clear();
   targets.reaches.clear();
   targets.lowestViaShare.fill(1);

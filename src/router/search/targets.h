@@ -42,6 +42,7 @@ struct search_targets_t {
   };
 
   std::vector<search_target_t> all;
+  std::vector<item_part_t*> turnedPads;  // with exits at an angle
   std::vector<cluster_t> clusters;
   std::vector<reach_t> reaches;
   std::array<double, 256> lowestViaShare{};  // by layer, to any target that is not on it

@@ -1,0 +1,58 @@
+// Components that stand at an angle between those of the grid.
+#include <gtest/gtest.h>
+#include <utility>
+
+#include "design/items/selection.h"
+#include "design/net_faults.h"
+#include "design/records/load_design.h"
+#include "push/push_engine.h"
+#include "router/passes/autoroute.h"
+#include "router/router.h"
+#include "support/scratch_directory.h"
+
+namespace kavit {
+namespace {
+
+// Two rows of three narrow pads on one layer, each pad joined with the one that has its number.
+std::string twoRows(int left, int right) {
+  const std::string pad =
+      " 4 -600 -150 600 -150 0 600 -150 600 150 0 600 150 -600 150 0 -600 150 -600 -150 0\n";
+  std::string text = ".rif 6 .btp 0 0 0 0 P 50 50 .rol 1 X .spc";
+  for (const char* rule :
+       {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
+    text += std::string(" ") + rule + " 150";
+  text += "\n.boa 4 0 0 15000 0 0 15000 0 15000 10000 0 15000 10000 0 10000 0 0 10000 0 0 0\n";
+  for (const char* net : {"A", "B", "C"}) text += std::string(".net \"") + net + "\" U S 200 V \"PIN\"\n";
+  text += ".pad \"PIN\" 0 1 1" + pad + "S 1 1" + pad;
+  text += ".sym \"ROW\" 3 \"STD\" 0 -500 0 0 0 500\n";
+  text += ".pak \"ROW\" \"ROW\" 3 \"STD\" \"PIN\" 15 \"PIN\" 15 \"PIN\" 15 .par \"ROW\" \"ROW\" 0\n";
+  text += ".com \"L\" \"ROW\" \"STD\" 4000 5000 " + std::to_string(left) + " 0\n";
+  text += ".com \"R\" \"ROW\" \"STD\" 11000 5000 " + std::to_string(right) + " 0\n";
+  return text + ".con \"A\" \"L\" 1 \"R\" 1 .con \"B\" \"L\" 2 \"R\" 2 .con \"C\" \"L\" 3 \"R\" 3 .eof\n";
+}
+
+// Between its neighbours a pad can only be left the way it points.
+TEST(TurnedParts, AreRoutedLikeThoseOnTheGrid) {
+  for (const auto& [left, right] : {std::pair{0, 0}, {45, 45}, {45, 0}, {0, 45}, {30, 135}}) {
+    SCOPED_TRACE(std::to_string(left) + " and " + std::to_string(right) + " degrees");
+    const scratch_directory_t scratch;
+    scratch.write("board.rif", twoRows(left, right));
+    design_t design;
+    setUpRouter(design, scratch.file("board.rif"));
+    push_engine_t push(design);
+    router_t router(design, push);
+    setUpRouterTables(router);
+    design.options.errors = design.options.pushing = design.options.reroute = true;
+    design.options.effort = design.options.passes = 10;
+    selectNets(design, "*");
+    autoRouteSelected(router);
+    for (const auto& net : design.nets) {
+      EXPECT_TRUE(net->connections.empty()) << net->name();
+      EXPECT_EQ(netFaults(*net), "");
+    }
+    routerTearDown(design);
+  }
+}
+
+}  // namespace
+}  // namespace kavit
