@@ -7,8 +7,11 @@
 #include "design/records/load_design.h"
 #include "push/push_engine.h"
 #include "router/passes/autoroute.h"
-#include "router/router.h"
+#include "router/path/traceback.h"
+#include "router/search/targets.h"
 #include "support/scratch_directory.h"
+
+#include "router_fixture.h"
 
 namespace kavit {
 namespace {
@@ -52,6 +55,29 @@ TEST(TurnedParts, AreRoutedLikeThoseOnTheGrid) {
     }
     routerTearDown(design);
   }
+}
+
+TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
+  router_fixture_t board{"U"};
+  net_t &net = board.net("A"), &other = board.net("B");
+  pad_item_t& pin = board.pad(net, {2000, 2000}, {}, 300);
+  board.pad(net, {6000, 2000});
+  // On both sides of where the track leaves the copper, with no room for it to turn.
+  board.track(other, {1000, 2420}, {2110, 2420});
+  board.track(other, {2420, 1000}, {2420, 2110});
+  rif_package_alternate_t package{.pins = {{.sideCode = RIGHT}}};
+  rif_component_rec_t record{.packageAlternate = &package, .rotation = 45};
+  component_t component{.record = &record, .pins = {{.pad = &pin}}};
+  pin.component = &component;
+  pin.sides = RIGHT;
+  board.connect();
+  board.design.options.vias = false;
+  board.design.options.errors = true;
+  board.start(net);
+  board.routeFrom(pin);
+  collectTargets(board.router);
+  EXPECT_EQ(searchRoute(board.router, *pin.group, 22).result, route_result_t::withConflicts);
+  pin.component = nullptr;
 }
 
 }  // namespace

@@ -214,8 +214,9 @@ class region_exits_t {
   }
 
   void offerGap(const side_contact_t& contact, int conflict, int32_t price) {
-    // A node that could not grow would come back as itself, again and again.
-    if (!node_.marker && contact.box == node_.box) return;
+    // A node that could not grow would come back as itself, again and again. The end of a track at an angle
+    // comes back as one that may cross what hems it in.
+    if (!node_.marker && contact.box == node_.box && node_.kind != node_kind_t::diagonalEnd) return;
     search_node_t gap = makeSearchNode(node_kind_t::space, contact.sides, contact.box, layer_, &from_);
     if (!enterFrom(router_, from_, centreLineRange(router_, contact.box, contact.sides, layer_), gap)) return;
     gap.conflict = static_cast<uint8_t>(conflict);

@@ -1,5 +1,7 @@
 #include "router/search/region_growth.h"
 
+#include <optional>
+
 #include "checks/clearance_check.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
@@ -54,6 +56,18 @@ box_t viaStart(const router_t& router, const search_node_t& node, bool xFirst) {
                 : box_t{{box.ll.x - half, box.ll.y}, {box.ur.x + half, box.ur.y}};
 }
 
+// Where a region starts that was entered off the grid: at a pin, or at the end of a track at an angle.
+std::optional<point_t> startOffGrid(const item_part_t& region) {
+  if (!isMarker(&region)) return std::nullopt;
+  const auto& nodes = static_cast<const search_marker_t&>(*region.item).nodes;
+  if (nodes.empty()) return std::nullopt;
+  const search_node_t& first = *nodes.front();
+  if (first.kind == node_kind_t::diagonalStart) return boxCentre(region.box);
+  if (first.kind == node_kind_t::diagonalEnd) return first.entry;
+  if (first.kind != node_kind_t::seed || !isPointItem(first.origin->kind)) return std::nullopt;
+  return referencePoint(*first.origin->item);
+}
+
 }  // namespace
 
 box_t regionBounds(router_t& router, const search_node_t& node) {
@@ -68,7 +82,9 @@ obstruction_t obstructionFor(const router_t& router, const search_node_t& node, 
     return {};
   if (node.kind == node_kind_t::push) return {part.box};
   const box_t box = spacingBox(router, part, item_kind_t::x_track, router.current.net, node.layer);
-  if (node.kind == node_kind_t::space && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
+  const bool isCrossed =
+      node.kind == node_kind_t::space || (node.kind == node_kind_t::diagonalEnd && !isPadKind(part.kind));
+  if (isCrossed && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
   // The far end of a track at an angle lies beside the copper that it follows.
   const bool passes = part.item->net() == router.current.net
                           ? isOwnCopper(part)
@@ -80,14 +96,11 @@ obstruction_t obstructionFor(const router_t& router, const search_node_t& node, 
 }
 
 bool leadsStraightOut(const router_t& router, const item_part_t& region, const box_t& stretch, int sides) {
-  if (!isMarker(&region)) return false;
-  const auto& nodes = static_cast<const search_marker_t&>(*region.item).nodes;
-  if (nodes.empty() || nodes.front()->kind != node_kind_t::seed || !isPointItem(nodes.front()->origin->kind))
-    return false;
-  const point_t pin = referencePoint(*nodes.front()->origin->item);
+  const std::optional<point_t> start = startOffGrid(region);
+  if (!start) return false;
   const coord_t half = router.current.halfWidth[region.layers.low];
-  return ((sides & LEFT_RIGHT) && stretch.ll.y <= pin.y - half && pin.y + half <= stretch.ur.y) ||
-         ((sides & BOTTOM_TOP) && stretch.ll.x <= pin.x - half && pin.x + half <= stretch.ur.x);
+  return ((sides & LEFT_RIGHT) && stretch.ll.y <= start->y - half && start->y + half <= stretch.ur.y) ||
+         ((sides & BOTTOM_TOP) && stretch.ll.x <= start->x - half && start->x + half <= stretch.ur.x);
 }
 
 box_t growSearchRegion(router_t& router, const search_node_t& node) {
