@@ -9,7 +9,7 @@
 namespace kavit {
 
 // x rounded down to a multiple of the step.
-inline coord_t grc760(coord_t x, coord_t step) {
+inline coord_t gridBelow(coord_t x, coord_t step) {
   if (step <= 0) return x;
   require(x >= 2 * MINCOORD);
   const coord_t rest = x % step;
@@ -17,7 +17,7 @@ inline coord_t grc760(coord_t x, coord_t step) {
 }
 
 // x rounded up to a multiple of the step.
-inline coord_t grc761(coord_t x, coord_t step) {
+inline coord_t gridAbove(coord_t x, coord_t step) {
   if (step <= 0) return x;
   require(x <= 2 * MAXCOORD);
   const coord_t rest = x % step;
@@ -29,7 +29,7 @@ inline coord_t nearGridCoord(coord_t x, coord_t step) {
   if (step <= 0) return x;
   const coord_t rest = x % step;
   const coord_t down = rest < 0 ? rest + step : rest, up = step - down;
-  return up < down ? grc761(x, step) : grc760(x, step);
+  return up < down ? gridAbove(x, step) : gridBelow(x, step);
 }
 
 inline point_t nearGridPoint(point_t p, coord_t step) {

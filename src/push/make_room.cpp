@@ -18,7 +18,7 @@ namespace kavit {
 namespace {
 
 bool onGrid(coord_t coordinate, coord_t grid) {
-  return grc760(coordinate, grid) == coordinate;
+  return gridBelow(coordinate, grid) == coordinate;
 }
 
 // The records of an item that are boxes of copper.
@@ -57,7 +57,7 @@ bool itemNeedsPushAside(push_engine_t& push, item_t& item) {
     if (!onGrid(core.front, rules.viaGrid)) return true;
   } else if (!onGrid(core.front, rules.trackGrid)) {
     // It can settle on the grid where it is long enough.
-    if (grc761(core.low, rules.trackGrid) < grc760(core.high, rules.trackGrid)) return true;
+    if (gridAbove(core.low, rules.trackGrid) < gridBelow(core.high, rules.trackGrid)) return true;
     const bool tied = forEachContact(
         item, [](const item_t& other, contact_side_t) { return other.fixState != fix_state_t::unfixed; });
     if (tied) return false;
@@ -71,7 +71,7 @@ namespace {
 void pushBothWays(push_engine_t& push, item_t& item, push_axis_t axis, int budget) {
   setPushAxis(push, axis);
   if (!itemNeedsPushAside(push, item)) return;
-  push_node_t& node = grrp71(push, item);
+  push_node_t& node = pushNodeOf(push, item);
   const coord_t clearance = itemPushClearance(push.design(), item).lower;
   const auto advance = [&] {
     pushNodeTo(push, node, node.core.front + node.parts.front().frontMargin + clearance, PUSH_DEPTH, budget);

@@ -323,14 +323,14 @@ void commit_t::pullBackDanglingEnd(item_t* end, coord_t target) {
 
 }  // namespace
 
-void grrp24(push_engine_t& push, push_node_t& node) {
+void commitNode(push_engine_t& push, push_node_t& node) {
   commit_t(push, node).apply();
 }
 
 void commitPushChain(push_engine_t& push) {
   const std::vector<push_node_t*> chain = push.operation().forwardChain;
   for (size_t i = chain.size(); i-- > 0;)
-    if (chain[i]->settled) grrp24(push, *chain[i]);
+    if (chain[i]->settled) commitNode(push, *chain[i]);
 }
 
 void commitPush(push_engine_t& push, push_node_t* node) {
@@ -338,7 +338,7 @@ void commitPush(push_engine_t& push, push_node_t* node) {
   commitPushChain(push);
   reversePushDirection(push);
   commitPushChain(push);
-  if (node) grrp24(push, *node);
+  if (node) commitNode(push, *node);
 }
 
 }  // namespace kavit

@@ -9,6 +9,6 @@ namespace kavit {
 void commitPush(push_engine_t& push, push_node_t* node);
 // The forward chain, the farthest first, so that nothing moves to where another still is.
 void commitPushChain(push_engine_t& push);
-void grrp24(push_engine_t& push, push_node_t& node);
+void commitNode(push_engine_t& push, push_node_t& node);
 
 }  // namespace kavit

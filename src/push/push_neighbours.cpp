@@ -108,7 +108,7 @@ void pusher_t::ask(const request_t& request) {
 
 void pusher_t::advance(const request_t& request) {
   push_node_t& node = *request.node;
-  const coord_t position = grc761(request.position, node.grid);
+  const coord_t position = gridAbove(request.position, node.grid);
   if (!needsPush(node, position)) return;
   node.resetForward(position);
   // The end of a track along the push can always be drawn back.
@@ -198,7 +198,7 @@ void pusher_t::pushNeighbour(const push_part_t& part, const neighbour_t& neighbo
   }
   push_part_t* pushed = findPushSubRecord(*neighbour.item);
   if (!pushed) {
-    push_node_t& made = grrp71(push_, *neighbour.item->item);
+    push_node_t& made = pushNodeOf(push_, *neighbour.item->item);
     std::vector<push_node_t*>& chain = push_.operation().forwardChain;
     const auto place = std::ranges::lower_bound(chain, made.core.back, {},
                                                 [](const push_node_t* other) { return other->core.back; });
@@ -236,9 +236,9 @@ void pusher_t::inherit(const contact_t& contact) {
   const push_profile_t& reach = pushed.node->forward;
   const coord_t floor = floorAt(part, *pushed.item, reach.lowest() - distance, contact.floor);
   for (size_t i = 0; i < reach.cells.size(); ++i)
-    node.forward.lower(grc760(reach.cells[i].coordinate - lowReach, node.grid),
-                       grc761(reach.cellEnd(i) + highReach, node.grid),
-                       grc760(reach.cells[i].level - distance, node.grid), floor);
+    node.forward.lower(gridBelow(reach.cells[i].coordinate - lowReach, node.grid),
+                       gridAbove(reach.cellEnd(i) + highReach, node.grid),
+                       gridBelow(reach.cells[i].level - distance, node.grid), floor);
 }
 
 // --- What lies ahead ---
@@ -359,9 +359,9 @@ void pusher_t::addObstacle(const push_part_t& part, const neighbour_t& obstacle,
   if (addPadWithOpenBack(part, obstacle, floor)) return;
   push_node_t& node = *part.node;
   const frame_box_t& b = obstacle.extent;
-  const coord_t level = grc760(b.back - part.frontMargin - obstacle.spacing, node.grid);
-  node.forward.lower(grc760(b.low - part.highMargin - obstacle.spacing, node.grid),
-                     grc761(b.high + part.lowMargin + obstacle.spacing, node.grid), level,
+  const coord_t level = gridBelow(b.back - part.frontMargin - obstacle.spacing, node.grid);
+  node.forward.lower(gridBelow(b.low - part.highMargin - obstacle.spacing, node.grid),
+                     gridAbove(b.high + part.lowMargin + obstacle.spacing, node.grid), level,
                      floorAt(part, *obstacle.item, level, floor));
 }
 
@@ -377,12 +377,12 @@ bool pusher_t::addPadWithOpenBack(const push_part_t& part, const neighbour_t& pa
   push_profile_t& profile = part.node->forward;
   const coord_t grid = part.node->grid;
   const frame_box_t &b = pad.extent, core = itemPushExtent(push_, item);
-  const coord_t low = grc760(b.low - part.highMargin - pad.spacing, grid);
-  const coord_t high = grc761(part.lowMargin + b.high + pad.spacing, grid);
-  const coord_t before = grc760(b.back - part.frontMargin - pad.spacing, grid);
-  if (!(open & CROSS_LOW)) profile.lower(low, grc761(core.low, grid), before, floor);
-  if (!(open & CROSS_HIGH)) profile.lower(grc760(core.high, grid), high, before, floor);
-  if (!(open & FRONT)) profile.lower(low, high, grc760(core.front, grid), floor);
+  const coord_t low = gridBelow(b.low - part.highMargin - pad.spacing, grid);
+  const coord_t high = gridAbove(part.lowMargin + b.high + pad.spacing, grid);
+  const coord_t before = gridBelow(b.back - part.frontMargin - pad.spacing, grid);
+  if (!(open & CROSS_LOW)) profile.lower(low, gridAbove(core.low, grid), before, floor);
+  if (!(open & CROSS_HIGH)) profile.lower(gridBelow(core.high, grid), high, before, floor);
+  if (!(open & FRONT)) profile.lower(low, high, gridBelow(core.front, grid), floor);
   return true;
 }
 
@@ -421,7 +421,8 @@ void pusher_t::limitByPlane(const push_part_t& part, const neighbour_t& plane, c
     if (next <= x) break;
     x = next;
   }
-  node.forward.lower(node.core.low, node.core.high, grc760(x - part.frontMargin - spacing, node.grid), floor);
+  node.forward.lower(node.core.low, node.core.high, gridBelow(x - part.frontMargin - spacing, node.grid),
+                     floor);
 }
 
 }  // namespace

@@ -122,7 +122,7 @@ void addPart(push_engine_t& push, push_node_t& node, item_part_t& item) {
 
 }  // namespace
 
-push_node_t& grrp71(push_engine_t& push, item_part_t& item) {
+push_node_t& pushNodeOf(push_engine_t& push, item_part_t& item) {
   const board_rules_t& rules = push.design().rules;
   const push_frame_t& frame = push.operation().frame;
   switch (item.kind) {

@@ -85,7 +85,7 @@ void reversePushDirection(push_engine_t& push);
 // --- Nodes ---
 
 // The node of an item by its kind. Tracks at an angle and arcs cannot have one.
-push_node_t& grrp71(push_engine_t& push, item_part_t& item);
+push_node_t& pushNodeOf(push_engine_t& push, item_part_t& item);
 push_node_t& makePushNode(push_engine_t& push, item_part_t& item, push_node_kind_t kind, coord_t grid);
 // Tidies what was changed, too.
 void freePushNodes(push_engine_t& push);

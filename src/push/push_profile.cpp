@@ -54,7 +54,7 @@ constexpr auto byLevel = [](const profile_cell_t& a, const profile_cell_t& b) { 
 coord_t levelNear(coord_t position, coord_t least, coord_t most, coord_t grid) {
   if (position >= most) return most;
   if (position <= least) return least;
-  const coord_t down = grc760(position, grid), up = grc761(position, grid);
+  const coord_t down = gridBelow(position, grid), up = gridAbove(position, grid);
   const bool upIsNearer = up - position < position - down, downIsNearer = position - down < up - position;
   if (!downIsNearer && up <= most) return up;
   return upIsNearer || down < least ? position : down;

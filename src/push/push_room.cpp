@@ -27,7 +27,7 @@ void setPushDirection(push_engine_t& push, push_frame_t direction) {
 bool padHasRoom(push_engine_t& push, item_part_t& pad) {
   const bool room = std::ranges::all_of(DIRECTIONS, [&](push_frame_t direction) {
     setPushDirection(push, direction);
-    push_node_t& node = grrp71(push, pad);
+    push_node_t& node = pushNodeOf(push, pad);
     pushNodeTo(push, node, node.core.front, PUSH_DEPTH, UNLIMITED_PUSH);
     return node.forward.headLevel() >= node.core.front;
   });
@@ -38,7 +38,7 @@ bool padHasRoom(push_engine_t& push, item_part_t& pad) {
 // A via may also give way itself, if only to one side.
 bool viaHasRoom(push_engine_t& push, item_part_t& via, push_axis_t axis) {
   setPushAxis(push, axis);
-  push_node_t& node = grrp71(push, via);
+  push_node_t& node = pushNodeOf(push, via);
   const auto advance = [&] {
     const coord_t target = node.core.front + node.parts.front().backMargin;
     pushNodeTo(push, node, target, PUSH_DEPTH, UNLIMITED_PUSH);
@@ -184,13 +184,13 @@ coord_t exit_trial_t::stripReach(std::vector<obstacle_t>& obstacles) const {
     const board_rules_t& rules = design.rules;
     const coord_t grid = next.item->kind == item_kind_t::via ? rules.viaGrid : rules.trackGrid;
     const coord_t core = itemPushExtent(push_, *next.item).back;
-    shift = grc760(core + shift + last.extent.back - spacing - next.extent.front, grid) - core;
+    shift = gridBelow(core + shift + last.extent.back - spacing - next.extent.front, grid) - core;
     last = next;
   }
   const coord_t spacing = spacingBetween(design, item_kind_t::x_track, test_.net, last.item->kind,
                                          last.item->item->net(), test_.layer);
   if (spacing < 0) return MAXCOORD;
-  return grc760(last.extent.back - spacing - test_.halfWidth + shift, design.rules.trackGrid);
+  return gridBelow(last.extent.back - spacing - test_.halfWidth + shift, design.rules.trackGrid);
 }
 
 // --- The way itself ---
@@ -201,13 +201,13 @@ exit_trial_t::way_t exit_trial_t::wayOut(int side) const {
   const frame_box_t item = frame.rectToPushFrame(test_.item->box);
   const frame_box_t exit = frame.rectToPushFrame(test_.grown[side]);
   const coord_t middle = std::max(item.low, exit.low) / 2 + std::min(item.high, exit.high) / 2;
-  coord_t u = grc760(item.front - half, grid), v = middle;
+  coord_t u = gridBelow(item.front - half, grid), v = middle;
   if (u < item.back + half) {  // too short for a track
     u = item.back + (item.front - item.back) / 2;
     if (!test_.regionBoxes.empty()) v = nearestGap(frame, item, middle);
   }
   return {frame.fromPushFrame({u, v}), frame.fromPushFrame({u, middle}),
-          frame.fromPushFrame({std::max(u, grc760(exit.front - half, grid)), middle})};
+          frame.fromPushFrame({std::max(u, gridBelow(exit.front - half, grid)), middle})};
 }
 
 // The place nearest to v, across the way out, at which a track fits into one of the region's rectangles.
@@ -216,7 +216,7 @@ coord_t exit_trial_t::nearestGap(const push_frame_t& frame, const frame_box_t& i
   coord_t nearest = v, distance = MAXCOORD;
   for (const box_t& box : test_.regionBoxes) {
     const frame_box_t gap = frame.rectToPushFrame(box);
-    const coord_t low = grc761(gap.low + half, grid), high = grc760(gap.high - half, grid);
+    const coord_t low = gridAbove(gap.low + half, grid), high = gridBelow(gap.high - half, grid);
     coord_t at = low <= high ? std::clamp(v, low, high) : gap.low + (gap.high - gap.low) / 2;
     if (item.low == gap.high)
       at = gap.high;
@@ -233,7 +233,7 @@ exit_trial_t::trial_t exit_trial_t::tryTrack(point_t from, point_t to) {
   const push_axis_t axis = from.x != to.x ? push_axis_t::y : push_axis_t::x;
   setPushAxis(push_, axis);
   track_item_t track = trialTrack(push_.design(), *test_.net, {from, to}, test_.fullWidth, test_.layer);
-  push_node_t& node = grrp71(push_, track);
+  push_node_t& node = pushNodeOf(push_, track);
   const auto advance = [&] {
     const coord_t distance = itemPushClearance(push_.design(), track).lower + node.parts.front().backMargin;
     pushNodeTo(push_, node, node.core.front + distance, test_.depthLimit, UNLIMITED_PUSH);

@@ -115,9 +115,9 @@ bool nodesConflict(const push_node_t& a, const push_node_t& b, const separations
 void requireClearance(const push_node_t& a, push_node_t& b, const separations_t& apart) {
   if (b.other.empty()) b.other.reset(b.core.low, b.core.high, b.core.back);
   for (size_t i = 0; i < a.forward.cells.size(); ++i) {
-    const coord_t lo = grc760(a.forward.cells[i].coordinate - apart.low, b.grid);
-    const coord_t hi = grc761(a.forward.cellEnd(i) + apart.high, b.grid);
-    const coord_t level = grc761(a.forward.cells[i].level + apart.ahead, b.grid);
+    const coord_t lo = gridBelow(a.forward.cells[i].coordinate - apart.low, b.grid);
+    const coord_t hi = gridAbove(a.forward.cellEnd(i) + apart.high, b.grid);
+    const coord_t level = gridAbove(a.forward.cells[i].level + apart.ahead, b.grid);
     for (size_t j = 0; j < b.forward.cells.size(); ++j) {
       const coord_t from = std::max(lo, b.forward.cells[j].coordinate),
                     to = std::min(hi, b.forward.cellEnd(j));

@@ -99,7 +99,7 @@ item_t* widening_t::widenEnd(item_t& track, bool atStart) {
   const point_t at = frame.fromPushFrame({line.front, line.low});
   track_item_t cap = trialTrack(design_, *track.net(), {at, at}, asTrack(track).width, track.layers.low);
   cap.kind = alongX ? item_kind_t::y_track : item_kind_t::x_track;
-  push_node_t& node = grrp71(push_, cap);
+  push_node_t& node = pushNodeOf(push_, cap);
   pushNodeTo(push_, node, node.core.front, PUSH_DEPTH, budget_);
   flattenNodeProfiles(push_, node);
 
@@ -134,7 +134,7 @@ item_t* widening_t::splitNarrowEnd(item_t& track, coord_t level) {
 std::vector<item_t*> widening_t::widenMiddle(item_t& track) {
   const tool_options_t& options = design_.options;
   if (options.errors && !options.pushing) return {&track};
-  push_node_t& node = grrp71(push_, track);
+  push_node_t& node = pushNodeOf(push_, track);
   pushNodeTo(push_, node, node.core.front, PUSH_DEPTH, budget_);
   reversePushDirection(push_);
   pushNodeTo(push_, node, node.core.front, PUSH_DEPTH, budget_);
@@ -194,7 +194,7 @@ void widening_t::makeRoomFor(const std::vector<item_t*>& pieces) {
   std::vector<push_node_t*> nodes;
   for (item_t* piece : pieces) {
     piece->pushNode = nullptr;  // it may have become shorter
-    nodes.push_back(&grrp71(push_, *piece));
+    nodes.push_back(&pushNodeOf(push_, *piece));
   }
   for (int direction = 0; direction < 2; ++direction) {
     for (push_node_t* node : nodes) {

@@ -63,7 +63,7 @@ void setJogAllowances(router_t& router) {
     for (const auto& net : design.nets)
       if (net->fixState == net_fix_t::free)
         widest = std::max(widest, netTrackWidth(design, *net, layer, width_type_t::unnecked));
-    router.jogAllowance[static_cast<size_t>(layer)] = 2 * std::max(grid, grc761(widest, grid));
+    router.jogAllowance[static_cast<size_t>(layer)] = 2 * std::max(grid, gridAbove(widest, grid));
   }
 }
 

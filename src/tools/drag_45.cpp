@@ -41,7 +41,7 @@ point_t limitAcross(point_t by, point_t reach, int slope, coord_t grid) {
   const int64_t wanted = across(by, slope);
   const int64_t most = std::clamp<int64_t>(across(reach, slope), MINCOORD, MAXCOORD);
   const int64_t allowed =
-      wanted > 0 ? grc760(static_cast<coord_t>(most), grid) : grc761(static_cast<coord_t>(most), grid);
+      wanted > 0 ? gridBelow(static_cast<coord_t>(most), grid) : gridAbove(static_cast<coord_t>(most), grid);
   if (wanted == 0 || (wanted > 0 ? allowed <= 0 : allowed >= 0)) return {};
   if (std::abs(allowed) >= std::abs(wanted)) return by;
   return {static_cast<coord_t>(by.x * allowed / wanted), static_cast<coord_t>(by.y * allowed / wanted)};

@@ -56,7 +56,7 @@ class orthogonal_move_t {
  private:
   coord_t targetLevel(const push_node_t& node) const;
   std::vector<item_t*> crossingTracks() const;
-  push_node_t& nodeOf(item_t& item) { return item.pushNode ? *item.pushNode : grrp71(push_, item); }
+  push_node_t& nodeOf(item_t& item) { return item.pushNode ? *item.pushNode : pushNodeOf(push_, item); }
   coord_t probe(push_node_t& node, coord_t target);
   bool advance(push_node_t& node, coord_t target);
   bool advanceCorner(coord_t target);
@@ -166,7 +166,7 @@ bool orthogonal_move_t::run() {
   }
   finishPushNodes(push_);
   commitPushChain(push_);
-  for (push_node_t* moving : moving_) grrp24(push_, *moving);
+  for (push_node_t* moving : moving_) commitNode(push_, *moving);
   freePushNodes(push_);
   if (isVia) {
     dragged_ = resolveReplacedItem(&item_);

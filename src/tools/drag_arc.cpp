@@ -122,7 +122,7 @@ coord_t tangentLength(const fillet_t& fillet, point_t cursor, coord_t grid) {
       2;
   const double wanted = pointDistanceD(corner, cursor) * std::cos(halfAngle) / (1 - std::sin(halfAngle));
   const coord_t most = std::min(pointDistance(corner, a), pointDistance(corner, b));
-  return grc760(std::min(truncateToCoord(wanted), most), grid);
+  return gridBelow(std::min(truncateToCoord(wanted), most), grid);
 }
 
 // The arc between the two legs that begins at a distance from their corner.

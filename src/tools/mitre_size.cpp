@@ -149,7 +149,7 @@ coord_t mitre_room_t::limitByPad(const corner_end_t& end, coord_t size) {
   measureSeparation(design_, probe, *end.item, separation_);
   const auto layer = static_cast<size_t>(corner_.layer);
   if (separation_.required[layer] < 0) return size;
-  return grc760(std::min(size, separation_.actual[layer] - separation_.required[layer]), grid_);
+  return gridBelow(std::min(size, separation_.actual[layer] - separation_.required[layer]), grid_);
 }
 
 // The piece moves towards the corner until it has the distance that is missing.
@@ -159,7 +159,7 @@ coord_t mitre_room_t::limitByObstacle(const obstacle_t& obstacle, coord_t size) 
     track_item_t piece = trial(mitrePiece(corner_.at, obstacle.quadrant, size, curved_));
     if (measureSeparation(design_, piece, *obstacle.item, separation_)) break;
     const int64_t missing = int64_t{separation_.required[layer]} - separation_.actual[layer];
-    size = grc760(truncateToCoord(size - static_cast<double>(missing) * std::numbers::sqrt2 - 1), grid_);
+    size = gridBelow(truncateToCoord(size - static_cast<double>(missing) * std::numbers::sqrt2 - 1), grid_);
   }
   return size;
 }
@@ -167,7 +167,7 @@ coord_t mitre_room_t::limitByObstacle(const obstacle_t& obstacle, coord_t size) 
 coord_t mitre_room_t::largestUpTo(coord_t size) {
   for (const int quadrant : MITRE_CORNERS)
     if ((corner_.sides & quadrant) == quadrant) findObstacles(quadrant, size);
-  if (std::ranges::none_of(corner_.ends, &corner_end_t::isPad)) size = grc760(size, grid_);
+  if (std::ranges::none_of(corner_.ends, &corner_end_t::isPad)) size = gridBelow(size, grid_);
   for (coord_t before = size + 1; size > 0 && size != before;) {
     before = size;
     for (const corner_end_t& end : corner_.ends)

@@ -61,11 +61,11 @@ TEST(Grid, SnapsToMultiples) {
                {17, -5, 17, 17, 17}};
   for (const auto& [x, step, down, up, nearest] : cases) {
     SCOPED_TRACE(x);
-    EXPECT_EQ(grc760(x, step), down);
-    EXPECT_EQ(grc761(x, step), up);
+    EXPECT_EQ(gridBelow(x, step), down);
+    EXPECT_EQ(gridAbove(x, step), up);
     EXPECT_EQ(nearGridCoord(x, step), nearest);
   }
-  EXPECT_THROW(grc761(2 * MAXCOORD + 1, 10), failure_t);
+  EXPECT_THROW(gridAbove(2 * MAXCOORD + 1, 10), failure_t);
 }
 
 }  // namespace

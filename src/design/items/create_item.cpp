@@ -95,7 +95,7 @@ track_item_t* createTrack(design_t& design, group_t* group, const edge_t& edge, 
   const coord_t pitch = design.rules.minimumTrackPitch;
   std::vector<box_t> boxes;
   if (track->kind == item_kind_t::angled_track && !info.isBond()) {
-    const coord_t step = grc761(pitch, std::max(design.rules.trackGrid, design.rules.viaGrid));
+    const coord_t step = gridAbove(pitch, std::max(design.rules.trackGrid, design.rules.viaGrid));
     boxes = trackRectangles(lineFromSegment(edge), width, info.direction, step);
   } else if (track->kind == item_kind_t::curved_track) {
     boxes = decomposeTrackPath({&edge, 1}, width, pitch, MAX_CURVED_TRACK_RECTS).rects;

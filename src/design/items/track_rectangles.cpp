@@ -40,7 +40,7 @@ std::vector<box_t> staircase(point_t from, point_t to, coord_t half, coord_t ste
                        {std::max(x1, x2), std::min(whole.ur.y, toCoord(std::ceil(high)))}});
     };
     coord_t x = first;
-    coord_t next = rightwards ? grc760(from.x, grid) + grid : grc761(from.x, grid) - grid;
+    coord_t next = rightwards ? gridBelow(from.x, grid) + grid : gridAbove(from.x, grid) - grid;
     while (rightwards ? next < to.x : next > to.x) {
       add(x, next);
       x = next;

@@ -354,7 +354,7 @@ bool isBetterPath(const router_t& router, double length, int count, double bestL
 
 coord_t snapIntoRange(coord_t wanted, coord_t low, coord_t high, coord_t grid) {
   const coord_t nearest = nearGridCoord(wanted, grid);
-  const coord_t first = grc761(low, grid), last = grc760(high, grid);
+  const coord_t first = gridAbove(low, grid), last = gridBelow(high, grid);
   return first <= last ? std::clamp(nearest, first, last) : nearest;
 }
 

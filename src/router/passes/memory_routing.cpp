@@ -80,8 +80,8 @@ class layer_router_t {
   }
 
  private:
-  coord_t floorGrid(int64_t at) const { return grc760(static_cast<coord_t>(at), grid_); }
-  coord_t ceilGrid(int64_t at) const { return grc761(static_cast<coord_t>(at), grid_); }
+  coord_t floorGrid(int64_t at) const { return gridBelow(static_cast<coord_t>(at), grid_); }
+  coord_t ceilGrid(int64_t at) const { return gridAbove(static_cast<coord_t>(at), grid_); }
 
   // --- Candidates ---
 

@@ -32,8 +32,8 @@ coord_t halfNewWidth(const design_t& design, const net_t& net, int layer) {
 coord_t ruleDistance(const design_t& design, const net_t& net, const item_t& track) {
   const int layer = track.layers.low;
   const coord_t widths = netTrackWidth(design, net, layer, design.options.widthType) + asTrack(track).width;
-  return grc761(halfOf(widths) + spacingBetween(design, track.kind, &net, track.kind, track.net(), layer),
-                design.rules.trackGrid);
+  return gridAbove(halfOf(widths) + spacingBetween(design, track.kind, &net, track.kind, track.net(), layer),
+                   design.rules.trackGrid);
 }
 
 // From via to via, if one stands at an end of the track.
@@ -43,7 +43,7 @@ coord_t viaDistance(const design_t& design, const net_t& net, const item_t& trac
     if (via.kind != item_kind_t::via) return false;
     const coord_t size = std::max(via.box.ur.x - via.box.ll.x, via.box.ur.y - via.box.ll.y);
     const coord_t spacing = spacingInSpan(design, via.kind, &net, via.kind, via.net(), via.layers);
-    farthest = std::max(farthest, grc761(size + spacing, design.rules.trackGrid));
+    farthest = std::max(farthest, gridAbove(size + spacing, design.rules.trackGrid));
     return false;
   });
   return farthest;
@@ -163,9 +163,9 @@ coord_t clearanceAtNode(const design_t& design, const net_t& net, const guide_tr
     const box_t& box = guide.node->box;
     size = std::max(box.ur.x - box.ll.x, box.ur.y - box.ll.y);
   }
-  return grc761(halfOf(size) + halfNewWidth(design, net, layer) +
-                    spacingBetween(design, guide.track->kind, &net, kind, guide.track->net(), layer),
-                design.rules.trackGrid);
+  return gridAbove(halfOf(size) + halfNewWidth(design, net, layer) +
+                       spacingBetween(design, guide.track->kind, &net, kind, guide.track->net(), layer),
+                   design.rules.trackGrid);
 }
 
 route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,

@@ -95,8 +95,8 @@ class corridor_builder_t {
   std::optional<range_t> lineRange(const search_node_t& node, bool vertical) const {
     const coord_t half = router_.current.halfWidth[node.layer];
     const box_t& box = node.box;
-    const coord_t low = grc761((vertical ? box.ll.x : box.ll.y) + half, grid_);
-    const coord_t high = grc760((vertical ? box.ur.x : box.ur.y) - half, grid_);
+    const coord_t low = gridAbove((vertical ? box.ll.x : box.ll.y) + half, grid_);
+    const coord_t high = gridBelow((vertical ? box.ur.x : box.ur.y) - half, grid_);
     if (low > high) return std::nullopt;
     const coord_t jog = layerJogAllowance(router_, node.layer);
     const coord_t middle = nearGridCoord(low + (high - low) / 2, grid_);
@@ -106,7 +106,7 @@ class corridor_builder_t {
     const coord_t grid = router_.design.rules.viaGrid;
     const box_t centres = viaCentres(node);
     const coord_t from = vertical ? centres.ll.x : centres.ll.y, to = vertical ? centres.ur.x : centres.ur.y;
-    const coord_t low = grc761(from, grid), high = grc760(to, grid);
+    const coord_t low = gridAbove(from, grid), high = gridBelow(to, grid);
     if (low <= high) return {low, high, low, high};
     const coord_t middle = from + (to - from) / 2;
     return {middle, middle, middle, middle};
@@ -198,8 +198,8 @@ class corridor_builder_t {
     const coord_t away =
         half + itemLayerClearance(router_.design, item_kind_t::x_track, router_.current.net, node.layer);
     const auto linesBetween = [&](coord_t low, coord_t high, coord_t entry) {
-      return std::array{entry, grc761(low + away, grid_), grc760(high - away, grid_),
-                        grc761(low + half, grid_), grc760(high - half, grid_)};
+      return std::array{entry, gridAbove(low + away, grid_), gridBelow(high - away, grid_),
+                        gridAbove(low + half, grid_), gridBelow(high - half, grid_)};
     };
     const point_t entry = chain_[i].entry;
     for (const coord_t step : {0, away, -away}) {

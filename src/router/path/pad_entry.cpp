@@ -83,8 +83,8 @@ class pad_entry_t {
       return !(isTrack(part.kind) && part.item->net() == router_.current.net);
     });
     const coord_t end = sideOf(room, side);
-    return isFarSide(side) ? std::max(grc760(end - half_, grid_), along(from, side))
-                           : std::min(grc761(end + half_, grid_), along(from, side));
+    return isFarSide(side) ? std::max(gridBelow(end - half_, grid_), along(from, side))
+                           : std::min(gridAbove(end + half_, grid_), along(from, side));
   }
 
   std::optional<way_t> straightOut(const pad_end_t& pad, const box_t& around, point_t leave) const {

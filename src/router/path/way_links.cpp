@@ -53,7 +53,7 @@ std::vector<coord_t> turningLines(const router_t& router, const station_t& stati
   const coord_t half = router.current.halfWidth[station.layer], grid = router.design.rules.trackGrid;
   const coord_t roomLow = upright ? station.room.ll.x : station.room.ll.y;
   const coord_t roomHigh = upright ? station.room.ur.x : station.room.ur.y;
-  const coord_t low = grc761(roomLow + half, grid), high = grc760(roomHigh - half, grid);
+  const coord_t low = gridAbove(roomLow + half, grid), high = gridBelow(roomHigh - half, grid);
   const coord_t first = upright ? from.at.x : from.at.y, last = upright ? to.at.x : to.at.y;
   std::vector<coord_t> lines;
   for (const coord_t at : {first, last, first + (last - first) / 2}) {
@@ -63,8 +63,8 @@ std::vector<coord_t> turningLines(const router_t& router, const station_t& stati
   if (router.design.options.pushing) {
     const coord_t away =
         half + itemLayerClearance(router.design, item_kind_t::x_track, router.current.net, station.layer);
-    lines.push_back(grc761(roomLow + away, grid));
-    lines.push_back(grc760(roomHigh - away, grid));
+    lines.push_back(gridAbove(roomLow + away, grid));
+    lines.push_back(gridBelow(roomHigh - away, grid));
   }
   return lines;
 }

@@ -65,17 +65,19 @@ constexpr box_t clampBoxInto(const box_t& box, const box_t& other) {
   return {clampedPoint(other.ll, box), clampedPoint(other.ur, box)};
 }
 inline box_t snapRectOutward(const box_t& box, coord_t grid) {
-  return {{grc760(box.ll.x, grid), grc760(box.ll.y, grid)}, {grc761(box.ur.x, grid), grc761(box.ur.y, grid)}};
+  return {{gridBelow(box.ll.x, grid), gridBelow(box.ll.y, grid)},
+          {gridAbove(box.ur.x, grid), gridAbove(box.ur.y, grid)}};
 }
 inline box_t snapRectToInside(const box_t& box, coord_t grid) {
-  return {{grc761(box.ll.x, grid), grc761(box.ll.y, grid)}, {grc760(box.ur.x, grid), grc760(box.ur.y, grid)}};
+  return {{gridAbove(box.ll.x, grid), gridAbove(box.ll.y, grid)},
+          {gridBelow(box.ur.x, grid), gridBelow(box.ur.y, grid)}};
 }
 
 // --- Tracks through rectangles ---
 
 // Whether a grid line with a margin on both sides runs between two coordinates.
 inline bool rangeFitsGrid(coord_t low, coord_t high, coord_t grid, coord_t margin) {
-  return grc761(low + margin, grid) <= grc760(high - margin, grid);
+  return gridAbove(low + margin, grid) <= gridBelow(high - margin, grid);
 }
 // The sides of `sides` through whose middle a grid line runs that keeps the margin from the corners.
 inline int fittingSides(const box_t& box, int sides, coord_t grid, coord_t margin) {

@@ -41,12 +41,12 @@ box_t centreLineRange(const router_t& router, const box_t& stretch, int sides, i
   const coord_t half = router.current.halfWidth[layer], grid = router.design.rules.trackGrid;
   box_t range = stretch;
   if ((sides & BOTTOM_TOP) && rangeFitsGrid(stretch.ll.x, stretch.ur.x, grid, half)) {
-    range.ll.x = grc761(stretch.ll.x + half, grid);
-    range.ur.x = grc760(stretch.ur.x - half, grid);
+    range.ll.x = gridAbove(stretch.ll.x + half, grid);
+    range.ur.x = gridBelow(stretch.ur.x - half, grid);
   }
   if ((sides & LEFT_RIGHT) && rangeFitsGrid(stretch.ll.y, stretch.ur.y, grid, half)) {
-    range.ll.y = grc761(stretch.ll.y + half, grid);
-    range.ur.y = grc760(stretch.ur.y - half, grid);
+    range.ll.y = gridAbove(stretch.ll.y + half, grid);
+    range.ur.y = gridBelow(stretch.ur.y - half, grid);
   }
   return range;
 }

@@ -56,8 +56,8 @@ point_t stubEnd(const router_t& router, const item_t& item, point_t at, int laye
                 half = router.current.halfWidth[static_cast<size_t>(layer)];
   const coord_t margin = itemLayerClearance(router.design, item_kind_t::x_track, net, layer);
   const point_t nearest = nearGridPoint(at, grid);
-  const point_t other{nearest.x < at.x ? grc761(at.x, grid) : grc760(at.x, grid),
-                      nearest.y < at.y ? grc761(at.y, grid) : grc760(at.y, grid)};
+  const point_t other{nearest.x < at.x ? gridAbove(at.x, grid) : gridBelow(at.x, grid),
+                      nearest.y < at.y ? gridAbove(at.y, grid) : gridBelow(at.y, grid)};
   for (const point_t end : {nearest, point_t{other.x, nearest.y}, point_t{nearest.x, other.y}, other}) {
     const box_t stub = grownBox(boxOfTwoPoints(at, end), half);
     const bool meets =

@@ -73,7 +73,7 @@ class entry_finder_t {
 
     // The track crosses the gap in front of the target, and then moves sideways to the joint.
     const coord_t gapStart =
-        std::min(grc760(t.ll.x - half_ - spacing(), grid_), region_.ur.x - half_) - half_;
+        std::min(gridBelow(t.ll.x - half_ - spacing(), grid_), region_.ur.x - half_) - half_;
     const box_t gap{{gapStart, low}, {t.ll.x, high}};
     const box_t inside{{t.ll.x, low}, {std::max(t.ll.x, k.ll.x + half_), high}};
     collectObstacles(gap, inside);
@@ -101,10 +101,10 @@ class entry_finder_t {
     const int open = entrySides(target_);
     const coord_t away = half_ + spacing();
     coord_t low = t.ll.y, high = t.ur.y;
-    if ((open & view_.lowSide()) || grc760(k.ll.y, grid_) - half_ < low)
-      low = grc760(t.ll.y - away, grid_) - half_ + 1;
-    if ((open & view_.highSide()) || grc761(k.ur.y, grid_) + half_ > high)
-      high = grc761(t.ur.y + away, grid_) + half_ - 1;
+    if ((open & view_.lowSide()) || gridBelow(k.ll.y, grid_) - half_ < low)
+      low = gridBelow(t.ll.y - away, grid_) - half_ + 1;
+    if ((open & view_.highSide()) || gridAbove(k.ur.y, grid_) + half_ > high)
+      high = gridAbove(t.ur.y + away, grid_) + half_ - 1;
     return {low, high};
   }
 
