@@ -13,7 +13,8 @@ namespace kavit {
 
 namespace {
 
-constexpr int MOST_ATTEMPTS = 400;
+// To find a way at all, and to find a better one.
+constexpr int MOST_ATTEMPTS = 400, ENOUGH_ATTEMPTS = 50;
 
 // Links and vias are taken to be clear until the best way leads over them; only then they are tried on the
 // board.
@@ -37,7 +38,7 @@ class way_finder_t {
     size_t changed = 1;
     std::vector<size_t> known;  // the cheapest of the ways that were tried and are possible
     int64_t knownPrice = BLOCKED_WAY;
-    for (int attempt = 0; attempt < MOST_ATTEMPTS; ++attempt) {
+    for (int attempt = 0; attempt < (known.empty() ? MOST_ATTEMPTS : ENOUGH_ATTEMPTS); ++attempt) {
       for (size_t i = changed; i < corridor_.size(); ++i) reachStation(i);
       if (best_.back().front().price >= knownPrice) break;
       takeBestWay();

@@ -4,6 +4,7 @@
 #include "design/items/delete_item.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
+#include "router/path/waiting_pins.h"
 #include "router/router.h"
 #include "router/search/rectangles.h"
 
@@ -23,7 +24,7 @@ int64_t viaPrice(router_t& router, const way_prices_t& prices, const placed_via_
   int64_t price = crossingPrice(router, *item);
   const coord_t size = item->box.ur.x - item->box.ll.x;
   for (int layer = via.span.low; layer <= via.span.high && price < BLOCKED_WAY; ++layer)
-    price += prices.crowding(router, via.at, via.at, size, layer);
+    price += prices.crowdedPin() * crowdedPins(router, via.at, via.at, size, layer);
   deleteItem(design, item);
   return price;
 }

@@ -7,8 +7,8 @@ namespace kavit {
 
 struct router_t;
 
-// Pins of other nets without a track that copper of this size between two points would crowd: two more tracks
-// no longer fit in between.
+// Pins of other nets without a track that copper of this size between two points crowds: two more tracks no
+// longer fit in between. A way that turns near a pin takes more of its room, and so counts for each piece.
 int crowdedPins(const router_t& router, point_t from, point_t to, coord_t size, int layer);
 
 }  // namespace kavit

@@ -4,6 +4,7 @@
 
 #include "checks/clearance_check.h"
 #include "geometry/grid.h"
+#include "router/path/waiting_pins.h"
 #include "router/router.h"
 
 namespace kavit {
@@ -124,8 +125,10 @@ way_link_t way_links_t::cheapestClear(std::vector<way_link_t> links, const stati
       const point_t end = i < link.cornerCount ? link.corners[static_cast<size_t>(i)] : to;
       const int64_t crossing = trackPrice(at, end, station.layer);
       link.crosses |= crossing > 0;
-      link.price += crossing + prices_.crowding(router_, at, end, router_.current.fullWidth[station.layer],
-                                                station.layer);
+      link.price += crossing;
+      if (link.price < best.price)
+        link.price += prices_.crowdedPin() *
+                      crowdedPins(router_, at, end, router_.current.fullWidth[station.layer], station.layer);
       at = end;
     }
     if (link.price < best.price) best = link;

@@ -4,7 +4,6 @@
 
 #include "checks/clearance_check.h"
 #include "router/costs/move_costs.h"
-#include "router/path/waiting_pins.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/free_rect_set.h"
@@ -13,9 +12,8 @@ namespace kavit {
 
 namespace {
 
-// Track widths of detour that a corner is worth, and a pin that keeps its room. Along obstacles a short way
-// counts for more than a plain one.
-constexpr int CORNER = 20, CORNER_ALONG_OBSTACLES = 2, FREE_PIN = 30;
+// In track widths of detour. Along obstacles a short way counts for more than a plain one.
+constexpr int CORNER = 20, CORNER_ALONG_OBSTACLES = 2, CROWDED_PIN = 30;
 
 int64_t perUnit(const router_t& router, point_t move, int layer) {
   const auto cost = distanceCost(router, {0, 0}, move, layer);
@@ -25,8 +23,9 @@ int64_t perUnit(const router_t& router, point_t move, int layer) {
 }  // namespace
 
 way_prices_t::way_prices_t(const router_t& router)
-    : width_(int64_t{100} * router.current.maxWidth),
-      bend_((router.design.options.contour ? CORNER_ALONG_OBSTACLES : CORNER) * width_) {
+    : bend_((router.design.options.contour ? CORNER_ALONG_OBSTACLES : CORNER) * int64_t{100} *
+            router.current.maxWidth),
+      crowdedPin_(CROWDED_PIN * int64_t{100} * router.current.maxWidth) {
   constexpr coord_t SAMPLE = 10000;
   const layer_table_t& layers = router.design.layers;
   for (size_t layer = layers.first; layer <= layers.last; ++layer) {
@@ -38,11 +37,6 @@ way_prices_t::way_prices_t(const router_t& router)
 int64_t way_prices_t::move(point_t from, point_t to, int layer) const {
   return std::abs(int64_t{to.x} - from.x) * along(layer, true) +
          std::abs(int64_t{to.y} - from.y) * along(layer, false);
-}
-
-int64_t way_prices_t::crowding(const router_t& router, point_t from, point_t to, coord_t size,
-                               int layer) const {
-  return FREE_PIN * width_ * crowdedPins(router, from, to, size, layer);
 }
 
 int64_t crossingPrice(router_t& router, item_part_t& part) {

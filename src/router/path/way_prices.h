@@ -21,16 +21,15 @@ class way_prices_t {
   explicit way_prices_t(const router_t& router);
 
   int64_t bend() const { return bend_; }
-  // For a track that starts at a pin off the grid and stays on the pin's line. The corner that leads onto the
-  // grid costs more.
-  int64_t offGrid() const { return bend_ / 2; }
+  // For a track that leaves a pin off the grid on the pin's own line: more than the corner that leads onto
+  // the grid.
+  int64_t offGrid() const { return 2 * bend_; }
   int64_t along(int layer, bool horizontal) const { return along_[horizontal][static_cast<size_t>(layer)]; }
   int64_t move(point_t from, point_t to, int layer) const;
-  // Copper of that size next to pins that still wait for their track.
-  int64_t crowding(const router_t& router, point_t from, point_t to, coord_t size, int layer) const;
+  int64_t crowdedPin() const { return crowdedPin_; }
 
  private:
-  int64_t width_, bend_;
+  int64_t bend_, crowdedPin_;
   std::array<std::array<int64_t, 256>, 2> along_{};  // upright, level
 };
 
