@@ -26,8 +26,6 @@ search_node_t* viaSiteNode(router_t& router, search_node_t& node, bool unconditi
 
 // The part of a stretch where a track's centre line can run.
 box_t centreLineRange(const router_t& router, const box_t& stretch, int sides, int layer);
-// The rectangle less an offset box, inward to the via grid; empty when nothing remains.
-box_t snapRectInward(const router_t& router, const box_t& box, const box_t& offsets);
 // Grows a box towards a limit on the given sides until the nearest obstacles.
 box_t freeExtent(router_t& router, const box_t& box, const box_t& limit, int sides, int layer);
 

@@ -58,7 +58,6 @@ class node_table_t {
  private:
   static constexpr uint32_t BLOCK = 1024, NONE = UINT32_MAX;
   stored_node_t& at(uint32_t number) const { return blocks_[number / BLOCK][number % BLOCK]; }
-  uint32_t& bucketOf(const search_node_t& node);
 
   std::vector<std::unique_ptr<stored_node_t[]>> blocks_;
   uint32_t used_ = 0;

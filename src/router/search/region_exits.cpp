@@ -51,12 +51,6 @@ box_t centreLineRange(const router_t& router, const box_t& stretch, int sides, i
   return range;
 }
 
-box_t snapRectInward(const router_t& router, const box_t& box, const box_t& offsets) {
-  return snapRectToInside({{box.ll.x - offsets.ll.x, box.ll.y - offsets.ll.y},
-                           {box.ur.x - offsets.ur.x, box.ur.y - offsets.ur.y}},
-                          router.design.rules.viaGrid);
-}
-
 namespace {
 
 // --- Where two explored regions meet ---
