@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cmath>
 #include <fstream>
+#include <iomanip>
 #include <optional>
 
 #include "router/costs/cost_settings.h"
@@ -15,6 +16,8 @@ namespace {
 
 // Keys of older files. They still take a number, which nothing reads.
 constexpr std::string_view IGNORED_KEYS[] = {"via.cost", "nvpgridf", "nvplaymax", "partsizefact"};
+
+constexpr int LONGEST_KEY = 132;  // /dev/zero is a single word without an end
 
 [[noreturn]] void refuse(const std::string& path, const std::string& reason) {
   logPrintf("%s: Invalid cost file%s\n", path.c_str(), reason.c_str());
@@ -34,7 +37,7 @@ std::optional<double> numberOf(std::string_view word) {
 void readCostFile(cost_settings_t& settings, const std::string& path) {
   std::ifstream file(path);
   std::string key, word;
-  while (file >> key) {
+  while (file >> std::setw(LONGEST_KEY) >> key) {
     if (key.starts_with('#')) {
       std::getline(file, word);
       continue;
@@ -46,6 +49,7 @@ void readCostFile(cost_settings_t& settings, const std::string& path) {
     if (!value) refuse(path, ": error reading value " + key);
     if (setting) *setting = *value;
   }
+  if (!file.eof()) errorLine(path + ": cannot be read; the usual costs stay");
 }
 
 }  // namespace kavit
