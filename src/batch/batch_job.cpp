@@ -6,6 +6,7 @@
 #include "batch/batch_user_interface.h"
 #include "batch/jobs.h"
 #include "batch/route_control_file.h"
+#include "batch/status_record.h"
 #include "design/design.h"
 #include "design/job/open_design.h"
 #include "design/records/load_design.h"
@@ -31,17 +32,23 @@ bool isSameFile(const std::string& a, const std::string& b) {
          fs::weakly_canonical(fs::absolute(b, error), error);
 }
 
-// The status file is written from the first moment on, so it would destroy what is to be read.
+// The status file is written from the first moment on, so it would destroy whatever else its name stands for.
 bool hasOwnStatusFile(const batch_files_t& files) {
   return !isSameFile(files.status, files.control) && !isSameFile(files.status, files.design) &&
-         !isSameFile(files.status, files.results);
+         !isSameFile(files.status, files.results) && isFreeForStatus(files.status);
 }
 
 // A job can take hours: that its results have no place is told before it begins.
-void requirePlaceFor(const std::string& results) {
+void requirePlaceForResults(const batch_files_t& files) {
+  const std::string& results = files.results;
+  const auto refuse = [&](const char* reason) {
+    fatalError(DESIGN_FILE_ERRORS + ERROR_CREATING_FILE, results + reason);
+  };
+  std::error_code error;
+  if (fs::path(results).filename().empty() || fs::is_directory(results, error))
+    refuse(": the results need the name of a file");
+  if (isSameFile(results, files.control)) refuse(": the results would replace the control file");
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
-  if (std::error_code error; fs::is_directory(results, error))
-    fatalError(DESIGN_FILE_ERRORS + ERROR_CREATING_FILE, results + ": a directory");
 }
 
 void loadDesign(design_t& design, const std::string& path, const rcf_job_t& job) {
@@ -70,7 +77,7 @@ void rcfexec(const batch_files_t& files) {
     fatalError(STATUS_FILE_ERRORS + ERROR_CREATING_FILE,
                files.status + ": the status file needs a name of its own");
   const route_control_t control = readRouteControlFile(files.control, DESIGN_FILE_ERRORS);
-  requirePlaceFor(files.results);
+  requirePlaceForResults(files);
 
   design_t design;
   loadDesign(design, files.design, control.job);

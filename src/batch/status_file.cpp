@@ -32,9 +32,10 @@ void status_file_t::append(std::string_view records) {
 }
 
 void status_file_t::compact() {
-  token_file_t(path_, "a", STATUS_FILE_ERRORS).close();
-  writeStatusFile(path_, STATUS_FILE_ERRORS, readStatusFile(path_, false, STATUS_FILE_ERRORS));
   progressStart_ = -1;
+  token_file_t(path_, "a", STATUS_FILE_ERRORS).close();
+  if (size() >= 0)
+    writeStatusFile(path_, STATUS_FILE_ERRORS, readStatusFile(path_, false, STATUS_FILE_ERRORS));
 }
 
 bool status_file_t::endsInProgress() const {
@@ -60,7 +61,8 @@ void status_file_t::writeProgress(std::string_view record, bool replace) {
 
 long status_file_t::size() const {
   struct stat status;
-  return portStat(path_, status) == 0 ? static_cast<long>(status.st_size) : 0;
+  if (portStat(path_, status) != 0) return 0;
+  return S_ISREG(status.st_mode) ? static_cast<long>(status.st_size) : -1;
 }
 
 bool writeErrorRecord(const std::string& path, std::string_view text) {

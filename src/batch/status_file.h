@@ -17,7 +17,8 @@ class status_file_t {
   explicit status_file_t(std::string path) : path_(std::move(path)) {}
 
   void append(std::string_view records);
-  // Rewrites the file as its summary, without the records of work in progress. Makes a missing one.
+  // Rewrites the file as its summary, without the records of work in progress. Makes a missing one. What went
+  // to a pipe or a device stays as it is.
   void compact();
 
   // The record of work in progress that was written last, while nothing stands behind it.
@@ -26,7 +27,7 @@ class status_file_t {
   void writeProgress(std::string_view record, bool replace);
 
  private:
-  long size() const;
+  long size() const;  // 0 for a missing file, -1 for a pipe or a device
 
   std::string path_;
   long progressStart_ = -1, progressEnd_ = -1;  // where that record lies

@@ -1,7 +1,10 @@
 #include "batch/status_record.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <initializer_list>
+#include <iomanip>
 
 #include "runtime/failure.h"
 #include "runtime/files.h"
@@ -16,11 +19,12 @@ class status_reader_t {
   status_reader_t(token_file_t& file, bool progress) : file_(file), progress_(progress) {}
 
   rcf_status_t read();
+  static bool isKeyword(std::string_view word);
 
  private:
   using record_reader_t = void (status_reader_t::*)();
   struct record_t {
-    const char* keyword;
+    std::string_view keyword;
     record_reader_t read;
   };
   static const record_t RECORDS[];
@@ -166,6 +170,10 @@ const status_reader_t::record_t status_reader_t::RECORDS[] = {
     {".mi_cur", &status_reader_t::readMitringLength},
     {".mi_end", &status_reader_t::endMitring},
 };
+
+bool status_reader_t::isKeyword(std::string_view word) {
+  return std::ranges::find(RECORDS, word, &record_t::keyword) != std::end(RECORDS);
+}
 
 rcf_status_t status_reader_t::read() {
   while (!file_.atEnd()) {
@@ -424,6 +432,15 @@ void writeStatusFile(const std::string& path, int errorBase, const rcf_status_t&
   status_writer_t(file).write(status);
   file.close();
   target.commit();
+}
+
+bool isFreeForStatus(const std::string& path) {
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(path, error)) return true;
+  std::ifstream file(path);
+  std::string word;
+  file >> std::setw(MAX_TOKEN_LENGTH) >> word;
+  return word.empty() || status_reader_t::isKeyword(word);
 }
 
 std::string quotedErrorText(std::string_view text) {

@@ -68,6 +68,10 @@ rcf_status_t parseStatusFile(token_file_t& file, bool progress);
 rcf_status_t readStatusFile(const std::string& path, bool progress, int errorBase);
 void writeStatusFile(const std::string& path, int errorBase, const rcf_status_t& status);
 
+// Whether a run may write its status there without harm to anything else: the file is missing, empty or the
+// status file of an earlier run. Pipes and devices are taken, too.
+bool isFreeForStatus(const std::string& path);
+
 // An error text in quotes, cut so that every reader takes it.
 std::string quotedErrorText(std::string_view text);
 

@@ -38,6 +38,7 @@ report_mode_t reportModeNamed(const std::string& name) {
 }
 
 void takeBatchFiles(command_line_t& line, arguments_t arguments) {
+  if (std::ranges::any_of(arguments, &std::string::empty)) throw usage_error_t("-rcf: a file name is empty");
   line.options.batch = true;
   line.batchFiles = {arguments[0], arguments[1], arguments[2], arguments[3]};
 }

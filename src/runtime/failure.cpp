@@ -1,6 +1,8 @@
 #include "runtime/failure.h"
 
 #include <array>
+#include <cerrno>
+#include <cstring>
 #include <new>
 #include <string>
 
@@ -86,6 +88,11 @@ void fatalError(int code) {
 
 void fatalError(int code, std::string_view detail) {
   throw failure_t(code, std::string(detail));
+}
+
+void fatalFileError(int code, std::string_view path) {
+  const char* const reason = std::strerror(errno);
+  fatalError(code, std::string(path) + ": " + reason);
 }
 
 void programFailure() {

@@ -45,6 +45,8 @@ std::string_view errorCodeText(int code);
 [[noreturn]] void fatalError(int code);
 // As fatalError, with a detail for the reader: a file name, the token that could not be read.
 [[noreturn]] void fatalError(int code, std::string_view detail);
+// For a file that the system has just refused: the detail is its name and the reason that errno holds.
+[[noreturn]] void fatalFileError(int code, std::string_view path);
 [[noreturn]] void programFailure();
 [[noreturn]] void failAt(std::string_view source, int line);
 

@@ -62,6 +62,17 @@ mode_t modeOfNewFile() {
   return 0666 & ~mask;
 }
 
+// Whether the program prints to this file. Its name may be /dev/stdout, which stands for the open file and
+// not for one that takes its place.
+bool isOwnOutput(const struct stat& file) {
+  for (const int descriptor : {STDOUT_FILENO, STDERR_FILENO}) {
+    struct stat output;
+    if (::fstat(descriptor, &output) == 0 && output.st_dev == file.st_dev && output.st_ino == file.st_ino)
+      return true;
+  }
+  return false;
+}
+
 // Letters that go round like a counter whose first digit is the lowest: aaa, baa, ..., zaa, aba.
 std::string nextPrefix() {
   static std::string prefix = "aaa";
@@ -165,12 +176,12 @@ replaced_file_t::replaced_file_t(const std::string& target, int errorBase)
     : target_(target), path_(target), errorBase_(errorBase) {
   struct stat status;
   const bool exists = portStat(target, status) == 0;
-  if (exists && !S_ISREG(status.st_mode)) return;
+  if (exists && (!S_ISREG(status.st_mode) || isOwnOutput(status))) return;
   if (exists) target_ = std::filesystem::canonical(target).string();  // replace the file, not a link to it
 
   path_ = directoryName(target_) + "/.kavit-XXXXXX";
   const descriptor_t file(::mkostemp(path_.data(), O_CLOEXEC));
-  if (file.get() < 0) fatalError(errorBase + ERROR_CREATING_FILE, target);
+  if (file.get() < 0) fatalFileError(errorBase + ERROR_CREATING_FILE, target);
   pending_ = true;
   // Only root can keep a foreign owner; the mode is what counts for everybody else.
   if (exists && ::fchown(file.get(), status.st_uid, status.st_gid) != 0) errno = 0;
@@ -187,9 +198,9 @@ void replaced_file_t::commit(const std::string& keepOldAs) {
     // A second name keeps the target in place all the time; where the file system has none, a rename must do.
     portUnlink(keepOldAs);
     if (::link(target_.c_str(), keepOldAs.c_str()) != 0 && portRename(target_, keepOldAs) != 0)
-      fatalError(errorBase_ + ERROR_WRITING_FILE, keepOldAs);
+      fatalFileError(errorBase_ + ERROR_WRITING_FILE, keepOldAs);
   }
-  if (::rename(path_.c_str(), target_.c_str()) != 0) fatalError(errorBase_ + ERROR_WRITING_FILE, target_);
+  if (::rename(path_.c_str(), target_.c_str()) != 0) fatalFileError(errorBase_ + ERROR_WRITING_FILE, target_);
   pending_ = false;
 }
 

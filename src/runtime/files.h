@@ -48,7 +48,8 @@ class replaced_file_t {
   replaced_file_t& operator=(const replaced_file_t&) = delete;
   ~replaced_file_t();
 
-  // The file to write to. Devices and pipes cannot be replaced: then it is the target itself.
+  // The file to write to. Devices, pipes and the program's own output cannot be replaced: then it is the
+  // target itself.
   const std::string& path() const { return path_; }
   // Renames it over the target, which first gets the name keepOldAs if one is given. Failing throws
   // errorBase + ERROR_WRITING_FILE.

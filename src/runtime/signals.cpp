@@ -89,7 +89,9 @@ void installSignalHandlers() {
   handle(SIGTERM, requestStop);
   handleUnlessIgnored(SIGINT, requestStop);
   handleUnlessIgnored(SIGQUIT, quit);
-  std::signal(SIGPIPE, SIG_IGN);  // a closed pipe is an ordinary write error
+  // A closed pipe and a file that may not grow are ordinary write errors.
+  std::signal(SIGPIPE, SIG_IGN);
+  std::signal(SIGXFSZ, SIG_IGN);
 }
 
 bool stopRequested() {

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <limits>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "runtime/failure.h"
 #include "runtime/files.h"
@@ -66,17 +67,31 @@ namespace {
 
 using state_t = token_file_access_t::state_t;
 
+// Something is wrong with the content: the next token, or that there is none.
 [[noreturn]] void failIn(const state_t& state, int operation) {
   std::string detail = state.path;
-  if (!state.token.empty()) detail += ": " + state.token;
+  if (state.ended) {
+    detail += ": ends too early";
+  } else if (!state.token.empty()) {
+    const auto start = state.content.begin() + static_cast<std::ptrdiff_t>(state.tokenStart);
+    const auto line = std::count(state.content.begin(), start, '\n') + 1;
+    detail += ":" + std::to_string(line) + ": cannot be read at " + state.token;
+  }
   fatalError(state.errorBase + operation, detail);
 }
 
+// The system refuses to read or write.
+[[noreturn]] void failOnDisk(const state_t& state, int operation) {
+  fatalFileError(state.errorBase + operation, state.path);
+}
+
 void readContent(state_t& state) {
+  const int descriptor = fileno(state.stream.get());
   struct stat status {};
-  size_t expected = 0;
-  if (fstat(fileno(state.stream.get()), &status) == 0 && status.st_size > 0)
-    expected = static_cast<size_t>(status.st_size);
+  fstat(descriptor, &status);
+  // Of devices only a terminal has text to read. Others, like /dev/zero, are empty or never end.
+  if (S_ISCHR(status.st_mode) && !isatty(descriptor)) return state.stream.reset();
+  const auto expected = static_cast<size_t>(std::max<off_t>(status.st_size, 0));
   // One more than the size, so that a single read also meets the end of the file.
   size_t length = 0;
   state.content.resize(expected + 1);
@@ -85,7 +100,7 @@ void readContent(state_t& state) {
     length += count;
     if (length == state.content.size()) state.content.resize(2 * length + 4096);
   }
-  if (std::ferror(state.stream.get())) failIn(state, ERROR_READING_FILE);
+  if (std::ferror(state.stream.get())) failOnDisk(state, ERROR_READING_FILE);
   state.content.resize(length);
   state.stream.reset();
 }
@@ -135,13 +150,13 @@ void writeLine(state_t& state) {
   size_t written = std::fwrite(state.line.data(), 1, state.line.size(), state.stream.get());
   bool whole = written == state.line.size();
   state.line.clear();
-  if (!whole) failIn(state, ERROR_WRITING_FILE);
+  if (!whole) failOnDisk(state, ERROR_WRITING_FILE);
 }
 
 void flushState(state_t& state) {
   if (state.reading) return;
   if (!state.line.empty()) writeLine(state);
-  if (std::fflush(state.stream.get()) != 0) failIn(state, ERROR_WRITING_FILE);
+  if (std::fflush(state.stream.get()) != 0) failOnDisk(state, ERROR_WRITING_FILE);
 }
 
 const char* openMode(char letter) {
@@ -166,7 +181,7 @@ token_file_t::token_file_t(const std::string& path, std::string_view mode, int e
   state_->errorBase = errorBase;
   state_->reading = mode[0] == 'r';
   state_->stream.reset(portFopen(path, openMode(mode[0])));
-  if (!state_->stream) failIn(*state_, mode[0] == 'w' ? ERROR_CREATING_FILE : ERROR_OPENING_FILE);
+  if (!state_->stream) failOnDisk(*state_, mode[0] == 'w' ? ERROR_CREATING_FILE : ERROR_OPENING_FILE);
   if (state_->reading) {
     readContent(*state_);
     readNextToken(*state_);
@@ -178,7 +193,7 @@ token_file_t::~token_file_t() = default;
 void token_file_t::close() {
   if (!state_->stream) return;
   flushState(*state_);
-  if (std::fclose(state_->stream.release()) != 0) failIn(*state_, ERROR_CLOSING_FILE);
+  if (std::fclose(state_->stream.release()) != 0) failOnDisk(*state_, ERROR_CLOSING_FILE);
 }
 
 void token_file_t::flush() {
@@ -457,7 +472,7 @@ void tfSeek(token_file_t& file, long offset, seek_from_t from) {
   if (!state.reading) {
     flushState(state);
     int whence = from == seek_from_t::current ? SEEK_CUR : from == seek_from_t::end ? SEEK_END : SEEK_SET;
-    if (std::fseek(state.stream.get(), offset, whence) != 0) failIn(state, ERROR_WRITING_FILE);
+    if (std::fseek(state.stream.get(), offset, whence) != 0) failOnDisk(state, ERROR_WRITING_FILE);
     return;
   }
   auto size = static_cast<long>(state.content.size());

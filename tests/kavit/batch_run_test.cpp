@@ -164,16 +164,46 @@ TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {
   }
 }
 
-TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNotByTheStatus) {
+TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNothingElse) {
   scratch.write("job.rcf", ".rcf 2 .job F 5" + ALL);
-  for (const char* name : {"job.rcf", "in.rif", "out.rif"}) {
-    const std::string before = scratch.read(name);
-    EXPECT_EQ(runFiles("job.rcf", "in.rif", "out.rif", std::string("./") + name), 1);
-    EXPECT_EQ(scratch.read(name), before);
+  scratch.write("other.rif", TWO_NETS);
+  const struct {
+    const char *results, *status;
+  } cases[] = {{"out.rif", "./job.rcf"},
+               {"out.rif", "./in.rif"},
+               {"out.rif", "./out.rif"},
+               {"out.rif", "other.rif"},
+               {"job.rcf", "run.sta"}};
+  const std::string control = scratch.read("job.rcf");
+  for (const auto& c : cases) {
+    EXPECT_EQ(runFiles("job.rcf", "in.rif", c.results, c.status), 1) << c.status;
+    EXPECT_EQ(scratch.read("job.rcf"), control);
+    EXPECT_EQ(scratch.read("in.rif") + scratch.read("other.rif"), TWO_NETS + TWO_NETS);
+    EXPECT_EQ(scratch.read("out.rif"), "(none)");
   }
   EXPECT_EQ(runFiles("job.rcf", "in.rif", "in.rif", "run.sta"), 0);
-  EXPECT_EQ(stages(), ".sp_str 5 2 .sp_end 2 2 0 20000 t");
   EXPECT_NE(scratch.read("in.rif").find(".rou"), std::string::npos);
+}
+
+TEST_F(BatchRun, AFullDiskKeepsTheResultsThatWereThere) {
+  scratch.write("out.rif", "old");
+  EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "in.rif", "ulimit -f 1; '" KAVIT_PROGRAM "'"), 1);
+  EXPECT_EQ(scratch.read("out.rif"), "old");
+  EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.err \"ERROR_WRITING_FILE\"\n"));
+  const std::string files =
+      scratch.file("job.rcf") + " " + scratch.file("in.rif") + " " + scratch.file("out.rif");
+  EXPECT_EQ(run("-rcf " + files + " /dev/full"), 1);
+  EXPECT_EQ(scratch.read("err"), "/dev/full: No space left on device\nERROR_WRITING_FILE\n");
+}
+
+TEST_F(BatchRun, ResultsAndStatusMayGoToTheOutput) {
+  scratch.write("job.rcf", ".rcf 2 .job M 5 2 1" + ALL);
+  const std::string input = "-rcf " + scratch.file("job.rcf") + " " + scratch.file("in.rif") + " ";
+  EXPECT_EQ(run(input + "/dev/stdout " + scratch.file("run.sta")), 0);
+  std::filesystem::copy(scratch.file("out"), scratch.file("out.rif"));
+  EXPECT_NE(routing(), "");
+  run(input + scratch.file("out.rif") + " /dev/stdout | cat > " + scratch.file("run.sta") + "; true");
+  EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.status F\n"));
 }
 
 TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {

@@ -48,7 +48,7 @@ TEST(ReplacedFile, LeavesDevicesInPlaceAndNamesWhatCannotBeCreated) {
     FAIL();
   } catch (const failure_t& failure) {
     EXPECT_EQ(failure.code(), 904);
-    EXPECT_EQ(failure.text(), "/no/such/directory/file");
+    EXPECT_EQ(failure.text(), "/no/such/directory/file: No such file or directory");
   }
 }
 

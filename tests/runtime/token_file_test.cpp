@@ -110,10 +110,27 @@ TEST_F(TokenFile, RefusesWhatCannotBeRead) {
   EXPECT_EQ(codeOf([&] { token_file_t(path + "/none", "r", STATUS_FILE_ERRORS); }), 909);
   EXPECT_EQ(codeOf([&] { token_file_t(path + "/none", "w", STATUS_FILE_ERRORS); }), 910);
   EXPECT_EQ(codeOf([&] { token_file_t(testing::TempDir(), "r", DESIGN_FILE_ERRORS); }), 901);
+  EXPECT_TRUE(token_file_t("/dev/zero", "r", DESIGN_FILE_ERRORS).atEnd())
+      << "nothing to read, without an end";
   // The disc is full: the text is small enough to fail only when it is flushed.
   token_file_t full("/dev/full", "w", DESIGN_FILE_ERRORS);
   tfWriteToken(full, "lost");
   EXPECT_EQ(codeOf([&] { full.close(); }), 906);
+}
+
+TEST_F(TokenFile, NamesThePlaceThatCannotBeRead) {
+  const auto messageOf = [&](const char* content) {
+    token_file_t file = reader(content);
+    tfReadWord(file);
+    try {
+      tfReadLong(file);
+    } catch (const failure_t& failure) {
+      return failure.text().substr(path.size());
+    }
+    return std::string();
+  };
+  EXPECT_EQ(messageOf(".rif\n\n  six 7"), ":3: cannot be read at six");
+  EXPECT_EQ(messageOf(".rif\n"), ": ends too early");
 }
 
 TEST_F(TokenFile, WritesTokensLineByLine) {
