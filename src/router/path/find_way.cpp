@@ -1,6 +1,7 @@
 #include "router/path/find_way.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "geometry/coordinate.h"
 #include "router/path/traceback.h"
@@ -24,13 +25,16 @@ class way_finder_t {
       : router_(router),
         corridor_(corridor),
         prices_(router),
-        linkFinder_(router, prices_),
         best_(corridor.size()),
-        tried_(corridor.size()),
+        links_(corridor.size() - 1),
         viaPrices_(corridor.size()) {
+    linkFinders_.reserve(links_.size());
     for (size_t i = 0; i < corridor.size(); ++i) {
       best_[i].resize(exitCount(i));
       viaPrices_[i].assign(exitCount(i), NOT_TRIED);
+      if (i == links_.size()) break;
+      linkFinders_.emplace_back(router, prices_, corridor[i]);
+      links_[i].resize(exitCount(i) * exitCount(i + 1));
     }
   }
 
@@ -56,11 +60,15 @@ class way_finder_t {
   }
 
  private:
-  static constexpr int NOT_TRIED = -1;
+  static constexpr int NOT_TRIED = -1, NOT_KNOWN = -1;
 
   struct reached_t {
     int64_t price = 0;
     size_t from = 0;
+  };
+  struct link_t {
+    int64_t price = NOT_KNOWN;  // the least possible one until it was tried
+    int32_t tried = NOT_TRIED;  // its number
   };
 
   size_t exitCount(size_t i) const { return corridor_[i].joint ? 1 : corridor_[i].exits.size(); }
@@ -75,24 +83,26 @@ class way_finder_t {
     if (there.joint) return {here.exits[exit], {clampedPoint(here.exits[exit].at, *there.joint)}};
     return {here.exits[exit], there.exits[next]};
   }
-  int64_t leastPrice(size_t i, size_t exit, size_t next) const {
-    const auto [from, to] = endsOf(i, exit, next);
-    return linkFinder_.leastPrice(corridor_[i], from, to);
+  link_t& linkFrom(size_t i, size_t exit, size_t next) {
+    link_t& link = links_[i][exit * exitCount(i + 1) + next];
+    if (link.price == NOT_KNOWN) {
+      const auto [from, to] = endsOf(i, exit, next);
+      link.price = linkFinders_[i].leastPrice(from, to);
+    }
+    return link;
   }
+  link_t& linkOfWay(size_t i) { return linkFrom(i, way_[i], way_[i + 1]); }
 
   // --- The cheapest way to every exit ---
 
   void reachStation(size_t i) {
     const size_t count = exitCount(i), before = exitCount(i - 1);
-    const std::vector<int32_t>& tried = tried_[i - 1];
     for (size_t exit = 0; exit < count; ++exit) {
       reached_t best{BLOCKED_WAY, 0};
       for (size_t from = 0; from < before; ++from) {
         const int64_t soFar = best_[i - 1][from].price;
         if (soFar >= best.price) continue;
-        const int32_t link = tried.empty() ? NOT_TRIED : tried[from * count + exit];
-        const int64_t price = soFar + (link != NOT_TRIED ? links_[static_cast<size_t>(link)].price
-                                                         : leastPrice(i - 1, from, exit));
+        const int64_t price = soFar + linkFrom(i - 1, from, exit).price;
         if (price < best.price) best = {price, from};
       }
       best.price = std::min(best.price + priceAt(i, exit), BLOCKED_WAY);
@@ -119,14 +129,11 @@ class way_finder_t {
   }
 
   // What the way costs now that all of it was tried.
-  int64_t priceOfWay() const {
+  int64_t priceOfWay() {
     int64_t price = 0;
     for (size_t i = 0; i + 1 < corridor_.size() && price < BLOCKED_WAY; ++i)
       price += std::min(priceAt(i, way_[i]), BLOCKED_WAY) + linkOfWay(i).price;
     return std::min(price, BLOCKED_WAY);
-  }
-  const way_link_t& linkOfWay(size_t i) const {
-    return links_[static_cast<size_t>(tried_[i][way_[i] * exitCount(i + 1) + way_[i + 1]])];
   }
 
   // --- Trying it on the board ---
@@ -142,15 +149,13 @@ class way_finder_t {
   }
 
   bool tryLinkFrom(size_t i) {
-    std::vector<int32_t>& tried = tried_[i];
-    const size_t count = exitCount(i + 1);
-    if (tried.empty()) tried.assign(exitCount(i) * count, NOT_TRIED);
-    int32_t& link = tried[way_[i] * count + way_[i + 1]];
-    if (link != NOT_TRIED) return false;
-    link = static_cast<int32_t>(links_.size());
+    link_t& link = linkOfWay(i);
+    if (link.tried != NOT_TRIED) return false;
     const auto [from, to] = endsOf(i, way_[i], way_[i + 1]);
-    links_.push_back(linkFinder_.find(corridor_[i], from, to));
-    return links_.back().price > linkFinder_.leastPrice(corridor_[i], from, to);
+    link.tried = static_cast<int32_t>(triedLinks_.size());
+    triedLinks_.push_back(linkFinders_[i].find(from, to));
+    const int64_t before = std::exchange(link.price, triedLinks_.back().price);
+    return link.price > before;
   }
 
   placed_via_t viaAt(size_t i) const {
@@ -166,11 +171,11 @@ class way_finder_t {
     return price > before;
   }
 
-  found_way_t way() const {
+  found_way_t way() {
     found_way_t found;
     for (size_t i = 0; i + 1 < corridor_.size(); ++i) {
       const auto [from, to] = endsOf(i, way_[i], way_[i + 1]);
-      const way_link_t& link = linkOfWay(i);
+      const way_link_t& link = triedLinks_[static_cast<size_t>(linkOfWay(i).tried)];
       const int layer = corridor_[i].layer;
       appendPathPoint(found.points, from.at, layer);
       for (int c = 0; c < link.cornerCount; ++c)
@@ -184,11 +189,11 @@ class way_finder_t {
   router_t& router_;
   const corridor_t& corridor_;
   way_prices_t prices_;
-  way_links_t linkFinder_;
   std::vector<std::vector<reached_t>> best_;  // by station and exit
   std::vector<size_t> way_;                   // the exit taken at each station
-  std::vector<std::vector<int32_t>> tried_;   // the numbers of links that were tried, by station
-  std::vector<way_link_t> links_;
+  std::vector<std::vector<link_t>> links_;    // by station, its exits and those of the next one
+  std::vector<way_links_t> linkFinders_;
+  std::vector<way_link_t> triedLinks_;
   std::vector<std::vector<int64_t>> viaPrices_;
 };
 

@@ -21,10 +21,10 @@ int64_t viaPrice(router_t& router, const way_prices_t& prices, const placed_via_
   design_t& design = router.design;
   pad_item_t* item = createViaItem(design, router.current.net->groups, via.definition, via.at, via.span,
                                    fix_state_t::unfixed);
-  int64_t price = crossingPrice(router, *item);
+  int64_t price = conflictsPrice(router, *item);
   const coord_t size = item->box.ur.x - item->box.ll.x;
   for (int layer = via.span.low; layer <= via.span.high && price < BLOCKED_WAY; ++layer)
-    price += prices.crowdedPin() * crowdedPins(router, via.at, via.at, size, layer);
+    price += prices.crowdedPin() * crowdedPins(router, via.at, size, layer);
   deleteItem(design, item);
   return price;
 }

@@ -1,14 +1,17 @@
 // Pins that still have no track need room to be left. Ways keep some distance from them where they can.
 #pragma once
 
-#include "geometry/types.h"
+#include "design/items/item.h"
 
 namespace kavit {
 
 struct router_t;
 
-// Pins of other nets without a track that copper of this size between two points crowds: two more tracks no
-// longer fit in between. A way that turns near a pin takes more of its room, and so counts for each piece.
-int crowdedPins(const router_t& router, point_t from, point_t to, coord_t size, int layer);
+bool isWaitingPin(const item_t& item, const net_t* routed);
+// Copper of this size that comes so near to a waiting pin crowds it: two more tracks no longer fit in
+// between.
+coord_t waitingPinReach(const router_t& router, coord_t size, int layer);
+// Pins of other nets that copper of this size at a point crowds.
+int crowdedPins(const router_t& router, point_t at, coord_t size, int layer);
 
 }  // namespace kavit

@@ -1,10 +1,13 @@
-// How a way gets from one exit of a corridor to the next: straight on, or around corners in the room between
+// How a way gets from a station of a corridor to the next: straight on, or around corners in the room between
 // them.
 #pragma once
 
 #include <array>
+#include <optional>
+#include <vector>
 
 #include "router/path/corridor.h"
+#include "router/path/track_trials.h"
 #include "router/path/way_prices.h"
 
 namespace kavit {
@@ -18,21 +21,25 @@ struct way_link_t {
 
 class way_links_t {
  public:
-  way_links_t(router_t& router, const way_prices_t& prices) : router_(router), prices_(prices) {}
+  way_links_t(router_t& router, const way_prices_t& prices, const station_t& station)
+      : router_(router), prices_(prices), station_(station) {}
 
-  // No link from the station costs less, whatever stands in the way.
-  int64_t leastPrice(const station_t& station, const exit_t& from, const exit_t& to) const;
+  // No link costs less, whatever stands in the way.
+  int64_t leastPrice(const exit_t& from, const exit_t& to) const;
   // The cheapest one that is clear on the board.
-  way_link_t find(const station_t& station, const exit_t& from, const exit_t& to);
+  way_link_t find(const exit_t& from, const exit_t& to);
 
  private:
-  std::vector<way_link_t> plainLinks(const station_t& station, const exit_t& from, const exit_t& to) const;
-  std::vector<way_link_t> detours(const station_t& station, const exit_t& from, const exit_t& to) const;
-  way_link_t cheapestClear(std::vector<way_link_t> links, const station_t& station, point_t from, point_t to);
-  int64_t trackPrice(point_t from, point_t to, int layer);
+  void offer(point_t from, point_t to, std::initializer_list<point_t> corners);
+  void offerPlain(const exit_t& from, const exit_t& to);
+  void offerDetours(const exit_t& from, const exit_t& to);
+  way_link_t cheapestClear(point_t from, point_t to);
 
   router_t& router_;
   const way_prices_t& prices_;
+  const station_t& station_;
+  std::vector<way_link_t> offered_;
+  std::optional<track_trials_t> trials_;
 };
 
 }  // namespace kavit

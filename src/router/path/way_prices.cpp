@@ -1,5 +1,6 @@
 #include "router/path/way_prices.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "checks/clearance_check.h"
@@ -39,14 +40,18 @@ int64_t way_prices_t::move(point_t from, point_t to, int layer) const {
          std::abs(int64_t{to.y} - from.y) * along(layer, false);
 }
 
-int64_t crossingPrice(router_t& router, item_part_t& part) {
+int64_t crossingPrice(const router_t& router, const item_t& other) {
   const tool_options_t& options = router.design.options;
+  const crossing_t crossing = conflictPrice(router, other);
+  const bool isPossible = crossing.level < BLOCKED && (options.errors || options.pushing);
+  return isPossible ? int64_t{100} * crossing.price + 1 : BLOCKED_WAY;
+}
+
+int64_t conflictsPrice(router_t& router, item_part_t& part) {
   int64_t price = 0;
   forEachConflict(router.design, part, [&](const item_t& other) {
-    const crossing_t crossing = conflictPrice(router, other);
-    const bool isPossible = crossing.level < BLOCKED && (options.errors || options.pushing);
-    price = isPossible ? price + int64_t{100} * crossing.price + 1 : BLOCKED_WAY;
-    return !isPossible;
+    price = std::min(price + crossingPrice(router, other), BLOCKED_WAY);
+    return price >= BLOCKED_WAY;
   });
   return price;
 }

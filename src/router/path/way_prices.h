@@ -33,8 +33,9 @@ class way_prices_t {
   std::array<std::array<int64_t, 256>, 2> along_{};  // upright, level
 };
 
-// Of other nets' routing that a track or via is in conflict with, as far as it may be crossed; 0 when it is
-// clear.
-int64_t crossingPrice(router_t& router, item_part_t& part);
+// Of an item that a track or via is in conflict with, as far as it may be crossed, and of everything that one
+// on the board is in conflict with.
+int64_t crossingPrice(const router_t& router, const item_t& other);
+int64_t conflictsPrice(router_t& router, item_part_t& part);
 
 }  // namespace kavit

@@ -1,0 +1,77 @@
+#include "router/path/track_trials.h"
+
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "design/items/create_item.h"
+#include "router/path/waiting_pins.h"
+#include "router/path/way_prices.h"
+#include "router/router.h"
+#include "router/search/rectangles.h"
+
+namespace kavit {
+
+namespace {
+
+track_item_t trackOnLayer(const router_t& router, int layer) {
+  design_t& design = router.design;
+  net_t& net = *router.current.net;
+  return trialTrack(design, net, {}, netTrackWidth(design, net, layer, design.options.widthType), layer);
+}
+
+}  // namespace
+
+track_trials_t::track_trials_t(router_t& router, int layer, const box_t& area)
+    : router_(router),
+      track_(trackOnLayer(router, layer)),
+      clearance_(itemPushClearance(router.design, track_).lower),
+      pinReach_(waitingPinReach(router, router.current.fullWidth[static_cast<size_t>(layer)], layer)) {
+  lookAround(area);
+}
+
+void track_trials_t::lookAround(const box_t& area) {
+  seen_ = area;
+  obstacles_.clear();
+  pins_.clear();
+  design_t& design = router_.design;
+  const coord_t farthest = std::max(clearance_ + (track_.width + 1) / 2, pinReach_);
+  design.tree.visit(grownBox(area, farthest), track_.layers, [&](item_part_t& part) {
+    if (!part.displayUnit) return false;
+    item_t& item = *part.item;
+    if (isWaitingPin(item, router_.current.net)) pins_.push_back({&item, grownBox(part.box, pinReach_)});
+    if (itemsNeedCheck(design, item, track_, {}))
+      obstacles_.push_back({&item, grownBox(part.box, clearance_)});
+    return false;
+  });
+}
+
+const track_trial_t& track_trials_t::tryTrack(point_t from, point_t to) {
+  const auto known = std::ranges::find_if(
+      tried_, [&](const track_trial_t& trial) { return trial.from == from && trial.to == to; });
+  if (known != tried_.end()) return *known;
+
+  const box_t box = boxOfTwoPoints(from, to);
+  if (!boxContains(seen_, box)) {
+    box_t area = seen_;
+    extendBoxByBox(box, area);
+    lookAround(area);
+  }
+  const auto isCrowded = [&](const neighbour_t& pin) { return boxesOverlap(pin.reach, box); };
+  const auto crowded = std::ranges::count_if(pins_, isCrowded);
+  return tried_.emplace_back(from, to, crossingPrice(from, to), static_cast<int>(crowded));
+}
+
+int64_t track_trials_t::crossingPrice(point_t from, point_t to) {
+  if (from == to) return 0;
+  shapeTrack(track_, {from, to}, track_.width);
+  int64_t price = 0;
+  for (const neighbour_t& obstacle : obstacles_) {
+    if (!boxesOverlapStrictly(obstacle.reach, track_.box)) continue;
+    if (itemsSeparated(router_.design, track_, *obstacle.item)) continue;
+    price += kavit::crossingPrice(router_, *obstacle.item);
+    if (price >= BLOCKED_WAY) return BLOCKED_WAY;
+  }
+  return price;
+}
+
+}  // namespace kavit
