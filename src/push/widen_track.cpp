@@ -38,7 +38,7 @@ class widening_t {
   std::vector<stretch_t> findStretches(const push_node_t& node) const;
   std::vector<item_t*> splitWide(item_t& track, const push_node_t& node);
   void makeRoomFor(const std::vector<item_t*>& pieces);
-  void checkWidth(item_t& track);
+  bool isClear(const track_item_t& track) const;
 
   push_engine_t& push_;
   design_t& design_;
@@ -48,7 +48,7 @@ class widening_t {
 
 void widening_t::widen(item_t& track) {
   if (track.kind != item_kind_t::x_track && track.kind != item_kind_t::y_track) {
-    if (!design_.options.errors && !itemUntouched(design_, track)) setTrackWidth(design_, track, oldWidth_);
+    if (!design_.options.errors && !isClear(asTrack(track))) setTrackWidth(design_, track, oldWidth_);
     return;
   }
   item_t* middle = widenEnd(track, true);
@@ -59,27 +59,25 @@ void widening_t::widen(item_t& track) {
   if (itemNeedsPushAside(push_, *middle)) wide = widenMiddle(*middle);
   if (design_.options.errors) return;
   for (item_t* piece : wide)
-    if (item_t* now = resolveReplacedItem(piece); now && isTrack(now->kind)) checkWidth(*now);
+    if (item_t* now = resolveReplacedItem(piece);
+        now && isTrack(now->kind) && asTrack(*now).width != oldWidth_ && !isClear(asTrack(*now)))
+      setTrackWidth(design_, *now, oldWidth_);
 }
 
-// The end of a track does not count as copper where a narrower one goes on. When that becomes wider, the end
-// may turn out to be too close to something.
-void widening_t::checkWidth(item_t& track) {
-  std::vector<item_t*> beside;
-  for (item_t* end : listContacts(track)) {
-    if (isTrack(end->kind)) beside.push_back(end);
-    if (end->kind != item_kind_t::junction) continue;
-    for (item_t* other : listContacts(*end))
-      if (other != &track && isTrack(other->kind)) beside.push_back(other);
-  }
-  std::erase_if(beside, [this](item_t* other) { return itemIsClear(design_, *other); });
-  const bool isClear = itemIsClear(design_, track);
-  if (isClear && beside.empty()) return;
-  const coord_t width = asTrack(track).width;
-  setTrackWidth(design_, track, oldWidth_);
-  const bool helps =
-      std::ranges::any_of(beside, [this](item_t* other) { return itemIsClear(design_, *other); });
-  if (isClear && !helps) setTrackWidth(design_, track, width);
+// Checks leave out the round end of a track where it sticks out behind a pad or a narrower track. A wide one
+// reaches far there, so that tracks are measured as if they ended free.
+bool widening_t::isClear(const track_item_t& track) const {
+  const auto bare = [this](const track_item_t& other) {
+    return trialTrack(design_, *other.net(), other.edge, other.width, other.layers.low);
+  };
+  track_item_t tried = bare(track);
+  return !forEachNeighbour(design_, tried,
+                           [&](item_t& neighbour, item_part_t& shape) {
+                             if (!isTrack(neighbour.kind)) return !itemsSeparated(design_, shape, neighbour);
+                             track_item_t other = bare(asTrack(neighbour));
+                             return !itemsSeparated(design_, shape, other);
+                           },
+                           {});
 }
 
 // --- Its ends ---
@@ -87,15 +85,14 @@ void widening_t::checkWidth(item_t& track) {
 // What remains wide; null when the whole track went back to the old width.
 item_t* widening_t::widenEnd(item_t& track, bool atStart) {
   const bool errors = design_.options.errors;
-  const std::optional<edge_t> free = trackBackoff(track);
-  if ((errors && !design_.options.pushing) || !free) return &track;
+  if (errors && !design_.options.pushing) return &track;
   const bool alongX = track.kind == item_kind_t::x_track;
   setPushAxis(push_, alongX ? push_axis_t::x : push_axis_t::y);
   if (atStart) reversePushDirection(push_);
   const push_frame_t& frame = push_.operation().frame;
 
-  // A track without length where the copper ends, to be pushed against what lies ahead.
-  const frame_box_t line = frame.pushFrameRect(free->start, free->end);
+  // A track without length at the end, to be pushed against what lies ahead.
+  const frame_box_t line = frame.pushFrameRect(asTrack(track).edge.start, asTrack(track).edge.end);
   const point_t at = frame.fromPushFrame({line.front, line.low});
   track_item_t cap = trialTrack(design_, *track.net(), {at, at}, asTrack(track).width, track.layers.low);
   cap.kind = alongX ? item_kind_t::y_track : item_kind_t::x_track;
