@@ -70,6 +70,7 @@ TEST_F(Smoothing, KeepsTheOldRoutingWhenThereIsNoNewOne) {
                             {{20800, -700}, {21000, 700}}})
     board.keepOut(wall);
   board.finish();
+  board.options.angle = 90;  // else it is pulled tight afterwards
   const auto before = board.tracksOf(net);
   run();
   EXPECT_EQ(board.tracksOf(net), before);

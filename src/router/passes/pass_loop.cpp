@@ -13,6 +13,7 @@
 #include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
+#include "router/passes/shortening.h"
 #include "router/passes/smoothing.h"
 #include "router/passes/untangling.h"
 #include "runtime/processor_time.h"
@@ -121,6 +122,7 @@ class pass_loop_t {
       cleanUpRoutes(router_, nets_);
       userInterface().popOperationName();
     }
+    if (design_.options.smoothing && pass_.passNumber == design_.options.passes) shortenRoutes(router_, nets_);
     endPass();
   }
 
