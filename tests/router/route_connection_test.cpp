@@ -57,6 +57,32 @@ TEST_F(RouteConnection, ChangesLayersWhereItMust) {
   EXPECT_EQ(board.whatIsWrong(net), "");
 }
 
+// Pins that wait for their tracks are in the way of a via beside the pad, but not of one a little farther on.
+TEST(RouteToPlane, PlacesItsViaNear) {
+  routed_board_t board("XPX");
+  net_t &net = board.net("A"), &other = board.net("B");
+  net.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(100));
+  pad_item_t& source = static_cast<router_fixture_t&>(board).pad(net, {0, 0}, {1, 1});
+  source.sides = ALL_SIDES;
+  for (const point_t at : {point_t{0, 500}, {0, -500}, {-500, 500}, {-500, -500}, {-500, 0}})
+    board.pad(other, at);
+  board.area(item_kind_t::power_plane, net, {{-20000, -20000}, {20000, 20000}}, spanOf(2, 2));
+  auto& plane = board.design.description.powerPlanes.emplace_back();
+  plane.layer = 2;
+  plane.net.target = &net;
+  board.finish();
+  board.start(net);
+  board.routeFrom(source);
+  std::vector<item_t*> items;
+  ASSERT_EQ(routeConnection(board.router, *source.group, 22, items), route_result_t::routed);
+  for (const item_t* item : items) {
+    if (item->kind != item_kind_t::via) continue;
+    EXPECT_LT(pointDistance(asPad(*item).position, source.position), 3000);
+    return;
+  }
+  ADD_FAILURE() << "no via";
+}
+
 TEST_F(RouteConnection, EndsOnTracksOfTheNet) {
   pad_item_t& source = board.pad(net, {3000, 3000});
   pad_item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {6000, 0});

@@ -5,6 +5,7 @@
 
 #include "design/items/item_geometry.h"
 #include "geometry/grid.h"
+#include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"
 #include "router/router.h"
 #include "router/search/rectangles.h"
@@ -15,6 +16,7 @@ namespace kavit {
 namespace {
 
 constexpr size_t MOST_LINES = 16, MOST_VIA_LINES = 6;
+constexpr int MOST_STEPS_INTO_AREA = 4;
 
 // Grid lines through which a way may pass a station. It keeps away from the ends where there is room, so that
 // others still get round the corner.
@@ -244,11 +246,32 @@ class corridor_builder_t {
     }
   }
 
-  void addViaPlaces(size_t i, std::vector<exit_t>& exits) const {
+  // An area of copper may be entered anywhere: where the way comes in, or farther on, beyond pins that the
+  // via would crowd there.
+  std::vector<coord_t> linesIntoArea(size_t i, bool vertical) const {
     const search_node_t& node = *chain_[i].node;
     const coord_t grid = router_.design.rules.viaGrid;
-    const auto xs = linesThrough(i, true, viaRange(node, true), grid, MOST_VIA_LINES);
-    const auto ys = linesThrough(i, false, viaRange(node, false), grid, MOST_VIA_LINES);
+    const range_t range = viaRange(node, vertical);
+    const coord_t entry = vertical ? chain_[i].entry.x : chain_[i].entry.y;
+    const coord_t nearest = std::clamp(nearGridCoord(entry, grid), range.low, range.high);
+    const coord_t step =
+        gridAbove(waitingPinReach(router_, router_.current.fullWidth[node.layer], node.layer), grid);
+    std::vector<coord_t> found{nearest};
+    for (int steps = 1; steps <= MOST_STEPS_INTO_AREA; ++steps)
+      for (const coord_t at : {nearest - steps * step, nearest + steps * step})
+        if (at >= range.low && at <= range.high) found.push_back(at);
+    return found;
+  }
+
+  void addViaPlaces(size_t i, std::vector<exit_t>& exits) const {
+    const search_node_t& node = *chain_[i].node;
+    const bool intoArea = i == 1 && entersThroughVia() && isCopperArea(chain_.front().node->marker->kind);
+    const auto lines = [&](bool vertical) {
+      return intoArea ? linesIntoArea(i, vertical)
+                      : linesThrough(i, vertical, viaRange(node, vertical), router_.design.rules.viaGrid,
+                                     MOST_VIA_LINES);
+    };
+    const std::vector<coord_t> xs = lines(true), ys = lines(false);
     for (const coord_t x : xs)
       for (const coord_t y : ys) exits.push_back({{x, y}});
   }
