@@ -1,4 +1,6 @@
 // The board that newcomers route first.
+#include <regex>
+
 #include "batch/status_record.h"
 
 #include "program_fixture.h"
@@ -23,6 +25,7 @@ TEST_F(Program, RoutesTheExampleBoardCompletely) {
   ASSERT_TRUE(saved);
   EXPECT_EQ(saved->errors, 0);
   EXPECT_EQ(saved->failed, 0);
+  EXPECT_FALSE(std::regex_search(scratch.read("out.rif"), std::regex(R"(\bU\s+E\s)"))) << "marked as errors";
 }
 
 }  // namespace

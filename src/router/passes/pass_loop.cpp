@@ -181,6 +181,8 @@ class pass_loop_t {
   }
 
   void endPass() {
+    // Errors were marked when each net was routed. What it met may have moved since.
+    for (net_t* net : nets_) checkNetClearance(router_, *net);
     countDelayErrors();
     const route_stats_t stats = programOptions().batch ? batchRouteStats(design_) : boardRouteStats(design_);
     pass_.vias = stats.vias;
