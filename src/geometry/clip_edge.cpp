@@ -52,7 +52,7 @@ void clipCircle(clipped_edge_t& clipped, const edge_t& edge, const line_t& line,
     if (cut.count == 2) {
       for (const bool clockwise : {true, false}) {
         const arc_t half{cut.points[0], cut.points[1], centre, clockwise};
-        addPiece(clipped, cmpaline(half, line, eqn), setArcRecord(half));
+        addPiece(clipped, arcSideOfLine(half, line, eqn), edgeOfArc(half));
       }
       return;
     }
@@ -62,10 +62,10 @@ void clipCircle(clipped_edge_t& clipped, const edge_t& edge, const line_t& line,
 
 // The side of a piece of which at least one end lies on the line or that does not meet it.
 int arcPieceSide(const arc_t& piece, const line_t& line, const line_eqn_t& eqn) {
-  const double atStart = lineSideValue(piece.start, eqn), atEnd = lineSideValue(piece.end, eqn);
+  const double atStart = lineDistanceD(piece.start, eqn), atEnd = lineDistanceD(piece.end, eqn);
   const double further = std::abs(atEnd) > std::abs(atStart) ? atEnd : atStart;
   if (std::abs(further) > 1) return further > 0 ? 1 : -1;
-  return cmpaline(piece, line, eqn);
+  return arcSideOfLine(piece, line, eqn);
 }
 
 // How far the arc has turned from its start when it reaches p.
@@ -104,8 +104,8 @@ void clipArc(clipped_edge_t& clipped, const edge_t& edge, const line_t& line, co
     piece.end = i < cut.count ? cut.points[i] : arc.end;
     if (piece.start != piece.end) {
       const bool middle = i > 0 && i < cut.count;
-      addPiece(clipped, middle ? cmpaline(piece, line, eqn) : arcPieceSide(piece, line, eqn),
-               setArcRecord(piece));
+      addPiece(clipped, middle ? arcSideOfLine(piece, line, eqn) : arcPieceSide(piece, line, eqn),
+               edgeOfArc(piece));
     }
     piece.start = piece.end;
   }
@@ -124,15 +124,15 @@ clipped_edge_t clipEdgeByLine(const edge_t& edge, const line_t& line, const line
   return clipped;
 }
 
-int cmpaline(const arc_t& arc, const line_t& line, const line_eqn_t& eqn) {
+int arcSideOfLine(const arc_t& arc, const line_t& line, const line_eqn_t& eqn) {
   require(arc.start != arc.end);
   const double len = pointDistanceD(line.start, line.end);
-  const double atStart = distup(projectPoint(toRealPoint(arc.start), line, eqn), line, len);
-  const double atEnd = distup(projectPoint(toRealPoint(arc.end), line, eqn), line, len);
+  const double atStart = distanceAlongLine(projectPoint(toRealPoint(arc.start), line, eqn), line, len);
+  const double atEnd = distanceAlongLine(projectPoint(toRealPoint(arc.end), line, eqn), line, len);
   return (atEnd >= atStart) == arc.clockwise ? -1 : 1;
 }
 
-double distup(real_point_t p, const line_t& line, double len) {
+double distanceAlongLine(real_point_t p, const line_t& line, double len) {
   const auto [start, end] = line;
   require(start != end);
   if (start.x == end.x) {

@@ -26,9 +26,9 @@ struct clipped_edge_t {
 clipped_edge_t clipEdgeByLine(const edge_t& edge, const line_t& line, const line_eqn_t& eqn);
 
 // On which side an arc whose ends lie on the line bulges: 1 right, -1 left.
-int cmpaline(const arc_t& arc, const line_t& line, const line_eqn_t& eqn);
+int arcSideOfLine(const arc_t& arc, const line_t& line, const line_eqn_t& eqn);
 
 // How far a point on the line lies from the line's start, negative before it. len is the line's length.
-double distup(real_point_t p, const line_t& line, double len);
+double distanceAlongLine(real_point_t p, const line_t& line, double len);
 
 }  // namespace kavit

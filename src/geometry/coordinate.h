@@ -18,9 +18,6 @@ inline coord_t toCoord(double x) {
   if (!(x >= MINCOORD + 0.5)) return MINCOORD;
   return static_cast<coord_t>(x > 0 ? x + 0.5 : x - 0.5);
 }
-inline coord_t roundCoord(double x) {
-  return toCoord(x);
-}
 inline point_t toCoordPoint(real_point_t p) {
   return {toCoord(p.x), toCoord(p.y)};
 }
@@ -36,9 +33,6 @@ inline coord_t truncateToCoord(double x) {
 
 // --- Boxes ---
 
-inline void emptyBox(box_t& box) {
-  box = box_t{};
-}
 inline void extendBoxByPoint(point_t p, box_t& box) {
   box.ll = {std::min(box.ll.x, p.x), std::min(box.ll.y, p.y)};
   box.ur = {std::max(box.ur.x, p.x), std::max(box.ur.y, p.y)};
@@ -113,35 +107,9 @@ inline point_t nearerPoint(point_t p, point_t q, point_t reference) {
   return pointDistance(p, reference) < pointDistance(q, reference) ? p : q;
 }
 
-// --- Extent of a segment ---
-
-namespace detail {
-inline coord_t endTolerance = 0;
-inline int positionOnAxis(coord_t p, coord_t a, coord_t b) {
-  if (a < b) return p < a ? -1 : (b < p ? 1 : 0);
-  return a < p ? -1 : (p < b ? 1 : 0);
-}
-}  // namespace detail
-
-// Points within the end tolerance on both axes count as equal. It is 0 unless a program sets it.
-inline void setEndTolerance(coord_t tolerance) {
-  detail::endTolerance = tolerance;
-}
-inline coord_t getEndTolerance() {
-  return detail::endTolerance;
-}
-inline bool pointsNear(point_t p, point_t q) {
-  return std::abs(p.x - q.x) <= detail::endTolerance && std::abs(p.y - q.y) <= detail::endTolerance;
-}
-
-// -1 before the start a, 1 beyond the end b, 0 within the segment's extent on both axes.
-inline int positionAlongSegment(point_t p, point_t a, point_t b) {
-  if (detail::endTolerance > 0 && (pointsNear(p, a) || pointsNear(p, b))) return 0;
-  const int x = detail::positionOnAxis(p.x, a.x, b.x);
-  return x != 0 ? x : detail::positionOnAxis(p.y, a.y, b.y);
-}
+// Whether p lies within the segment's extent on both axes.
 inline bool pointWithinSegment(point_t p, point_t a, point_t b) {
-  return positionAlongSegment(p, a, b) == 0;
+  return pointInBox(p, boxOfTwoPoints(a, b));
 }
 
 }  // namespace kavit

@@ -40,7 +40,7 @@ arc_t arcFromSegment(const edge_t& edge) {
   return {edge.start, edge.end, arcCentre(edge.start, edge.end, edge.blg), edge.blg < 0};
 }
 
-edge_t setArcRecord(const arc_t& arc) {
+edge_t edgeOfArc(const arc_t& arc) {
   return {arc.start, arc.end, arcBulge(arc)};
 }
 
@@ -216,7 +216,7 @@ double edgesArea(std::span<const edge_t> edges) {
 
 // --- Moving ---
 
-void shortenArcEnd(arc_t& arc, bool atStart, double length) {
+void lengthenArc(arc_t& arc, bool atStart, double length) {
   const double radius = arcRecordRadius(arc);
   if (radius == 0) return;
   const double added = length * 360 / (radius * 2 * PI);
@@ -230,22 +230,22 @@ void shortenArcEnd(arc_t& arc, bool atStart, double length) {
   arc.start = backwards.end;
 }
 
-void shortenSegmentEnd(edge_t& edge, bool atStart, double length) {
+void lengthenEdge(edge_t& edge, bool atStart, double length) {
   if (edge.isLine()) {
     point_t& moved = atStart ? edge.start : edge.end;
     moved = pointTowards(moved, atStart ? edge.end : edge.start, -length);
     return;
   }
   arc_t arc = arcFromSegment(edge);
-  shortenArcEnd(arc, atStart, length);
-  edge = setArcRecord(arc);
+  lengthenArc(arc, atStart, length);
+  edge = edgeOfArc(arc);
 }
 
 edge_t setSegmentEnd(const edge_t& edge, bool atStart, point_t p) {
   if (edge.isLine()) return atStart ? edge_t{p, edge.end} : edge_t{edge.start, p};
   arc_t arc = arcFromSegment(edge);
   (atStart ? arc.start : arc.end) = p;
-  return setArcRecord(arc);
+  return edgeOfArc(arc);
 }
 
 edge_t offsetEdge(const edge_t& edge, coord_t distance) {
@@ -260,11 +260,11 @@ edge_t offsetEdge(const edge_t& edge, coord_t distance) {
   arc_t arc = arcFromSegment(edge);
   arc.start = movePointFromCentre(arc.start, arc.centre, distance);
   arc.end = movePointFromCentre(arc.end, arc.centre, distance);
-  return setArcRecord(arc);
+  return edgeOfArc(arc);
 }
 
 line_t offsetSegment(point_t p, point_t q, coord_t distance) {
-  const line_eqn_t parallel = fillLineRecord(lineEquation(p, q), distance);
+  const line_eqn_t parallel = parallelLine(lineEquation(p, q), distance);
   return {footOnLine(p, parallel), footOnLine(q, parallel)};
 }
 

@@ -42,7 +42,7 @@ struct seg_dir_t {
 real_point_t arcCentre(point_t start, point_t end, int16_t blg);
 double segmentArcRadius(point_t start, point_t end, int16_t blg);
 arc_t arcFromSegment(const edge_t& edge);
-edge_t setArcRecord(const arc_t& arc);  // the edge of an arc: the way back from arcFromSegment
+edge_t edgeOfArc(const arc_t& arc);  // the way back from arcFromSegment
 double arcRecordRadius(const arc_t& arc);
 inline real_circle_t arcCircle(const arc_t& arc) {
   return {arc.centre, arcRecordRadius(arc)};
@@ -77,7 +77,7 @@ inline line_eqn_t segmentLineEquation(const edge_t& edge) {
 inline circle_t circleFromSegment(const edge_t& edge) {
   return {segmentMidpoint(edge.start, edge.end), halfChordLength(edge.start, edge.end)};
 }
-inline real_circle_t circleRecord(const circle_t& c) {
+inline real_circle_t realCircle(const circle_t& c) {
   return {toRealPoint(c.centre), static_cast<double>(c.radius)};
 }
 inline edge_t circleEdge(point_t centre, coord_t radius) {
@@ -110,8 +110,8 @@ double edgesArea(std::span<const edge_t> edges);  // of a closed outline, positi
 // --- Moving ---
 
 // Lengthens the edge beyond one end; a negative length pulls that end in. Not for full circles.
-void shortenSegmentEnd(edge_t& edge, bool atStart, double length);
-void shortenArcEnd(arc_t& arc, bool atStart, double length);
+void lengthenEdge(edge_t& edge, bool atStart, double length);
+void lengthenArc(arc_t& arc, bool atStart, double length);
 // The edge with one end replaced; an arc bends to it about its old centre.
 edge_t setSegmentEnd(const edge_t& edge, bool atStart, point_t p);
 

@@ -37,7 +37,7 @@ class measured_segment_t {
     if (pointWithinSegment(foot(p), a_, b_)) {
       if (level_) return std::min(std::abs(p.y - a_.y), MAXCOORD);
       if (upright_) return std::min(std::abs(p.x - a_.x), MAXCOORD);
-      return std::abs(lineValue(p, eqn_));
+      return std::abs(lineDistance(p, eqn_));
     }
     return toCoord(std::sqrt(static_cast<double>(std::min(squaredDistance(p, a_), squaredDistance(p, b_)))));
   }
@@ -60,7 +60,7 @@ class measured_segment_t {
 
 edge_distance_t segmentSegmentDistance(point_t p1, point_t p2, point_t q1, point_t q2) {
   // Segments whose boxes lie apart cannot meet, which spares most pairs the intersection.
-  if (getEndTolerance() > 0 || boxesOverlap(boxOfTwoPoints(p1, p2), boxOfTwoPoints(q1, q2))) {
+  if (boxesOverlap(boxOfTwoPoints(p1, p2), boxOfTwoPoints(q1, q2))) {
     const intersection_t met = intersectSegments(p1, p2, q1, q2);
     if (met.count == 1) return meetingAt(met.points[0]);
     if (met.count < 0) return meetingAt(midPoint(met.points[0], met.points[1]));
@@ -174,10 +174,6 @@ edge_distance_t centreLineDistance(const edge_t& e1, const edge_t& e2) {
   }
   if (e2.isCircle()) return arcCircleDistance(arcFromSegment(e1), circleFromSegment(e2));
   return arcArcDistance(arcFromSegment(e1), arcFromSegment(e2));
-}
-
-coord_t segmentDistance(point_t a1, point_t a2, point_t b1, point_t b2) {
-  return segmentSegmentDistance(a1, a2, b1, b2).distance;
 }
 
 }  // namespace kavit

@@ -15,7 +15,4 @@ struct edge_distance_t {
 // Between centre lines: widths are the caller's matter.
 edge_distance_t centreLineDistance(const edge_t& e1, const edge_t& e2);
 
-// Between two straight segments, 0 when they meet.
-coord_t segmentDistance(point_t a1, point_t a2, point_t b1, point_t b2);
-
 }  // namespace kavit

@@ -6,8 +6,6 @@ namespace kavit {
 
 namespace {
 
-coord_t tangentTolerance = 0;
-
 // Candidates in the order in which they were found. Overlap tests start with the ends of both figures.
 struct point_list_t {
   int count = 0;
@@ -67,7 +65,7 @@ struct circle_crossings_t {
   std::array<real_point_t, 2> offsets{};
 };
 
-circle_crossings_t arcCentresDist(real_point_t c1, double r1, real_point_t c2, double r2) {
+circle_crossings_t circleCrossings(real_point_t c1, double r1, real_point_t c2, double r2) {
   const double dx = c2.x - c1.x, dy = c2.y - c1.y, gap = std::sqrt(dx * dx + dy * dy);
   if (gap == 0) return {};
   const double along = (r1 * r1 + dx * dx + dy * dy - r2 * r2) / (2 * gap);
@@ -101,13 +99,6 @@ bool sameArcExtent(const arc_t& arc1, const arc_t& arc2) {
 }
 
 }  // namespace
-
-void setTangentTolerance(coord_t tolerance) {
-  tangentTolerance = tolerance;
-}
-coord_t getTangentTolerance() {
-  return tangentTolerance;
-}
 
 // --- Bounded figures ---
 
@@ -146,7 +137,7 @@ intersection_t intersectSegmentArc(point_t a, point_t b, const arc_t& arc) {
 }
 
 intersection_t intersectCircles(const circle_t& c1, const circle_t& c2) {
-  const auto found = arcCentresDist(toRealPoint(c1.centre), c1.radius, toRealPoint(c2.centre), c2.radius);
+  const auto found = circleCrossings(toRealPoint(c1.centre), c1.radius, toRealPoint(c2.centre), c2.radius);
   if (found.count == 0) return {c1.centre == c2.centre && c1.radius == c2.radius ? intersection_t::SAME : 0};
   intersection_t result{found.count};
   for (int i = 0; i < found.count; ++i) {
@@ -157,7 +148,7 @@ intersection_t intersectCircles(const circle_t& c1, const circle_t& c2) {
 }
 
 intersection_t intersectArcCircle(const arc_t& arc, const circle_t& circle) {
-  return intersectArcCircleD(arc, circleRecord(circle));
+  return intersectArcCircleD(arc, realCircle(circle));
 }
 
 intersection_t intersectArcCircleD(const arc_t& arc, const real_circle_t& circle) {
@@ -191,7 +182,7 @@ intersection_t intersectSegmentLine(point_t a, point_t b, const line_eqn_t& eqn)
 }
 
 intersection_t intersectLineCircle(const line_eqn_t& eqn, const circle_t& circle) {
-  return intersectLineCircleD(eqn, circleRecord(circle));
+  return intersectLineCircleD(eqn, realCircle(circle));
 }
 
 intersection_t intersectLineArc(const line_eqn_t& eqn, const arc_t& arc) {
@@ -202,7 +193,7 @@ intersection_t intersectLineArc(const line_eqn_t& eqn, const arc_t& arc) {
 
 intersection_t intersectEdgeCarriers(const edge_t& e1, const edge_t& e2) {
   const auto carrier = [](const edge_t& edge) {
-    return edge.isCircle() ? circleRecord(circleFromSegment(edge)) : arcCircle(arcFromSegment(edge));
+    return edge.isCircle() ? realCircle(circleFromSegment(edge)) : arcCircle(arcFromSegment(edge));
   };
   if (e1.isLine() && e2.isLine()) return intersectLines(e1.start, e1.end, e2.start, e2.end);
   if (e1.isLine()) return intersectLineCircleD(segmentLineEquation(e1), carrier(e2));
@@ -237,10 +228,7 @@ intersection_t intersectLineCircleD(const line_eqn_t& eqn, const real_circle_t& 
   const auto [a, b, c] = eqn;
   const auto [cx, cy] = circle.centre;
   const double t = -(cx * a) - cy * b - c;  // from the centre to its foot on the line
-  if (std::abs(t) > circle.radius) {
-    if (circle.radius < std::abs(t) - tangentTolerance) return {};
-    return {1, {{{toCoord(a * t + b + cx), toCoord(b * t + cy - a)}}}};
-  }
+  if (std::abs(t) > circle.radius) return {};
   const double half = std::sqrt(std::max(0.0, circle.radius * circle.radius - t * t));
   const point_t ahead{toCoord(cx + a * t + b * half), toCoord(cy + b * t - a * half)};
   const point_t behind{toCoord(cx + a * t - b * half), toCoord(cy + b * t + a * half)};
@@ -253,7 +241,7 @@ intersection_t intersectCirclesD(const real_circle_t& c1, const real_circle_t& c
   // to be rounded.
   const bool rounded = withinRange(c1) && withinRange(c2);
   const real_circle_t first = rounded ? roundedCircle(c1) : c1, second = rounded ? roundedCircle(c2) : c2;
-  const auto found = arcCentresDist(first.centre, first.radius, second.centre, second.radius);
+  const auto found = circleCrossings(first.centre, first.radius, second.centre, second.radius);
   intersection_t result{found.count};
   for (int i = 0; i < found.count; ++i)
     result.points[i] =

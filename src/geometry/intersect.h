@@ -44,10 +44,6 @@ intersection_t intersectLineEquations(const line_eqn_t& e1, const line_eqn_t& e2
 intersection_t intersectLineCircleD(const line_eqn_t& eqn, const real_circle_t& circle);
 intersection_t intersectCirclesD(const real_circle_t& c1, const real_circle_t& c2);
 
-// A line that misses a circle by no more than this touches it in one point. It is 0 unless a program sets it.
-void setTangentTolerance(coord_t tolerance);
-coord_t getTangentTolerance();
-
 // Whether a segment is visible in a box. Used to leave out lines that need no drawing.
 bool lineMeetsRect(point_t p, point_t q, const box_t& box);
 

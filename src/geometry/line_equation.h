@@ -24,25 +24,22 @@ inline line_eqn_t perpendicularLineD(const line_eqn_t& eqn, real_point_t p) {
   const double a = -eqn.b, b = eqn.a;
   return {a, b, -(a * p.x) - p.y * b};
 }
-inline line_eqn_t perpendicularLine(const line_eqn_t& eqn, point_t p) {
-  return perpendicularLineD(eqn, toRealPoint(p));
-}
 // The parallel that lies offset further to the right of the line's direction.
-inline line_eqn_t fillLineRecord(const line_eqn_t& eqn, double offset) {
+inline line_eqn_t parallelLine(const line_eqn_t& eqn, double offset) {
   return {eqn.a, eqn.b, eqn.c + offset};
 }
 
 // --- Points and a line ---
 
 // Signed distance of a point from the line: positive on the right of its direction.
-inline double lineSideValue(point_t p, const line_eqn_t& eqn) {
+inline double lineDistanceD(point_t p, const line_eqn_t& eqn) {
   return -(eqn.a * p.x) - p.y * eqn.b - eqn.c;
 }
-inline coord_t lineValue(point_t p, const line_eqn_t& eqn) {
-  return toCoord(lineSideValue(p, eqn));
+inline coord_t lineDistance(point_t p, const line_eqn_t& eqn) {
+  return toCoord(lineDistanceD(p, eqn));
 }
 inline coord_t pointLineDistance(point_t p, point_t a, point_t b) {
-  return lineValue(p, lineEquation(a, b));
+  return lineDistance(p, lineEquation(a, b));
 }
 
 // Foot of the perpendicular from p.

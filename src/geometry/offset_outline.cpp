@@ -9,7 +9,6 @@
 #include "geometry/edge.h"
 #include "geometry/edge_distance.h"
 #include "geometry/intersect.h"
-#include "geometry/placement_rotation.h"
 #include "geometry/shape.h"
 #include "geometry/tidy_outline.h"
 
@@ -93,14 +92,14 @@ edge_t offset_ring_t::offset(const edge_t& edge) const {
 std::optional<edge_t> offset_ring_t::roundJoint(edge_t& prev, edge_t& next, point_t corner) const {
   if (prev.end == next.start) return std::nullopt;
   const arc_t arc{prev.end, next.start, toRealPoint(corner), true};
-  if (arcEndAngle(arc) >= -270) return setArcRecord(arc);
+  if (arcEndAngle(arc) >= -270) return edgeOfArc(arc);
   setEdgeEnd(prev, false, next.start);
   return std::nullopt;
 }
 
 std::optional<edge_t> offset_ring_t::mitreJoint(edge_t& prev, edge_t& next, double angle) const {
-  shortenSegmentEnd(prev, false, d_);
-  shortenSegmentEnd(next, true, d_);
+  lengthenEdge(prev, false, d_);
+  lengthenEdge(next, true, d_);
   if (const intersection_t met = intersectEdges(prev, next); met.count != 0) {
     setEdgeEnd(prev, false, met.points[0]);
     setEdgeEnd(next, true, met.points[0]);
@@ -294,7 +293,7 @@ bool isClosed(std::span<const edge_t> edges) {
 
 }  // namespace
 
-bool isReflexJoint(std::span<const edge_t> edges) {
+bool runsClockwise(std::span<const edge_t> edges) {
   if (edges.empty()) return false;
   if (edges.size() == 1 || !isClosed(edges)) return edges.front().blg < 0;
   const auto [i, insideArc] = leftmostEdge(edges);
@@ -308,7 +307,7 @@ bool isReflexJoint(std::span<const edge_t> edges) {
 outline_t offsetClosedEdges(std::span<const edge_t> edges, coord_t d, offset_corners_t corners) {
   if (edges.empty()) return {};
   outline_t clockwise(edges.begin(), edges.end());
-  if (!isReflexJoint(edges)) reverseEdges(clockwise);
+  if (!runsClockwise(edges)) reverseEdges(clockwise);
   offset_ring_t ring(d, corners);
   for (const edge_t& edge : clockwise) ring.add(edge);
   ring.close(clockwise.front(), false);
@@ -334,19 +333,6 @@ outline_t offsetOutline(std::span<const edge_t> edges, coord_t d) {
   if (edges.size() == 1 && edges[0].start == edges[0].end) return {circleEdge(edges[0].start, d)};
   return isClosed(edges) ? offsetClosedEdges(edges, d, offset_corners_t::SQUARE)
                          : offsetOpenPath(edges, d, offset_corners_t::SQUARE);
-}
-
-outline_t transformEdges(std::span<const edge_t> edges, point_t centre, double angle, bool mirror) {
-  outline_t turned(edges.begin(), edges.end());
-  if (mirror) {
-    for (edge_t& edge : turned) {
-      edge.start.x = static_cast<coord_t>(2 * int64_t{centre.x} - edge.start.x);
-      edge.end.x = static_cast<coord_t>(2 * int64_t{centre.x} - edge.end.x);
-      edge.blg = static_cast<int16_t>(-edge.blg);
-    }
-  }
-  rotateSegments(turned, centre, mirror ? -angle : angle);
-  return turned;
 }
 
 }  // namespace kavit

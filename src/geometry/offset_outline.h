@@ -18,9 +18,6 @@ outline_t offsetClosedEdges(std::span<const edge_t> edges, coord_t d, offset_cor
 outline_t offsetOpenPath(std::span<const edge_t> edges, coord_t d, offset_corners_t corners);
 
 // Whether an outline runs clockwise, judged at its leftmost point. For an open path its first bulge decides.
-bool isReflexJoint(std::span<const edge_t> edges);
-
-// The outline turned about a point by an angle in degrees, or mirrored in x and turned the other way.
-outline_t transformEdges(std::span<const edge_t> edges, point_t centre, double angle, bool mirror);
+bool runsClockwise(std::span<const edge_t> edges);
 
 }  // namespace kavit

@@ -124,11 +124,6 @@ void rotateSegments(std::span<edge_t> edges, point_t centre, double angle) {
   }
 }
 
-line_eqn_t lineAtAngle(point_t p, double angle) {
-  const double a = -sinDegrees(angle), b = cosDegrees(angle);
-  return {a, b, -(a * p.x) - p.y * b};
-}
-
 unsigned rotateSideCode(unsigned code, double angle, bool mirror) {
   int degrees = static_cast<int>(angle) % 360;
   if (degrees < 0) degrees += 360;

@@ -40,9 +40,6 @@ double cosDegrees(double angle);
 point_t rotatePoint(point_t p, point_t centre, double angle);
 void rotateSegments(std::span<edge_t> edges, point_t centre, double angle);
 
-// The line through p with this direction angle.
-line_eqn_t lineAtAngle(point_t p, double angle);
-
 // One bit for each side of a pin or pad, in the order in which a quarter turn counter-clockwise moves them:
 // bit 0 +x, bit 1 +y, bit 2 -x, bit 3 -y. The code is turned to the nearest right angle, then mirrored.
 unsigned rotateSideCode(unsigned code, double angle, bool mirror);

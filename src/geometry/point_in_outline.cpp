@@ -44,7 +44,7 @@ void outline_crossings_t::addCurve(const edge_t& edge) {
   int turns = 2;  // tops and bottoms passed
   bool right = true;
   if (edge.isCircle()) {
-    circle = circleRecord(circleFromSegment(edge));
+    circle = realCircle(circleFromSegment(edge));
     from = to = toCoordPoint({circle.centre.x + circle.radius, circle.centre.y});
   } else {
     const arc_t arc = arcFromSegment(edge);

@@ -22,14 +22,14 @@ TEST(Edge, ArcsKeepTheirBulgeOnTheWayThroughARecord) {
   for (const point_t end : {point_t{100000, 0}, {0, 100000}, {-70000, 70000}, {30000, -90000}})
     for (const int16_t blg : {100, 4000, 8192, 16383, 20000, 32000, 32700}) {
       const edge_t edge{{5, -7}, end, blg};
-      EXPECT_EQ(setArcRecord(arcFromSegment(edge)), edge);
-      EXPECT_EQ(setArcRecord(arcFromSegment(reverseEdge(edge))), reverseEdge(edge));
+      EXPECT_EQ(edgeOfArc(arcFromSegment(edge)), edge);
+      EXPECT_EQ(edgeOfArc(arcFromSegment(reverseEdge(edge))), reverseEdge(edge));
     }
 }
 
 TEST(Edge, AnArcThatAllButClosesDoesNotBecomeACircle) {
   const arc_t arc{{1000000, 0}, {1000000, -20}, {0, 0}, false};
-  const edge_t edge = setArcRecord(arc);
+  const edge_t edge = edgeOfArc(arc);
   EXPECT_TRUE(edge.isArc());
   EXPECT_EQ(edge.blg, FULL_CIRCLE - 1);
 }
@@ -73,22 +73,22 @@ TEST(Edge, FlatArcsWithAFarCentreOffsetAndLengthen) {
   EXPECT_NEAR(pointLineDistance(moved.start, flat.start, flat.end), 1000, 2);
   EXPECT_NEAR(pointLineDistance(moved.end, flat.start, flat.end), 1000, 2);
   edge_t longer = flat;
-  shortenSegmentEnd(longer, false, 5000);
+  lengthenEdge(longer, false, 5000);
   EXPECT_NEAR(longer.end.x, 3003000, 10);
   EXPECT_NEAR(longer.end.y, 4004000, 10);
 }
 
 TEST(Edge, EndsMoveAlongTheEdge) {
   edge_t line{{0, 0}, {100, 0}};
-  shortenSegmentEnd(line, false, -30);
+  lengthenEdge(line, false, -30);
   EXPECT_EQ(line, (edge_t{{0, 0}, {70, 0}}));
-  shortenSegmentEnd(line, true, 30);
+  lengthenEdge(line, true, 30);
   EXPECT_EQ(line, (edge_t{{-30, 0}, {70, 0}}));
 
   const double eighth = 100000 * std::numbers::pi / 4;
   for (const bool atStart : {false, true}) {
     edge_t arc{{100000, 0}, {0, 100000}, QUARTER};
-    shortenSegmentEnd(arc, atStart, -eighth);
+    lengthenEdge(arc, atStart, -eighth);
     const point_t moved = atStart ? arc.start : arc.end;
     EXPECT_NEAR(moved.x, 70711, 5);
     EXPECT_NEAR(moved.y, 70711, 5);

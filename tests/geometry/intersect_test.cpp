@@ -34,6 +34,7 @@ TEST(Intersect, CountsAndPointsOfEdgePairs) {
       {circle, circleEdge({2001, 0}, 1000), 0, {}},
       {{{-2000, 600}, {0, 600}}, circle, 1, {{{-800, 600}}}},
       {circle, {{-2000, 600}, {2000, 600}}, 2, {{{800, 600}, {-800, 600}}}},
+      {circle, {{-2000, 1001}, {2000, 1001}}, 0, {}},
       // arcs
       {right, {{-2000, 600}, {2000, 600}}, 1, {{{800, 600}}}},
       {circle, right, OVERLAP, {{{0, -1000}, {0, 1000}}}},
@@ -83,14 +84,6 @@ TEST(Intersect, CarriersReachBeyondTheEdges) {
   EXPECT_EQ(lines.points[0], (point_t{5, 5}));
   const edge_t quarter{{1000, 0}, {0, 1000}, QUARTER};
   EXPECT_EQ(intersectEdgeCarriers(quarter, {{-5000, -600}, {-4000, -600}}).count, 2);
-}
-
-TEST(Intersect, TheTangentToleranceLetsALineTouch) {
-  const line_eqn_t line = lineEquation({0, 11}, {9, 11});
-  EXPECT_EQ(intersectLineCircle(line, {{0, 0}, 10}).count, 0);
-  setTangentTolerance(1);
-  EXPECT_EQ(intersectLineCircle(line, {{0, 0}, 10}).count, 1);
-  setTangentTolerance(0);
 }
 
 TEST(Intersect, LinesThatMeetARectangle) {

@@ -47,8 +47,8 @@ std::optional<edge_t> trackBackoff(const item_t& item) {
     const auto length = static_cast<int64_t>(itemLength(track));
     if (length < int64_t{atStart} + atEnd) return std::nullopt;
     if (length > 0 && !edge.isCircle()) {
-      shortenSegmentEnd(edge, true, -atStart);
-      shortenSegmentEnd(edge, false, -atEnd);
+      lengthenEdge(edge, true, -atStart);
+      lengthenEdge(edge, false, -atEnd);
     }
   }
   const bool ordered =

@@ -12,7 +12,7 @@
 namespace kavit {
 
 double distanceToEdge(point_t point, const edge_t& edge) {
-  if (edge.isLine()) return lineSideValue(point, segmentLineEquation(edge));
+  if (edge.isLine()) return lineDistanceD(point, segmentLineEquation(edge));
   const arc_t arc = arcFromSegment(edge);
   const double outwards = std::hypot(point.x - arc.centre.x, point.y - arc.centre.y) - arcRecordRadius(arc);
   return arc.clockwise ? -outwards : outwards;
@@ -137,9 +137,9 @@ class offset_way_t {
       const coord_t beyond = clearanceAtNode(design_, net_, guide);
       // Cut at its other end, the segment before may run the other way by now.
       edge_t past = last_.moved;
-      shortenSegmentEnd(past, false, beyond);
+      lengthenEdge(past, false, beyond);
       before = setSegmentEnd(before, false, past.end);
-      shortenSegmentEnd(moved, true, beyond);
+      lengthenEdge(moved, true, beyond);
     }
     if (before.end != moved.start)
       segments_.push_back({lineSegment(before.end, moved.start), segments_.back().layer});

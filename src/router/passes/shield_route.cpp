@@ -101,8 +101,8 @@ route_segments_t shieldRing(design_t& design, const net_t& net, item_t& start, i
   route_segments_t ring = offsetRouteAlong(design, net, tour, {});
   if (ring.empty()) return {};
   const coord_t beyond = clearanceAtNode(design, net, tour.front());
-  shortenSegmentEnd(ring.front().edge, true, beyond);
-  shortenSegmentEnd(ring.back().edge, false, beyond);
+  lengthenEdge(ring.front().edge, true, beyond);
+  lengthenEdge(ring.back().edge, false, beyond);
   ring.push_back({lineSegment(ring.back().edge.end, ring.front().edge.start), static_cast<layer_t>(layer)});
   return ring;
 }

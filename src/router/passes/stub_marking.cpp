@@ -88,7 +88,7 @@ bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
 void stub_marks_t::openPart(item_t& track, double open) {
   if (open < 1) return;
   edge_t edge = itemEdge(track);
-  shortenSegmentEnd(edge, false, open - itemLength(track));
+  lengthenEdge(edge, false, open - itemLength(track));
   const item_t* junction = splitTrackAt(router_.design, track, edge.end);
   if (!isDeleted(track)) return;
   closed_.erase(&track);
