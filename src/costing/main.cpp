@@ -2,11 +2,12 @@
 #include <iostream>
 
 #include "costing/ask_costs.h"
+#include "runtime/failure.h"
 
 int main() {
   using namespace kavit;
   try {
-    cost_dialogue_t(std::cin, std::cout).run();
+    askCosts(std::cin, std::cout);
     return 0;
   } catch (...) {
     return reportFailure();

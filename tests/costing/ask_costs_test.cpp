@@ -1,7 +1,10 @@
-#include <gtest/gtest.h>
-
 #include "costing/ask_costs.h"
+
+#include <gtest/gtest.h>
+#include <sstream>
+
 #include "router/costs/cost_settings.h"
+#include "runtime/failure.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {
@@ -13,7 +16,7 @@ class Costing : public testing::Test {
   std::string ask(const std::string& answers) {
     std::istringstream keyboard(answers);
     std::ostringstream screen;
-    cost_dialogue_t(keyboard, screen).run();
+    askCosts(keyboard, screen);
     return screen.str();
   }
   static int count(const std::string& text, const std::string& part) {

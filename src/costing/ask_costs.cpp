@@ -1,0 +1,126 @@
+#include "costing/ask_costs.h"
+
+#include <charconv>
+#include <cstdio>
+#include <istream>
+#include <optional>
+#include <ostream>
+#include <sstream>
+#include <string>
+
+#include "runtime/characters.h"
+#include "runtime/failure.h"
+#include "runtime/files.h"
+
+namespace kavit {
+
+namespace {
+
+struct cost_question_t {
+  const char* text;
+  const char* key;  // in the cost file
+  double lowest, highest;
+  int usual;
+};
+constexpr cost_question_t COST_QUESTIONS[] = {
+    {"minimum cost of vias", "via.cost", 0.1, 9.0, 3},
+    {"Smoothing via cost", "via.smoothing", 0.45, 0.6, 33},
+    {"Power Plane via cost", "via.pp", 0.0, 0.5, 0},
+    {"Wrong Way track cost", "wrong_way.cost", 1.5, 30.0, 2},
+    {"AntiTrack layer cost", "atblay", 1.0, 50.0, 8},
+};
+
+class cost_dialogue_t {
+ public:
+  cost_dialogue_t(std::istream& keyboard, std::ostream& screen) : keyboard_(keyboard), screen_(screen) {}
+
+  void run() {
+    const std::string line(60, '-');
+    screen_ << "Router cost utility\n"
+               "\nEnter costings as numbers between 0 and 100.\n"
+               "To select the default value as indicated in []'s, press Enter.\n"
+            << line << "\n";
+    std::string costs;
+    for (const cost_question_t& question : COST_QUESTIONS) costs += askCost(question);
+    screen_ << line << "\n";
+    while (!writeFile(askFileName(), costs)) {
+    }
+  }
+
+ private:
+  std::string reply() {
+    screen_.flush();
+    std::string line;
+    if (!std::getline(keyboard_, line)) fatalError(ERROR_READING_FILE, "\nThe answers ended too early.");
+    return line;
+  }
+
+  // The line for the cost file; empty for the usual answer.
+  std::string askCost(const cost_question_t& question) {
+    for (;;) {
+      screen_ << "   Enter the " << question.text << ": \t[" << question.usual << "] >  ";
+      std::istringstream words(reply());
+      std::string word, more;
+      int answer = question.usual;
+      if (words >> word) {
+        const char* const end = word.data() + word.size();
+        const auto number = std::from_chars(word.data(), end, answer);
+        if (words >> more || number.ec != std::errc() || number.ptr != end || answer < 0 || answer > 100) {
+          screen_ << "   Error in reply, try again.\n";
+          continue;
+        }
+      }
+      if (answer == question.usual) return {};
+      char cost[32];
+      std::snprintf(cost, sizeof cost, " %f\n",
+                    question.lowest + (question.highest - question.lowest) * 0.01 * answer);
+      return std::string(question.key) + cost;
+    }
+  }
+
+  std::string askFileName() {
+    for (;;) {
+      screen_ << "Enter the costing file name: ";
+      std::string name;
+      if (std::istringstream(reply()) >> name && (!fileExists(name) || mayOverwrite(name))) return name;
+    }
+  }
+
+  bool mayOverwrite(const std::string& name) {
+    for (;;) {
+      screen_ << "OK to overwrite file '" << name << "' ? [y/n] ";
+      const std::string answer = reply();
+      if (answer.empty() || isLetter(answer[0])) return answer.starts_with('y') || answer.starts_with('Y');
+    }
+  }
+
+  // False when the file cannot be opened.
+  bool writeFile(const std::string& name, const std::string& costs) {
+    std::optional<replaced_file_t> replacement;
+    std::FILE* file = nullptr;
+    try {
+      replacement.emplace(name, 0);
+      file = portFopen(replacement->path(), "w");
+    } catch (const failure_t&) {
+    }
+    if (!file) {
+      screen_ << "Cannot open output file '" << name << "', try again.\n";
+      return false;
+    }
+    const bool isWritten = std::fputs(costs.c_str(), file) >= 0;
+    if (std::fclose(file) != 0 || !isWritten) fatalError(ERROR_WRITING_FILE, name);
+    replacement->commit();
+    return true;
+  }
+
+  std::istream& keyboard_;
+  std::ostream& screen_;
+};
+
+}  // namespace
+
+void askCosts(std::istream& keyboard, std::ostream& screen) {
+  cost_dialogue_t(keyboard, screen).run();
+}
+
+}  // namespace kavit
