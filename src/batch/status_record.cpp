@@ -8,6 +8,7 @@
 
 #include "runtime/failure.h"
 #include "runtime/files.h"
+#include "runtime/quoted_text.h"
 #include "runtime/token_file.h"
 
 namespace kavit {

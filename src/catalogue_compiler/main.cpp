@@ -13,7 +13,7 @@
 #include <string>
 
 #include "runtime/catalogue_file.h"
-#include "runtime/token_file.h"
+#include "runtime/quoted_text.h"
 
 namespace {
 

@@ -58,18 +58,17 @@ void setEnvironmentDefaults() {
 
 // Without its directory every message falls back to its built-in text; a directory without a readable
 // catalogue is a broken installation.
-void openMessages(const std::string& word0) {
-  MIOsetProgramPath(word0);
+void openMessages() {
   if (MIOinit("kavit") == MIO_NO_CATALOGUE) fatalError(NO_LANGUAGE_CATALOG);
 }
 
-int runBatch(const command_line_t& line, const std::string& word0) {
+int runBatch(const command_line_t& line) {
   // Both outlive the job, so that what ends it is recorded and the process that waits for it is told.
   const std::unique_ptr<user_interface_t> statusRecords = batchUserInterface(line.batchFiles);
   const user_interface_scope_t scope(*statusRecords);
   const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitNotice(line.exitNotice); });
   try {
-    openMessages(word0);
+    openMessages();
     rcfexec(line.batchFiles);
   } catch (...) {
     const int status = reportFailure();
@@ -92,7 +91,7 @@ int run(int argc, char** argv) {
   } else if (line.report == report_t::help) {
     printHelp();
   } else if (line.options.batch) {
-    return runBatch(line, argv[0]);
+    return runBatch(line);
   } else {
     errorLine("kavit: there is no editor yet; route with -rcf CONTROL DESIGN RESULTS STATUS");
     return 1;

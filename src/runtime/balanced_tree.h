@@ -1,6 +1,6 @@
-// An ordered index of entries that live elsewhere: a height-balanced tree whose entries stand in its leaves,
-// which are also chained in order, so that callers can walk them front to back. Used where names or addresses
-// are looked up while entries come and go.
+// An ordered index of entries that live elsewhere, for tables that are looked up and walked in order while
+// entries come and go: a height-balanced tree whose entries stand in its leaves, which are also chained.
+// Where no entry is walked to from another one, std::map does.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,6 @@
 #include <functional>
 #include <memory>
 #include <new>
-#include <string_view>
 #include <utility>
 
 #include "runtime/failure.h"
@@ -18,17 +17,7 @@
 
 namespace kavit {
 
-enum obbt_error_t : int {
-  OBBT_OK = 0,
-  OBBT_NOT_FOUND = 1,
-  OBBT_NO_MEMORY = 2,
-  OBBT_DUPLICATE = 3,
-  OBBT_CORRUPT = 4,
-  OBBT_NO_TREE = 5,
-  OBBT_NO_LEAF = 6,
-};
-// Prints the name, if there is one, and the text of the code on the error stream.
-void OBBTprintError(std::string_view name, int code);
+enum obbt_error_t : int { OBBT_OK = 0, OBBT_NOT_FOUND = 1, OBBT_DUPLICATE = 3, OBBT_NO_LEAF = 6 };
 
 enum class tree_duplicates_t {
   none,
@@ -88,7 +77,6 @@ class balanced_tree_t {
   ~balanced_tree_t() { clear(); }
 
   leaf_t* firstLeaf() const { return first_; }
-  leaf_t* lastLeaf() const { return last_; }
   int64_t leafCount() const { return count_; }
 
   // OBBT_OK or OBBT_DUPLICATE. An equal entry goes directly behind the first of its run, the same entry

@@ -1,9 +1,10 @@
 #include "runtime/file_names.h"
 
 #include <algorithm>
-#include <cctype>
 #include <optional>
 #include <vector>
+
+#include "runtime/characters.h"
 
 namespace kavit {
 
@@ -85,8 +86,7 @@ name_parts_t parseSlashName(std::string_view text) {
 
 std::string cleaned(std::string text, std::string_view allowed) {
   for (size_t i = 0; i < text.size(); ++i) {
-    const bool plain =
-        std::isalnum(static_cast<unsigned char>(text[i])) || allowed.find(text[i]) != allowed.npos;
+    const bool plain = isLetter(text[i]) || isDigit(text[i]) || allowed.find(text[i]) != allowed.npos;
     if (!plain) text[i] = 'X';
   }
   return text;

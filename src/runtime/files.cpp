@@ -93,20 +93,8 @@ int portAccess(const std::string& path, int mode) {
   return ::access(path.empty() ? "." : path.c_str(), mode);
 }
 
-int portChdir(const std::string& path) {
-  return ::chdir(path.c_str());
-}
-
-int portMkdir(const std::string& path, mode_t mode) {
-  return ::mkdir(path.c_str(), mode);
-}
-
 int portStat(const std::string& path, struct stat& status) {
   return ::stat(path.c_str(), &status);
-}
-
-int portChmod(const std::string& path, mode_t mode) {
-  return ::chmod(path.c_str(), mode);
 }
 
 int portUnlink(const std::string& path) {

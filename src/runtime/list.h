@@ -1,5 +1,6 @@
-// Singly linked lists of pointers whose cells come from a shared pool, and the sort and unique rules that the
-// lists of the whole program follow, for std::vector too. Routing results depend on these orders.
+// Singly linked lists of pointers for windows and other programs, whose cells come from a shared pool; and
+// how such lists are sorted and freed of repetitions, for std::vector too. The board and the router keep what
+// they have in vectors and do without.
 #pragma once
 
 #include <cstddef>
@@ -81,13 +82,8 @@ inline constinit record_pool_t listCells{sizeof(list_cell_t)};
 inline long listCellsInUse() {
   return listCells.inUse();
 }
-// Gives the memory of all cells back; no list may hold any.
-inline void listReleasePool() {
-  require(listCells.inUse() == 0);
-  listCells.releaseBlocks();
-}
 
-// A list of T pointers. It owns its cells, never the data: listDestroy ends both.
+// A list of T pointers. It owns its cells, never the data: listDestroyWith ends both.
 template <class T>
 class list_t {
  public:
@@ -230,11 +226,6 @@ template <class T, class Destroy>
 void listDestroyWith(list_t<T>& list, Destroy destroy) {
   while (!list.empty())
     if (T* data = list.pop()) destroy(data);
-}
-
-template <class T>
-void listDestroy(list_t<T>& list) {
-  listDestroyWith(list, [](T* data) { delete data; });
 }
 
 }  // namespace kavit

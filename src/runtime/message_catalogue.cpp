@@ -11,7 +11,6 @@
 
 #include "runtime/catalogue_file.h"
 #include "runtime/failure.h"
-#include "runtime/file_names.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
 
@@ -28,12 +27,9 @@ void printOnLog(std::string_view text, int) {
 
 struct state_t {
   bool initialised = false;
-  bool warnings = false;
-  bool verbose = true;
   std::string application;
   std::string language;
-  std::string programName;
-  std::string programDirectory;
+  std::string programs;  // their directory
   std::string path;
   std::optional<catalogue_file_t> catalogue;  // read when the first message is wanted
   std::optional<std::array<std::string, 7>> prefixes;
@@ -82,11 +78,11 @@ mio_result_t locateCatalogue() {
   if (mio.language.empty()) mio.language = "C";
   mio.path = findOnSearchPath();
   if (!mio.path.empty()) return MIO_OK;
-  if (mio.programDirectory.empty())
+  if (mio.programs.empty())
     return report(
         MIO_NO_PROGRAM_DIRECTORY,
         "MIO ERROR : Failed to get programs directory pathname and so can't locate messages directory\n");
-  std::string directory = mio.programDirectory + "/resource/" + mio.application;
+  std::string directory = mio.programs + "/resource/" + mio.application;
   if (portAccess(directory, F_OK) != 0)
     return report(MIO_NO_DIRECTORY, "MIO ERROR : Can't access application message directory %s\n",
                   {directory});
@@ -148,12 +144,7 @@ mio_result_t readErrorText(int number, std::string& text) {
 
 }  // namespace
 
-void MIOsetProgramPath(const std::string& word0, const std::string& directory) {
-  state().programName = baseName(word0);
-  state().programDirectory = directory;
-}
-
-mio_result_t MIOinit(const std::string& application) {
+mio_result_t MIOinit(const std::string& application, const std::string& programs) {
   state_t& mio = state();
   mio.initialised = false;
   if (application.empty() || application.size() > MAX_APPLICATION_LENGTH)
@@ -161,6 +152,7 @@ mio_result_t MIOinit(const std::string& application) {
                   "MIO ERROR : The given application string is not 1 - %d characters long\n",
                   {static_cast<long>(MAX_APPLICATION_LENGTH)});
   mio.application = application;
+  mio.programs = programs;
   mio_result_t result = locateCatalogue();
   mio.initialised = result == MIO_OK;
   return result;
@@ -173,8 +165,6 @@ std::string MIOgetMessage(int number, std::string_view defaultText) {
   }
   std::string text;
   if (number != 0 && lookUp(number, text, MAX_MESSAGE_SIZE) != MIO_NOT_FOUND) return text;
-  if (state().warnings)
-    report(MIO_OK, "MIO WARNING : Message reference number is 0 or cannot be found in the catalog.\n");
   return std::string(defaultText);
 }
 
@@ -268,7 +258,6 @@ std::string MIOplug(std::string_view text, const mio_arguments_t& arguments) {
 
 mio_result_t MIOmessage(int number, int severity, const mio_arguments_t& arguments) {
   if (!state().initialised) return reportNotInitialised();
-  if (severity == MIO_DETAIL && !state().verbose) return MIO_OK;
   std::string text, prefix;
   if (mio_result_t result = readErrorText(number, text); result != MIO_OK) return result;
   if (mio_result_t result = MIOseverityPrefix(severity, prefix); result != MIO_OK) return result;
@@ -301,28 +290,8 @@ void MIOfatal(int number, const mio_arguments_t& arguments) {
                       MIOplug(problem, {long{number}}));
 }
 
-// --- Settings ---------------------------------------------------------------------------------------------
-
 mio_error_callback_t MIOsetErrorCallback(mio_error_callback_t callback) {
   return std::exchange(state().showError, callback ? std::move(callback) : printOnLog);
-}
-void MIOsetWarnings(bool on) {
-  state().warnings = on;
-}
-void MIOsetVerbose(bool on) {
-  state().verbose = on;
-}
-const std::string& MIOprogramDirectory() {
-  return state().programDirectory;
-}
-const std::string& MIOprogramName() {
-  return state().programName;
-}
-const std::string& MIOapplication() {
-  return state().application;
-}
-const std::string& MIOlanguage() {
-  return state().language;
 }
 
 }  // namespace kavit

@@ -28,11 +28,10 @@ enum mio_result_t : int {
   MIO_NO_DIRECTORY = 29,
 };
 
-// Called once at start-up, in this order. The catalogue of application A is A.cat in the directory A of an
-// entry of SCOPIA_SEARCHPATH, else in resource/A beside the program; or in a subdirectory named like LANG.
-// MIOinit answers MIO_NO_CATALOGUE when the directory is there but the file cannot be read.
-void MIOsetProgramPath(const std::string& word0, const std::string& directory = programsDirectory());
-mio_result_t MIOinit(const std::string& application);
+// Called once at start-up. The catalogue of application A is A.cat in the directory A of an entry of
+// SCOPIA_SEARCHPATH, else in resource/A of the programs' directory; or in a subdirectory named like LANG.
+// The result is MIO_NO_CATALOGUE when the directory is there but the file cannot be read.
+mio_result_t MIOinit(const std::string& application, const std::string& programs = programsDirectory());
 
 // The catalogue's text, or the default text.
 std::string MIOgetMessage(int number, std::string_view defaultText);
@@ -48,7 +47,6 @@ using mio_argument_t = std::variant<long, double, std::string>;
 using mio_arguments_t = std::vector<mio_argument_t>;
 std::string MIOplug(std::string_view text, const mio_arguments_t& arguments);
 
-constexpr int MIO_DETAIL = 5;  // the severity that only shows in verbose mode
 constexpr int MIO_FATAL = 6;
 mio_result_t MIOmessage(int number, int severity, const mio_arguments_t& arguments = {});
 // Throws a failure_t with the number as its code.
@@ -58,12 +56,5 @@ mio_result_t MIOmessage(int number, int severity, const mio_arguments_t& argumen
 // one.
 using mio_error_callback_t = std::function<void(std::string_view text, int severity)>;
 mio_error_callback_t MIOsetErrorCallback(mio_error_callback_t callback);
-void MIOsetWarnings(bool on);  // tell of numbers that the catalogue lacks; initially off
-void MIOsetVerbose(bool on);   // initially on
-
-const std::string& MIOprogramDirectory();
-const std::string& MIOprogramName();
-const std::string& MIOapplication();
-const std::string& MIOlanguage();
 
 }  // namespace kavit

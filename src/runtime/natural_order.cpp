@@ -2,13 +2,11 @@
 
 #include <algorithm>
 
+#include "runtime/characters.h"
+
 namespace kavit {
 
 namespace {
-
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
 
 // Takes the run of digits off the front of the name. Without leading zeros, so that the longer run is the
 // larger number, however long.

@@ -10,6 +10,7 @@
 #include <unistd.h>
 #include <utility>
 
+#include "runtime/characters.h"
 #include "runtime/environment.h"
 #include "runtime/failure.h"
 #include "runtime/log.h"
@@ -93,10 +94,6 @@ void trace(const char* format, const Arguments&... arguments) {
 #pragma GCC diagnostic ignored "-Wformat-security"
   logPrintf(format, arguments...);
 #pragma GCC diagnostic pop
-}
-
-bool isSpace(char c) {
-  return c == ' ' || (c >= '\t' && c <= '\r');
 }
 
 std::string_view firstWord(std::string_view message) {
@@ -274,18 +271,6 @@ mcs_error_t MCScloseChannel(int channel) {
   return result;
 }
 
-mcs_error_t MCScheckChannel(int channel) {
-  call_t call(channel);
-  return call.end(openChannel(channel) ? MCS_OK : MCS_BAD_CHANNEL);
-}
-
-int MCSchannelOfFd(int fd) {
-  const auto& channels = state().channels;
-  for (size_t i = channels.size(); i-- > 0;)
-    if (channels[i] && channels[i]->inFd == fd) return static_cast<int>(i);
-  return -1;
-}
-
 mcs_error_t MCSholdChannel(int channel) {
   call_t call(channel);
   channel_t* open = openChannel(channel);
@@ -319,12 +304,6 @@ mcs_error_t MCSsendMessage(int channel, std::string to, std::string from, const 
   if (!open->held) return call.end(MCStransmit(open->outFd, to, from, message));
   open->queue.push_back({std::move(to), std::move(from), message});
   return MCS_OK;
-}
-
-mcs_error_t MCSsendMessageAll(int channel, const std::string& message) {
-  call_t call(channel);
-  trace("MCSsendMessage(channel=<%d>, message=<%s>)\n", channel, message.c_str());
-  return call.end(MCSsendMessage(channel, "ALL", {}, message));
 }
 
 mcs_error_t MCSreadMessage(int channel, mcs_message_t& message) {
@@ -437,10 +416,6 @@ void MCSdefaultErrorHandler(mcs_error_t code, int channel, std::string_view text
   else
     logFprintf(stderr, "%s ERROR : Channel %d, Code %d = <%.*s>\n", "MCS", channel, code, length,
                text.data());
-}
-
-void MCSversionLine() {
-  logPrintf("   %-14s  %3s.%s.%s\n", "MCS", "3", "0", "");
 }
 
 }  // namespace kavit

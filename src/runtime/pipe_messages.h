@@ -58,15 +58,12 @@ mcs_error_t MCSparseZArg(const std::string& text, mcs_peer_t& peer);
 mcs_error_t MCSopenChannel(const std::string& localName, const std::string& remoteName, int inFd, int outFd,
                            mcs_error_callback_t callback, int& channel);
 mcs_error_t MCScloseChannel(int channel);  // sends what is held; leaves the descriptors open
-mcs_error_t MCScheckChannel(int channel);
-int MCSchannelOfFd(int fd);  // -1 for none
 
 mcs_error_t MCSholdChannel(int channel);
 mcs_error_t MCSreleaseChannel(int channel);
 
 // An empty receiver or sender stands for the channel's remote or local name.
 mcs_error_t MCSsendMessage(int channel, std::string to, std::string from, const std::string& message);
-mcs_error_t MCSsendMessageAll(int channel, const std::string& message);
 mcs_error_t MCSreadMessage(int channel, mcs_message_t& message);
 
 // Message names are known by their first word; the latest registration counts.
@@ -81,7 +78,5 @@ std::vector<std::string> MCSunPackMessage(std::string_view message);
 // One packet on a descriptor.
 mcs_error_t MCStransmit(int fd, const std::string& to, const std::string& from, const std::string& message);
 mcs_error_t MCSreceive(int fd, mcs_message_t& message);
-
-void MCSversionLine();
 
 }  // namespace kavit

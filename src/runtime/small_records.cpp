@@ -7,8 +7,6 @@
 #include <new>
 #include <utility>
 
-#include "runtime/log.h"
-
 namespace kavit {
 
 // --- One pool ---------------------------------------------------------------------------------------------
@@ -59,29 +57,6 @@ void record_pool_t::releaseBlocks() {
   }
   free_ = nullptr;
   blockCount_ = inUse_ = unused_ = 0;
-}
-
-namespace {
-
-struct usage_t {
-  int64_t grabbed, used, free, waste;
-};
-
-usage_t usageOf(const record_pool_t& pool) {
-  usage_t usage{pool.blockCount() * pool.blockSize(), pool.inUse() * pool.elementSize(),
-                pool.unused() * pool.elementSize(), 0};
-  usage.waste = usage.grabbed - usage.free - usage.used;
-  return usage;
-}
-
-}  // namespace
-
-void record_pool_t::report(std::FILE* stream) const {
-  logFprintf(stream, "ssize = %ld numu = %ld numf = %ld bsize = %ld numb = %ld\n", elementSize(), inUse_,
-             unused_, blockSize(), blockCount_);
-  usage_t usage = usageOf(*this);
-  logFprintf(stream, "grabbed = %ld used = %ld free = %ld waste = %ld\n", usage.grabbed, usage.used,
-             usage.free, usage.waste);
 }
 
 // --- The allocator ----------------------------------------------------------------------------------------
@@ -193,61 +168,6 @@ void* small_record_t::operator new(size_t size) {
   if (void* record = emaMalloc(size)) [[likely]]
     return record;
   throw std::bad_alloc();
-}
-
-// --- Reports ----------------------------------------------------------------------------------------------
-
-void emaBucketReport(std::FILE* stream, int sizeClass) {
-  if (sizeClass < 0 || sizeClass > EMA_CLASSES) return;
-  logFprintf(stream, "\nDetails of bucket %2d\n", sizeClass);
-  logFprintf(stream, "--------------------\n");
-  buckets[static_cast<size_t>(sizeClass)].report(stream);
-}
-
-void emaReport(std::FILE* stream) {
-  logFprintf(stream, "\nEfficient Memory Allocator (EMA) details\n");
-  logFprintf(stream, "========================================\n");
-  for (int k = 0; k <= EMA_CLASSES; ++k) emaBucketReport(stream, k);
-  logFprintf(stream, "\nEnd of Space Details\n");
-  logFprintf(stream, "====================\n");
-}
-
-void emaFreeSpaceReport(std::FILE* stream) {
-  logFprintf(stream, "\n\nFree space distribution (EMA)\n");
-  logFprintf(stream, "=============================\n");
-  int64_t free = 0;
-  for (size_t k = 0; k < buckets.size(); ++k) {
-    usage_t usage = usageOf(buckets[k]);
-    logFprintf(stream, "No : %-2d Size = %-3ld grabbed = %-8ld used = %-8ld free = %-8ld waste = %ld\n",
-               static_cast<int>(k), buckets[k].elementSize(), usage.grabbed, usage.used, usage.free,
-               usage.waste);
-    free += usage.free;
-  }
-  logFprintf(stream, "\nTotal free space in buckets = %ld bytes\n", free);
-}
-
-void spaceReport(std::string_view title, std::FILE* stream) {
-  int64_t grabbed = 0, free = 0;
-  for (const record_pool_t& bucket : buckets) {
-    grabbed += usageOf(bucket).grabbed;
-    free += usageOf(bucket).free;
-  }
-  logFprintf(stream, "%.*s\n", static_cast<int>(title.size()), title.data());
-  logFprintf(stream, "Dynamic space grabbed = %ld bytes\n", grabbed);
-  logFprintf(stream, "Unused dynamic space  = %ld bytes\n", free);
-  emaFreeSpaceReport(stream);
-  logFprintf(stream, "Space count           = %d\n", 0);
-}
-
-void emaFlush(std::FILE* stream) {
-  for (int k = 0; k <= EMA_CLASSES; ++k) {
-    record_pool_t& bucket = buckets[static_cast<size_t>(k)];
-    if (bucket.inUse() > 0) {
-      logFprintf(stream, "\nemaMalloc: Bucket %d flushed with space still allocated\n", k);
-      emaBucketReport(stream, k);
-    }
-    bucket.releaseBlocks();
-  }
 }
 
 }  // namespace kavit

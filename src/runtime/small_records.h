@@ -5,8 +5,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <cstdio>
-#include <string_view>
 
 namespace kavit {
 
@@ -37,8 +35,6 @@ class record_pool_t {
   int64_t blockCount() const { return blockCount_; }
   int64_t inUse() const { return inUse_; }
   int64_t unused() const { return unused_; }
-  // Two lines: sizes and counts, then the bytes grabbed, used, free and wasted.
-  void report(std::FILE* stream) const;
 
  private:
   struct link_t {
@@ -70,13 +66,6 @@ size_t emaSize(const void* block);  // the usable bytes
 using ema_no_room_fn = void (*)();
 // Called once when memory is exhausted, before one more try. Returns the previous callback.
 ema_no_room_fn emaSetNoRoomCallback(ema_no_room_fn callback);
-
-void emaBucketReport(std::FILE* stream, int sizeClass);
-void emaReport(std::FILE* stream);
-void emaFreeSpaceReport(std::FILE* stream);
-void spaceReport(std::string_view title, std::FILE* stream);
-// Gives every class's blocks back, saying so when some of their elements are still in use.
-void emaFlush(std::FILE* stream);
 
 // Base of records that live in this memory. It has no virtual functions and adds no bytes.
 class small_record_t {

@@ -1,7 +1,6 @@
 #include "runtime/token_file.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cstdio>
 #include <cstring>
@@ -9,8 +8,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "runtime/characters.h"
 #include "runtime/failure.h"
 #include "runtime/files.h"
+#include "runtime/quoted_text.h"
 
 namespace kavit {
 
@@ -23,17 +24,6 @@ struct close_file_t {
   void operator()(std::FILE* stream) const { std::fclose(stream); }
 };
 using stream_t = std::unique_ptr<std::FILE, close_file_t>;
-
-// The character classes of the "C" locale, whatever the environment says: files must not change with it.
-constexpr std::array<bool, 256> SPACES = [] {
-  std::array<bool, 256> table{};
-  for (unsigned char c : {' ', '\t', '\n', '\v', '\f', '\r'}) table[c] = true;
-  return table;
-}();
-
-bool isSpace(char c) {
-  return SPACES[static_cast<unsigned char>(c)];
-}
 
 }  // namespace
 
@@ -372,90 +362,6 @@ void tfWriteQuoted(token_file_t& file, std::string_view text) {
 
 void tfWriteNewlines(token_file_t& file, int count) {
   for (; count > 0; --count) tfWriteToken(file, "\n");
-}
-
-// --- Quoting ----------------------------------------------------------------------------------------------
-
-namespace {
-
-void appendOctal(std::string& output, unsigned char c) {
-  output += '\\';
-  for (int shift : {6, 3, 0}) output += static_cast<char>('0' + ((c >> shift) & 7));
-}
-
-std::string quoteAs(std::string_view text, bool escapeSpaces, bool escapeHighBytes) {
-  std::string output = "\"";
-  for (char c : text) {
-    auto byte = static_cast<unsigned char>(c);
-    switch (c) {
-      case '\t':
-        output += "\\t";
-        continue;
-      case '\n':
-        output += "\\n";
-        continue;
-      case '\r':
-        output += "\\r";
-        continue;
-      case '"':
-      case '\\':
-        output += '\\';
-        break;
-      default:
-        break;
-    }
-    bool plain = byte >= 128 ? !escapeHighBytes : c == ' ' ? !escapeSpaces : byte > ' ' && byte < 127;
-    if (plain)
-      output += c;
-    else
-      appendOctal(output, byte);
-  }
-  return output += '"';
-}
-
-// Letters beyond ASCII take four characters each when escaped. A reader that stops at the longest plain
-// token still takes many names when those letters stand for themselves.
-std::string quote(std::string_view text, bool escapeSpaces) {
-  std::string output = quoteAs(text, escapeSpaces, true);
-  if (output.size() > MAX_TOKEN_LENGTH) output = quoteAs(text, escapeSpaces, false);
-  return output;
-}
-
-// Decodes the escape after a backslash and returns the place after it.
-size_t decodeEscape(std::string_view text, size_t at, std::string& output) {
-  auto isOctal = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '7'; };
-  if (isOctal(at)) {
-    int value = 0;
-    for (size_t end = at + 3; at < end && isOctal(at); ++at) value = value * 8 + (text[at] - '0');
-    output += static_cast<char>(value);
-    return at;
-  }
-  char c = text[at];
-  output += c == 'n' ? '\n' : c == 'r' ? '\r' : c == 't' ? '\t' : c;
-  return at + 1;
-}
-
-}  // namespace
-
-std::string tfQuote(std::string_view text) {
-  return quote(text, false);
-}
-std::string tfQuoteSpaces(std::string_view text) {
-  return quote(text, true);
-}
-
-std::string tfUnquote(std::string_view token) {
-  if (token.size() >= 2 && token.front() == '"' && token.back() == '"')
-    token = token.substr(1, token.size() - 2);
-  std::string text;
-  text.reserve(token.size());
-  for (size_t at = 0; at < token.size();) {
-    if (token[at] == '\\' && at + 1 < token.size())
-      at = decodeEscape(token, at + 1, text);
-    else
-      text += token[at++];
-  }
-  return text;
 }
 
 // --- Positions --------------------------------------------------------------------------------------------

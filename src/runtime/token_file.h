@@ -71,10 +71,6 @@ void tfWriteChar(token_file_t& file, char letter);
 void tfWriteQuoted(token_file_t& file, std::string_view text);
 void tfWriteNewlines(token_file_t& file, int count = 1);
 
-std::string tfQuote(std::string_view text);
-std::string tfQuoteSpaces(std::string_view text);
-std::string tfUnquote(std::string_view token);
-
 enum class seek_from_t { start = 0, current = 1, end = 2 };
 long tfTell(token_file_t& file);
 void tfSeek(token_file_t& file, long offset, seek_from_t from);

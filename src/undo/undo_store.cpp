@@ -12,6 +12,7 @@
 #include "design/job/apply_delta.h"
 #include "runtime/failure.h"
 #include "runtime/files.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -30,17 +31,6 @@ std::string createStepFile() {
     if (errno != EEXIST) fatalError(DESIGN_FILE_ERRORS + ERROR_CREATING_FILE, path);
   }
 }
-
-class running_t {
- public:
-  explicit running_t(bool& flag) : flag_(flag) { flag_ = true; }
-  running_t(const running_t&) = delete;
-  running_t& operator=(const running_t&) = delete;
-  ~running_t() { flag_ = false; }
-
- private:
-  bool& flag_;
-};
 
 }  // namespace
 
@@ -157,7 +147,7 @@ bool undo_store_t::redoStep(int level) {
 // The file gets the state that its own replaces, and so serves the way back.
 bool undo_store_t::exchange(std::vector<undo_step_t>& from, std::vector<undo_step_t>& to, int level) {
   if (from.empty() || from.front().level != level) return false;
-  const running_t running(running_);
+  const scoped_value_t running(running_, true);
   clearSelection(design_);
   const std::string& file = from.front().deltaFile;
   const std::optional<rif_design_t> delta = readDeltaFile(design_, file);

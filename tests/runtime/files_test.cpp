@@ -10,6 +10,8 @@
 namespace kavit {
 namespace {
 
+namespace fs = std::filesystem;
+
 mode_t modeOf(const std::string& path) {
   struct stat status = {};
   portStat(path, status);
@@ -19,7 +21,7 @@ mode_t modeOf(const std::string& path) {
 TEST(ReplacedFile, TakesTheTargetsPlaceOnCommitOnly) {
   const scratch_directory_t scratch;
   scratch.write("board", "old");
-  portChmod(scratch.file("board"), 0640);
+  fs::permissions(scratch.file("board"), fs::perms{0640});
   ASSERT_EQ(::symlink("board", scratch.file("link").c_str()), 0);
   {
     const replaced_file_t dropped(scratch.file("board"), 900);
@@ -34,7 +36,7 @@ TEST(ReplacedFile, TakesTheTargetsPlaceOnCommitOnly) {
   EXPECT_EQ(scratch.read("board"), "new");
   EXPECT_EQ(scratch.read("before"), "old");
   EXPECT_EQ(modeOf(scratch.file("board")), 0640u);
-  EXPECT_TRUE(std::filesystem::is_symlink(scratch.file("link")));
+  EXPECT_TRUE(fs::is_symlink(scratch.file("link")));
   EXPECT_EQ(scratch.fileCount(), 3);
 }
 
@@ -42,7 +44,7 @@ TEST(ReplacedFile, LeavesDevicesInPlaceAndNamesWhatCannotBeCreated) {
   replaced_file_t device("/dev/null", 900);
   EXPECT_EQ(device.path(), "/dev/null");
   device.commit();
-  EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
+  EXPECT_TRUE(fs::is_character_file("/dev/null"));
   try {
     const replaced_file_t lost("/no/such/directory/file", 900);
     FAIL();
@@ -56,21 +58,21 @@ TEST(Files, TheCurrentDirectoryIsNamedWithoutTheAutomounter) {
   const scratch_directory_t scratch;
   const std::string before = std::filesystem::current_path();
   const std::string home = std::filesystem::canonical(scratch.file(".")).string() + "/mnt/home";
-  std::filesystem::create_directories(home);
-  ASSERT_EQ(portChdir(home), 0);
+  fs::create_directories(home);
+  fs::current_path(home);
   for (const auto& [prefixEnd, name] : {std::pair{5, "/home"}, {7, nullptr}, {0, nullptr}}) {
     ::setenv("vmr_AutoMntPnt", home.substr(0, home.size() - static_cast<size_t>(prefixEnd)).c_str(), 1);
     EXPECT_EQ(portGetcwd(), name ? name : home) << prefixEnd;
   }
   ::unsetenv("vmr_AutoMntPnt");
-  portChdir(before);
+  fs::current_path(before);
 }
 
 TEST(Files, CopyKeepsTheModeAndAFailedOneKeepsTheTarget) {
   const scratch_directory_t scratch;
   scratch.write("from", std::string(100000, 'x'));
   scratch.write("to", "old");
-  portChmod(scratch.file("from"), 0600);
+  fs::permissions(scratch.file("from"), fs::perms{0600});
   EXPECT_EQ(portCopyFile(scratch.file("none"), scratch.file("to")), -1);
   EXPECT_EQ(portCopyFile(scratch.file("from"), "/no/such/directory/file"), -2);
   EXPECT_EQ(portCopyFile(scratch.file(""), scratch.file("to")), -4);  // a directory opens but cannot be read

@@ -20,7 +20,6 @@ class MessageCatalogue : public testing::Test {
     unsetenv("LANG");
     unsetenv("SCOPIA_SEARCHPATH");
     previous = MIOsetErrorCallback([this](std::string_view text, int) { shown += text; });
-    MIOsetProgramPath("bin/kavit", root);
   }
   void TearDown() override {
     MIOsetErrorCallback(previous);
@@ -60,7 +59,7 @@ TEST(CatalogueFile, EndsItsSearchInDamagedFiles) {
 
 TEST_F(MessageCatalogue, FallsBackToTheDefaultText) {
   install("resource/kavit", {{7, "seven"}});
-  EXPECT_EQ(MIOinit("kavit"), MIO_OK);
+  EXPECT_EQ(MIOinit("kavit", root), MIO_OK);
   EXPECT_EQ(MIOgetMessage(7, "default"), "seven");
   EXPECT_EQ(MIOgetMessage(8, "default"), "default");
   EXPECT_EQ(MIOgetMessage(0, "default"), "default");
@@ -84,22 +83,22 @@ TEST_F(MessageCatalogue, IsFoundByLanguageAndSearchPath) {
   for (const auto& c : cases) {
     setenv("LANG", c.language, 1);
     setenv("SCOPIA_SEARCHPATH", c.searchPath.c_str(), 1);
-    EXPECT_EQ(MIOinit("kavit"), MIO_OK);
+    EXPECT_EQ(MIOinit("kavit", root), MIO_OK);
     EXPECT_EQ(MIOgetMessage(7, ""), c.text);
   }
 }
 
 TEST_F(MessageCatalogue, SaysWhyItCannotBeUsed) {
-  EXPECT_EQ(MIOinit("kavit"), MIO_NO_DIRECTORY);
+  EXPECT_EQ(MIOinit("kavit", root), MIO_NO_DIRECTORY);
   EXPECT_EQ(shown, "MIO ERROR : Can't access application message directory " + root + "/resource/kavit\n");
   EXPECT_EQ(MIOgetMessage(7, "default"), "default");
   fs::create_directories(root + "/resource/kavit");
-  EXPECT_EQ(MIOinit("kavit"), MIO_NO_CATALOGUE);
+  EXPECT_EQ(MIOinit("kavit", root), MIO_NO_CATALOGUE);
 
   std::string text;
   std::string content = compileCatalogue({{7, "seven"}});
   install("resource/kavit", "OTHER" + content);
-  EXPECT_EQ(MIOinit("kavit"), MIO_OK);
+  EXPECT_EQ(MIOinit("kavit", root), MIO_OK);
   EXPECT_EQ(MIOreadItem(7, text), MIO_OTHER_MACHINE);
   EXPECT_EQ(text, std::string(55, '*'));
   std::string old = content;
@@ -123,7 +122,7 @@ TEST_F(MessageCatalogue, PlugsArgumentsIntoMessages) {
                              {106, "FATAL : "},
                              {4520001, "no memory for %s\n"},
                              {4520002, std::string(1017, 'x')}});
-  ASSERT_EQ(MIOinit("kavit"), MIO_OK);
+  ASSERT_EQ(MIOinit("kavit", root), MIO_OK);
   EXPECT_EQ(MIOmessage(4520001, 2, {"nets"}), MIO_OK);
   EXPECT_EQ(shown, "ERROR : no memory for nets\n");
   EXPECT_EQ(MIOmessage(4520001, 9), MIO_UNKNOWN_SEVERITY);

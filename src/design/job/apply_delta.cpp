@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <unordered_set>
-#include <utility>
 
 #include "design/design.h"
 #include "design/file/read_delta.h"
@@ -12,6 +11,7 @@
 #include "design/records/component_move.h"
 #include "design/records/load_design.h"
 #include "design/records/pad_shapes.h"
+#include "runtime/scoped_value.h"
 
 namespace kavit {
 
@@ -30,19 +30,6 @@ std::vector<net_t*> netsOf(const design_t& design, const rif_design_t& delta) {
   for (const rif_route_rec_t& record : delta.routes) add(record.net.target);
   return nets;
 }
-
-// What is restored was there before: nothing of it is checked.
-class unchecked_t {
- public:
-  explicit unchecked_t(bool& onlineDrc) : option_(onlineDrc), before_(std::exchange(onlineDrc, false)) {}
-  unchecked_t(const unchecked_t&) = delete;
-  unchecked_t& operator=(const unchecked_t&) = delete;
-  ~unchecked_t() { option_ = before_; }
-
- private:
-  bool& option_;
-  bool before_;
-};
 
 // A short record says where the component is, not what it is: part, pins and mostly the alternate stay.
 void placeComponent(design_t& design, const rif_component_rec_t& placed) {
@@ -70,7 +57,8 @@ void applyDelta(design_t& design, const rif_design_t& delta) {
   for (net_t* net : nets)
     for (design_events_t* listener : design.listeners) listener->netChanging(*net);
 
-  const unchecked_t unchecked(design.options.onlineDrc);
+  // What is restored was there before: nothing of it is checked.
+  const scoped_value_t unchecked(design.options.onlineDrc, false);
   for (const rif_component_rec_t& component : delta.components) placeComponent(design, component);
 
   const deferred_delete_t deferred(design);

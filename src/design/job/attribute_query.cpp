@@ -3,6 +3,8 @@
 #include <fstream>
 #include <vector>
 
+#include "runtime/characters.h"
+
 namespace kavit {
 
 namespace {
@@ -17,10 +19,6 @@ struct query_failure_t {
   query_error_t error;
   size_t position;
 };
-
-bool isSpace(char c) {
-  return c == ' ' || (c >= '\t' && c <= '\r');
-}
 
 struct factor_t {
   bool negated = false;

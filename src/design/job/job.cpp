@@ -43,10 +43,6 @@ std::string job_t::designFileName(const std::string& job, bool full) const {
   return directory_.routerDesignPath(name, kind + (full ? "ROURIF" : "ROUOIF"));
 }
 
-bool job_t::jobExists(const std::string& job) const {
-  return fileExists(designFileName(job, true));
-}
-
 bool job_t::anythingChanged() const {
   return settings_.changed || anyNetOrComponentModified(design_);
 }

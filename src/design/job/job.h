@@ -31,7 +31,6 @@ class job_t {
   save_result_t saveJob(const std::string& name, bool full);
   void closeJob();
 
-  bool jobExists(const std::string& name) const;
   bool anythingChanged() const;  // since the last full save
   bool loadDeltaJob(const std::string& name);
 

@@ -6,6 +6,7 @@
 #include <sstream>
 #include <unistd.h>
 
+#include "runtime/characters.h"
 #include "runtime/environment.h"
 #include "runtime/file_names.h"
 #include "runtime/files.h"
@@ -24,8 +25,7 @@ bool isReadableDirectory(const std::string& path) {
 // Letters, digits and a few signs. Nothing else may become part of a path.
 bool isValidName(std::string_view name) {
   return !name.empty() && std::ranges::all_of(name, [](char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') ||
-           std::string_view("-./_~").find(c) != std::string_view::npos;
+    return isLetter(c) || isDigit(c) || std::string_view("-./_~").find(c) != std::string_view::npos;
   });
 }
 

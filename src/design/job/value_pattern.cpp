@@ -7,18 +7,14 @@
 #include <optional>
 #include <string>
 
+#include "runtime/characters.h"
+
 namespace kavit {
 
 namespace {
 
 constexpr size_t NOWHERE = std::string_view::npos;
 
-bool isDigit(char c) {
-  return c >= '0' && c <= '9';
-}
-bool isLetter(char c) {
-  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
 char at(std::string_view text, size_t place) {
   return place < text.size() ? text[place] : '\0';
 }
@@ -117,7 +113,7 @@ void value_pattern_t::readComparison(std::string_view pattern, size_t& i) {
   const char c = pattern[i++];
   const bool orEqual = c != '=' && at(pattern, i) == '=';
   if (orEqual) ++i;
-  while (at(pattern, i) == ' ' || (at(pattern, i) >= '\t' && at(pattern, i) <= '\r')) ++i;
+  while (isSpace(at(pattern, i))) ++i;
   const std::optional<number_t> number = readNumber(pattern, i);
   if (!number) throw QUERY_NO_NUMBER;
   i = number->end;

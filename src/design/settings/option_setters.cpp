@@ -14,10 +14,6 @@ namespace {
 
 constexpr std::array PASS_COUNTS = {1, 2, 3, 4, 5, 10, 20, 50, 100, 99999};
 
-void tellWidths(design_t& design) {
-  for (design_events_t* listener : design.listeners) listener->layersChanged();
-}
-
 }  // namespace
 
 void tellOptionsChanged(design_t& design) {
@@ -48,14 +44,9 @@ void resetToolOptions(design_t& design) {
   tellOptionsChanged(design);
 }
 
-void setWidthType(design_t& design, width_type_t type) {
-  design.options.widthType = type;
-  tellWidths(design);
-}
-
 void setWidthLen(design_t& design, std::string_view text) {
   design.options.widthValue = std::max(toDbUnits(design.rules.units, text), design.rules.minimumWidth);
-  tellWidths(design);
+  for (design_events_t* listener : design.listeners) listener->layersChanged();
 }
 
 void setAngleToggle(design_t& design, int choice) {
@@ -120,19 +111,6 @@ void setViaGrid(design_t& design, std::string_view text) {
   rules.viaGrid = grid;
   if (rules.trackGrid > 0 && grid % rules.trackGrid != 0)
     showMessage(9250067, "Via grid not multiple of routing grid.");
-}
-
-coord_t screenGrid(const design_t& design) {
-  switch (design.options.display.grid) {
-    case screen_grid_t::off:
-      return 0;
-    case screen_grid_t::track:
-      return design.rules.trackGrid;
-    case screen_grid_t::via:
-      return design.rules.viaGrid;
-    default:
-      return design.options.display.typedGrid;
-  }
 }
 
 void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text) {

@@ -21,7 +21,6 @@ void tellOptionsChanged(design_t& design);
 
 // --- Choices ---
 
-void setWidthType(design_t& design, width_type_t type);
 void setWidthLen(design_t& design, std::string_view text);  // at least the design's minimum width
 // The choices of a menu: 1 any angle, 2 for 45 degrees, 3 for 90. Larger values are degrees.
 void setAngleToggle(design_t& design, int choice);
@@ -43,7 +42,6 @@ bool getRouteOnMoveToggle(const design_t& design);
 
 void setTrkGrid(design_t& design, coord_t grid);  // 0 or less changes nothing
 void setViaGrid(design_t& design, std::string_view text);
-coord_t screenGrid(const design_t& design);  // its step; 0 when it is off
 
 // Of TRACK_TRACK, TRACK_VIA or TRACK_PAD. At least the minimum of the current layer; 0 is none.
 void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text);

@@ -1,4 +1,4 @@
-#include "runtime/strings.h"
+#include "runtime/owned_strings.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 namespace kavit {
 namespace {
 
-TEST(Strings, OwnersKeepCopies) {
+TEST(OwnedStrings, OwnersKeepCopies) {
   char* text = nullptr;
   EXPECT_EQ(saveString("abc", text), 4u);
   EXPECT_STREQ(overwriteString(text, text + 1), "bc");
@@ -30,7 +30,7 @@ TEST(Strings, OwnersKeepCopies) {
   EXPECT_EQ(reallocSpace(allocSpace(5), 0), nullptr);
 }
 
-TEST(Strings, CompareAsUnsignedBytes) {
+TEST(OwnedStrings, CompareAsUnsignedBytes) {
   int result = 5;
   EXPECT_EQ(UICstrcmp("a", "b", result), -1);
   EXPECT_EQ(UICstrcmp("\xE9", "z", result), 1);

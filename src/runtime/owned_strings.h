@@ -21,7 +21,6 @@ void deleteString(char*& owned);
 char* overwriteString(char*& owned, const char* text);
 char* appendString(char*& owned, const char* text);
 
-int UICstrcpy(char* buffer, const char* text);             // bytes copied
 int UICstrcmp(const char* a, const char* b, int& result);  // -1, 0 or 1, by unsigned bytes
 int UICnullString(const char* text, int& result);          // 1 for null or an empty text
 

@@ -1,4 +1,4 @@
-#include "runtime/strings.h"
+#include "runtime/owned_strings.h"
 
 #include <cstring>
 #include <new>
@@ -76,12 +76,6 @@ char* appendString(char*& owned, const char* text) {
   std::memcpy(owned + length, own ? owned + offset : text, added);
   owned[length + added] = '\0';
   return owned;
-}
-
-int UICstrcpy(char* buffer, const char* text) {
-  size_t size = std::strlen(text) + 1;
-  std::memmove(buffer, text, size);
-  return static_cast<int>(size);
 }
 
 int UICstrcmp(const char* a, const char* b, int& result) {
