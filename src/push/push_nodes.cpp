@@ -81,16 +81,6 @@ void reversePushDirection(push_engine_t& push) {
 
 namespace {
 
-// By how much tracks need more distance than pads or vias do, from whatever it is.
-coord_t trackExcess(const design_t& design, item_kind_t kind, int layer) {
-  coord_t excess = 0;
-  for (const item_kind_t other : {item_kind_t::pad, item_kind_t::via, item_kind_t::x_track,
-                                  item_kind_t::copper, item_kind_t::board_outline})
-    excess = std::max(excess, spacingBetween(design, item_kind_t::x_track, nullptr, other, nullptr, layer) -
-                                  spacingBetween(design, kind, nullptr, other, nullptr, layer));
-  return excess;
-}
-
 // A record's box. Pads and vias reach at least as far as the tracks that end on them.
 frame_box_t reachOf(const push_engine_t& push, const item_part_t& part) {
   const push_frame_t& frame = push.operation().frame;

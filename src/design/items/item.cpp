@@ -1,7 +1,5 @@
 #include "design/items/item.h"
 
-#include "design/records/group.h"
-
 namespace kavit {
 
 const char* itemKindName(item_kind_t kind) {
@@ -23,10 +21,6 @@ item_t::item_t(const item_t& other) : item_part_t(other), group(other.group) {
 
 item_t::~item_t() {
   for (item_part_t* part : parts) delete part;
-}
-
-net_t* item_t::net() const {
-  return group ? group->net : nullptr;
 }
 
 }  // namespace kavit

@@ -10,6 +10,7 @@
 
 #include "design/items/contact_list.h"
 #include "design/items/layer_span.h"
+#include "design/records/group.h"
 #include "geometry/shape.h"
 #include "geometry/types.h"
 #include "runtime/small_records.h"
@@ -17,7 +18,6 @@
 namespace kavit {
 
 struct component_t;
-struct group_t;
 struct net_t;
 struct pad_definition_t;
 struct pad_shape_t;
@@ -138,7 +138,7 @@ struct item_t : item_part_t {
   item_t& operator=(const item_t&) = delete;
   virtual ~item_t();
 
-  net_t* net() const;
+  net_t* net() const { return group ? group->net : nullptr; }
 };
 
 // Tracks of all four kinds. Straight ones keep their end points too; the box is grown by (width + 1) / 2.

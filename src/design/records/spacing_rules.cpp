@@ -37,6 +37,22 @@ constexpr spacing_rule_t RULES[ITEM_CLASSES][ITEM_CLASSES] = {
     {NO_RULE, KEEP_OUT_VIA, KEEP_OUT_TRACK, NO_RULE, NO_RULE, NO_RULE},
 };
 
+// By class, the rules that keep an item away from anything but keep-outs.
+struct class_rules_t {
+  std::array<spacing_rule_t, ITEM_CLASSES> rules{};
+  size_t count = 0;
+  const spacing_rule_t* begin() const { return rules.data(); }
+  const spacing_rule_t* end() const { return rules.data() + count; }
+};
+constexpr std::array<class_rules_t, ITEM_CLASSES> rulesByClass() {
+  std::array<class_rules_t, ITEM_CLASSES> table;
+  for (size_t item = 0; item < ITEM_CLASSES; ++item)
+    for (const spacing_rule_t rule : RULES[item])
+      if (rule != NO_RULE && rule < KEEP_OUT_TRACK) table[item].rules[table[item].count++] = rule;
+  return table;
+}
+constexpr std::array<class_rules_t, ITEM_CLASSES> RULES_OF_CLASS = rulesByClass();
+
 // By kind, a bit for every kind that the copper of an item may be too close to.
 constexpr std::array<uint32_t, ITEM_KINDS> interactions() {
   constexpr uint32_t all = (1u << ITEM_KINDS) - 1;
@@ -88,6 +104,16 @@ coord_t optimumSetting(const tool_options_t& options, spacing_rule_t rule) {
 
 constexpr bool hasOptimum(spacing_rule_t rule) {
   return rule >= TRACK_PAD && rule <= TRACK_TRACK;
+}
+
+// The least that a rule asks for on a layer whatever the nets, and what it asks for in the mode that holds.
+coord_t minimumSpacing(const design_t& design, spacing_rule_t rule, int layer) {
+  return design.spacing.minimum[rule][static_cast<layer_t>(layer)];
+}
+coord_t widenedToOptimum(const design_t& design, spacing_rule_t rule, int layer, coord_t spacing) {
+  if (design.spacing.mode != spacing_mode_t::optimum || !hasOptimum(rule)) return spacing;
+  const coord_t setting = optimumSetting(design.options, rule);
+  return std::max(spacing, setting > 0 ? setting : design.spacing.optimum[rule][static_cast<layer_t>(layer)]);
 }
 
 }  // namespace
@@ -156,7 +182,7 @@ void buildClassPairTables(design_t& design) {
 
 coord_t classPairRule(const design_t& design, const net_t* a, const net_t* b, int layer) {
   const auto& pairs = design.spacing.classPairs;
-  if (pairs.empty() || !a || !b || a->spacingClass == 0 || b->spacingClass == 0) return 0;
+  if (!a || !b || a->spacingClass == 0 || b->spacingClass == 0) return 0;
   const auto found = pairs.find(classPairKey(a->spacingClass, b->spacingClass, layer));
   return found == pairs.end() ? 0 : found->second;
 }
@@ -166,17 +192,25 @@ coord_t spacingBetween(const design_t& design, item_kind_t kindA, const net_t* n
   const spacing_rule_t rule = spacingRule(itemClass(kindA), itemClass(kindB));
   if (rule == NO_RULE) return NEVER_INTERACT;
   if (rule >= KEEP_OUT_TRACK) return 0;
-  const size_t at = static_cast<layer_t>(layer);
-  coord_t spacing = design.spacing.minimum[rule][at];
+  coord_t spacing = minimumSpacing(design, rule, layer);
   if (netA != netB) {
     spacing += guardOf(netA) + guardOf(netB);
-    spacing = std::max(spacing, classPairRule(design, netA, netB, layer));
+    if (!design.spacing.classPairs.empty())
+      spacing = std::max(spacing, classPairRule(design, netA, netB, layer));
   }
-  if (design.spacing.mode == spacing_mode_t::optimum && hasOptimum(rule)) {
-    const coord_t setting = optimumSetting(design.options, rule);
-    spacing = std::max(spacing, setting > 0 ? setting : design.spacing.optimum[rule][at]);
-  }
-  return spacing;
+  return widenedToOptimum(design, rule, layer, spacing);
+}
+
+coord_t trackExcess(const design_t& design, item_kind_t kind, int layer) {
+  const auto& ofTracks = RULES[static_cast<size_t>(item_class_t::track)];
+  const auto& ofKind = RULES[static_cast<size_t>(itemClass(kind))];
+  const auto spacing = [&](spacing_rule_t rule) {
+    return widenedToOptimum(design, rule, layer, minimumSpacing(design, rule, layer));
+  };
+  coord_t excess = 0;
+  for (size_t other = 0; other < static_cast<size_t>(item_class_t::keepOut); ++other)
+    excess = std::max(excess, spacing(ofTracks[other]) - spacing(ofKind[other]));
+  return excess;
 }
 
 coord_t spacingInSpan(const design_t& design, item_kind_t kindA, const net_t* netA, item_kind_t kindB,
@@ -204,14 +238,12 @@ bool itemsInteract(const item_part_t& a, const item_part_t& b) {
 push_clearance_t itemPushClearance(const design_t& design, const item_part_t& item) {
   const spacing_rules_t& rules = design.spacing;
   const bool optimum = rules.mode == spacing_mode_t::optimum;
+  const class_rules_t& applying = RULES_OF_CLASS[static_cast<size_t>(itemClass(item.kind))];
   push_clearance_t clearance;
-  for (int neighbour = 0; neighbour < ITEM_CLASSES; ++neighbour) {
-    if (neighbour == static_cast<int>(item_class_t::keepOut)) continue;
-    const spacing_rule_t rule = RULES[static_cast<size_t>(itemClass(item.kind))][neighbour];
-    if (rule == NO_RULE) continue;
-    for (int layer = item.layers.low; layer <= item.layers.high; ++layer) {
-      if (!design.layers[layer].present) continue;
-      const size_t at = static_cast<size_t>(layer);
+  for (int layer = item.layers.low; layer <= item.layers.high; ++layer) {
+    if (!design.layers[layer].present) continue;
+    const size_t at = static_cast<size_t>(layer);
+    for (const spacing_rule_t rule : applying) {
       clearance.lower = std::max(clearance.lower, rules.minimum[rule][at]);
       if (optimum && hasOptimum(rule)) clearance.upper = std::max(clearance.upper, rules.optimum[rule][at]);
     }

@@ -81,6 +81,8 @@ coord_t spacingInSpan(const design_t& design, item_kind_t kindA, const net_t* ne
                       const net_t* netB, layer_span_t span);
 // The largest one over the layers that both items lie on.
 coord_t itemPairSpacing(const design_t& design, const item_part_t& a, const item_part_t& b);
+// By how much tracks need more distance than pads or vias (`kind`) do, from whatever it is.
+coord_t trackExcess(const design_t& design, item_kind_t kind, int layer);
 // Whether two items can be too close to each other at all.
 bool itemsInteract(const item_part_t& a, const item_part_t& b);
 
