@@ -1,7 +1,6 @@
 #include "router/search/grid_rect_set.h"
 
 #include "geometry/coordinate.h"
-#include "router/search/rectangles.h"
 
 namespace kavit {
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "geometry/types.h"
+#include "router/search/rectangles.h"
 
 namespace kavit {
 
@@ -26,7 +27,7 @@ class grid_rect_set_t {
 
   // Takes away the places strictly inside the box, except for those in `kept`.
   void subtract(const box_t& box) {
-    if (!rects_.empty()) cut(box);
+    if (!rects_.empty() && boxesOverlapStrictly(box, bounds_)) cut(box);
   }
   void subtract(const box_t& box, const box_t& kept);
   // Gives the places strictly inside the box at least this level and price.

@@ -242,6 +242,13 @@ bool boundReached(const router_t& router, int32_t cost, int32_t estimate) {
   return router.design.options.contour ? larger >= bound : larger > bound;
 }
 
+bool cannotWin(router_t& router, search_node_t candidate) {
+  if (searchBound(router) == INFINITE_COST) return false;
+  if (boundReached(router, candidate.cost, 0)) return true;
+  estimateToTarget(router, candidate);
+  return boundReached(router, 0, candidate.estimate);
+}
+
 bool searchShouldStop(const router_t& router, const search_node_t& node) {
   const node_store_t& store = *router.store;
   return store.nodeLimit < store.table.count() || boundReached(router, node.cost, node.estimate);

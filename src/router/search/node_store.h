@@ -28,6 +28,8 @@ int compareSearchNodes(const router_t& router, const search_node_t& a, const sea
 
 // Whether a cost or an estimate is beyond the best target reached.
 bool boundReached(const router_t& router, int32_t cost, int32_t estimate);
+// Whether a node would be refused however few of its open sides remain. For those that take long to make.
+bool cannotWin(router_t& router, search_node_t candidate);
 bool searchShouldStop(const router_t& router, const search_node_t& node);
 int storedNodes(const router_t& router);
 int32_t searchBound(const router_t& router);  // INFINITE_COST until a target is reached

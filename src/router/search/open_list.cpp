@@ -6,6 +6,7 @@
 
 #include "router/router.h"
 #include "router/search/node_store.h"
+#include "router/search/short_sort.h"
 
 namespace kavit {
 
@@ -169,7 +170,7 @@ void open_list_t::merge() {
     waiting.key = order_.key(waiting.node->estimate, waiting.node->cost);
     anyTooShort_ |= waiting.node->tooShort;
   }
-  std::stable_sort(waiting_.begin(), waiting_.end(), [&](const waiting_t& a, const waiting_t& b) {
+  sortShortList(waiting_, [&](const waiting_t& a, const waiting_t& b) {
     return a.key != b.key && !anyTooShort_ ? a.key < b.key : order_.compare(*a.node, *b.node) < 0;
   });
   place_t at = current_;

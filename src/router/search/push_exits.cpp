@@ -51,15 +51,14 @@ box_t roomBetween(const router_t& router, const side_contact_t& contact, const s
 
 }  // namespace
 
-bool pushContactAdmits(router_t& router, const search_node_t& node, side_contact_t& contact,
-                       const side_contact_t& previous, const side_contact_t& next) {
+std::optional<box_t> roomByPushing(const router_t& router, const search_node_t& node, side_contact_t& contact,
+                                   const side_contact_t& previous, const side_contact_t& next) {
   if (isMarker(previous.item) || isMarker(next.item) || previous.kind == contact_kind_t::free ||
       next.kind == contact_kind_t::free)
-    return false;
+    return std::nullopt;
   int sides = contact.sides;
-  if (std::popcount(static_cast<unsigned>(sides)) > 2) return false;
+  if (std::popcount(static_cast<unsigned>(sides)) > 2) return std::nullopt;
 
-  const item_part_t& from = *(node.marker ? node.marker : node.origin);
   const box_t region = isMarker(node.marker) ? node.marker->box : node.box;
   if (isMarker(node.origin) && boxesOverlap(node.origin->box, contact.box)) {
     // Not back into where the search came from.
@@ -67,23 +66,29 @@ bool pushContactAdmits(router_t& router, const search_node_t& node, side_contact
       const coord_t edge = sideOf(node.origin->box, side), own = sideOf(contact.box, side);
       if (isFarSide(side) ? edge > own : edge < own) sides &= ~sideBit(side);
     }
-    if (sides == 0) return false;
+    if (sides == 0) return std::nullopt;
   }
   if (std::has_single_bit(static_cast<unsigned>(sides))) {
     const int side = firstSide(sides);
     contact.box = stretchBox(region, side, travelRange(contact.box, side));
   }
   contact.sides = static_cast<uint8_t>(sides);
-  if (previous.item && next.item && boxesOverlapStrictly(previous.item->box, next.item->box)) return false;
-  if (!givesWay(router, previous) && !givesWay(router, next)) return false;
+  if (previous.item && next.item && boxesOverlapStrictly(previous.item->box, next.item->box))
+    return std::nullopt;
+  if (!givesWay(router, previous) && !givesWay(router, next)) return std::nullopt;
 
   const int layer = node.layer;
   const box_t room = roomBetween(router, contact, previous, next, region, layer);
   const coord_t half = router.current.halfWidth[static_cast<size_t>(layer)];
-  if (isEmptyBox(room) || rectFitsGrid(room, ALL_SIDES, router.design.rules.trackGrid, half)) return false;
+  if (isEmptyBox(room) || rectFitsGrid(room, ALL_SIDES, router.design.rules.trackGrid, half))
+    return std::nullopt;
+  return room;
+}
 
+int pushableSides(router_t& router, const search_node_t& node, const box_t& room, int sides) {
+  const int layer = node.layer;
   exit_test_t test;
-  test.item = const_cast<item_part_t*>(&from);
+  test.item = node.marker ? node.marker : node.origin;
   test.rectangle = room;
   for (int side = 0; side < 4; ++side) {
     test.grown[side] = room;
@@ -91,15 +96,14 @@ bool pushContactAdmits(router_t& router, const search_node_t& node, side_contact
       test.grown[side] =
           growSearchRegion(router, makeSearchNode(node_kind_t::push, sideBit(side), room, layer, test.item));
   }
-  if (isMarker(&from))
+  if (isMarker(test.item))
     for (const search_node_t* entered : asMarker(*test.item).nodes) test.regionBoxes.push_back(entered->box);
   test.layer = layer;
   test.net = router.current.net;
-  test.halfWidth = half;
+  test.halfWidth = router.current.halfWidth[static_cast<size_t>(layer)];
   test.fullWidth = router.current.fullWidth[static_cast<size_t>(layer)];
   test.depthLimit = router.costs.pushLimit;
-  contact.sides = static_cast<uint8_t>(pushableExitSides(router.push, test, sides));
-  return contact.sides != 0;
+  return pushableExitSides(router.push, test, sides);
 }
 
 }  // namespace kavit

@@ -152,12 +152,15 @@ class region_exits_t {
       side_contact_t contact = ring[i];
       const side_contact_t &previous = ring[(i + ring.size() - 1) % ring.size()],
                            &next = ring[(i + 1) % ring.size()];
-      if (!pushContactAdmits(router_, node_, contact, previous, next)) continue;
+      const std::optional<box_t> room = roomByPushing(router_, node_, contact, previous, next);
+      if (!room) continue;
       search_node_t through = makeSearchNode(node_kind_t::push, contact.sides, contact.box, layer_, &from_);
       const point_t centre = boxCentre(contact.box);
       if (!enterFrom(router_, from_, {centre, centre}, through)) continue;
       through.cost = addCost(through.cost, router_.costs.pushCost);
-      pushSearchNode(router_, through);
+      if (cannotWin(router_, through)) continue;
+      through.openSides = static_cast<uint8_t>(pushableSides(router_, node_, *room, contact.sides));
+      if (through.openSides != 0) pushSearchNode(router_, through);
     }
   }
 

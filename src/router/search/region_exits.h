@@ -1,6 +1,8 @@
 // Making search nodes from what lies around an explored region.
 #pragma once
 
+#include <optional>
+
 #include "router/search/region_perimeter.h"
 #include "router/search/search_node.h"
 
@@ -20,9 +22,11 @@ bool enterFrom(const router_t& router, item_part_t& from, const box_t& box, sear
 void makeDiagonalCrossing(router_t& router, item_part_t& from, const side_contact_t& start,
                           const side_contact_t& end, int layer);
 
-// Whether a free stretch becomes wide enough for a track when its neighbours in the ring are pushed aside.
-// Takes the sides away through which that does not help.
-bool pushContactAdmits(router_t& router, const search_node_t& node, side_contact_t& contact,
-                       const side_contact_t& previous, const side_contact_t& next);
+// The room that a free stretch may gain when its neighbours in the ring are pushed aside; none when it needs
+// no more, or when they stay where they are. Takes the sides away that lead back.
+std::optional<box_t> roomByPushing(const router_t& router, const search_node_t& node, side_contact_t& contact,
+                                   const side_contact_t& previous, const side_contact_t& next);
+// The sides of such a room through which a track can leave it. Tries the push, which takes long.
+int pushableSides(router_t& router, const search_node_t& node, const box_t& room, int sides);
 
 }  // namespace kavit

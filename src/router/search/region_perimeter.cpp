@@ -10,35 +10,9 @@
 #include "router/search/node_store.h"
 #include "router/search/rectangles.h"
 #include "router/search/region_growth.h"
+#include "router/search/short_sort.h"
 
 namespace kavit {
-
-travel_range_t travelRange(const box_t& box, int side) {
-  switch (side) {
-    case 0:
-      return {-box.ur.y, -box.ll.y};
-    case 1:
-      return {box.ll.x, box.ur.x};
-    case 2:
-      return {box.ll.y, box.ur.y};
-    default:
-      return {-box.ur.x, -box.ll.x};
-  }
-}
-
-box_t stretchBox(const box_t& region, int side, travel_range_t range) {
-  const coord_t edge = sideOf(region, side);
-  switch (side) {
-    case 0:
-      return {{edge, -range.to}, {edge, -range.from}};
-    case 1:
-      return {{range.from, edge}, {range.to, edge}};
-    case 2:
-      return {{edge, range.from}, {edge, range.to}};
-    default:
-      return {{-range.to, edge}, {-range.from, edge}};
-  }
-}
 
 namespace {
 
@@ -68,6 +42,8 @@ class border_t {
   }
 
   bool runsThroughRouting() const { return through_; }
+  // Only routing gives way.
+  bool mayPush() const { return pushing_ && (through_ || meetsRouting_); }
 
   void addEntrances() {
     if (!isMarker(node_.marker)) return addEntrance(node_);
@@ -149,6 +125,7 @@ class border_t {
                 (inside && (isFarSide(side) ? near < edge && edge < far : far < edge && edge < near));
       if (!meets) continue;
       const contact_kind_t kind = contactKind(part, opposite);
+      meetsRouting_ |= kind == contact_kind_t::crossable;
       addTo(perimeter_.sides, side, box, kind, &part);
       if (pushing_ && beyond) addTo(perimeter_.pushSides, side, part.box, kind, &part);
     }
@@ -187,7 +164,7 @@ class border_t {
   perimeter_t& perimeter_;
   box_t& region_;
   int layer_;
-  bool pushing_, through_ = false, crossing_ = false;
+  bool pushing_, through_ = false, crossing_ = false, meetsRouting_ = false;
 };
 
 // --- Ordering the contacts of a side ---
@@ -200,13 +177,8 @@ bool comesFirst(const stretch_t& a, const stretch_t& b, int side) {
   return boxA.from != boxB.from ? boxA.from < boxB.from : boxA.to < boxB.to;
 }
 
-// Equal ones stay in their order. Most sides have few contacts, and a stable sort of those needs no memory.
 void sortSide(std::vector<stretch_t>& stretches, int side) {
-  constexpr size_t FEW = 24;
-  const auto inOrder = [side](const stretch_t& a, const stretch_t& b) { return comesFirst(a, b, side); };
-  if (stretches.size() > FEW) return std::stable_sort(stretches.begin(), stretches.end(), inOrder);
-  for (auto next = stretches.begin(); next != stretches.end(); ++next)
-    std::rotate(std::upper_bound(stretches.begin(), next, *next, inOrder), next, next + 1);
+  sortShortList(stretches, [side](const stretch_t& a, const stretch_t& b) { return comesFirst(a, b, side); });
 }
 
 // Adds what the covered ranges leave of a stretch.
@@ -224,15 +196,23 @@ void addUncovered(const stretch_t& stretch, const std::vector<stretch_t>& covere
     result.push_back({at, stretch.to, stretch.kind, stretch.item});
 }
 
+// Of two stretches in their order: whether they have more in common than an end.
+bool overlap(const stretch_t& a, const stretch_t& b) {
+  return b.from < a.to || b.to == a.from;
+}
+
 // Where contacts of different kinds overlap, the later kind keeps the stretch.
 void resolveContactOverlaps(std::vector<stretch_t>& stretches, int side, perimeter_t& work) {
   const auto sameKind = [&](const stretch_t& s) { return s.kind == stretches.front().kind; };
-  if (std::all_of(stretches.begin(), stretches.end(), sameKind)) return;
+  if (std::ranges::all_of(stretches, sameKind) ||
+      std::ranges::adjacent_find(stretches, overlap) == stretches.end())
+    return;
   work.covered.clear();
   work.resolved.clear();
   for (int k = static_cast<int>(contact_kind_t::entrance); k >= static_cast<int>(contact_kind_t::crossable);
        --k) {
     const auto kind = static_cast<contact_kind_t>(k);
+    if (std::ranges::find(stretches, kind, &stretch_t::kind) == stretches.end()) continue;
     for (const stretch_t& stretch : stretches)
       if (stretch.kind == kind) addUncovered(stretch, work.covered, work.resolved);
     // What is covered now, as ranges without overlaps.
@@ -251,6 +231,15 @@ void resolveContactOverlaps(std::vector<stretch_t>& stretches, int side, perimet
   }
   stretches.swap(work.resolved);
   sortSide(stretches, side);
+}
+
+void orderSides(perimeter_t::side_lists_t& sides, perimeter_t& work) {
+  for (int side = 0; side < 4; ++side) {
+    std::vector<stretch_t>& stretches = sides[static_cast<size_t>(side)];
+    if (stretches.size() < 2) continue;
+    sortSide(stretches, side);
+    resolveContactOverlaps(stretches, side, work);
+  }
 }
 
 // --- The ring ---
@@ -361,19 +350,13 @@ void sweepRegionPerimeter(router_t& router, const search_node_t& node, perimeter
   border.addEntrances();
   border.addBounds();
   border.addNeighbours();
-  for (int side = 0; side < 4; ++side) {
-    for (auto* lists : {&perimeter.sides, &perimeter.pushSides}) {
-      auto& stretches = (*lists)[static_cast<size_t>(side)];
-      if (stretches.size() < 2) continue;
-      sortSide(stretches, side);
-      resolveContactOverlaps(stretches, side, perimeter);
-    }
-  }
+  orderSides(perimeter.sides, perimeter);
   ring_builder_t(router, node, perimeter.region, perimeter.sides, true, perimeter.ring).build();
-  if (router.design.options.pushing)
-    ring_builder_t(router, node, perimeter.region, perimeter.pushSides, border.runsThroughRouting(),
-                   perimeter.pushRing)
-        .build();
+  if (!border.mayPush()) return;
+  orderSides(perimeter.pushSides, perimeter);
+  ring_builder_t(router, node, perimeter.region, perimeter.pushSides, border.runsThroughRouting(),
+                 perimeter.pushRing)
+      .build();
 }
 
 bool contactAdmitsTrack(const router_t& router, const side_contact_t& contact, int layer) {

@@ -53,8 +53,30 @@ struct perimeter_t {
 struct travel_range_t {
   coord_t from, to;
 };
-travel_range_t travelRange(const box_t& box, int side);
-box_t stretchBox(const box_t& region, int side, travel_range_t range);
+constexpr travel_range_t travelRange(const box_t& box, int side) {
+  switch (side) {
+    case 0:
+      return {-box.ur.y, -box.ll.y};
+    case 1:
+      return {box.ll.x, box.ur.x};
+    case 2:
+      return {box.ll.y, box.ur.y};
+    default:
+      return {-box.ur.x, -box.ll.x};
+  }
+}
+constexpr box_t stretchBox(const box_t& region, int side, travel_range_t range) {
+  switch (side) {
+    case 0:
+      return {{region.ll.x, -range.to}, {region.ll.x, -range.from}};
+    case 1:
+      return {{range.from, region.ll.y}, {range.to, region.ll.y}};
+    case 2:
+      return {{region.ur.x, range.from}, {region.ur.x, range.to}};
+    default:
+      return {{-range.to, region.ur.y}, {-range.from, region.ur.y}};
+  }
+}
 
 // The border of the region that the node was expanded to, or of the node itself when it did not grow.
 void sweepRegionPerimeter(router_t& router, const search_node_t& node, perimeter_t& perimeter);
