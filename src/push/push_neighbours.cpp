@@ -55,7 +55,7 @@ class pusher_t {
   void ask(const request_t& request);
   void advance(const request_t& request);
   void keepEnds(const request_t& request) const;
-  bool connectorIsClear(const item_t& track, item_t& pad, point_t to, const item_t& pusher) const;
+  bool connectorIsClear(item_t& track, item_t& pad, point_t to, const item_t* pusher) const;
   bool baresTracks(const item_t& via, const item_t* pusher) const;
   void inherit(const contact_t& contact);
   coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
@@ -66,6 +66,7 @@ class pusher_t {
   void lookForOtherSpans(const request_t& request);
   void pushNeighbour(const push_part_t& part, const neighbour_t& neighbour, const request_t& request);
   void addObstacle(const push_part_t& part, const neighbour_t& obstacle, coord_t floor);
+  void stayBefore(const push_part_t& part, const neighbour_t& neighbour) const;
   bool addPadWithOpenBack(const push_part_t& part, const neighbour_t& pad, coord_t floor);
   void limitByPlane(const push_part_t& part, const neighbour_t& plane, coord_t floor);
 
@@ -138,16 +139,20 @@ void pusher_t::keepEnds(const request_t& request) const {
            (contact.kind == item_kind_t::junction &&
             forEachContact(contact, [&](const item_t& other, contact_side_t) { return leaves(other); }));
   };
-  const item_t& track = node.item();
+  item_t& track = node.item();
   for (const coord_t end : {node.core.low, node.core.high}) {
     const point_t from = frame_.fromPushFrame({node.core.front, end});
     const point_t to = frame_.fromPushFrame({node.forward.requested, end});
-    const bool stays = forEachContact(track, [&](item_t& contact, contact_side_t) {
+    coord_t staying = 0;  // how much of the track
+    forEachContact(track, [&](item_t& contact, contact_side_t) {
       if (contactPosition(track, contact) != from) return false;
-      return leavesArea(contact, to) ||
-             (request.pusher && !connectorIsClear(track, contact, to, *request.pusher));
+      if (leavesArea(contact, to)) staying = node.grid;
+      // Where it steps aside after that, it reaches no farther than the end did.
+      if (!connectorIsClear(track, contact, to, request.pusher))
+        staying = gridAbove((asTrack(track).width + 1) / 2, node.grid);
+      return staying > 0;
     });
-    if (stays) node.forward.lower(end - node.grid, end + node.grid, node.core.front, request.floor);
+    if (staying > 0) node.forward.lower(end - staying, end + staying, node.core.front, request.floor);
   }
 }
 
@@ -159,8 +164,13 @@ bool isWiderThanEnd(const track_item_t& track, point_t end) {
   return !counted || (counted->start != end && counted->end != end);
 }
 
+// Whether a conflict comes from the push. What pushes may be too close to the track as things are.
+bool isNewConflict(const design_t& design, item_t& track, item_t& other, const item_t* pusher) {
+  return &other != pusher || itemsSeparated(design, track, other);
+}
+
 // Whether a track can lead from a pad towards a place. What lies farther away may move meanwhile.
-bool pusher_t::connectorIsClear(const item_t& item, item_t& pad, point_t to, const item_t& pusher) const {
+bool pusher_t::connectorIsClear(item_t& item, item_t& pad, point_t to, const item_t* pusher) const {
   if (!isPadKind(pad.kind)) return true;
   const track_item_t& track = asTrack(item);
   const point_t from = referencePoint(pad);
@@ -168,22 +178,25 @@ bool pusher_t::connectorIsClear(const item_t& item, item_t& pad, point_t to, con
   track_item_t connector = trialTrack(design_, *track.net(), {from, pointTowards(from, to, length)},
                                       track.width, track.layers.low);
   connector.start.push(&pad);
-  return !isWiderThanEnd(connector, from) ||
-         !forEachConflict(design_, connector, [&](const item_t& other) { return &other != &pusher; });
+  return !isWiderThanEnd(connector, from) || !forEachConflict(design_, connector, [&](item_t& other) {
+    return isNewConflict(design_, item, other, pusher);
+  });
 }
 
 // Whether the end of a track would be too close to something once the via has left it.
 bool pusher_t::baresTracks(const item_t& via, const item_t* pusher) const {
   const point_t at = referencePoint(via);
-  return forEachContact(via, [&](const item_t& item, contact_side_t) {
-    if (!isStraightTrack(item.kind) || frame_.runsAlongPush(item.kind)) return false;
+  return forEachContact(via, [&](item_t& item, contact_side_t) {
+    if (!isTrack(item.kind)) return false;
     const track_item_t& track = asTrack(item);
-    if (!isWiderThanEnd(track, at)) return false;
-    track_item_t bare =
-        trialTrack(design_, *track.net(), {otherEndPoint(track, at), at}, track.width, track.layers.low);
+    const bool getsShorter = frame_.runsAlongPush(item.kind) && !isFixedOrHeld(item) &&
+                             frame_.toPushFrame(otherEndPoint(track, at)).u > frame_.toPushFrame(at).u;
+    if (getsShorter || !isWiderThanEnd(track, at)) return false;
+    track_item_t bare = trialTrack(design_, *track.net(), track.edge, track.width, track.layers.low);
     if (item_t* beyond = (track.start.contains(&via) ? track.end : track.start).first())
       bare.start.push(beyond);
-    return forEachConflict(design_, bare, [&](const item_t& other) { return &other != pusher; });
+    return forEachConflict(design_, bare,
+                           [&](item_t& other) { return isNewConflict(design_, item, other, pusher); });
   });
 }
 
@@ -292,9 +305,20 @@ void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int dep
     if (other.item->net() != part.item->item->net()) return;  // crosses it, and shields nothing
     (relation.sides & CROSS_LOW ? around_.lowBranches : around_.highBranches).push_back(neighbour);
   } else if (relation.sides & FRONT) {
-    // What is too close already comes no closer.
-    if (relation.kind == push_relation_kind_t::beside && !keepsDistance(design_, *part.item, *other.item))
-      return;
+    const push_node_t& node = *part.node;
+    const bool stays = node.forward.requested <= node.core.front;
+    const bool beside = relation.kind == push_relation_kind_t::beside;
+    if (stays || beside) {
+      const bool keeps = keepsDistance(design_, *part.item, *other.item);
+      // Boxes reach farther than round copper. What only makes room where it stands moves nothing that keeps
+      // its distance.
+      if (stays && keeps) return;
+      if (beside && !keeps) {
+        if (relation.sides == FRONT && design_.spacing.mode == spacing_mode_t::optimum)
+          stayBefore(part, neighbour);
+        return;
+      }
+    }
     if (!relation.pushable) {
       around_.fixed.push_back(neighbour);
       return;
@@ -363,6 +387,15 @@ void pusher_t::addObstacle(const push_part_t& part, const neighbour_t& obstacle,
   node.forward.lower(gridBelow(b.low - part.highMargin - obstacle.spacing, node.grid),
                      gridAbove(b.high + part.lowMargin + obstacle.spacing, node.grid), level,
                      floorAt(part, *obstacle.item, level, floor));
+}
+
+// While routing is spread, much is nearer than it should be and still far enough. It comes no nearer.
+void pusher_t::stayBefore(const push_part_t& part, const neighbour_t& neighbour) const {
+  push_node_t& node = *part.node;
+  const frame_box_t& b = neighbour.extent;
+  node.forward.lower(gridBelow(b.low - part.highMargin - neighbour.spacing, node.grid),
+                     gridAbove(b.high + part.lowMargin + neighbour.spacing, node.grid), node.core.front,
+                     NO_FLOOR);
 }
 
 // A track may run into a pad of its own net through the open back, up to the pad's centre.

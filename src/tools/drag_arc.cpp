@@ -16,6 +16,7 @@
 #include "design/items/tidy_junctions.h"
 #include "geometry/corner_angle.h"
 #include "geometry/intersect.h"
+#include "tools/track_ends.h"
 
 namespace kavit {
 
@@ -34,6 +35,8 @@ drag_step_t bendTrack(design_t& design, item_t& item, point_t previous, point_t 
   const edge_t edge{start, end, bulgeThrough(start, end, cursor)};
   if (edge == track.edge) return stays(item, previous);
   track_item_t bent = trialTrack(design, *item.net(), edge, track.width, track.layers.low);
+  bent.start = track.start;  // what it ends on decides how far its copper counts
+  bent.end = track.end;
   if (!design.options.errors && !itemIsClear(design, bent)) return stays(item, previous);
   reshapeTrack(design, item, edge, track.width);
   return {drag_outcome_t::moved, &item, cursor};
@@ -140,12 +143,19 @@ edge_t filletArc(const fillet_t& fillet, coord_t distance) {
 // Whether the tracks that would come into being keep their distance from everything.
 bool filletIsClear(design_t& design, const item_t& item, const fillet_t& fillet, const edge_t& arc,
                    coord_t width) {
-  const edge_t before{fillet.legs[0].farEnd, arc.start}, after{fillet.legs[1].farEnd, arc.end};
-  return std::ranges::all_of(std::array{before, arc, after}, [&](const edge_t& edge) {
+  const auto isClear = [&](const edge_t& edge) {
     if (edge.start == edge.end) return true;
     track_item_t track = trialTrack(design, *item.net(), edge, width, item.layers.low);
+    // What it ends on decides how far its copper counts.
+    for (const fillet_leg_t& leg : fillet.legs) {
+      item_t* beyond = leg.track ? contactBeyond(*leg.track, item) : leg.contact;
+      if (beyond && (edge.start == leg.farEnd || edge.end == leg.farEnd))
+        (edge.start == leg.farEnd ? track.start : track.end).push(beyond);
+    }
     return itemIsClear(design, track);
-  });
+  };
+  return isClear({fillet.legs[0].farEnd, arc.start}) && isClear(arc) &&
+         isClear({fillet.legs[1].farEnd, arc.end});
 }
 
 void moveLeg(design_t& design, item_t& item, fillet_leg_t& leg, point_t end, coord_t width) {

@@ -62,9 +62,13 @@ class point_move_t {
   bool isClearItself();
   bool contactsAllowIt();
   bool contactAllowsIt(item_t& contact);
-  bool trackIsClear(const edge_t& edge, const track_shape_t& shape) {
+  // What a track ends on decides how far its copper counts.
+  bool trackIsClear(const edge_t& edge, const track_shape_t& shape, const contact_list_t& start,
+                    const contact_list_t& end) {
     if (design_.options.errors || edge.start == edge.end) return true;
     track_item_t track = trialTrack(design_, *item_.net(), edge, shape.width, shape.layer);
+    track.start = start;
+    track.end = end;
     return itemUntouched(design_, track);
   }
 
@@ -95,10 +99,13 @@ bool point_move_t::contactAllowsIt(item_t& contact) {
     const track_item_t& track = asTrack(contact);
     edge_t edge = track.edge;
     (edge.start == from_ ? edge.start : edge.end) = to_;
-    return trackIsClear(edge, {track.width, track.layers.low});
+    return trackIsClear(edge, {track.width, track.layers.low}, track.start, track.end);
   }
   require(isTrack(contact.kind) || isPointItem(contact.kind));
-  return !isWireBond(design_, contact) && trackIsClear({from_, to_}, connectorShape(design_, contact, item_));
+  if (isWireBond(design_, contact)) return false;
+  contact_list_t start;
+  start.push(&contact);
+  return trackIsClear({from_, to_}, connectorShape(design_, contact, item_), start, {});
 }
 
 void point_move_t::apply() {

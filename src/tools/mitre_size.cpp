@@ -85,6 +85,7 @@ class mitre_room_t {
   bool isObstacle(const item_t& item, int quadrant) const;
   coord_t limitByPad(const corner_end_t& end, coord_t size);
   bool opensTowardsMitre(const corner_end_t& pad) const;
+  bool endsAreClear(coord_t size) const;
   coord_t limitByObstacle(const obstacle_t& obstacle, coord_t size);
 
   design_t& design_;
@@ -141,10 +142,22 @@ bool mitre_room_t::opensTowardsMitre(const corner_end_t& pad) const {
   return static_cast<double>(std::abs(difference)) <= corner_.width / std::numbers::sqrt2;
 }
 
+// A track that is wider than its pad reaches out of it to other sides when it leaves at an angle.
+bool mitre_room_t::endsAreClear(coord_t size) const {
+  return std::ranges::all_of(MITRE_CORNERS, [&](int quadrant) {
+    if ((corner_.sides & quadrant) != quadrant) return true;
+    track_item_t piece = trial(mitrePiece(corner_.at, quadrant, size, false));
+    for (const corner_end_t& end : corner_.ends)
+      if (end.isPad() && (end.at == piece.edge.start || end.at == piece.edge.end))
+        (piece.start.empty() ? piece.start : piece.end).push(end.item);
+    return itemIsClear(design_, piece);
+  });
+}
+
 // Any other mitre begins where the corner would keep its distance from the pad.
 coord_t mitre_room_t::limitByPad(const corner_end_t& end, coord_t size) {
   size = std::min(size, end.length - corner_.net->record->mValue);
-  if (!curved_ && size == end.length && opensTowardsMitre(end)) return size;
+  if (!curved_ && size == end.length && opensTowardsMitre(end) && endsAreClear(size)) return size;
   track_item_t probe = trial({corner_.at, corner_.at});
   measureSeparation(design_, probe, *end.item, separation_);
   const auto layer = static_cast<size_t>(corner_.layer);

@@ -184,11 +184,11 @@ TEST(MakingRoom, DrawsBackTheEndsOfTracks) {
   board.track(net, {1000, -1000}, {1000, 800}, 1, 60);
   board.track(net, {1000, 800}, {1000, 3000}, 1, 400);
   board.pad(net, {1000, 3000});
-  track_item_t& added = board.track(board.net("B"), {0, 550}, {800, 550});
+  track_item_t& added = board.track(board.net("B"), {0, 700}, {800, 700});
   board.connect();
   setObjectFixState(added, fix_state_t::fixed);
   pushItemAside(board.push, added);
-  EXPECT_EQ(board.tracksOf(net), (lines_t{{{1000, -1000}, {1000, 900}}, {{1000, 900}, {1000, 3000}}}));
+  EXPECT_EQ(board.tracksOf(net), (lines_t{{{1000, -1000}, {1000, 1100}}, {{1000, 1100}, {1000, 3000}}}));
   EXPECT_EQ(board.faults(), "");
 }
 
@@ -240,6 +240,19 @@ TEST(MakingRoom, MindsWideTracksOnNarrowPadsAndVias) {
     for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
     EXPECT_EQ(board.faults(), "");
   }
+}
+
+// Boxes of copper come closer than their round ends do.
+TEST(MakingRoom, WhatStaysMovesNothingThatKeepsItsDistance) {
+  pushed_board_t board("X");
+  net_t& wide = board.net("wide");
+  board.track(wide, {0, 0}, {0, 600}, 1, 400);
+  board.pad(wide, {0, 600});
+  track_item_t& fixed = board.track(board.net("fixed"), {250, 850}, {250, 1500});
+  setObjectFixState(fixed, fix_state_t::fixed);
+  board.connect();
+  pushItemAside(board.push, fixed);
+  EXPECT_EQ(board.tracksOf(wide), (lines_t{{{0, 0}, {0, 600}}}));
 }
 
 TEST(MakingRoom, MovesLongRowsOfTracks) {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 
+#include "checks/clearance_check.h"
 #include "design/items/selection.h"
 #include "tools/drag_board.h"
 #include "tools/mitre.h"
@@ -141,6 +142,65 @@ TEST(Dragging, ViasTakeTheAxesInTurns) {
   EXPECT_EQ(via.position, (point_t{2300, 300}));
   board.session.endMove();
   EXPECT_EQ(netFaults(net), "");
+}
+
+// The end of a track that is wider than its pad or via counts as copper only as far as that reaches.
+TEST(Dragging, KeepsTheDistancesOfTracksWiderThanTheirEnds) {
+  const struct {
+    const char* what;
+    int angle;
+    void (*build)(drag_board_t& board, net_t& wide, net_t& other);
+    std::initializer_list<point_t> points;
+  } cases[] = {
+      {"bent",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.design.options.curvedRoutes = true;
+         board.track(wide, {3700, 1000}, {3700, 1600}, 1, 400);
+         board.pad(wide, {3700, 1600});
+         board.pad(other, {3700, 400});
+       },
+       {{3700, 1600}, {4620, 1980}}},
+      {"an arc by its end",
+       0,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.pad(wide, {2200, 1400});
+         board.track(wide, {2200, 1400}, {4300, 1400}, 1, 400, 8000);
+         board.pad(other, {2300, 800});
+       },
+       {{4300, 1400}, {4030, 1160}}},
+      {"a via away from a short track",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.pad(wide, {0, 0});
+         board.track(wide, {0, 0}, {0, 100}, 1, 400);
+         board.via(wide, {0, 100});
+         board.track(other, {-1500, -240}, {1500, -240}, 1, 80);
+         for (auto& rule : board.design.description.spacings)
+           if (rule.code == TRACK_TRACK) rule.value = 110;
+         buildSpacingTables(board.design);
+       },
+       {{0, 100}, {130, 380}}},
+      {"a via onto a fixed track",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         setObjectFixState(board.track(wide, {0, -2800}, {0, 0}, 1, 400), fix_state_t::fixed);
+         board.via(wide, {0, 0});
+         board.track(other, {-1000, 300}, {1000, 300});
+       },
+       {{0, 0}, {0, -950}}},
+  };
+  for (const auto& c : cases) {
+    drag_board_t board("U");
+    c.build(board, board.net("wide"), board.net("other"));
+    board.connect();
+    board.design.options.angle = c.angle;
+    ASSERT_TRUE(itemsAreClear(board.design, itemsOf(board.net("wide")))) << c.what;
+    EXPECT_EQ(board.drag(c.points), move_start_t::started) << c.what;
+    board.session.endMove();
+    EXPECT_TRUE(itemsAreClear(board.design, itemsOf(board.net("wide"))))
+        << c.what << ": " << routing(board.net("wide"));
+  }
 }
 
 TEST(Dragging, CancelledMovesLeaveNoTrace) {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 
+#include "checks/clearance_check.h"
 #include "design/board_fixture.h"
 #include "design/items/edit_item.h"
 #include "design/items/selection.h"
@@ -60,6 +61,23 @@ TEST(Mitring, CutsACornerAsFarAsThereIsRoom) {
     mitreSelectedNets(board.design);
     EXPECT_EQ(routing(board.net), c.routing) << c.what;
     EXPECT_EQ(netFaults(board.net), "") << c.what;
+  }
+}
+
+// A track that is wider than its pad reaches out of it to where it comes from.
+TEST(Mitring, LeavesAWideTrackStraightAtItsPadWhereSomethingIsBesideThat) {
+  for (const bool crowded : {false, true}) {
+    board_fixture_t board("U");
+    net_t& net = board.net("A");
+    board.track(net, {1100, 0}, {0, 0}, 1, 400);
+    board.track(net, {0, 0}, {0, 400}, 1, 400);
+    board.pad(net, {0, 400});
+    if (crowded) board.pad(board.net("B"), {-200, 650});
+    board.connect();
+    selectNets(board.design, "*");
+    mitreSelectedNets(board.design);
+    EXPECT_EQ(routing(net), crowded ? "0,0-0,400 0,0-1100,0" : "0,400-400,0 400,0-1100,0");
+    for (item_t* item : itemsOf(net)) EXPECT_TRUE(itemIsClear(board.design, *item));
   }
 }
 

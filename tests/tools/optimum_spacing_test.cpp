@@ -7,7 +7,7 @@
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
 #include "design/net_faults.h"
-#include "push/push_engine.h"
+#include "push/pushed_board.h"
 
 namespace kavit {
 namespace {
@@ -69,6 +69,40 @@ TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
   optimumSpaceSelection(push);
   EXPECT_EQ(levels(), (std::vector{-200, 300, 800}));
   for (const net_t* net : nets) EXPECT_EQ(netFaults(*net), "");
+}
+
+// Where there is no room for the optimum nothing comes closer than the minimum.
+TEST(OptimumSpacing, KeepsMinimumDistances) {
+  const struct {
+    const char* what;
+    void (*build)(board_fixture_t& board, net_t& spaced, net_t& other);
+  } cases[] = {
+      {"a pad beside the end of a track",
+       [](board_fixture_t& board, net_t& spaced, net_t& other) {
+         board.track(spaced, {0, 0}, {0, 1000});
+         board.pad(other, {-500, 0});
+         board.pad(other, {100, -235});
+       }},
+      {"a track that is wider than the pad it leaves",
+       [](board_fixture_t& board, net_t& spaced, net_t& other) {
+         board.track(spaced, {-200, 0}, {0, 0}, 1, 400);
+         board.pad(spaced, {0, 0});
+         board.pad(other, {300, 600});
+         board.track(other, {300, -2000}, {300, 600});
+       }},
+  };
+  for (const auto& c : cases) {
+    pushed_board_t board("X");
+    board.design.description.optimumSpacings = {{.code = TRACK_TRACK, .value = 210},
+                                                {.code = TRACK_PAD, .value = 360}};
+    buildSpacingTables(board.design);
+    net_t& spaced = board.net("spaced");
+    c.build(board, spaced, board.net("other"));
+    board.connect();
+    ASSERT_TRUE(board.conflicts().empty()) << c.what;
+    optimumSpacePass(board.push, {&spaced});
+    for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << c.what << ": " << example;
+  }
 }
 
 }  // namespace
