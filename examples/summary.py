@@ -53,6 +53,8 @@ def summary(records):
 
 
 if __name__ == '__main__':
+    if len(sys.argv) != 2:
+        sys.exit(__doc__)
     status = read_records(sys.argv[1])
     print(summary(status))
     for error, in status['.err']:

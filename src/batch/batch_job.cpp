@@ -16,6 +16,7 @@
 #include "router/router.h"
 #include "runtime/failure.h"
 #include "runtime/files.h"
+#include "runtime/program_options.h"
 #include "runtime/token_file.h"
 
 namespace kavit {
@@ -47,7 +48,8 @@ void requirePlaceForResults(const batch_files_t& files) {
   std::error_code error;
   if (fs::path(results).filename().empty() || fs::is_directory(results, error))
     refuse(": the results need the name of a file");
-  if (isSameFile(results, files.control)) refuse(": the results would replace the control file");
+  if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFile))
+    refuse(": the results would replace a file that the job is read from");
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
 }
 
@@ -72,7 +74,7 @@ std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files)
   return std::make_unique<batch_user_interface_t>(files.status);
 }
 
-void rcfexec(const batch_files_t& files) {
+void runBatchJob(const batch_files_t& files) {
   if (!hasOwnStatusFile(files))
     fatalError(STATUS_FILE_ERRORS + ERROR_CREATING_FILE,
                files.status + ": the status file needs a name of its own");

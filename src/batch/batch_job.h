@@ -22,6 +22,6 @@ std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files)
 
 // Returns when the job is done and its results are written; a job that fails or is stopped throws. The
 // switches that concern it are in programOptions().
-void rcfexec(const batch_files_t& files);
+void runBatchJob(const batch_files_t& files);
 
 }  // namespace kavit

@@ -69,7 +69,7 @@ int runBatch(const command_line_t& line) {
   const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitNotice(line.exitNotice); });
   try {
     openMessages();
-    rcfexec(line.batchFiles);
+    runBatchJob(line.batchFiles);
   } catch (...) {
     const int status = reportFailure();
     if (status != 0) exitCleanup();

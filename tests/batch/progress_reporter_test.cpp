@@ -10,7 +10,7 @@
 namespace kavit {
 namespace {
 
-struct progress_reporter_test_t : testing::Test {
+struct ProgressReporter : testing::Test {
   scratch_directory_t scratch;
   design_t design;
   push_engine_t push{design};
@@ -20,12 +20,12 @@ struct progress_reporter_test_t : testing::Test {
   int64_t now = 100000;
   progress_reporter_t reporter{'M', status, results, [this] { return now; }};
 
-  progress_reporter_test_t() {
+  ProgressReporter() {
     router.pass.passNumber = 2;
     router.pass.totalConnections = 10;
     router.pass.connectionsToRoute = 8;
   }
-  ~progress_reporter_test_t() override { setProgramOptions({}); }
+  ~ProgressReporter() override { setProgramOptions({}); }
 
   void loadBoard() {
     scratch.write("in.rif", TWO_NETS);
@@ -39,7 +39,7 @@ struct progress_reporter_test_t : testing::Test {
   std::vector<std::string> words() { return wordsOf(scratch.read("run.sta")); }
 };
 
-TEST_F(progress_reporter_test_t, ProgressRecordsAddUpInEveryMode) {
+TEST_F(ProgressReporter, ProgressRecordsAddUpInEveryMode) {
   const struct {
     report_mode_t mode;
     const char* records;
@@ -66,7 +66,7 @@ TEST_F(progress_reporter_test_t, ProgressRecordsAddUpInEveryMode) {
   EXPECT_EQ(words(), wordsOf(".mp_m_cur 2 3 1 1 70 .err \"x\" .mp_m_cur 2 2 0 0 70"));
 }
 
-TEST_F(progress_reporter_test_t, OnlyTheBestPassIsSaved) {
+TEST_F(ProgressReporter, OnlyTheBestPassIsSaved) {
   loadBoard();
   const struct {
     int errors, failed;

@@ -10,7 +10,7 @@
 namespace kavit {
 namespace {
 
-struct route_control_test_t : testing::Test {
+struct RouteControlFile : testing::Test {
   scratch_directory_t scratch;
 
   route_control_t read(const std::string& text) {
@@ -27,7 +27,7 @@ struct route_control_test_t : testing::Test {
   }
 };
 
-TEST_F(route_control_test_t, AJobAloneIsAWholeFile) {
+TEST_F(RouteControlFile, AJobAloneIsAWholeFile) {
   const route_control_t control = read(".rcf 2 .job F 5 .eof");
   EXPECT_EQ(control.job.letter, 'F');
   EXPECT_EQ(control.job.effort, 5);
@@ -35,7 +35,7 @@ TEST_F(route_control_test_t, AJobAloneIsAWholeFile) {
   EXPECT_TRUE(control.nets.empty() && control.area.empty());
 }
 
-TEST_F(route_control_test_t, WhatIsReadIsWrittenAgain) {
+TEST_F(RouteControlFile, WhatIsReadIsWrittenAgain) {
   for (const std::string job :
        {"F 5 F", "M 7 3 2 O 1 F", "M 7 3 0", "S 4 O 2", "S 4", "O 3", "E F", "C", "W", "N"}) {
     const std::string text =
@@ -56,7 +56,7 @@ TEST_F(route_control_test_t, WhatIsReadIsWrittenAgain) {
   }
 }
 
-TEST_F(route_control_test_t, MalformedFilesAreRefused) {
+TEST_F(RouteControlFile, MalformedFilesAreRefused) {
   const struct {
     const char* text;
     int code;

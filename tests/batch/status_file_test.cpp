@@ -11,7 +11,7 @@
 namespace kavit {
 namespace {
 
-struct status_file_test_t : testing::Test {
+struct StatusFile : testing::Test {
   scratch_directory_t scratch;
   status_file_t file{scratch.file("run.sta")};
 
@@ -22,7 +22,7 @@ struct status_file_test_t : testing::Test {
   std::vector<std::string> words() { return wordsOf(scratch.read("run.sta")); }
 };
 
-TEST_F(status_file_test_t, CompactingKeepsTheSummary) {
+TEST_F(StatusFile, CompactingKeepsTheSummary) {
   const struct {
     const char *before, *after;
   } cases[] = {
@@ -49,7 +49,7 @@ TEST_F(status_file_test_t, CompactingKeepsTheSummary) {
   }
 }
 
-TEST_F(status_file_test_t, ProgressAddsUpUntilAPassEnds) {
+TEST_F(StatusFile, ProgressAddsUpUntilAPassEnds) {
   const std::string text =
       ".mp_str 2 1 5 100 .mp_m_cur 1 7 2 1 30 .mp_cur 1 E 4 .mp_cur 2 F 5 .mp_end 1 0 0 1 2 3 4";
   const rcf_status_t status = parse(text, true);
@@ -62,7 +62,7 @@ TEST_F(status_file_test_t, ProgressAddsUpUntilAPassEnds) {
   EXPECT_TRUE(parse(".mp_str 2 1 5 100 .mp_cur 1 E 4", false).multi->byPass.empty());
 }
 
-TEST_F(status_file_test_t, ARecordWithoutItsValuesIsAnError) {
+TEST_F(StatusFile, ARecordWithoutItsValuesIsAnError) {
   for (const char* text :
        {".status X", ".sp_str 5", ".r_lay 1 Q", ".mp_str 2 1 5 100 .mp_cur 1 Z 3", ".err"}) {
     try {
@@ -74,7 +74,7 @@ TEST_F(status_file_test_t, ARecordWithoutItsValuesIsAnError) {
   }
 }
 
-TEST_F(status_file_test_t, ProgressIsReplacedWhileNothingStandsBehindIt) {
+TEST_F(StatusFile, ProgressIsReplacedWhileNothingStandsBehindIt) {
   file.append(".status R");
   file.writeProgress("\n.sp_m_cur 10 10 1000", false);
   EXPECT_TRUE(file.endsInProgress());
@@ -87,7 +87,7 @@ TEST_F(status_file_test_t, ProgressIsReplacedWhileNothingStandsBehindIt) {
   EXPECT_FALSE(file.endsInProgress());
 }
 
-TEST_F(status_file_test_t, ErrorTextsFitATokenWithTheirQuotes) {
+TEST_F(StatusFile, ErrorTextsFitATokenWithTheirQuotes) {
   std::string umlauts;
   for (int i = 0; i < 100; ++i) umlauts += "\xc3\xa4";
   for (const std::string& text : {std::string(500, '"'), umlauts, std::string("short")}) {

@@ -10,7 +10,7 @@
 namespace kavit {
 namespace {
 
-class Costing : public testing::Test {
+class AskCosts : public testing::Test {
  protected:
   // What the screen shows for these answers.
   std::string ask(const std::string& answers) {
@@ -29,7 +29,7 @@ class Costing : public testing::Test {
   std::string file = directory.file("costs");
 };
 
-TEST_F(Costing, WritesWhatDiffersFromTheUsualAnswers) {
+TEST_F(AskCosts, WritesWhatDiffersFromTheUsualAnswers) {
   ask("\n\n \n\n8\n" + file + "\n");
   EXPECT_EQ(directory.read("costs"), "");
   ask("50\n0\n0\n100\n007\n" + file + "\ny\n");
@@ -42,7 +42,7 @@ TEST_F(Costing, WritesWhatDiffersFromTheUsualAnswers) {
   EXPECT_EQ(settings.viaBase, cost_settings_t().viaBase);
 }
 
-TEST_F(Costing, AsksAgainForWhatItCannotUse) {
+TEST_F(AskCosts, AsksAgainForWhatItCannotUse) {
   const std::string screen =
       ask("101\n-1\n5x\n1 2\n3\n\n\n\n\n\n" + directory.file("no/file") + "\n" + file + "\n");
   EXPECT_EQ(count(screen, "Error in reply, try again."), 4);
@@ -56,7 +56,7 @@ TEST_F(Costing, AsksAgainForWhatItCannotUse) {
   EXPECT_EQ(directory.read("other"), "");
 }
 
-TEST_F(Costing, FailsWhenTheAnswersEnd) {
+TEST_F(AskCosts, FailsWhenTheAnswersEnd) {
   EXPECT_THROW(ask("1\n2\n"), failure_t);
   directory.write("costs", "kept");
   EXPECT_THROW(ask("\n\n\n\n\n" + file + "\n"), failure_t);

@@ -16,7 +16,7 @@ bool holds(std::string_view expression, std::string_view name, std::string_view 
   });
 }
 
-TEST(attribute_query, PatternsMatchTheWholeValue) {
+TEST(AttributeQuery, PatternsMatchTheWholeValue) {
   struct {
     const char *expression, *value;
     bool matches;
@@ -58,7 +58,7 @@ TEST(attribute_query, PatternsMatchTheWholeValue) {
     EXPECT_EQ(holds(c.expression, c.value), c.matches) << c.expression << " on " << c.value;
 }
 
-TEST(attribute_query, TestsAreCombined) {
+TEST(AttributeQuery, TestsAreCombined) {
   EXPECT_TRUE(holds("{class} POWER* & ~A*", "GND", "POWER1"));
   EXPECT_FALSE(holds("{class} POWER* & ~A*", "A1", "POWER1"));
   EXPECT_TRUE(holds("~{other} *", "GND")) << "an attribute that is not there fails every test";
@@ -69,7 +69,7 @@ TEST(attribute_query, TestsAreCombined) {
   EXPECT_TRUE(holds("~~(~x)", "z"));
 }
 
-TEST(attribute_query, FilesHoldExpressions) {
+TEST(AttributeQuery, FilesHoldExpressions) {
   const scratch_directory_t scratch;
   scratch.write("nets", "# the supply\nGND |\nVCC\n");
   EXPECT_TRUE(holds("~@" + scratch.file("nets"), "D0"));
@@ -78,7 +78,7 @@ TEST(attribute_query, FilesHoldExpressions) {
   EXPECT_EQ(attribute_query_t("@" + scratch.file("itself")).error(), QUERY_FILE_NOT_READ);
 }
 
-TEST(attribute_query, WhatCannotBeReadMatchesNothing) {
+TEST(AttributeQuery, WhatCannotBeReadMatchesNothing) {
   struct {
     const char* expression;
     int error;
@@ -98,7 +98,7 @@ TEST(attribute_query, WhatCannotBeReadMatchesNothing) {
   EXPECT_FALSE(holds(std::string(1000000, '('), "a"));
 }
 
-TEST(attribute_query, ManyStarsTakeNoLongerThanOne) {
+TEST(AttributeQuery, ManyStarsTakeNoLongerThanOne) {
   std::string stars;
   for (int i = 0; i < 100; ++i) stars += "*a";
   EXPECT_FALSE(holds(stars + "b", std::string(5000, 'a')));

@@ -7,10 +7,10 @@
 namespace kavit {
 namespace {
 
-struct job_directory_test_t : testing::Test {
+struct JobDirectory : testing::Test {
   const scratch_directory_t scratch;
 
-  ~job_directory_test_t() override {
+  ~JobDirectory() override {
     for (const char* name : {"vmr_job", "vmr_router", "vmr_programs"}) ::unsetenv(name);
   }
   static std::string pathOf(const std::string& name, const std::string& key = "@PCBROURIF") {
@@ -19,7 +19,7 @@ struct job_directory_test_t : testing::Test {
   }
 };
 
-TEST_F(job_directory_test_t, FlatFilesLieSideBySide) {
+TEST_F(JobDirectory, FlatFilesLieSideBySide) {
   ::setenv("vmr_job", "NO", 1);
   EXPECT_EQ(pathOf("d"), "router/d.rif");
   ::setenv("vmr_router", ".", 1);
@@ -33,7 +33,7 @@ TEST_F(job_directory_test_t, FlatFilesLieSideBySide) {
   EXPECT_EQ(directory.reportFilePath(name, "nets.txt"), "nets.txt");
 }
 
-TEST_F(job_directory_test_t, JobsAreDirectoriesWithMembers) {
+TEST_F(JobDirectory, JobsAreDirectoriesWithMembers) {
   std::filesystem::create_directories(scratch.file("new"));
   std::filesystem::create_directories(scratch.file("old/x/pcb"));
   std::filesystem::create_directories(scratch.file("old/y"));
@@ -60,7 +60,7 @@ TEST_F(job_directory_test_t, JobsAreDirectoriesWithMembers) {
   EXPECT_FALSE(job_directory_t().isFlat());
 }
 
-TEST_F(job_directory_test_t, InstallationsAddKeys) {
+TEST_F(JobDirectory, InstallationsAddKeys) {
   std::filesystem::create_directories(scratch.file("protocol"));
   scratch.write("protocol/dir_struct",
                 "MYKEY DIRECTORY tools/mine\n@MINE FILE a/%j.my\n@PCBROURIF FILE a/b\nX Y\n");

@@ -30,7 +30,7 @@ struct editor_t {
 const std::string ROUTE_A = R"(.rif .net "A" U S 25400 V "" .via "A" "VIA" 2540000 635000 1 2 U
     .rou "A" 1 25400 U 1270000 635000 2540000 635000 2 25400 F 2540000 635000 3810000 635000 .eof)";
 
-struct job_test_t : testing::Test, user_interface_t {
+struct Job : testing::Test, user_interface_t {
   void showMessage(int number, std::string_view) override { messages.push_back(number); }
 
   const scratch_directory_t scratch;
@@ -39,10 +39,10 @@ struct job_test_t : testing::Test, user_interface_t {
   const user_interface_scope_t scope{*this};
   editor_t editor;
 
-  job_test_t() { scratch.write("d.rif", TWO_NETS); }
+  Job() { scratch.write("d.rif", TWO_NETS); }
 };
 
-TEST_F(job_test_t, ADesignIsOpenOnce) {
+TEST_F(Job, ADesignIsOpenOnce) {
   editor_t other;
   EXPECT_EQ(editor.job.loadJob(scratch.file("none")), JOB_MISSING);
   EXPECT_EQ(editor.job.loadJob(d), JOB_LOADED);
@@ -59,7 +59,7 @@ TEST_F(job_test_t, ADesignIsOpenOnce) {
   EXPECT_EQ(scratch.read("d.rlk"), "(none)") << "a failing program leaves no lock";
 }
 
-TEST_F(job_test_t, WhatCannotBeReadIsNotLeftLocked) {
+TEST_F(Job, WhatCannotBeReadIsNotLeftLocked) {
   scratch.write("d.rif", ".rif 6 .btp nonsense");
   EXPECT_EQ(editor.job.loadJob(d), JOB_NOT_LOADED);
   EXPECT_EQ(scratch.read("d.rlk"), "(none)");
@@ -69,7 +69,7 @@ TEST_F(job_test_t, WhatCannotBeReadIsNotLeftLocked) {
   EXPECT_TRUE(editor.design.options.slide);
 }
 
-TEST_F(job_test_t, ChangesAreThereAgainAfterSavingAndOpening) {
+TEST_F(Job, ChangesAreThereAgainAfterSavingAndOpening) {
   ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
   EXPECT_FALSE(editor.job.loadDeltaJob(d));
   EXPECT_EQ(messages, std::vector{9250002});
@@ -104,7 +104,7 @@ TEST_F(job_test_t, ChangesAreThereAgainAfterSavingAndOpening) {
   EXPECT_EQ(netFaults(*findNet(editor.design, "A")), "");
 }
 
-TEST_F(job_test_t, SettingsGoBesideTheDesign) {
+TEST_F(Job, SettingsGoBesideTheDesign) {
   ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
   editor.design.options.effort = 8;
   editor.job.saveSettings("mine");
@@ -118,7 +118,7 @@ TEST_F(job_test_t, SettingsGoBesideTheDesign) {
   EXPECT_EQ(messages, (std::vector{9250002, 9250102, 9250036}));
 }
 
-TEST_F(job_test_t, AFailingProgramSavesWhatIsSound) {
+TEST_F(Job, AFailingProgramSavesWhatIsSound) {
   ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
   runCleanUpSteps(clean_up_t::save_changes);
   EXPECT_EQ(scratch.read("d.oif"), "(none)");

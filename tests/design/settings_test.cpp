@@ -15,7 +15,7 @@
 namespace kavit {
 namespace {
 
-struct settings_test_t : testing::Test, user_interface_t {
+struct Settings : testing::Test, user_interface_t {
   void showMessage(int number, std::string_view) override { messages.push_back(number); }
 
   const scratch_directory_t scratch;
@@ -26,7 +26,7 @@ struct settings_test_t : testing::Test, user_interface_t {
   std::vector<int> messages;
   const user_interface_scope_t scope{*this};
 
-  settings_test_t() { addDesignSections(settings, design); }
+  Settings() { addDesignSections(settings, design); }
 
   void read(const std::string& text) {
     scratch.write("a.set", text);
@@ -38,7 +38,7 @@ struct settings_test_t : testing::Test, user_interface_t {
   }
 };
 
-TEST_F(settings_test_t, WhatIsWrittenReadsBackTheSame) {
+TEST_F(Settings, WhatIsWrittenReadsBackTheSame) {
   design.rules.blindVias = true;
   design.description.board.designType = design_type_t::hybrid;
   const std::string text = R"(
@@ -123,7 +123,7 @@ xtalkOptSpT-P	"30.0000"
   EXPECT_TRUE(messages.empty());
 }
 
-TEST_F(settings_test_t, UnknownWordsEndTheirSectionOnly) {
+TEST_F(Settings, UnknownWordsEndTheirSectionOnly) {
   read(
       ".set 1 .tool vias no unknown 5 errors yes .report clear yes file yes .eof .new a b .grid grid_track "
       "7");
@@ -136,7 +136,7 @@ TEST_F(settings_test_t, UnknownWordsEndTheirSectionOnly) {
     EXPECT_THROW(read(broken), failure_t) << broken;
 }
 
-TEST_F(settings_test_t, ValuesThatWouldHarmAreNotTaken) {
+TEST_F(Settings, ValuesThatWouldHarmAreNotTaken) {
   // On a board of one design type only, with minimum spacings of 100.
   read(
       ".set 1 .tool smoothing yes effort 2 re-route no pushing yes spivia yes width_val -5 "
@@ -156,7 +156,7 @@ TEST_F(settings_test_t, ValuesThatWouldHarmAreNotTaken) {
   EXPECT_EQ(messages, std::vector{9250074});
 }
 
-TEST_F(settings_test_t, LengthsAreShownInTheUnitOfTheDesign) {
+TEST_F(Settings, LengthsAreShownInTheUnitOfTheDesign) {
   const display_units_t thou, millimetres{true, 1, "mm", 2}, none{false, 0, "", 3};
   EXPECT_EQ(toDbUnits(thou, "1"), 2540);
   EXPECT_EQ(toDbUnits(thou, -0.0002), -1);
@@ -170,7 +170,7 @@ TEST_F(settings_test_t, LengthsAreShownInTheUnitOfTheDesign) {
   EXPECT_EQ(formatLength(none, 25), " ");
 }
 
-TEST_F(settings_test_t, ChoicesOfMenusBecomeValues) {
+TEST_F(Settings, ChoicesOfMenusBecomeValues) {
   setAutoroutePasses(design, 0);
   EXPECT_EQ(options.passes, 1);
   setAutoroutePasses(design, 11);
@@ -194,7 +194,7 @@ TEST_F(settings_test_t, ChoicesOfMenusBecomeValues) {
   EXPECT_EQ(messages, std::vector{9250067});
 }
 
-TEST_F(settings_test_t, ACancelledRoutingDialogueChangesNothing) {
+TEST_F(Settings, ACancelledRoutingDialogueChangesNothing) {
   route_dialogue_t dialogue;
   dialogue.initRouteops(options);
   dialogue.options = SMOOTHING_OPTIONS;
@@ -207,7 +207,7 @@ TEST_F(settings_test_t, ACancelledRoutingDialogueChangesNothing) {
   EXPECT_TRUE(lists.first && !lists.second && !lists.third);
 }
 
-TEST_F(settings_test_t, TheDesignsSettingsOverrideThoseOfTheInstallation) {
+TEST_F(Settings, TheDesignsSettingsOverrideThoseOfTheInstallation) {
   ::setenv("vmr_programs", scratch.file("").c_str(), 1);
   std::filesystem::create_directories(scratch.file("resource/kavit"));
   scratch.write("resource/kavit/default.set", ".set 1 .tool effort 3 vias no");

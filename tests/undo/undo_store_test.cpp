@@ -29,7 +29,7 @@ const std::string BOARD =
     .rou "B" 1 100 U 10000 12000 20000 12000 1 100 U 20000 12000 30000 12000
     .rou "C" 1 100 U 10000 14000 30000 14000 )";
 
-struct undo_test_t : testing::Test, user_interface_t {
+struct Undo : testing::Test, user_interface_t {
   void showMessage(int number, std::string_view) override { messages.push_back(number); }
 
   const scratch_directory_t scratch;
@@ -38,11 +38,11 @@ struct undo_test_t : testing::Test, user_interface_t {
   const std::unique_ptr<design_t> design = loadText(BOARD, loose_letter_t::unfixed);
   std::unique_ptr<undo_store_t> store;
 
-  undo_test_t() {
+  Undo() {
     ::setenv("TMPDIR", scratch.file("").c_str(), 1);
     store = std::make_unique<undo_store_t>(*design);
   }
-  ~undo_test_t() override {
+  ~Undo() override {
     store.reset();
     EXPECT_EQ(scratch.fileCount(), 0) << "no step is left behind";
     ::unsetenv("TMPDIR");
@@ -81,7 +81,7 @@ struct undo_test_t : testing::Test, user_interface_t {
   }
 };
 
-TEST_F(undo_test_t, AnOperationIsOneStepInBothDirections) {
+TEST_F(Undo, AnOperationIsOneStepInBothDirections) {
   ASSERT_EQ(board(), "1211");
   unroute("AB-", "First");
   unroute("C", "Second");
@@ -104,7 +104,7 @@ TEST_F(undo_test_t, AnOperationIsOneStepInBothDirections) {
   EXPECT_EQ(board(), "0211");
 }
 
-TEST_F(undo_test_t, ComponentsReturnWithTheirRouting) {
+TEST_F(Undo, ComponentsReturnWithTheirRouting) {
   store->openUndoOperation();
   moveComponentTo(*design, part("U2"), {30000, 50000});
   moveComponentTo(*design, part("U2"), {90000, 50000});
@@ -150,7 +150,7 @@ std::multiset<std::string> contents(const design_t& design) {
   return lines;
 }
 
-TEST_F(undo_test_t, AnyStepsAreTakenBackAndDoneAgain) {
+TEST_F(Undo, AnyStepsAreTakenBackAndDoneAgain) {
   constexpr int STEPS = 30;
   design->options.undoLimit = STEPS;
   std::mt19937 random(7);
@@ -186,7 +186,7 @@ TEST_F(undo_test_t, AnyStepsAreTakenBackAndDoneAgain) {
   for (const auto& each : design->nets) EXPECT_EQ(netFaults(*each), "");
 }
 
-TEST_F(undo_test_t, ACancelledOperationLeavesNoTrace) {
+TEST_F(Undo, ACancelledOperationLeavesNoTrace) {
   unroute("A", "Before");
   store->openUndoOperation();
   unroute("B", "Within");
@@ -201,7 +201,7 @@ TEST_F(undo_test_t, ACancelledOperationLeavesNoTrace) {
   EXPECT_EQ(store->undoSteps().front().operationName, "Before");
 }
 
-TEST_F(undo_test_t, TheLimitIsKept) {
+TEST_F(Undo, TheLimitIsKept) {
   design->options.undoLimit = 1;
   unroute("A");
   unroute("B", "Last");
@@ -215,7 +215,7 @@ TEST_F(undo_test_t, TheLimitIsKept) {
   EXPECT_TRUE(net("C").modified);
 }
 
-TEST_F(undo_test_t, StepsWhoseFilesAreGoneEndTheList) {
+TEST_F(Undo, StepsWhoseFilesAreGoneEndTheList) {
   unroute("A");
   unroute("B");
   std::filesystem::remove(store->undoSteps().back().deltaFile);
@@ -229,7 +229,7 @@ TEST_F(undo_test_t, StepsWhoseFilesAreGoneEndTheList) {
 }
 
 // What one half of an operation changed does not go with the state before the other half.
-TEST_F(undo_test_t, AnOperationThatLosesItsStepCannotBeUndone) {
+TEST_F(Undo, AnOperationThatLosesItsStepCannotBeUndone) {
   unroute("A");
   store->openUndoOperation();
   unroute("B");
@@ -243,7 +243,7 @@ TEST_F(undo_test_t, AnOperationThatLosesItsStepCannotBeUndone) {
   EXPECT_EQ(board(), "0001");
 }
 
-TEST_F(undo_test_t, LevelsAreSharedWithOtherTools) {
+TEST_F(Undo, LevelsAreSharedWithOtherTools) {
   EXPECT_EQ(store->thisUndoLevel(), -1);
   for (const int level : {4, 6}) {
     store->openUndoOperation();
