@@ -109,7 +109,8 @@ reach_costs_t::reach_costs_t(const router_t& router, int layer, bool allowVia, b
       boardDirections_(router.design.layers.directionMask),
       wrongWay_(wrongWayPercent(router)),
       anyAngle_(router.costs.anyAngleFactor),
-      unbiased_(router.costs.unbiasedFactor) {
+      unbiased_(router.costs.unbiasedFactor),
+      costsItsLength_(wrongWay_ >= 100 && unbiased_ >= 100 && anyAngle_ >= 1) {
   const current_net_t& current = router.current;
   const bool noViaHere = current.ownViaSet && router.lazyVias && !current.vias[static_cast<size_t>(layer)];
   vias_ = allowVia && router.design.options.vias && !noViaHere;

@@ -40,6 +40,8 @@ class reach_costs_t {
   // cost that a via from the layer to the item's nearest one takes; it counts where the item is on other
   // layers. INFINITE_COST when the item cannot be reached.
   int32_t operator()(gaps_t gaps, bool onLayer, int directions, double viaShare) const;
+  // No item beyond such gaps costs less. Quicker than the cost itself.
+  int64_t least(gaps_t gaps) const { return costsItsLength_ ? gaps.x + gaps.y - ROUNDED_OFF : 0; }
   // Nothing beyond gaps of that size can be reached at that cost.
   gaps_t farthestGaps(int32_t cost, double lowestViaShare) const;
 
@@ -51,6 +53,8 @@ class reach_costs_t {
   bool vias_ = false;
   int boardDirections_;
   int64_t wrongWay_, anyAngle_, unbiased_;
+  static constexpr int64_t ROUNDED_OFF = 200;
+  bool costsItsLength_;  // a way costs at least as much as it is long, but for what is rounded off
   int64_t ownVia_ = 0, fullVia_ = 0;
 };
 

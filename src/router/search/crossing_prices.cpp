@@ -34,7 +34,8 @@ int32_t repeatPrice(const router_t& router, const item_t& item) {
 // How far a pad's component is turned beyond a multiple of 90 degrees.
 float rotationPastQuarter(const item_t& item) {
   const component_t* component = item.kind == item_kind_t::pad ? asPad(item).component : nullptr;
-  return component && component->record ? std::fmod(component->record->rotation, 90.0f) : 0;
+  const float rotation = component && component->record ? component->record->rotation : 0;
+  return rotation == 0 ? 0 : std::fmod(rotation, 90.0f);
 }
 
 }  // namespace

@@ -56,30 +56,30 @@ bool canBeTarget(const router_t& router, const item_t& item) {
   return item.kind != item_kind_t::junction;
 }
 
-// Parts the targets from `first` on until each cluster holds no more than `most`.
-void addClusters(search_targets_t& targets, uint32_t first, uint32_t count, uint32_t most) {
-  const auto begin = targets.all.begin() + first, end = begin + count;
-  cluster_t cluster{.first = first, .count = count};
-  box_t centres;
-  for (auto target = begin; target != end; ++target) {
-    extendBoxByBox(target->box, cluster.box);
-    extendBoxByPoint(boxCentre(target->box), centres);
-  }
-  const size_t at = targets.clusters.size();
-  targets.clusters.push_back(cluster);
-  if (count <= most) return;
+// --- Clusters ---
 
-  const auto [width, height] =
-      gaps_t{int64_t{centres.ur.x} - centres.ll.x, int64_t{centres.ur.y} - centres.ll.y};
-  std::nth_element(begin, begin + count / 2, end,
-                   [alongX = width > height](const search_target_t& a, const search_target_t& b) {
-                     const point_t p = boxCentre(a.box), q = boxCentre(b.box);
-                     return alongX ? p.x < q.x : p.y < q.y;
-                   });
-  targets.clusters[at].count = 0;
-  addClusters(targets, first, count / 2, most);
-  targets.clusters[at].second = static_cast<uint32_t>(targets.clusters.size());
-  addClusters(targets, first + count / 2, count - count / 2, most);
+void addCluster(search_targets_t& targets, uint32_t first, uint32_t count) {
+  cluster_t& cluster = targets.clusters.emplace_back();
+  cluster.first = first;
+  cluster.count = count;
+  for (uint32_t i = first; i < first + count; ++i) extendBoxByBox(targets.all[i].box, cluster.box);
+}
+
+// Halves a cluster across its longer side, by the centres of its targets.
+void partCluster(search_targets_t& targets, uint32_t number) {
+  const cluster_t whole = targets.clusters[number];
+  const auto begin = targets.all.begin() + whole.first, end = begin + whole.count;
+  box_t centres;
+  for (auto target = begin; target != end; ++target) extendBoxByPoint(boxCentre(target->box), centres);
+  const bool alongX = int64_t{centres.ur.x} - centres.ll.x > int64_t{centres.ur.y} - centres.ll.y;
+  const uint32_t half = whole.count / 2;
+  std::nth_element(begin, begin + half, end, [alongX](const search_target_t& a, const search_target_t& b) {
+    const point_t p = boxCentre(a.box), q = boxCentre(b.box);
+    return alongX ? p.x < q.x : p.y < q.y;
+  });
+  targets.clusters[number].parts = static_cast<uint32_t>(targets.clusters.size());
+  addCluster(targets, whole.first, half);
+  addCluster(targets, whole.first + half, whole.count - half);
 }
 
 // --- Estimating ---
@@ -102,18 +102,20 @@ class estimate_t {
 
   // Visits the nearer one of two clusters first: whatever it finds makes the window smaller.
   void run() {
-    std::array<const cluster_t*, 64> open;
+    std::array<uint32_t, 64> open;
     size_t count = 0;
-    open[count++] = targets_.clusters.data();
+    open[count++] = 0;
     while (count > 0) {
-      const cluster_t& cluster = *open[--count];
-      if (!boxesOverlap(cluster.box, window_)) continue;
-      if (cluster.count > 0) {
+      const uint32_t number = open[--count];
+      const cluster_t cluster = targets_.clusters[number];
+      if (isTooFar(cluster.box)) continue;
+      if (cluster.count <= targets_.mostInCluster) {
         for (uint32_t i = 0; i < cluster.count; ++i) tryTarget(targets_.all[cluster.first + i]);
         continue;
       }
-      const cluster_t *near = &cluster + 1, *far = &targets_.clusters[cluster.second];
-      if (distanceTo(*far) < distanceTo(*near)) std::swap(near, far);
+      if (cluster.parts == 0) partCluster(targets_, number);
+      uint32_t near = targets_.clusters[number].parts, far = near + 1;
+      if (distanceTo(targets_.clusters[far]) < distanceTo(targets_.clusters[near])) std::swap(near, far);
       open[count++] = far;
       open[count++] = near;
     }
@@ -153,13 +155,19 @@ class estimate_t {
                {clamped(from_.ur.x + gaps.x), clamped(from_.ur.y + gaps.y)}};
   }
 
+  // Whether what lies in the box cannot be better than the best target.
+  bool isTooFar(const box_t& box) const {
+    return !boxesOverlap(box, window_) ||
+           node_.cost + costs_.least(gapsBetween(from_, box)) >= node_.estimate;
+  }
+
   int64_t distanceTo(const cluster_t& cluster) const {
     const gaps_t gaps = gapsBetween(from_, cluster.box);
     return gaps.x + gaps.y;
   }
 
   void tryTarget(const search_target_t& target) {
-    if (!boxesOverlap(target.box, window_)) return;
+    if (isTooFar(target.box)) return;
     const reach_t& reach = targets_.reaches[target.reach];
     gaps_t gaps = gapsBetween(from_, target.box);
     int32_t approach = 0;
@@ -191,7 +199,7 @@ class estimate_t {
   }
 
   const router_t& router_;
-  const search_targets_t& targets_;
+  search_targets_t& targets_;
   search_node_t& node_;
   const reach_costs_t costs_;
   const box_t from_;
@@ -224,8 +232,8 @@ bool collectTargets(router_t& router) {
   if (targets.all.empty()) return false;
   constexpr uint32_t IN_CLUSTER = 8;
   const auto count = static_cast<uint32_t>(targets.all.size());
-  const bool parted = count >= static_cast<uint32_t>(settings.targetTreeThreshold);
-  addClusters(targets, 0, count, parted ? IN_CLUSTER : count);
+  targets.mostInCluster = count >= static_cast<uint32_t>(settings.targetTreeThreshold) ? IN_CLUSTER : count;
+  addCluster(targets, 0, count);
   return true;
 }
 

@@ -33,17 +33,18 @@ struct search_targets_t {
     int directions = 0;                  // of these layers
     std::array<double, 256> viaShare{};  // by layer: of a via from there to the nearest of these layers
   };
-  // Boxes around groups of targets, each parted into two smaller ones: the first follows it in the list. The
-  // innermost ones hold a run of the targets.
+  // A run of the targets and the box around them. A large one is parted in two as soon as somebody looks into
+  // it: most searches see little of a net with many targets.
   struct cluster_t {
     box_t box;
-    uint32_t second = 0;
-    uint32_t first = 0, count = 0;  // count 0: parted
+    uint32_t first = 0, count = 0;
+    uint32_t parts = 0;  // the first of its two parts, which follow each other; 0: not parted
   };
 
   std::vector<search_target_t> all;
   std::vector<item_part_t*> turnedPads;  // with exits at an angle
-  std::vector<cluster_t> clusters;
+  std::vector<cluster_t> clusters;       // the first one holds all
+  uint32_t mostInCluster = 0;
   std::vector<reach_t> reaches;
   std::array<double, 256> lowestViaShare{};  // by layer, to any target that is not on it
 };
