@@ -11,7 +11,7 @@ namespace kavit {
 struct expansion_scratch_t {
   box_t bounds = WHOLE_RANGE;  // of all routes; set when a search is seeded
   perimeter_t perimeter;
-  free_rects_t rects, seeds;
+  free_rects_t rects, offered, seeds;
   std::array<strip_t, 4> strips;
   via_scratch_t vias;
 };

@@ -26,8 +26,9 @@ box_growth_t::box_growth_t(const box_t& start, const box_t& limit, int sides)
   }
 }
 
-void box_growth_t::stopAt(const obstruction_t& obstacle, const box_t& raw) {
-  if (!boxesOverlapStrictly(obstacle.box, box_)) return;
+bool box_growth_t::stopAt(const obstruction_t& obstacle, const box_t& raw) {
+  if (!boxesOverlapStrictly(obstacle.box, box_)) return false;
+  const box_t before = box_;
   for (int side = 0; side < 4; ++side) {
     if (!(sides_ & sideBit(side))) continue;
     box_t added = box_;  // what the growth through this side adds to the start
@@ -37,6 +38,7 @@ void box_growth_t::stopAt(const obstruction_t& obstacle, const box_t& raw) {
     const coord_t edge = sideOf(start_, side), near = sideOf(obstacle.box, oppositeSide(side));
     sideOf(box_, side) = isFarSide(side) ? std::max(edge, near) : std::min(edge, near);
   }
+  return box_ != before;
 }
 
 box_t box_growth_t::within(coord_t distance) const {
@@ -54,7 +56,8 @@ box_t freeExtent(const router_t& router, const box_t& box, const box_t& limit, i
     router.design.tree.visit(window, span, [&](const item_part_t& part) {
       if (!part.selfContained || !itemBlocksRoute(router, part, item_kind_t::x_track)) return false;
       if (stops && !stops(context, part)) return false;
-      take(part.box, {spacingBox(router, part, item_kind_t::x_track, net, layer)});
+      take(part.box,
+           [&]() -> obstruction_t { return {spacingBox(router, part, item_kind_t::x_track, net, layer)}; });
       return false;
     });
   };

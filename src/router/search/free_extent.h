@@ -24,8 +24,8 @@ class box_growth_t {
   box_growth_t(const box_t& start, const box_t& limit, int sides);
 
   const box_t& box() const { return box_; }
-  // Pulls back what would overlap the obstacle; `raw` is the record's own box.
-  void stopAt(const obstruction_t& obstacle, const box_t& raw);
+  // Pulls back what would overlap the obstacle; `raw` is the record's own box. Returns whether it had to.
+  bool stopAt(const obstruction_t& obstacle, const box_t& raw);
   // The part of the box that lies within a distance of the start.
   box_t within(coord_t distance) const;
 
@@ -34,21 +34,23 @@ class box_growth_t {
   int sides_;
 };
 
-// Grows a box until the obstacles that `visit(window, take)` finds: it calls take(raw box, obstruction_t) for
-// every record in a window, which may shrink meanwhile. Looks near the box first. `margin` is the widest
-// spacing that an obstacle's box may be grown by.
+// Grows a box until the obstacles that `visit(window, take)` finds: it calls take(raw box, obstruction) for
+// every record in a window, which may shrink meanwhile; obstruction() tells how the record stands in the way.
+// Looks near the box first. `margin` is the widest spacing that an obstacle's box may be grown by.
 template <class Visit>
 box_t growUntilObstacles(const box_t& start, const box_t& limit, int sides, coord_t margin,
                          coord_t firstReach, Visit&& visit) {
   box_growth_t growth(start, limit, sides);
+  box_t seen;  // what touches it has been taken
   for (int64_t reach = std::max(firstReach, 1);; reach *= 4) {
     const coord_t distance = static_cast<coord_t>(std::min<int64_t>(reach, MAXCOORD));
     box_t window = grownBox(growth.within(distance), margin);
-    visit(window, [&](const box_t& raw, const obstruction_t& obstacle) {
-      growth.stopAt(obstacle, raw);
-      window = grownBox(growth.within(distance), margin);
+    visit(window, [&](const box_t& raw, auto&& obstruction) {
+      if (boxesOverlap(raw, seen)) return;
+      if (growth.stopAt(obstruction(), raw)) window = grownBox(growth.within(distance), margin);
     });
     if (growth.within(distance) == growth.box()) return growth.box();
+    seen = window;
   }
 }
 

@@ -1,5 +1,7 @@
 #include "router/search/region_exits.h"
 
+#include <algorithm>
+
 #include "checks/clearance_check.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
@@ -165,8 +167,9 @@ class region_exits_t {
   }
 
   void offerWaysWithErrors() {
-    free_rects_t& rects = router_.expansion.rects;
+    free_rects_t &rects = router_.expansion.rects, &offered = router_.expansion.offered;
     rects.clear();
+    offered.clear();
     const int corners = blockedCorners(perimeter_);
     for (const side_contact_t& contact : perimeter_.ring) {
       crossing_t crossing;
@@ -179,18 +182,19 @@ class region_exits_t {
         if (!(contact.sides & sideBit(side))) continue;
         const box_t box = stretchBox(perimeter_.region, side, travelRange(contact.box, side));
         const side_contact_t alone{contact.kind, static_cast<uint8_t>(sideBit(side)), box, contact.item};
+        const free_rect_t rect{crossing.level, crossing.price, box, static_cast<layer_t>(layer_),
+                               static_cast<uint8_t>(sideBit(side))};
         if (admitsTrack(alone)) {
           if (contact.kind == contact_kind_t::free) continue;  // offered already
           // Joined with dearer neighbours it would cost as much as they do.
           offerGap(alone, crossing.level, crossing.price);
+          offered.push_back(rect);
         }
-        addRectMerged(rects,
-                      {crossing.level, crossing.price, box, static_cast<layer_t>(layer_),
-                       static_cast<uint8_t>(sideBit(side))},
-                      true, corners);
+        addRectMerged(rects, rect, true, corners);
       }
     }
     for (size_t i = rects.size(); i-- > 0;) {
+      if (std::ranges::find(offered, rects[i]) != offered.end()) continue;
       const side_contact_t contact{contact_kind_t::crossable, rects[i].sides, rects[i].box, nullptr};
       if (admitsTrack(contact)) offerGap(contact, rects[i].level, rects[i].price);
     }

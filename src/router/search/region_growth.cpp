@@ -115,11 +115,11 @@ box_t growSearchRegion(router_t& router, const search_node_t& node) {
 
   const auto visit = [&](const box_t& window, auto&& take) {
     visitCopper(router, window, span, [&](const item_part_t& part) {
-      take(part.box, obstructionFor(router, node, part));
+      take(part.box, [&] { return obstructionFor(router, node, part); });
       return false;
     });
     router.store->markers.tree().visit(window, span, [&](const item_part_t& marker) {
-      if (isRegionInTheWay(node, marker)) take(marker.box, {marker.box});
+      if (isRegionInTheWay(node, marker)) take(marker.box, [&] { return obstruction_t{marker.box}; });
       return false;
     });
   };
