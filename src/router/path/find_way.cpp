@@ -95,19 +95,22 @@ class way_finder_t {
 
   // --- The cheapest way to every exit ---
 
+  // Prices only rise while links and vias are tried: a way that costs what it did before is still the best.
   void reachStation(size_t i) {
-    const size_t count = exitCount(i), before = exitCount(i - 1);
-    for (size_t exit = 0; exit < count; ++exit) {
-      reached_t best{BLOCKED_WAY, 0};
-      for (size_t from = 0; from < before; ++from) {
-        const int64_t soFar = best_[i - 1][from].price;
-        if (soFar >= best.price) continue;
-        const int64_t price = soFar + linkFrom(i - 1, from, exit).price;
+    for (size_t exit = 0; exit < exitCount(i); ++exit) {
+      reached_t& best = best_[i][exit];
+      if (priceThrough(i, best.from, exit) == best.price) continue;
+      best = {BLOCKED_WAY, 0};
+      for (size_t from = 0; from < exitCount(i - 1); ++from) {
+        if (best_[i - 1][from].price >= best.price) continue;
+        const int64_t price = priceThrough(i, from, exit);
         if (price < best.price) best = {price, from};
       }
-      best.price = std::min(best.price + priceAt(i, exit), BLOCKED_WAY);
-      best_[i][exit] = best;
     }
+  }
+  int64_t priceThrough(size_t i, size_t from, size_t exit) {
+    const int64_t price = best_[i - 1][from].price + linkFrom(i - 1, from, exit).price + priceAt(i, exit);
+    return std::min(price, BLOCKED_WAY);
   }
   int64_t priceAt(size_t i, size_t exit) const {
     const int64_t via = std::max<int64_t>(viaPrices_[i][exit], 0);
