@@ -27,6 +27,7 @@ struct pass_costs_t {
   int pushLimit = 0;
   int32_t pinOrderWeight = 1000;
   open_list_limits_t openListLimits;
+  int32_t mostForWay = NEVER;  // dearer ways are not looked for
   int32_t estimateFloor = 0;
   bool alongLayersOnly() const { return wrongWayPercent >= 1000; }
 };

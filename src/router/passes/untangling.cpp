@@ -1,7 +1,6 @@
 #include "router/passes/untangling.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <deque>
 #include <unordered_set>
 
@@ -13,92 +12,25 @@
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/items/unroute.h"
-#include "router/costs/move_costs.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/net_trial.h"
 #include "router/passes/rip_up.h"
-#include "router/passes/smoothing.h"
 #include "router/router.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
 
 namespace {
 
-constexpr int MOST_TURNS = 10;           // of all nets in one trial
-constexpr double CROSSING_PRICE = 0.85;  // of a via's
-constexpr double LONG_DETOUR = 0.17;     // the same
-constexpr size_t MOST_NETS = 6;          // that one trial may change
+constexpr int MOST_TURNS = 20;        // of all nets in one trial
+constexpr size_t MOST_NETS = 12;      // that one trial may change
+constexpr double LONG_DETOUR = 0.17;  // of a via's price
 
-// What the search would pay for the net's routing, and a track's width for each corner.
-int64_t routingCost(const router_t& router, const net_t& net) {
-  int64_t cost = 0;
-  for (const item_t* item : itemsOf(net)) {
-    if (item->kind == item_kind_t::via)
-      cost += scaledViaCost(router, net, spanFraction(router, item->layers));
-    if (!isTrack(item->kind)) continue;
-    const line_t line = itemEndPoints(*item);
-    const int64_t dx = std::abs(int64_t{line.end.x} - line.start.x);
-    const int64_t dy = std::abs(int64_t{line.end.y} - line.start.y);
-    const double alongAxes = distanceCost(router, line.start, line.end, item->layers.low).value_or(0);
-    if (dx + dy > 0)
-      cost += static_cast<int64_t>(alongAxes * itemLength(*item) / static_cast<double>(dx + dy));
-    cost += asTrack(*item).width;
-  }
-  return cost;
+// Of a via's price. What is left after two passes needs more nets to move.
+double crossingPrice(int pass) {
+  return pass <= 2 ? 0.6 : 0.5;
 }
-
-// Remembers every net as it is before its first change, and can take all changes back.
-class trial_t : public design_events_t {
- public:
-  explicit trial_t(router_t& router) : router_(router) { router.design.listeners.push_back(this); }
-  trial_t(const trial_t&) = delete;
-  trial_t& operator=(const trial_t&) = delete;
-  ~trial_t() override { std::erase(router_.design.listeners, this); }
-
-  void netChanging(net_t& net) override {
-    if (std::ranges::find(changed_, &net, &changed_t::net) == changed_.end())
-      changed_.push_back({&net, makeCheckpoint(net), routingCost(router_, net), net.delayViolations});
-  }
-
-  size_t count() const { return changed_.size(); }
-  bool changedOnly(const std::unordered_set<const net_t*>& nets) const {
-    return std::ranges::all_of(changed_,
-                               [&](const changed_t& changed) { return nets.contains(changed.net); });
-  }
-
-  bool isCheaper() const {
-    int64_t saved = 0;
-    for (const changed_t& changed : changed_) saved += changed.cost - routingCost(router_, *changed.net);
-    return saved > 0;
-  }
-  bool isSound() const {
-    return std::ranges::all_of(changed_, [&](const changed_t& changed) {
-      net_t& net = *changed.net;
-      checkNetDelays(router_.design, net);
-      return net.connections.empty() && net.delayViolations <= changed.delayViolations &&
-             checkNetClearance(router_, net);
-    });
-  }
-
-  void takeBack() {
-    for (const changed_t& changed : changed_) {
-      restoreCheckpoint(router_.design, *changed.net, changed.checkpoint);
-      for (item_t* connection : changed.net->connections) setObjectFixState(*connection, fix_state_t::held);
-      changed.net->delayViolations = changed.delayViolations;
-    }
-  }
-
- private:
-  struct changed_t {
-    net_t* net;
-    net_checkpoint_t checkpoint;
-    int64_t cost;
-    int32_t delayViolations;
-  };
-
-  router_t& router_;
-  std::vector<changed_t> changed_;
-};
 
 // While it lasts a way across other nets costs less than a via, and trials leave no trace in the
 // score of the pass.
@@ -115,7 +47,7 @@ class open_ways_t {
     setPassCosts(router, 100, pass_.passNumber);  // vias and lengths as in smoothing
     options.smoothing = false;                    // only what is in conflict is ripped up
     pass_costs_t& costs = router.costs;
-    const auto price = static_cast<int32_t>(costs.viaCost * CROSSING_PRICE);
+    const auto price = static_cast<int32_t>(costs.viaCost * crossingPrice(pass_.passNumber));
     costs.errorCost = costs.ripupSelectedCost = price;
     costs.repeatNetRipupCost = costs.repeatItemRipupCost = price;
     costs.viaRipupCost = price / 2;
@@ -150,10 +82,13 @@ class untangling_t {
 
   void run(net_t& net) {
     if (!movable_.contains(&net) || !net.connections.empty()) return;
-    for (const place_t& place : placesToTry(net)) {
+    const std::vector<place_t> places = placesToTry(net);
+    if (places.empty()) return;
+    if (wholeNets_) return tryWithout(net, itemsOf(net));
+    for (const place_t& place : places) {
       if (checkInterrupt()) return;
       item_t* item = itemAt(net, place);
-      if (item && ripUpCandidate(design_, *item)) tryWithout(net, *item);
+      if (item && ripUpCandidate(design_, *item)) tryWithout(net, collectTrackRun(design_, *item));
     }
   }
 
@@ -202,35 +137,50 @@ class untangling_t {
     return length - (double{1} * around.ur.x - around.ll.x) - (double{1} * around.ur.y - around.ll.y);
   }
 
-  void tryWithout(net_t& net, item_t& item) {
-    trial_t trial(router_);
+  void tryWithout(net_t& net, const std::vector<item_t*>& routing) {
+    net_trial_t trial(router_);
     router_.pass.conflicts = {};
-    takeOut(net, item);
-    if (!settle(trial, net) || !trial.isCheaper() || !trial.isSound()) trial.takeBack();
+    takeOut(net, routing);
+    if (!settle(trial, net) || trial.saved() <= 0 || !trial.isSound()) trial.takeBack();
   }
 
-  void takeOut(net_t& net, item_t& item) {
+  void takeOut(net_t& net, std::vector<item_t*> routing) {
     const deferred_delete_t deferred(design_);
     for (design_events_t* listener : design_.listeners) listener->netChanging(net);
-    std::vector<item_t*> way = collectTrackRun(design_, item);
-    std::erase_if(way, [&](item_t* part) { return !ripUpCandidate(design_, *part); });
-    unrouteItems(design_, way);
+    std::erase_if(routing, [&](item_t* part) { return !ripUpCandidate(design_, *part); });
+    unrouteItems(design_, routing);
     stripDanglingRouting(design_, net, dangling_mode_t::beforeConnections);
     net.connectionsStale = true;
   }
 
   // Gives a turn to the net, to those that it crosses, and so on. Returns whether all found a way.
-  bool settle(const trial_t& trial, net_t& first) {
+  bool settle(const net_trial_t& trial, net_t& first) {
     std::deque<net_t*> waiting{&first};
     for (int turns = 0; !waiting.empty(); ++turns) {
       if (turns >= MOST_TURNS || trial.count() > MOST_NETS) return false;
       net_t& net = *waiting.front();
       waiting.pop_front();
-      giveNetTurn(router_, net, HIGHEST_EFFORT_MODE);
-      if (!net.connections.empty() || !trial.changedOnly(movable_) || !trial.isCheaper()) return false;
+      takeOutConflicts(net);
+      if (!routeWithin(trial.saved(), net) || !trial.changedOnly(movable_)) return false;
       if (!addCrossedNets(net, waiting)) return false;
     }
     return true;
+  }
+
+  void takeOutConflicts(net_t& net) {
+    const deferred_delete_t deferred(design_);
+    checkNetClearance(router_, net);
+    for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+    ripUpForReroute(design_, net);
+  }
+
+  // What was saved so far is the most that each new way may cost.
+  bool routeWithin(int64_t saved, net_t& net) {
+    if (saved <= 0) return false;
+    const scoped_value_t limit(router_.costs.mostForWay,
+                               static_cast<int32_t>(std::min<int64_t>(saved, pass_costs_t::NEVER)));
+    giveNetTurn(router_, net, HIGHEST_EFFORT_MODE);
+    return net.connections.empty();
   }
 
   // False when something is in the way that has to stay.
@@ -249,6 +199,8 @@ class untangling_t {
   router_t& router_;
   design_t& design_;
   open_ways_t openWays_;
+  // Every other pass takes out all of a net at once: its branches may then join elsewhere.
+  const bool wholeNets_ = router_.pass.passNumber % 2 == 1;
   std::unordered_set<const net_t*> movable_;
 };
 

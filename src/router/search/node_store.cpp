@@ -178,7 +178,7 @@ void resetNodeStore(router_t& router, int effortMode) {
   store.markers.clear();
   store.seeds.clear();
   store.reached.clear();
-  store.bound = INFINITE_COST;
+  store.bound = router.costs.mostForWay;
   store.boundSatisfiesDelay = false;
   store.nodeLimit = nodeLimitFor(router, effortMode);
   rankLayers(router);

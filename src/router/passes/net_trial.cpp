@@ -1,0 +1,78 @@
+#include "router/passes/net_trial.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "design/items/board.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/records/pad_shapes.h"
+#include "router/costs/move_costs.h"
+#include "router/passes/net_routing.h"
+#include "router/router.h"
+
+namespace kavit {
+
+namespace {
+
+// What the search would pay for the net's routing, and a track's width for each corner.
+int64_t routingCost(const router_t& router, const net_t& net) {
+  int64_t cost = 0;
+  for (const item_t* item : itemsOf(net)) {
+    if (item->kind == item_kind_t::via)
+      cost += scaledViaCost(router, net, spanFraction(router, item->layers));
+    if (!isTrack(item->kind)) continue;
+    const line_t line = itemEndPoints(*item);
+    const int64_t dx = std::abs(int64_t{line.end.x} - line.start.x);
+    const int64_t dy = std::abs(int64_t{line.end.y} - line.start.y);
+    const double alongAxes = distanceCost(router, line.start, line.end, item->layers.low).value_or(0);
+    if (dx + dy > 0)
+      cost += static_cast<int64_t>(alongAxes * itemLength(*item) / static_cast<double>(dx + dy));
+    cost += asTrack(*item).width;
+  }
+  return cost;
+}
+
+}  // namespace
+
+net_trial_t::net_trial_t(router_t& router) : router_(router) {
+  router.design.listeners.push_back(this);
+}
+
+net_trial_t::~net_trial_t() {
+  std::erase(router_.design.listeners, this);
+}
+
+void net_trial_t::netChanging(net_t& net) {
+  if (std::ranges::find(changed_, &net, &changed_t::net) == changed_.end())
+    changed_.push_back({&net, makeCheckpoint(net), routingCost(router_, net), net.delayViolations});
+}
+
+bool net_trial_t::changedOnly(const std::unordered_set<const net_t*>& nets) const {
+  return std::ranges::all_of(changed_, [&](const changed_t& changed) { return nets.contains(changed.net); });
+}
+
+int64_t net_trial_t::saved() const {
+  int64_t saved = 0;
+  for (const changed_t& changed : changed_) saved += changed.cost - routingCost(router_, *changed.net);
+  return saved;
+}
+
+bool net_trial_t::isSound() const {
+  return std::ranges::all_of(changed_, [&](const changed_t& changed) {
+    net_t& net = *changed.net;
+    checkNetDelays(router_.design, net);
+    return net.connections.empty() && net.delayViolations <= changed.delayViolations &&
+           checkNetClearance(router_, net);
+  });
+}
+
+void net_trial_t::takeBack() {
+  for (const changed_t& changed : changed_) {
+    restoreCheckpoint(router_.design, *changed.net, changed.checkpoint);
+    for (item_t* connection : changed.net->connections) setObjectFixState(*connection, fix_state_t::held);
+    changed.net->delayViolations = changed.delayViolations;
+  }
+}
+
+}  // namespace kavit
