@@ -178,9 +178,11 @@ bool pusher_t::connectorIsClear(item_t& item, item_t& pad, point_t to, const ite
   track_item_t connector = trialTrack(design_, *track.net(), {from, pointTowards(from, to, length)},
                                       track.width, track.layers.low);
   connector.start.push(&pad);
-  return !isWiderThanEnd(connector, from) || !forEachConflict(design_, connector, [&](item_t& other) {
-    return isNewConflict(design_, item, other, pusher);
-  });
+  // Other tracks need all of that room already.
+  if (!isWiderThanEnd(connector, from) && !isWiderThanEnd(track, from)) return true;
+  connector.start.clear();  // it may step aside before the pad
+  return !forEachConflict(design_, connector,
+                          [&](item_t& other) { return isNewConflict(design_, item, other, pusher); });
 }
 
 // Whether the end of a track would be too close to something once the via has left it.

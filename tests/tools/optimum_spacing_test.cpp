@@ -71,6 +71,20 @@ TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
   for (const net_t* net : nets) EXPECT_EQ(netFaults(*net), "");
 }
 
+void addFlatPad(board_fixture_t& board, net_t& net, point_t at) {
+  design_t& design = board.design;
+  const layer_span_t layers = design.layers.range();
+  const outline_t shape = board_fixture_t::rectangle({{-300, -100}, {300, 100}});
+  design.description.pads.push_back(
+      {.name = "FLAT", .uShapes = {{layers, shape}}, .sShapes = {{layers, shape}}});
+  pad_definition_t& definition = *design.padDefinitions.emplace_back(std::make_unique<pad_definition_t>());
+  definition.record = &design.description.pads.back();
+  pad_item_t& pad =
+      *newPadItem(design, item_kind_t::pad, net.groups, &definition, at, layers, fix_state_t::fixed);
+  addPadStackShapes(design, pad, padstackShapesAt(design, definition, 0, 0, false, false));
+  addItemToDesign(design, pad);
+}
+
 // Where there is no room for the optimum nothing comes closer than the minimum.
 TEST(OptimumSpacing, KeepsMinimumDistances) {
   const struct {
@@ -89,6 +103,12 @@ TEST(OptimumSpacing, KeepsMinimumDistances) {
          board.pad(spaced, {0, 0});
          board.pad(other, {300, 600});
          board.track(other, {300, -2000}, {300, 600});
+       }},
+      {"a track that leaves the narrow side of its pad for the grid",
+       [](board_fixture_t& board, net_t& spaced, net_t& other) {
+         addFlatPad(board, spaced, {40, 0});
+         board.track(spaced, {40, -1000}, {40, 0}, 1, 400);
+         board.track(other, {-1000, 250}, {1000, 250});
        }},
   };
   for (const auto& c : cases) {
