@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
+#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/ratsnest/connections.h"
@@ -100,6 +101,23 @@ TEST_F(component_move_test_t, CopperOfOneNetIsJoinedWhereverItComesToLie) {
   load();
   moveComponentTo(*design, component("U1"), {110000, 120000});
   EXPECT_EQ(connections("A"), 0u) << "the track to the branch below U2 runs through its pad";
+  EXPECT_EQ(faults(), "");
+}
+
+// Two pins with a track between them that comes along.
+TEST_F(component_move_test_t, EveryPadIsAttachedToTheAreaBelowIt) {
+  design =
+      loadText(boardText() +
+                   ".net \"A\" U S 100 V \"V\" .cop \"A\" 1 4 180000 80000 220000 80000 0 "
+                   "220000 80000 220000 120000 0 220000 120000 180000 120000 0 180000 120000 180000 80000 0 "
+                   ".pad \"V\" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766 "
+                   ".sym \"S\" 2 \"a\" -5000 0 5000 0 .pak \"K\" \"S\" 2 \"a\" \"V\" 15 \"V\" 15 "
+                   ".par \"T\" \"K\" 0 .com \"U1\" \"T\" \"a\" 100000 100000 0 0 "
+                   ".con \"A\" \"U1\" 1 \"U1\" 2 .rou \"A\" 1 100 U 95000 100000 105000 100000 ",
+               loose_letter_t::unfixed);
+  moveComponentTo(*design, component("U1"), {200000, 100000});
+  for (const component_pin_t& pin : component("U1").pins) EXPECT_EQ(countContacts(*pin.pad).areas, 1);
+  EXPECT_EQ(connections("A"), 0u);
   EXPECT_EQ(faults(), "");
 }
 

@@ -149,6 +149,22 @@ item_t* copperUnder(design_t& design, item_t& item) {
   return found;
 }
 
+// Copper areas of its own group that a pad came to lie on are attached, too: what else joins the two may go.
+void attachOwnAreas(design_t& design, item_t& pad) {
+  const point_t at = referencePoint(pad);
+  std::vector<item_t*> areas;
+  design.tree.visit({at, at}, pad.layers, [&](item_part_t& part) {
+    item_t& other = *part.item;
+    if (isCopperArea(other.kind) && other.group == pad.group && contactSide(pad, other) == NOT_ATTACHED &&
+        std::ranges::find(areas, &other) == areas.end() && itemsConnected(design, pad, other))
+      areas.push_back(&other);
+    return false;
+  });
+  if (areas.empty()) return;
+  rerootAtItem(design, pad);
+  for (item_t* area : areas) linkItems(pad, *area);
+}
+
 }  // namespace
 
 void moving_items_t::rejoin(item_t& item) {
@@ -166,6 +182,7 @@ void moving_items_t::rejoin(item_t& item) {
     insertPathItems(design_, item, *touched, at, at, path);
     if (touched->kind == item_kind_t::junction) tidyJunction(design_, *touched, false);
   }
+  if (isPadKind(item.kind) && !isDeleted(item)) attachOwnAreas(design_, item);
 }
 
 // --- Other items in their place ---
