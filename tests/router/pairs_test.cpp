@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "geometry/nearest_point.h"
 #include "router/passes/via_separation.h"
 
 #include "routed_board.h"
@@ -14,12 +15,11 @@ struct pair_board_t : routed_board_t {
   pad_item_t &a1 = pad(a, {0, 0}), &a2 = pad(a, {18000, 8000});
   pad_item_t &b1 = pad(b, {0, 600}), &b2 = pad(b, {18000, 8600});
 
-  explicit pair_board_t(bool isPair = true) {
+  pair_board_t() {
     for (net_t* net : {&a, &b}) net->record->via.target = design.padDefinitions.front().get();
     keepOutOn(1, {{-30000, 1500}, {40000, 6500}});
     keepOutOn(2, {{-30000, -30000}, {8000, 40000}});
     keepOutOn(2, {{10000, -30000}, {40000, 40000}});
-    if (!isPair) return;
     diff_pair_t& pair = *design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
     pair.pads = {&a1, &a2, &b2, &b1};
     pair.valid = true;
@@ -56,16 +56,74 @@ TEST(Pairs, KeepTheirDistanceWithViasAndAll) {
   }
 }
 
-TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
-  pair_board_t pair(true), alone(false);
-  for (pair_board_t* board : {&pair, &alone}) {
-    board->keepOut({{8350, 4000}, {8600, 4200}});
-    board->route();
-    EXPECT_EQ(board->whatIsWrong(board->a) + board->whatIsWrong(board->b), "");
+// How much of a net's tracks has one of the other net within a distance.
+double shareBeside(const net_t& net, const net_t& other, coord_t distance) {
+  double beside = 0, all = 0;
+  for (const auto& track : routed_board_t::tracksOf(net)) {
+    const double length = pointDistanceD(track.line.start, track.line.end);
+    all += length;
+    const point_t middle = midPoint(track.line.start, track.line.end);
+    for (const auto& next : routed_board_t::tracksOf(other))
+      if (next.layer == track.layer &&
+          pointSegmentDistance(middle, next.line.start, next.line.end) <= distance) {
+        beside += length;
+        break;
+      }
   }
-  EXPECT_EQ(pair.tracksOf(pair.a), alone.tracksOf(alone.a));
-  EXPECT_EQ(pair.tracksOf(pair.b), alone.tracksOf(alone.b));
-  EXPECT_EQ(pair.router.pass.routed, 2);
+  return beside / all;
+}
+
+// Both begin at neighbouring pins, at (0, 0) and (0, 400) or beside each other.
+TEST(Pairs, RunSideBySideWhereverTheirEndsLie) {
+  const struct {
+    const char* what;
+    point_t secondStart, firstEnd, secondEnd;
+  } cases[] = {
+      {"a step, the second end behind the first", {0, 400}, {10000, 5000}, {10000, 5400}},
+      {"round a corner", {0, 400}, {10000, 8000}, {9600, 8000}},
+      {"round a corner, in the other order", {0, 400}, {10000, 8000}, {10400, 8000}},
+      {"ends that change places", {0, 400}, {10000, 400}, {10000, 0}},
+      {"ends farther apart", {0, 400}, {10000, 0}, {10000, 1300}},
+      {"pins behind each other", {400, 0}, {10000, 0}, {10400, 0}},
+  };
+  for (const auto& c : cases) {
+    routed_board_t board("XY");
+    net_t &a = board.net("A"), &b = board.net("B");
+    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+    pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, c.firstEnd), &board.pad(b, c.secondEnd),
+                 &board.pad(b, c.secondStart)};
+    pair.valid = true;
+    board.finish();
+    board.selectAll();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "") << c.what;
+    EXPECT_GT(shareBeside(a, b, 400), 0.8) << c.what;
+    EXPECT_EQ(board.router.pass.routed, 2) << c.what;
+  }
+}
+
+// A wall keeps the second net away from the first, and it cannot turn in the middle either.
+TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
+  std::vector<std::vector<routed_board_t::seen_track_t>> tracks;
+  for (const bool isPair : {false, true}) {
+    routed_board_t board("XY");
+    net_t &a = board.net("A"), &b = board.net("B");
+    const std::vector<pad_item_t*> pads{&board.pad(a, {0, 0}), &board.pad(a, {10000, 0}),
+                                        &board.pad(b, {0, 3000}), &board.pad(b, {10000, 9000})};
+    board.keepOut({{-30000, 1000}, {40000, 1500}});
+    board.keepOut({{4800, 5000}, {5200, 6000}});
+    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+    pair.pads = pads;
+    pair.valid = isPair;
+    board.finish();
+    board.selectAll();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+    EXPECT_EQ(board.router.pass.routed, 2);
+    for (net_t* net : {&a, &b}) tracks.push_back(board.tracksOf(*net));
+  }
+  EXPECT_EQ(tracks[0], tracks[2]);
+  EXPECT_EQ(tracks[1], tracks[3]);
 }
 
 TEST(Pairs, DoNotRouteANetThatWasNotChosen) {

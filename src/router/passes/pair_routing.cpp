@@ -1,11 +1,16 @@
 #include "router/passes/pair_routing.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "checks/clearance_check.h"
 #include "design/items/board.h"
 #include "design/items/delete_item.h"
+#include "design/items/item_geometry.h"
 #include "design/items/tidy_junctions.h"
+#include "design/ratsnest/connections.h"
+#include "geometry/nearest_point.h"
 #include "push/push_engine.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/net_routing.h"
@@ -14,11 +19,18 @@
 #include "router/passes/smoothing.h"
 #include "router/passes/via_separation.h"
 #include "router/router.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
 
 namespace {
+
+// As a multiple of its guide's length. Beyond that a net does better alone.
+constexpr double LONGEST_PARTNER = 1.5;
+
+// How much of a net is to lie beside its guide.
+constexpr double MOSTLY = 0.75;
 
 bool isRouting(const item_t& item) {
   return isTrack(item.kind) || item.kind == item_kind_t::via;
@@ -36,6 +48,12 @@ struct terminal_route_t {
     });
   }
   bool isClear(design_t& design) const { return isComplete && itemsAreClear(design, items); }
+  double length() const {
+    double length = 0;
+    for (const item_t* item : items)
+      if (isTrack(item->kind)) length += itemLength(*item);
+    return length;
+  }
   item_t* firstTrack() const {
     const auto found = std::ranges::find_if(items, [](const item_t* item) { return isTrack(item->kind); });
     return isComplete && found != items.end() ? *found : nullptr;
@@ -80,24 +98,12 @@ class net_memory_t {
   std::vector<connection_t> connections_;
 };
 
-// Nothing of the guide moves while the other net finds its place beside it.
-class held_net_t {
- public:
-  explicit held_net_t(net_t& net) : net_(net), before_(net.fixState) { net.fixState = net_fix_t::shielded; }
-  held_net_t(const held_net_t&) = delete;
-  held_net_t& operator=(const held_net_t&) = delete;
-  ~held_net_t() { net_.fixState = before_; }
-
- private:
-  net_t& net_;
-  net_fix_t before_;
-};
-
 // The second net of a pair beside the first one, which is routed already.
 class partner_routing_t {
  public:
-  partner_routing_t(router_t& router, const net_pair_t& pair)
+  partner_routing_t(router_t& router, const net_pair_t& pair, int effortMode)
       : router_(router),
+        effortMode_(effortMode),
         design_(router.design),
         guideStart_(*pair.first),
         guideEnd_(*pair.second),
@@ -112,8 +118,10 @@ class partner_routing_t {
 
   void run() {
     if (!isOpen() || !guideRoute().isComplete) return;
+    const size_t open = partner_.connections.size();
     for (design_events_t* listener : design_.listeners) listener->netChanging(partner_);
-    if (follow(via_room_t::none) || follow(via_room_t::both)) report();
+    if (follow(via_room_t::none) || follow(via_room_t::both) || followPartly())
+      report(static_cast<int>(open - partner_.connections.size()));
   }
 
  private:
@@ -141,7 +149,7 @@ class partner_routing_t {
 
     const bool guideChanged = separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
     makeRoom();
-    if (!isRefused(guideWasClear)) {
+    if (!isRefused(guideWasClear) && isBesideGuide()) {
       tidyNetJunctions(design_, *start_->group);
       return true;
     }
@@ -150,11 +158,83 @@ class partner_routing_t {
     return false;
   }
 
+  // Pads that do not lie beside those of the guide are found by a search. It may come along beside the guide
+  // by itself. Else a run is laid there for it, on the side that makes the shorter way.
+  bool followPartly() {
+    net_memory_t partnerBefore(partner_);
+    searchWay();
+    if (partnerRoute().isClear(design_) && isBesideGuide()) return true;
+    partnerBefore.restore(design_);
+
+    std::optional<net_checkpoint_t> best;
+    double least = LONGEST_PARTNER * guideRoute().length();
+    for (const route_side_t side : {route_side_t::left, route_side_t::right}) {
+      const coord_t distance = runAndSearch(side);
+      const terminal_route_t route = partnerRoute();
+      if (route.isClear(design_) && isBesideGuide(distance) && route.length() < least) {
+        best = makeCheckpoint(partner_);
+        least = route.length();
+      }
+      partnerBefore.restore(design_);
+    }
+    if (best) restoreCheckpoint(design_, partner_, *best);
+    return best.has_value();
+  }
+  // Returns how far from the guide the run is.
+  coord_t runAndSearch(route_side_t side) {
+    item_t* track = guideRoute().firstTrack();
+    const deferred_delete_t deferred(design_);
+    if (!track) return 0;
+    const std::vector<item_t*> run = runBesideGuide(router_, *track, guideStart_, partner_, side);
+    if (run.empty()) return 0;
+    const coord_t distance =
+        distanceToGuide(guideRoute(), itemEndPoints(*run.front()).start, run.front()->layers);
+    refreshNetConnections(design_, partner_);  // from the pads to the ends of the run
+    searchWay();
+    return distance;
+  }
+  void searchWay() {
+    tool_options_t options = design_.options;
+    options.errors = options.pushing = options.reroute = false;  // nothing else may change
+    const scoped_value_t withoutOthers(design_.options, options);
+    const scoped_value_t<route_progress_t*> silent(router_.progress, nullptr);
+    pass_state_t score = router_.pass;
+    giveNetTurn(router_, partner_, effortMode_);
+    std::swap(score.conflicts, router_.pass.conflicts);  // a memory that points into itself
+    router_.pass = std::move(score);
+  }
+
+  static coord_t distanceToGuide(const terminal_route_t& guide, point_t point, layer_span_t layers) {
+    coord_t least = NO_DISTANCE;
+    for (const item_t* item : guide.items)
+      if (isTrack(item->kind) && item->layers == layers)
+        least = std::min(least, pointEdgeDistance(point, asTrack(*item).edge));
+    return least;
+  }
+
+  // Whether most of the partner is no farther from the guide than the pads are from each other, or than it
+  // has to be.
+  bool isBesideGuide(coord_t necessary = 1) const {
+    const coord_t distance =
+        std::max(necessary, std::min(pointDistance(start_->position, guideStart_.position),
+                                     pointDistance(end_->position, guideEnd_.position)));
+    const terminal_route_t guide = guideRoute(), route = partnerRoute();
+    int near = 0, all = 0;
+    for (const item_t* item : route.items) {
+      if (!isTrack(item->kind)) continue;
+      const line_t line = itemEndPoints(*item);
+      const coord_t length = pointDistance(line.start, line.end);
+      for (coord_t at = 0; at < length; at += distance, ++all)
+        near += distanceToGuide(guide, pointTowards(line.start, line.end, at), item->layers) <= distance;
+    }
+    return near >= MOSTLY * all;
+  }
+
   void makeRoom() {
     const terminal_route_t route = partnerRoute();
     if (!design_.options.pushing || !route.isComplete || route.isClear(design_)) return;
     std::vector<item_t*> items = route.items;
-    const held_net_t held(guide_);
+    const scoped_value_t held(guide_.fixState, net_fix_t::shielded);
     pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
   }
 
@@ -164,9 +244,9 @@ class partner_routing_t {
     return !partnerRoute().isClear(design_) || (guideWasClear && !guideRoute().isClear(design_));
   }
 
-  void report() {
+  void report(int connections) {
     const terminal_route_t route = partnerRoute(), guide = guideRoute();
-    ++router_.pass.routed;
+    router_.pass.routed += connections;
     reportConnection(router_, route.items, route_result_t::routed);
     if (!guide.isClear(design_)) return;
     route.fix();
@@ -174,6 +254,7 @@ class partner_routing_t {
   }
 
   router_t& router_;
+  int effortMode_;
   design_t& design_;
   pad_item_t &guideStart_, &guideEnd_;
   net_t &guide_, &partner_;
@@ -191,7 +272,7 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     const net_pair_t& pair = found->second;
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair).run();
+    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair, effortMode).run();
     net->handled = true;
   }
 }
