@@ -7,7 +7,9 @@
 #include "design/items/selection.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/conflict_opening.h"
 #include "router/passes/connection_counts.h"
+#include "router/passes/making_way.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/pair_routing.h"
@@ -44,8 +46,9 @@ int passCompletion(const pass_state_t& pass) {
 
 namespace {
 
-// Over the nets in one pass. The last one has time to settle what is left.
-constexpr int MOST_ROUNDS = 5, MOST_LAST_ROUNDS = 60;
+constexpr int MOST_ROUNDS = 5;  // over the nets in one pass
+// To complete the board without conflicts; the last pass has time for more.
+constexpr int MOST_TRIALS = 40, MOST_LAST_TRIALS = 200;
 
 class pass_loop_t {
  public:
@@ -99,17 +102,12 @@ class pass_loop_t {
            });
   }
 
-  bool isLastOfSeveral() const {
-    return pass_.passNumber > 1 && pass_.passNumber == design_.options.passes && !design_.options.smoothing;
-  }
-
   void runPass() {
     startPass();
     sweep();
     keepIfBest();
     // Whoever was crossed by a later net gets another turn at once, at the same prices.
-    const int mostRounds = isLastOfSeveral() ? MOST_LAST_ROUNDS : MOST_ROUNDS;
-    while (pass_.round < mostRounds && pass_.errors > 0 && !checkInterrupt()) {
+    while (pass_.round < MOST_ROUNDS && pass_.errors > 0 && !checkInterrupt()) {
       ++pass_.round;
       startRound();
       sweep();
@@ -117,6 +115,7 @@ class pass_loop_t {
     }
     if (design_.options.smoothing && !checkInterrupt()) untangleNets(router_, nets_);
     if (pass_.passNumber >= design_.options.passes || !canImprove()) goBackToBest();
+    settleConflicts();
     if (design_.options.pushing && !checkInterrupt()) {
       userInterface().pushOperationName("Cleaning up");
       cleanUpRoutes(router_, nets_);
@@ -126,6 +125,23 @@ class pass_loop_t {
     endPass();
   }
 
+  // Where routing may be ripped up, nothing needs to stay in conflict. Before the last pass only what is
+  // completed that way counts: otherwise prices go on rising from where they were.
+  void settleConflicts() {
+    const tool_options_t& options = design_.options;
+    const bool isLast = pass_.passNumber >= options.passes || !canImprove();
+    if (!options.errors || !options.reroute || options.smoothing || checkInterrupt()) return;
+    if (pass_.errors + pass_.failed == 0 || (!isLast && (pass_.passNumber == 1 || !mayGoBack()))) return;
+
+    const state_t before = isLast ? state_t() : currentState();
+    openConflicts(router_, nets_);
+    const left_open_t left = makeWay(router_, nets_, effortMode_, isLast ? MOST_LAST_TRIALS : MOST_TRIALS);
+    if (!isLast && left.reachable > 0) return restore(before);
+    pass_.errors = 0;
+    pass_.failed = left.connections;
+    pass_.failedNets.clear();
+  }
+
   void sweep() {
     routePairs(router_, nets_, effortMode_);
     for (net_t* net : nets_) {
@@ -133,6 +149,17 @@ class pass_loop_t {
       giveNetTurn(router_, *net, effortMode_);
       net->handled = true;
     }
+  }
+
+  // All routing of the run's nets.
+  using state_t = std::vector<std::pair<net_t*, net_checkpoint_t>>;
+  state_t currentState() const {
+    state_t state;
+    for (net_t* net : nets_) state.emplace_back(net, makeCheckpoint(*net));
+    return state;
+  }
+  void restore(const state_t& state) {
+    for (const auto& [net, checkpoint] : state) restoreCheckpoint(design_, *net, checkpoint);
   }
 
   // Conflicts move about while prices rise: the last state of a board that is never clean may be worse than
@@ -147,12 +174,11 @@ class pass_loop_t {
   void keepIfBest() {
     if (!mayGoBack() || checkInterrupt() || (!best_.empty() && score() >= bestScore_)) return;
     bestScore_ = score();
-    best_.clear();
-    for (net_t* net : nets_) best_.emplace_back(net, makeCheckpoint(*net));
+    best_ = currentState();
   }
   void goBackToBest() {
     if (best_.empty() || checkInterrupt() || score() <= bestScore_) return;
-    for (const auto& [net, checkpoint] : best_) restoreCheckpoint(design_, *net, checkpoint);
+    restore(best_);
     std::tie(pass_.errors, pass_.failed) = bestScore_;
   }
 
@@ -208,7 +234,7 @@ class pass_loop_t {
   pass_state_t& pass_;
   std::vector<net_t*>& nets_;
   int effortMode_;
-  std::vector<std::pair<net_t*, net_checkpoint_t>> best_;  // all routing after the best round so far
+  state_t best_;  // after the best round so far
   std::pair<int, int> bestScore_;
 };
 

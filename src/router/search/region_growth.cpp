@@ -25,6 +25,14 @@ bool crossesRouting(const search_node_t& node) {
   return node.conflict != 0 || (isMarker(node.origin) && asMarker(*node.origin).touchesOtherNets);
 }
 
+// Whether the region before the node lies on the routing already: the way there has paid for it, and may only
+// have come as far as its outer clearance.
+bool wasCrossed(const search_node_t& node, const box_t& routing) {
+  return node.kind == node_kind_t::space && isMarker(node.origin) &&
+         asMarker(*node.origin).touchesOtherNets && boxesOverlapStrictly(routing, node.origin->box) &&
+         boxesOverlap(routing, node.box);
+}
+
 // Of the net's own copper only targets stand in the way of what starts on it.
 bool isOwnCopper(const item_part_t& part) {
   const group_t* group = part.item->group;
@@ -85,6 +93,7 @@ obstruction_t obstructionFor(const router_t& router, const search_node_t& node, 
   const bool isCrossed =
       node.kind == node_kind_t::space || (node.kind == node_kind_t::diagonalEnd && !isPadKind(part.kind));
   if (isCrossed && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
+  if (wasCrossed(node, box)) return {};
   // The far end of a track at an angle lies beside the copper that it follows.
   const bool passes = part.item->net() == router.current.net
                           ? isOwnCopper(part)
