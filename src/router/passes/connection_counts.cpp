@@ -64,6 +64,10 @@ int countNetConnections(const std::vector<net_t*>& nets) {
   return sumOverNets(nets, netConnectionCount);
 }
 
+int countOpenConnections(const std::vector<net_t*>& nets) {
+  return sumOverNets(nets, [](const net_t& net) { return static_cast<int>(net.connections.size()); });
+}
+
 int countSelectedConnections(const std::vector<net_t*>& nets) {
   return sumOverNets(nets, [](const net_t& net) {
     return static_cast<int>(

@@ -103,12 +103,7 @@ class way_maker_t {
     }
   }
 
-  left_open_t leftOpen() const {
-    left_open_t left;
-    for (const net_t* net : nets_) left.connections += static_cast<int>(net->connections.size());
-    for (const net_t* net : openNets()) left.reachable += static_cast<int>(net->connections.size());
-    return left;
-  }
+  left_open_t leftOpen() const { return {countOpenConnections(nets_), countOpenConnections(openNets())}; }
 
  private:
   std::vector<net_t*> openNets() const {

@@ -121,12 +121,13 @@ class pass_loop_t {
       cleanUpRoutes(router_, nets_);
       userInterface().popOperationName();
     }
-    if (design_.options.smoothing && pass_.passNumber == design_.options.passes) shortenRoutes(router_, nets_);
+    if (design_.options.smoothing && pass_.passNumber == design_.options.passes)
+      shortenRoutes(router_, nets_);
     endPass();
   }
 
-  // Where routing may be ripped up, nothing needs to stay in conflict. Before the last pass only what is
-  // completed that way counts: otherwise prices go on rising from where they were.
+  // Where routing may be ripped up, nothing needs to stay in conflict. Before the last pass it does until
+  // that costs no connection which could be made: otherwise prices go on rising from where they were.
   void settleConflicts() {
     const tool_options_t& options = design_.options;
     const bool isLast = pass_.passNumber >= options.passes || !canImprove();
@@ -134,9 +135,10 @@ class pass_loop_t {
     if (pass_.errors + pass_.failed == 0 || (!isLast && (pass_.passNumber == 1 || !mayGoBack()))) return;
 
     const state_t before = isLast ? state_t() : currentState();
+    const int openBefore = countOpenConnections(nets_);
     openConflicts(router_, nets_);
     const left_open_t left = makeWay(router_, nets_, effortMode_, isLast ? MOST_LAST_TRIALS : MOST_TRIALS);
-    if (!isLast && left.reachable > 0) return restore(before);
+    if (!isLast && (left.reachable > 0 || left.connections > openBefore)) return restore(before);
     pass_.errors = 0;
     pass_.failed = left.connections;
     pass_.failedNets.clear();
