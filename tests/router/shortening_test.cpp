@@ -1,7 +1,9 @@
 #include "router/passes/shortening.h"
 
 #include <gtest/gtest.h>
-#include <random>
+
+#include "design/items/routing_area.h"
+#include "design/records/create_areas.h"
 
 #include "routed_board.h"
 
@@ -9,6 +11,7 @@ namespace kavit {
 namespace {
 
 constexpr double DIAGONAL = 1.41421;
+constexpr box_t NOWHERE{{90000, 90000}, {90100, 90100}};
 
 double lengthOf(const design_t& design, const net_t& net) {
   return netRouteStats(design, net).total;
@@ -17,25 +20,26 @@ double lengthOf(const design_t& design, const net_t& net) {
 struct shortening_case_t {
   const char* what;
   double length;
-  fix_state_t fixState = fix_state_t::unfixed;
-  box_t obstacle{{90000, 90000}, {90100, 90100}};  // copper of another net
-  int sides = ALL_SIDES;                           // of the first pad that are open
+  box_t obstacle = NOWHERE;  // copper of another net
+  int sides = ALL_SIDES;     // of the first pad that are open
   int angle = 0;
+  fix_state_t fixState = fix_state_t::unfixed;
   bool ordered = false;
 };
 
 TEST(Shortening, TakesTheShortestClearWay) {
+  const double direct = 2000 + 4000 * DIAGONAL;
   const shortening_case_t cases[] = {
-      {"cuts the corner", 2000 + 4000 * DIAGONAL},
-      {"fixed", 10000, fix_state_t::fixed},
-      {"pre-routed", 2000 + 4000 * DIAGONAL, fix_state_t::preroute},
-      {"beside an obstacle", 2000 + 4000 * DIAGONAL, {}, {{1900, 1900}, {2100, 2100}}},
-      {"around an obstacle", 500 + 900 * DIAGONAL + 2500 + 2600 * DIAGONAL, {}, {{1000, 1000}, {5000, 1200}}},
-      {"out of the open side", 2000 + 4000 * DIAGONAL, {}, {{90000, 90000}, {90100, 90100}}, RIGHT},
-      {"out of the other side", 200 + 3800 * DIAGONAL + 2200, {}, {{90000, 90000}, {90100, 90100}}, TOP},
-      {"45 degrees wanted", 2000 + 4000 * DIAGONAL, {}, {{90000, 90000}, {90100, 90100}}, ALL_SIDES, 45},
-      {"90 degrees wanted", 10000, {}, {{90000, 90000}, {90100, 90100}}, ALL_SIDES, 90},
-      {"with a pin order", 10000, {}, {{90000, 90000}, {90100, 90100}}, ALL_SIDES, 0, true},
+      {"cuts the corner", direct},
+      {"beside an obstacle", direct, {{1900, 1900}, {2100, 2100}}},
+      {"around an obstacle", 3000 + 3500 * DIAGONAL, {{1000, 1000}, {5000, 1200}}},
+      {"out of the open side", direct, NOWHERE, RIGHT},
+      {"out of the other side", 200 + 3800 * DIAGONAL + 2200, NOWHERE, TOP},
+      {"45 degrees wanted", direct, NOWHERE, ALL_SIDES, 45},
+      {"90 degrees wanted", 10000, NOWHERE, ALL_SIDES, 90},
+      {"pre-routed", direct, NOWHERE, ALL_SIDES, 0, fix_state_t::preroute},
+      {"fixed", 10000, NOWHERE, ALL_SIDES, 0, fix_state_t::fixed},
+      {"with a pin order", 10000, NOWHERE, ALL_SIDES, 0, fix_state_t::unfixed, true},
   };
   for (const shortening_case_t& test : cases) {
     SCOPED_TRACE(test.what);
@@ -52,6 +56,91 @@ TEST(Shortening, TakesTheShortestClearWay) {
     shortenRoutes(board.router, {&net});
     EXPECT_NEAR(lengthOf(board.design, net), test.length, 2);
     EXPECT_EQ(board.whatIsWrong(net), "");
+  }
+}
+
+TEST(Shortening, StaysWithinTheRoutingArea) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {6000, 4000}}) board.pad(net, at);
+  board.track(net, {0, 0}, {6000, 0});
+  board.track(net, {6000, 0}, {6000, 4000});
+  board.design.description.routingAreas = {{"notched",
+                                            false,
+                                            {board.rectangle({{-1000, -1000}, {7000, 5000}})},
+                                            {board.rectangle({{1000, 1000}, {5000, 5000}})}}};
+  createAreaItems(board.design);
+  board.finish();
+  setRoutingArea(board.design, board.design.routingAreas.front());
+  shortenRoutes(board.router, {&net});
+  EXPECT_LT(lengthOf(board.design, net), 10000);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+// A branch goes where the way is shortest for all three.
+TEST(Shortening, MovesJunctions) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {8000, 0}, {4000, 6000}}) board.pad(net, at);
+  board.track(net, {0, 0}, {0, 3000});
+  board.track(net, {0, 3000}, {4000, 3000});
+  board.track(net, {4000, 3000}, {4000, 6000});
+  board.track(net, {4000, 3000}, {8000, 3000});
+  board.track(net, {8000, 3000}, {8000, 0});
+  board.finish();
+  shortenRoutes(board.router, {&net});
+  EXPECT_NEAR(lengthOf(board.design, net), 8000 * DIAGONAL + 2000, 2);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+TEST(Shortening, MovesVias) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1)).sides = ALL_SIDES;
+  board.router_fixture_t::pad(net, {8000, 0}, spanOf(2, 2)).sides = ALL_SIDES;
+  board.via(net, {4000, 3000});
+  board.track(net, {0, 0}, {0, 3000});
+  board.track(net, {0, 3000}, {4000, 3000});
+  board.track(net, {4000, 3000}, {8000, 3000}, 2);
+  board.track(net, {8000, 3000}, {8000, 0}, 2);
+  board.finish();
+  shortenRoutes(board.router, {&net});
+  EXPECT_NEAR(lengthOf(board.design, net), 8000, 2);
+  EXPECT_EQ(netRouteStats(board.design, net).vias, 1);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+// They are joined where they cross, and the way round goes.
+TEST(Shortening, JoinsTracksOfANetThatCross) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{-4000, 0}, {4000, 0}, {0, -4000}, {0, 4000}}) board.pad(net, at);
+  board.track(net, {-4000, 0}, {4000, 0});
+  board.track(net, {0, -4000}, {0, 4000});
+  board.track(net, {4000, 0}, {4000, 4000});
+  board.track(net, {4000, 4000}, {0, 4000});
+  board.finish();
+  shortenRoutes(board.router, {&net});
+  EXPECT_LE(lengthOf(board.design, net), 16000);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+// The outer one comes first and finds no room until the inner one has moved.
+TEST(Shortening, GivesNeighboursRoom) {
+  routed_board_t board;
+  std::vector<net_t*> nets;
+  for (const coord_t inset : {0, 400, 800}) {
+    net_t& net = *nets.emplace_back(&board.net("N" + std::to_string(inset)));
+    const point_t from{inset, 5000}, corner{inset, inset}, to{5000, inset};
+    for (const point_t end : {from, to}) board.pad(net, end);
+    board.track(net, from, corner);
+    board.track(net, corner, to);
+  }
+  board.finish();
+  shortenRoutes(board.router, nets);
+  for (net_t* net : nets) {
+    EXPECT_LT(lengthOf(board.design, *net), 7500) << net->name();
+    EXPECT_EQ(board.whatIsWrong(*net), "");
   }
 }
 

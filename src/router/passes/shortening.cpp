@@ -8,6 +8,7 @@
 #include "design/items/board.h"
 #include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
+#include "router/passes/shortening_nodes.h"
 #include "router/passes/shortening_way.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
@@ -20,7 +21,7 @@ namespace {
 
 constexpr int MOST_ROUNDS = 10;  // over all nets: each one that is tight leaves room for its neighbours
 
-// A run that found no shorter way, and whose nets stood in it. Until one of them moves it need not try again.
+// A run that found no shorter way, and the nets that it met. Until one of them moves it need not try again.
 struct stuck_run_t {
   std::vector<point_t> points;
   layer_t layer;
@@ -34,14 +35,18 @@ class net_shortening_t {
 
   // Returns whether the net became shorter.
   bool run() {
-    const double before = wiring_.length();
-    while (tryRuns()) {
-    }
-    if (wiring_.length() >= before) return false;
+    const net_checkpoint_t before = makeCheckpoint(net_);
+    const size_t open = net_.connections.size();
+    bool changed = false;
+    while (tryRuns() || tryNodes()) changed = true;
+    if (!changed) return false;
     for (design_events_t* listener : design_.listeners) listener->netChanging(net_);
     restoreCheckpoint(design_, net_, wiring_.checkpoint());
+    // Nothing comes apart, even where copper is joined in ways that the wiring does not know.
+    const bool isJoined = net_.connections.size() <= open;
+    if (!isJoined) restoreCheckpoint(design_, net_, before);
     for (item_t* connection : net_.connections) setObjectFixState(*connection, fix_state_t::held);
-    return true;
+    return isJoined;
   }
 
  private:
@@ -51,11 +56,18 @@ class net_shortening_t {
       const wire_t& wire = wiring_.wire(i);
       if (wire.gone || !wire.movable || wire.settled) continue;
       const wire_run_t run = wiring_.runOf(i);
-      if (isStuck(run, wire.layer) || !shorten(run))
-        wiring_.settle(run);
-      else
+      if (!isStuck(run, wire.layer) && shorten(run, wire))
         changed = true;
+      else
+        wiring_.settle(run);
     }
+    return changed;
+  }
+
+  bool tryNodes() {
+    bool changed = false;
+    for (int i = 0; i < wiring_.nodeCount() && !checkInterrupt(); ++i)
+      changed |= shiftNode(design_, net_, wiring_, i);
     return changed;
   }
 
@@ -64,28 +76,29 @@ class net_shortening_t {
         stuck_, [&](const stuck_run_t& stuck) { return stuck.layer == layer && stuck.points == run.points; });
   }
 
-  bool shorten(const wire_run_t& run) {
-    const wire_t wire = wiring_.wire(run.wires.front());
+  bool shorten(const wire_run_t& run, const wire_t wire) {
     wiring_.takeOut(run);
-    if (wiring_.joinedTo(run.from)[static_cast<size_t>(run.to)]) {  // it only closed a ring
-      wiring_.dropLooseEnds(run);
+    if (wiring_.areJoined(run.from, run.to)) {  // it only closed a ring
+      wiring_.drop(run);
       return true;
     }
-    const shore_t from = shoreAt(run.from, wire.layer), to = shoreAt(run.to, wire.layer);
-    const double bend = wire.width / 4.0;
-    const double price = run.length + bend * static_cast<double>(run.points.size() - 2);
+    const double bends = static_cast<double>(run.points.size()) - 2;
+    const way_request_t request{.net = net_,
+                                .width = wire.width,
+                                .layer = wire.layer,
+                                .from = wiring_.shoreAt(run.from, wire.layer),
+                                .to = wiring_.shoreAt(run.to, wire.layer),
+                                .corners = cornersFor(run, wire),
+                                .keepOff = turnedPadsOn(wire),
+                                .limit = run.length + (bends - 1) * BEND_PRICE * wire.width};
     stuck_run_t stuck{run.points, wire.layer, {}};
-    const std::optional<short_way_t> way =
-        findShortWay(design_,
-                     {net_, wire.width, wire.layer, from, to, cornersFor(run, wire), turnedPadsOn(wire),
-                      price - LEAST_GAIN, bend},
-                     stuck.inTheWay);
+    const std::optional<short_way_t> way = findShortWay(design_, request, stuck.inTheWay);
     if (!way || lengthOf(way->points) > run.length) {
       wiring_.putBack(run);
       stuck_.push_back(std::move(stuck));
       return false;
     }
-    wiring_.putIn(run, way->from, way->to, way->points);
+    wiring_.replace(run, way->from, way->to, way->points);
     return true;
   }
 
@@ -93,7 +106,7 @@ class net_shortening_t {
   std::vector<point_t> cornersFor(const wire_run_t& run, const wire_t& wire) const {
     std::vector<point_t> corners = run.points;
     for (const int end : {run.from, run.to}) {
-      const wire_node_t& node = wiring_.nodes()[static_cast<size_t>(end)];
+      const wire_node_t& node = wiring_.node(end);
       if (node.sides == ALL_SIDES) continue;
       const box_t beyond =
           snapRectOutward(grownBox(node.stack->box, (wire.width + 1) / 2), design_.rules.trackGrid);
@@ -104,17 +117,15 @@ class net_shortening_t {
     return corners;
   }
 
-  // Tracks of the net enter these at their angle or not at all.
   std::vector<octagon_t> turnedPadsOn(const wire_t& wire) const {
-    std::vector<octagon_t> pads;
-    for (const wire_node_t& node : wiring_.nodes()) {
-      if (!node.stack || !padAtOddAngle(*node.stack)) continue;
-      octagon_t pad = octagonOf(*node.stack, wire.layer);
-      if (pad.isEmpty()) continue;
-      pad.grow(wire.width / 2.0);
-      pads.push_back(pad);
+    std::vector<octagon_t> shapes;
+    for (const item_t* pad : wiring_.turnedPads()) {
+      octagon_t shape = octagonOf(*pad, wire.layer);
+      if (shape.isEmpty()) continue;
+      shape.grow(wire.width / 2.0);
+      shapes.push_back(shape);
     }
-    return pads;
+    return shapes;
   }
 
   static double lengthOf(const std::vector<point_t>& points) {
@@ -122,35 +133,6 @@ class net_shortening_t {
     for (size_t i = 1; i < points.size(); ++i) length += pointDistanceD(points[i - 1], points[i]);
     return length;
   }
-
-  shore_t shoreAt(int node, int layer) const {
-    shore_t shore;
-    const std::vector<char> joined = wiring_.joinedTo(node);
-    for (size_t i = 0; i < joined.size(); ++i) {
-      const wire_node_t& here = wiring_.nodes()[i];
-      if (joined[i] && isOnLayer(here, layer))
-        shore.pieces.push_back({{here.at, static_cast<int>(i), -1, here.sides}, here.at});
-    }
-    for (int i = 0; i < wiring_.wireCount(); ++i) {
-      const wire_t& wire = wiring_.wire(i);
-      if (wire.gone || !wire.movable || wire.layer != layer || !joined[static_cast<size_t>(wire.from)])
-        continue;
-      const point_t a = wiring_.nodes()[static_cast<size_t>(wire.from)].at,
-                    b = wiring_.nodes()[static_cast<size_t>(wire.to)].at;
-      const bool isRegular = a.x == b.x || a.y == b.y || std::abs(b.x - a.x) == std::abs(b.y - a.y);
-      if (isRegular) shore.pieces.push_back({{a, -1, i}, b});
-    }
-    return shore;
-  }
-  bool isOnLayer(const wire_node_t& node, int layer) const {
-    if (node.stack) return !padAtOddAngle(*node.stack) && itemRoutableOnLayer(design_, *node.stack, layer);
-    return std::ranges::any_of(node.wires, [&](int wire) {
-      const wire_t& track = wiring_.wire(wire);
-      return track.isTrack && track.layer == layer;
-    });
-  }
-
-  static constexpr double LEAST_GAIN = 100;
 
   design_t& design_;
   net_t& net_;

@@ -7,6 +7,7 @@
 #include "design/items/item_geometry.h"
 #include "geometry/edge.h"
 #include "geometry/grid.h"
+#include "geometry/shape.h"
 
 namespace kavit {
 
@@ -75,24 +76,47 @@ octagon_t octagonOf(const item_t& item, int layer) {
   return octagon;
 }
 
-octagon_t octagonAround(const design_t& design, const track_item_t& track, const item_t& obstacle) {
-  if (obstacle.kind == item_kind_t::board_outline || obstacle.kind == item_kind_t::routing_area) return {};
+namespace {
+
+// What sticks into the area that an outline surrounds: its cut-outs and the corners that point inwards.
+void addIntrusions(const area_item_t& area, std::vector<octagon_t>& shapes) {
+  for (const outline_t& hole : area.holes) {
+    octagon_t& shape = shapes.emplace_back();
+    for (const edge_t& edge : hole) shape.add(edge, {});
+  }
+  for (const outline_t& outline : area.outline) {
+    const int orientation = edgesOrientation(outline);
+    for (size_t i = 0; i < outline.size(); ++i) {
+      const edge_t &before = outline[i], &after = outline[(i + 1) % outline.size()];
+      const int64_t turn = crossProduct(before.start, before.end, after.end);
+      if (turn != 0 && (turn > 0) != (orientation > 0)) shapes.emplace_back(before.end, before.end);
+    }
+  }
+}
+
+}  // namespace
+
+std::vector<octagon_t> octagonsAround(const design_t& design, const track_item_t& track,
+                                      const item_t& obstacle) {
   const int layer = track.layers.low;
-  octagon_t around = octagonOf(obstacle, layer);
+  std::vector<octagon_t> shapes;
+  if (obstacle.kind == item_kind_t::board_outline || obstacle.kind == item_kind_t::routing_area)
+    addIntrusions(asArea(obstacle), shapes);
+  else
+    shapes.push_back(octagonOf(obstacle, layer));
   const coord_t spacing =
       spacingBetween(design, track.kind, track.net(), obstacle.kind, obstacle.net(), layer);
-  if (!around.isEmpty()) around.grow((track.width + 1) / 2 + std::max(spacing, 0));
-  return around;
+  std::erase_if(shapes, [](const octagon_t& shape) { return shape.isEmpty(); });
+  for (octagon_t& shape : shapes) shape.grow((track.width + 1) / 2 + std::max(spacing, 0));
+  return shapes;
 }
 
-double wayLength(point_t from, point_t to) {
-  const double dx = std::abs(double{1} * to.x - from.x), dy = std::abs(double{1} * to.y - from.y);
-  return std::max(dx, dy) + (std::numbers::sqrt2 - 1) * std::min(dx, dy);
-}
-
-bool isOneWay(point_t from, point_t to) {
-  const int64_t dx = std::abs(int64_t{to.x} - from.x), dy = std::abs(int64_t{to.y} - from.y);
-  return dx == 0 || dy == 0 || std::abs(dx - dy) <= 1;
+bool mayLeave(int sides, point_t from, point_t turn, point_t to) {
+  if (sides == ALL_SIDES) return true;
+  const point_t next = turn == from ? to : turn;
+  const int needed = (next.x < from.x ? LEFT : 0) | (next.x > from.x ? RIGHT : 0) |
+                     (next.y < from.y ? BOTTOM : 0) | (next.y > from.y ? TOP : 0);
+  return (sides & needed) == needed;
 }
 
 }  // namespace kavit

@@ -2,164 +2,146 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <queue>
 
 #include "checks/clearance_check.h"
 #include "geometry/coordinate.h"
-#include "router/passes/shortening_octagon.h"
 
 namespace kavit {
 
 namespace {
 
-constexpr int MOST_LINKS = 2000, MOST_TRIALS = 300;  // that are looked at; pieces that are tried on the board
-constexpr size_t FEET = 3;                           // of one point on the nearest copper
+// Links that are looked at, and pieces of track that are tried on the board.
+constexpr int MOST_LINKS = 2000, MOST_TRIALS = 300;
+// How much more the rest counts than the way so far. A way that is found soon is shortened again.
+constexpr double HURRY = 2;
 
-// Whether a track may leave a pad towards a point. Between two sides both must be open.
-bool mayLeave(int sides, point_t from, point_t to) {
-  if (sides == ALL_SIDES) return true;
-  const int needed = (to.x < from.x ? LEFT : 0) | (to.x > from.x ? RIGHT : 0) | (to.y < from.y ? BOTTOM : 0) |
-                     (to.y > from.y ? TOP : 0);
-  return (sides & needed) == needed;
-}
+constexpr int NONE = -1;
 
-// The point of a piece that is nearest to another one.
-wire_foot_t footOn(const shore_t::piece_t& piece, point_t at) {
-  wire_foot_t foot = piece.foot;
-  if (foot.node >= 0) return foot;
-  const point_t a = foot.at, b = piece.end;
-  const int64_t dx = int64_t{b.x} - a.x, dy = int64_t{b.y} - a.y;
-  const int64_t length = std::max(std::abs(dx), std::abs(dy));
-  const int signX = (dx > 0) - (dx < 0), signY = (dy > 0) - (dy < 0);
-  int64_t along = (int64_t{at.x} - a.x) * signX + (int64_t{at.y} - a.y) * signY;
-  if (dx != 0 && dy != 0) along /= 2;
-  along = std::clamp<int64_t>(along, 0, length);
-  foot.at = {static_cast<coord_t>(a.x + along * signX), static_cast<coord_t>(a.y + along * signY)};
-  return foot;
-}
-
-// Links between stops are taken to be clear until the best way leads over them; only then they are tried on
-// the board. What stands in their way adds the corners around it.
+// Links between stops are taken to be clear until the most promising way leads over them; only then they are
+// tried on the board. What stands in their way adds the corners around it.
 class way_search_t {
  public:
   way_search_t(design_t& design, const way_request_t& request)
-      : design_(design), request_(request), obstacles_(request.keepOff) {}
+      : design_(design),
+        request_(request),
+        from_(piecesNear(request.from, request.to, request.limit)),
+        to_(piecesNear(request.to, from_, request.limit)),
+        keepOff_(request.keepOff) {}
 
   std::optional<short_way_t> find() {
     linkShores();
-    for (const point_t corner : request_.corners) addCorner(corner);
+    for (const point_t corner : request_.corners) addCorner(corner, NONE, from_, to_);
     for (int links = 0; links < MOST_LINKS && trials_ < MOST_TRIALS && !links_.empty(); ++links) {
       const link_t link = links_.top();
       links_.pop();
       if (stopAt(link.to).isReached) continue;
-      if (!tryLink(link)) {
-        addCornersAroundBlockers();
-        continue;
-      }
-      if (stopAt(link.to).isEnd) return wayTo(link.to);
-      goOnFrom(link.to);
+      if (!tryLink(link))
+        leadAroundBlockers();
+      else if (stopAt(link.to).isEnd)
+        return wayTo(link.to);
+      else
+        goOnFrom(link.to);
     }
     return std::nullopt;
   }
 
   void tellWhoIsInTheWay(std::unordered_set<const net_t*>& nets) const {
-    for (const item_t* item : known_) nets.insert(item->net());
+    for (const item_t* item : met_) nets.insert(item->net());
   }
 
  private:
   struct stop_t {
     wire_foot_t foot;
-    double rest = 0;  // at least, to the end
+    int obstacle = NONE;  // at whose corner it lies
+    double rest = 0;      // at least, to the end
     bool isEnd = false, isReached = false;
-    double price = 0;  // once it is reached
-    int from = -1;
-    point_t turn;  // between the stop before and this one; its place when there is none
+    // Once it is reached:
+    double price = 0;
+    int from = NONE;
+    point_t turn;  // on the way from there
   };
   struct link_t {
-    double least;  // price of a way over it
-    double rest;
-    int number;
+    double promise;  // the less the better
     int from, to;
-    // The best comes last, of equal ones that which leads farthest.
-    bool operator<(const link_t& other) const {
-      if (least != other.least) return least > other.least;
-      if (rest != other.rest) return rest > other.rest;
-      return number > other.number;
+    bool operator<(const link_t& other) const {  // the best is the greatest
+      return promise != other.promise ? promise > other.promise : to > other.to;
     }
+  };
+  struct obstacle_t {
+    octagon_t shape;
+    point_t centre;
   };
 
   stop_t& stopAt(int i) { return stops_[static_cast<size_t>(i)]; }
+  const obstacle_t& obstacleAt(int i) const { return obstacles_[static_cast<size_t>(i)]; }
 
-  double linkPrice(point_t from, point_t to) const {
-    return wayLength(from, to) + (isOneWay(from, to) ? 0 : request_.bend);
-  }
+  // --- Stops and links ---
 
   int addStop(const stop_t& stop) {
     stops_.push_back(stop);
     return static_cast<int>(stops_.size()) - 1;
   }
+  int addStart(const wire_foot_t& foot) { return addStop({.foot = foot, .isReached = true, .turn = {}}); }
+  int addEnd(const wire_foot_t& foot) { return addStop({.foot = foot, .isEnd = true, .turn = {}}); }
+
+  double priceOver(const stop_t& from, const stop_t& to) const {
+    const int bends = !isOneWay(from.foot.at, to.foot.at) + !to.isEnd;
+    return from.price + wayLength(from.foot.at, to.foot.at) + bends * BEND_PRICE * request_.width;
+  }
   void addLink(int from, int to) {
     const stop_t &a = stopAt(from), &b = stopAt(to);
-    const double least = a.price + linkPrice(a.foot.at, b.foot.at) + b.rest + (b.isEnd ? 0 : request_.bend);
-    if (least < request_.limit) links_.push({least, b.rest, ++number_, from, to});
+    const double price = priceOver(a, b);
+    if (price + b.rest < request_.limit && isTight(a, b.foot.at) && !cutsCorner(a, b))
+      links_.push({price + (1 + HURRY) * b.rest, from, to});
   }
 
-  struct near_t {
-    double distance = 0;
-    wire_foot_t foot;
-  };
-  // The nearest places of a shore, by distance.
-  void findFeet(const shore_t& shore, point_t at, double limit) {
-    feet_.clear();
-    for (const shore_t::piece_t& piece : shore.pieces) {
-      const wire_foot_t foot = footOn(piece, at);
-      const double distance = wayLength(at, foot.at);
-      if (distance >= limit) continue;
-      const auto place = std::ranges::upper_bound(feet_, distance, {}, &near_t::distance);
-      if (feet_.size() == FEET && place == feet_.end()) continue;
-      if (std::ranges::any_of(feet_, [&](const near_t& known) { return known.foot.at == foot.at; })) continue;
-      feet_.insert(place, {distance, foot});
-      if (feet_.size() > FEET) feet_.pop_back();
-    }
-  }
-  double distanceTo(const shore_t& shore, point_t at) const {
-    double least = request_.limit;
-    for (const shore_t::piece_t& piece : shore.pieces)
-      least = std::min(least, wayLength(at, footOn(piece, at).at));
-    return least;
+  // Tight ways turn towards what they lead around.
+  bool isTight(const stop_t& corner, point_t to) {
+    if (corner.obstacle == NONE) return true;
+    const point_t before = stopAt(corner.from).foot.at, at = corner.foot.at;
+    const int64_t turn = crossProduct(before, at, to);
+    const int64_t side = crossProduct(before, at, obstacleAt(corner.obstacle).centre);
+    return turn == 0 || side == 0 || (turn > 0) == (side > 0);
   }
 
-  int addStart(const wire_foot_t& foot) {
-    return addStop({.foot = foot, .isReached = true, .turn = foot.at});
+  // Most links between corners lead through what they are corners of.
+  bool cutsCorner(const stop_t& a, const stop_t& b) const {
+    if (a.obstacle == NONE && b.obstacle == NONE) return false;
+    const auto cuts = [&](point_t turn) {
+      const octagon_t first(a.foot.at, turn), second(turn, b.foot.at);
+      return std::ranges::any_of(std::array{a.obstacle, b.obstacle}, [&](int obstacle) {
+        if (obstacle == NONE) return false;
+        const octagon_t& shape = obstacleAt(obstacle).shape;
+        return shape.overlaps(first) || shape.overlaps(second);
+      });
+    };
+    return std::ranges::all_of(turnsBetween(a.foot.at, b.foot.at), cuts);
   }
-  int addEnd(const wire_foot_t& foot) { return addStop({.foot = foot, .isEnd = true, .turn = {}}); }
 
   // The shortest ways from shore to shore end at a node of one of them.
   void linkShores() {
-    for (const shore_t::piece_t& piece : request_.to.pieces) {
+    for (const shore_piece_t& piece : to_) {
       if (piece.foot.node < 0) continue;
-      findFeet(request_.from, piece.foot.at, request_.limit);
-      for (const near_t& near : feet_) addLink(addStart(near.foot), addEnd(piece.foot));
+      findFeet(from_, piece.foot.at, request_.limit, feet_);
+      for (const near_foot_t& near : feet_) addLink(addStart(near.foot), addEnd(piece.foot));
     }
-    for (const shore_t::piece_t& piece : request_.from.pieces) {
+    for (const shore_piece_t& piece : from_) {
       if (piece.foot.node < 0) continue;
-      findFeet(request_.to, piece.foot.at, request_.limit);
-      for (const near_t& near : feet_)
+      findFeet(to_, piece.foot.at, request_.limit, feet_);
+      for (const near_foot_t& near : feet_)
         if (near.foot.node < 0) addLink(addStart(piece.foot), addEnd(near.foot));
     }
   }
 
-  void addCorner(point_t at) {
-    for (const int corner : corners_)
-      if (stopAt(corner).foot.at == at) return;
-    if (std::ranges::any_of(obstacles_, [at](const octagon_t& obstacle) { return obstacle.holds(at); }))
-      return;
-    const double rest = distanceTo(request_.to, at);
-    findFeet(request_.from, at, request_.limit - rest);
+  void addCorner(point_t at, int obstacle, const shore_t& fromShore, const shore_t& toShore) {
+    if (std::ranges::any_of(corners_, [&](int corner) { return stopAt(corner).foot.at == at; })) return;
+    if (std::ranges::any_of(keepOff_, [at](const octagon_t& shape) { return shape.holds(at); })) return;
+    const double rest = distanceTo(toShore, at);
+    findFeet(fromShore, at, request_.limit - rest, feet_);
     if (feet_.empty() || feet_.front().distance == 0 || rest == 0) return;
-    const int corner = addStop({.foot = {.at = at}, .rest = rest, .turn = {}});
-    for (const near_t& near : feet_) addLink(addStart(near.foot), corner);
+    const int corner = addStop({.foot = {.at = at}, .obstacle = obstacle, .rest = rest, .turn = {}});
+    for (const near_foot_t& near : feet_) addLink(addStart(near.foot), corner);
     for (const int other : corners_)
       if (stopAt(other).isReached) addLink(other, corner);
     corners_.push_back(corner);
@@ -168,45 +150,40 @@ class way_search_t {
   void goOnFrom(int corner) {
     for (const int other : corners_)
       if (!stopAt(other).isReached) addLink(corner, other);
-    findFeet(request_.to, stopAt(corner).foot.at, request_.limit - stopAt(corner).price);
-    for (const near_t& near : feet_) addLink(corner, addEnd(near.foot));
+    findFeet(to_, stopAt(corner).foot.at, request_.limit - stopAt(corner).price, feet_);
+    for (const near_foot_t& near : feet_) addLink(corner, addEnd(near.foot));
   }
 
   // --- On the board ---
 
-  // One piece, or a straight and a diagonal one in either order.
   bool tryLink(const link_t& link) {
-    const stop_t &from = stopAt(link.from), &to = stopAt(link.to);
-    blockers_.clear();
-    const point_t a = from.foot.at, b = to.foot.at;
-    if (isOneWay(a, b)) return tryTurn(link, b);
-    const coord_t dx = b.x - a.x, dy = b.y - a.y, both = std::min(std::abs(dx), std::abs(dy));
-    const point_t by{dx > 0 ? both : -both, dy > 0 ? both : -both};
-    const point_t late{b.x - by.x, b.y - by.y}, early{a.x + by.x, a.y + by.y};
-    return tryTurn(link, late) || tryTurn(link, early);
+    const auto turns = turnsBetween(stopAt(link.from).foot.at, stopAt(link.to).foot.at);
+    return tryTurn(link, turns[0]) || (turns[1] != turns[0] && tryTurn(link, turns[1]));
   }
 
   bool tryTurn(const link_t& link, point_t turn) {
     const stop_t& from = stopAt(link.from);
     stop_t& to = stopAt(link.to);
     const point_t a = from.foot.at, b = to.foot.at;
-    if (!mayLeave(from.foot.sides, a, turn == a ? b : turn) ||
-        !mayLeave(to.foot.sides, b, turn == b ? a : turn) || meetsKnown(a, turn) || meetsKnown(turn, b) ||
-        !isClear(a, turn) || !isClear(turn, b))
+    if (!mayLeave(from.foot.sides, a, turn, b) || !mayLeave(to.foot.sides, b, turn, a) ||
+        meetsKnown(a, turn) || meetsKnown(turn, b) || !isClear(a, turn) || !isClear(turn, b))
       return false;
     to.isReached = true;
-    to.price = from.price + linkPrice(a, b) + (to.isEnd ? 0 : request_.bend);
+    to.price = priceOver(from, to);
     to.from = link.from;
     to.turn = turn;
     return true;
   }
 
-  bool meetsKnown(point_t from, point_t to) const {
-    octagon_t track;
-    track.add(from);
-    track.add(to);
-    return std::ranges::any_of(obstacles_,
-                               [&](const octagon_t& obstacle) { return obstacle.overlaps(track); });
+  // What was met comes forward in the list: the next link is likely to meet it, too.
+  bool meetsKnown(point_t from, point_t to) {
+    const octagon_t track(from, to);
+    for (size_t i = 0; i < keepOff_.size(); ++i) {
+      if (!keepOff_[i].overlaps(track)) continue;
+      std::swap(keepOff_[i], keepOff_[i / 2]);
+      return true;
+    }
+    return false;
   }
 
   bool isClear(point_t from, point_t to) {
@@ -214,10 +191,10 @@ class way_search_t {
     ++trials_;
     track_item_t track = trialTrack(design_, request_.net, {from, to}, request_.width, request_.layer);
     bool clear = true;
-    forEachConflict(design_, track, [&](item_t& other) {
+    forEachConflict(design_, track, [&](const item_t& other) {
       clear = false;
-      if (std::ranges::find(known_, &other) == known_.end()) {
-        known_.push_back(&other);
+      if (std::ranges::find(met_, &other) == met_.end()) {
+        met_.push_back(&other);
         blockers_.push_back(&other);
       }
       return false;
@@ -225,28 +202,39 @@ class way_search_t {
     return clear;
   }
 
-  void addCornersAroundBlockers() {
+  void leadAroundBlockers() {
     const track_item_t track = trialTrack(design_, request_.net, {}, request_.width, request_.layer);
-    const size_t before = obstacles_.size();
-    for (const item_t* blocker : blockers_)
-      if (const octagon_t around = octagonAround(design_, track, *blocker); !around.isEmpty())
-        obstacles_.push_back(around);
-    for (size_t i = before; i < obstacles_.size(); ++i)
-      for (const point_t corner : obstacles_[i].corners(design_.rules.trackGrid)) addCorner(corner);
+    const size_t first = obstacles_.size();
+    for (const item_t* blocker : blockers_) {
+      for (const octagon_t& shape : octagonsAround(design_, track, *blocker)) {
+        obstacles_.push_back({shape, shape.centre()});
+        keepOff_.push_back(shape);
+      }
+    }
+    blockers_.clear();
+    for (size_t i = first; i < obstacles_.size(); ++i) {
+      const point_t centre = obstacles_[i].centre;
+      const std::array<point_t, 8> corners = obstacles_[i].shape.corners(design_.rules.trackGrid);
+      double reach = 0;
+      for (const point_t corner : corners) reach = std::max(reach, wayLength(centre, corner));
+      const shore_t from = piecesNear(from_, centre, reach), to = piecesNear(to_, centre, reach);
+      for (const point_t corner : corners) addCorner(corner, static_cast<int>(i), from, to);
+    }
   }
+
+  // --- The way that was found ---
 
   short_way_t wayTo(int end) {
     short_way_t way;
     way.to = stopAt(end).foot;
-    const auto add = [&](point_t at) {
-      std::vector<point_t>& points = way.points;
+    const auto add = [&points = way.points](point_t at) {
       if (!points.empty() && points.back() == at) return;
       if (points.size() > 1 && crossProduct(points[points.size() - 2], points.back(), at) == 0)
         points.pop_back();
       points.push_back(at);
     };
     int at = end;
-    for (; stopAt(at).from >= 0; at = stopAt(at).from) {
+    for (; stopAt(at).from != NONE; at = stopAt(at).from) {
       add(stopAt(at).foot.at);
       add(stopAt(at).turn);
     }
@@ -258,13 +246,15 @@ class way_search_t {
 
   design_t& design_;
   const way_request_t& request_;
+  const shore_t from_, to_;
   std::vector<stop_t> stops_;
-  std::vector<int> corners_;
+  std::vector<int> corners_;  // stops between the shores
   std::priority_queue<link_t> links_;
-  int number_ = 0, trials_ = 0;
-  std::vector<near_t> feet_;
-  std::vector<octagon_t> obstacles_;
-  std::vector<const item_t*> known_, blockers_;  // that were met at all, and by the last link
+  std::vector<obstacle_t> obstacles_;
+  std::vector<octagon_t> keepOff_;             // the same shapes, the latest to be met in front
+  std::vector<const item_t*> met_, blockers_;  // all, and those that are no obstacles yet
+  std::vector<near_foot_t> feet_;
+  int trials_ = 0;
 };
 
 }  // namespace

@@ -1,19 +1,21 @@
-// The routing of one net as lines between nodes. Shortening takes pieces out and puts others in here, and the
-// board changes once when all is done.
+// The routing of one net as tracks between nodes. Shortening changes it here, and the board changes once when
+// all is done.
 #pragma once
 
 #include <vector>
 
+#include "router/passes/shortening_shore.h"
 #include "router/passes/smoothing.h"
 
 namespace kavit {
 
-// Where lines end: at a pad or via, or where they only meet.
+// Where tracks end: at a pad or via, or where they only meet.
 struct wire_node_t {
   point_t at;
-  const item_t* stack = nullptr;  // the pad or via
-  int via = -1;                   // its number in the checkpoint
-  int sides = ALL_SIDES;          // open to tracks
+  item_t* stack = nullptr;      // the pad or via
+  int via = -1;                 // its number in the checkpoint, if it can move
+  int sides = ALL_SIDES;        // open to tracks
+  std::vector<layer_t> layers;  // where tracks may end at the pad or via
   std::vector<int> wires;
 };
 
@@ -21,7 +23,7 @@ struct wire_t {
   int from = 0, to = 0;  // nodes
   coord_t width = 0;
   layer_t layer = 0;
-  bool isTrack = true;  // else a copper area joins the nodes
+  bool isTrack = true;  // else the nodes touch, or lie on one copper area
   bool movable = false;
   bool selected = false;
   bool gone = false;
@@ -37,48 +39,62 @@ struct wire_run_t {
   double length = 0;
 };
 
-// A place on the copper of the net where a run may end: a node, or within a track.
-struct wire_foot_t {
-  point_t at;
-  int node = -1, wire = -1;
-  int sides = ALL_SIDES;
+// How a track follows a node that moves: it takes these wires' place and turns once before the node there.
+struct wire_arm_t {
+  std::vector<int> wires;  // from the node on
+  int end = 0;
+  point_t turn;
 };
 
 class wiring_t {
  public:
   wiring_t(design_t& design, const net_t& net);
 
-  const std::vector<wire_node_t>& nodes() const { return nodes_; }
+  int nodeCount() const { return static_cast<int>(nodes_.size()); }
+  const wire_node_t& node(int i) const { return nodes_[static_cast<size_t>(i)]; }
   int wireCount() const { return static_cast<int>(wires_.size()); }
   const wire_t& wire(int i) const { return wires_[static_cast<size_t>(i)]; }
-  double length() const;
+  int otherEnd(int wire, int node) const;
+  // Pads that tracks enter at the angle of their component or not at all.
+  const std::vector<const item_t*>& turnedPads() const { return turnedPads_; }
+
   wire_run_t runOf(int wire) const;
-  // The nodes that copper joins to this one.
-  std::vector<char> joinedTo(int node) const;
+  bool areJoined(int a, int b) const { return joinedTo(a)[static_cast<size_t>(b)]; }
+  // All that copper joins to the node, as far as it lies on the layer.
+  shore_t shoreAt(int node, layer_t layer) const;
 
   void takeOut(const wire_run_t& run);
   void putBack(const wire_run_t& run);
-  void dropLooseEnds(const wire_run_t& run);
+  // After a run was taken out: a way in its place, if there is one, and nothing that leads nowhere.
+  void replace(const wire_run_t& old, const wire_foot_t& from, const wire_foot_t& to,
+               const std::vector<point_t>& way);
+  void drop(const wire_run_t& old);
   void settle(const wire_run_t& run);
-  // In place of a run that was taken out.
-  void putIn(const wire_run_t& old, wire_foot_t from, wire_foot_t to, const std::vector<point_t>& points);
+  void moveNode(int node, point_t to, const std::vector<wire_arm_t>& arms);
 
   // With what runs on in one line as one track.
   net_checkpoint_t checkpoint();
 
  private:
+  wire_node_t& changedNode(int i) { return nodes_[static_cast<size_t>(i)]; }
+  wire_t& changedWire(int i) { return wires_[static_cast<size_t>(i)]; }
   int addNode(point_t at);
-  int addWire(const wire_t& wire);
+  void addWire(const wire_t& wire);
+  void addJoint(int a, int b);
   void attach(int wire);
   void detach(int wire);
   int nodeAt(const wire_foot_t& foot);
   bool leadsOn(int node) const;
+  bool isOnLayer(const wire_node_t& node, layer_t layer) const;
+  std::vector<char> joinedTo(int node) const;
   void dropLooseEnd(int node);
+  void unsettle(int node);
   void joinStraight();
 
   net_checkpoint_t before_;
   std::vector<wire_node_t> nodes_;
   std::vector<wire_t> wires_;
+  std::vector<const item_t*> turnedPads_;
 };
 
 }  // namespace kavit
