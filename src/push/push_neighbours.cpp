@@ -56,12 +56,14 @@ class pusher_t {
   void advance(const request_t& request);
   void keepEnds(const request_t& request) const;
   bool connectorIsClear(item_t& track, item_t& pad, point_t to, const item_t* pusher) const;
-  bool baresTracks(const item_t& via, const item_t* pusher) const;
+  bool baresTracks(item_t& via, const item_t* pusher) const;
   void inherit(const contact_t& contact);
   coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
 
   void collect(const push_part_t& part, int depth);
   void addNeighbour(const push_part_t& part, item_part_t& other, int depth);
+  void addAhead(const push_part_t& part, const neighbour_t& neighbour, const push_relation_t& relation,
+                int depth);
   void lookAround(const push_part_t& part, const request_t& request);
   void lookForOtherSpans(const request_t& request);
   void pushNeighbour(const push_part_t& part, const neighbour_t& neighbour, const request_t& request);
@@ -159,9 +161,12 @@ void pusher_t::keepEnds(const request_t& request) const {
 // --- Tracks that are wider than the pads and vias on which they end ---
 // There they count as copper only as far as the pad reaches.
 
-bool isWiderThanEnd(const track_item_t& track, point_t end) {
-  const std::optional<edge_t> counted = trackBackoff(track);
-  return !counted || (counted->start != end && counted->end != end);
+bool isWiderThan(const track_item_t& track, item_t& pad) {
+  const item_part_t* part = partOnLayer(pad, track.layers.low);
+  if (!part) return false;
+  const point_t at = referencePoint(pad);
+  const auto [ll, ur] = part->box;
+  return std::min({at.x - ll.x, at.y - ll.y, ur.x - at.x, ur.y - at.y}) < track.width / 2;
 }
 
 // Whether a conflict comes from the push. What pushes may be too close to the track as things are.
@@ -171,29 +176,25 @@ bool isNewConflict(const design_t& design, item_t& track, item_t& other, const i
 
 // Whether a track can lead from a pad towards a place. What lies farther away may move meanwhile.
 bool pusher_t::connectorIsClear(item_t& item, item_t& pad, point_t to, const item_t* pusher) const {
-  if (!isPadKind(pad.kind)) return true;
   const track_item_t& track = asTrack(item);
+  if (!isPadKind(pad.kind) || !isWiderThan(track, pad)) return true;
   const point_t from = referencePoint(pad);
   const coord_t length = std::min(pointDistance(from, to), (track.width + 1) / 2);
   track_item_t connector = trialTrack(design_, *track.net(), {from, pointTowards(from, to, length)},
                                       track.width, track.layers.low);
-  connector.start.push(&pad);
-  // Other tracks need all of that room already.
-  if (!isWiderThanEnd(connector, from) && !isWiderThanEnd(track, from)) return true;
-  connector.start.clear();  // it may step aside before the pad
   return !forEachConflict(design_, connector,
                           [&](item_t& other) { return isNewConflict(design_, item, other, pusher); });
 }
 
 // Whether the end of a track would be too close to something once the via has left it.
-bool pusher_t::baresTracks(const item_t& via, const item_t* pusher) const {
+bool pusher_t::baresTracks(item_t& via, const item_t* pusher) const {
   const point_t at = referencePoint(via);
   return forEachContact(via, [&](item_t& item, contact_side_t) {
     if (!isTrack(item.kind)) return false;
     const track_item_t& track = asTrack(item);
     const bool getsShorter = frame_.runsAlongPush(item.kind) && !isFixedOrHeld(item) &&
                              frame_.toPushFrame(otherEndPoint(track, at)).u > frame_.toPushFrame(at).u;
-    if (getsShorter || !isWiderThanEnd(track, at)) return false;
+    if (getsShorter || !isWiderThan(track, via)) return false;
     track_item_t bare = trialTrack(design_, *track.net(), track.edge, track.width, track.layers.low);
     if (item_t* beyond = (track.start.contains(&via) ? track.end : track.start).first())
       bare.start.push(beyond);
@@ -299,39 +300,50 @@ void pusher_t::collect(const push_part_t& part, int depth) {
 
 void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int depth) {
   const push_relation_t relation = classifyNeighbour(push_, *part.item, other);
-  if (relation.kind == push_relation_kind_t::none || relation.kind == push_relation_kind_t::enclosed) return;
-  const neighbour_t neighbour{&other, partPushExtent(push_, other), pushSpacing(design_, *part.item, other)};
-  if (relation.kind == push_relation_kind_t::plane) {
-    around_.planes.push_back(neighbour);
-  } else if (relation.kind == push_relation_kind_t::sideBranch) {
-    if (other.item->net() != part.item->item->net()) return;  // crosses it, and shields nothing
-    (relation.sides & CROSS_LOW ? around_.lowBranches : around_.highBranches).push_back(neighbour);
-  } else if (relation.sides & FRONT) {
-    const push_node_t& node = *part.node;
-    const bool stays = node.forward.requested <= node.core.front;
-    const bool beside = relation.kind == push_relation_kind_t::beside;
-    if (stays || beside) {
-      const bool keeps = keepsDistance(design_, *part.item, *other.item);
-      // Boxes reach farther than round copper. What only makes room where it stands moves nothing that keeps
-      // its distance.
-      if (stays && keeps) return;
-      if (beside && !keeps) {
-        if (relation.sides == FRONT && design_.spacing.mode == spacing_mode_t::optimum)
-          stayBefore(part, neighbour);
-        return;
-      }
-    }
-    if (!relation.pushable) {
-      around_.fixed.push_back(neighbour);
+  const auto neighbour = [&]() -> neighbour_t {
+    return {&other, partPushExtent(push_, other), pushSpacing(design_, *part.item, other)};
+  };
+  switch (relation.kind) {
+    case push_relation_kind_t::none:
+    case push_relation_kind_t::enclosed:
+      return;
+    case push_relation_kind_t::plane:
+      around_.planes.push_back(neighbour());
+      return;
+    case push_relation_kind_t::sideBranch:
+      if (other.item->net() != part.item->item->net()) return;  // crosses it, and shields nothing
+      (relation.sides & CROSS_LOW ? around_.lowBranches : around_.highBranches).push_back(neighbour());
+      return;
+    default:
+      if (relation.sides & FRONT) addAhead(part, neighbour(), relation, depth);
+  }
+}
+
+void pusher_t::addAhead(const push_part_t& part, const neighbour_t& neighbour,
+                        const push_relation_t& relation, int depth) {
+  const push_node_t& node = *part.node;
+  const bool stays = node.forward.requested <= node.core.front;
+  const bool beside = relation.kind == push_relation_kind_t::beside;
+  if (stays || beside) {
+    const bool keeps = keepsDistance(design_, *part.item, *neighbour.item->item);
+    // Boxes reach farther than round copper. What only makes room where it stands moves nothing that keeps
+    // its distance.
+    if (stays && keeps) return;
+    if (beside && !keeps) {
+      if (relation.sides == FRONT && design_.spacing.mode == spacing_mode_t::optimum)
+        stayBefore(part, neighbour);
       return;
     }
-    const frame_box_t& extent = neighbour.extent;
-    const coord_t front = part.node->forward.requested + part.frontMargin;
-    if (depth > 1 && extent.back - front < neighbour.spacing &&
-        part.extent.low < extent.high + neighbour.spacing &&
-        extent.low - neighbour.spacing < part.extent.high)
-      around_.pushable.push_back(neighbour);
   }
+  if (!relation.pushable) {
+    around_.fixed.push_back(neighbour);
+    return;
+  }
+  const frame_box_t& extent = neighbour.extent;
+  const coord_t front = node.forward.requested + part.frontMargin;
+  if (depth > 1 && extent.back - front < neighbour.spacing &&
+      part.extent.low < extent.high + neighbour.spacing && extent.low - neighbour.spacing < part.extent.high)
+    around_.pushable.push_back(neighbour);
 }
 
 // Takes away what lies on the far side of a branch that reaches beyond it at both ends, on all its layers.

@@ -35,7 +35,9 @@ class neighbour_relation_t {
         coreA_(itemPushExtent(push, item)),
         coreB_(itemPushExtent(push, other)) {}
 
-  push_relation_t classify() const;
+  // By kinds and nets, which is all that most pairs need; null when the two are of no concern to each other.
+  using rule_t = push_relation_t (neighbour_relation_t::*)() const;
+  static rule_t ruleFor(const push_frame_t& frame, const item_part_t& item, const item_part_t& other);
 
  private:
   push_relation_t byClearance() const;
@@ -51,28 +53,29 @@ class neighbour_relation_t {
   const frame_box_t a_, b_, coreA_, coreB_;
 };
 
-push_relation_t neighbour_relation_t::classify() const {
-  if (sameMasterItem(item_, other_)) return {};
-  if (item_.item->net() != other_.item->net()) return byClearance();
-  const item_kind_t a = item_.kind, b = other_.kind;
+neighbour_relation_t::rule_t neighbour_relation_t::ruleFor(const push_frame_t& frame, const item_part_t& item,
+                                                           const item_part_t& other) {
+  if (sameMasterItem(item, other)) return nullptr;
+  if (item.item->net() != other.item->net()) return &neighbour_relation_t::byClearance;
+  const item_kind_t a = item.kind, b = other.kind;
   const bool trackB = b == item_kind_t::x_track || b == item_kind_t::y_track;
   switch (a) {
     case item_kind_t::pad:
-      if (b == item_kind_t::bond_pad || b == item_kind_t::via) return byClearance();
-      return trackB ? padAtTrack() : push_relation_t{};
+      if (b == item_kind_t::bond_pad || b == item_kind_t::via) return &neighbour_relation_t::byClearance;
+      return trackB ? &neighbour_relation_t::padAtTrack : nullptr;
     case item_kind_t::bond_pad:
     case item_kind_t::via:
-      if (isPadKind(b)) return byClearance();
-      if (a == item_kind_t::via && b == item_kind_t::power_plane) return viaAtPlane();
+      if (isPadKind(b)) return &neighbour_relation_t::byClearance;
+      if (a == item_kind_t::via && b == item_kind_t::power_plane) return &neighbour_relation_t::viaAtPlane;
       break;
     case item_kind_t::x_track:
     case item_kind_t::y_track:
-      if (b == item_kind_t::pad) return trackAtPad();
+      if (b == item_kind_t::pad) return &neighbour_relation_t::trackAtPad;
       break;
     default:
-      return {};
+      return nullptr;
   }
-  return frame_.runsAlongPush(b) ? sideBranch() : push_relation_t{};
+  return frame.runsAlongPush(b) ? &neighbour_relation_t::sideBranch : nullptr;
 }
 
 // Whether something attached to the near end of the neighbour, a track along the push, lies before its whole
@@ -243,7 +246,9 @@ coord_t pushSpacing(const design_t& design, const item_part_t& item, const item_
 
 push_relation_t classifyNeighbour(const push_engine_t& push, const item_part_t& item,
                                   const item_part_t& neighbour) {
-  return neighbour_relation_t(push, item, neighbour).classify();
+  const neighbour_relation_t::rule_t rule =
+      neighbour_relation_t::ruleFor(push.operation().frame, item, neighbour);
+  return rule ? (neighbour_relation_t(push, item, neighbour).*rule)() : push_relation_t{};
 }
 
 bool itemPushable(const design_t& design, const item_t& item) {
