@@ -83,7 +83,20 @@ class corridor_builder_t {
     else if (!isTight(i))
       addLineExits(i, station.exits);
     if (station.exits.empty()) addTightExits(i, station.exits);
+    dropRepeated(station.exits);
     return station;
+  }
+  // Opposite sides of a point lie at the same place, and so do lines where there is little room.
+  static void dropRepeated(std::vector<exit_t>& exits) {
+    size_t kept = 0;
+    for (const exit_t& exit : exits) {
+      const auto end = exits.begin() + static_cast<ptrdiff_t>(kept);
+      const auto isSame = [&](const exit_t& other) {
+        return other.at == exit.at && other.heading == exit.heading;
+      };
+      if (std::none_of(exits.begin(), end, isSame)) exits[kept++] = exit;
+    }
+    exits.resize(kept);
   }
 
   // --- Grid lines worth trying: with them a way can go straight on from one station to others ---
