@@ -124,8 +124,8 @@ class spatial_tree_t {
       uint32_t left;  // entries still to be visited
     } path[MOST_LEVELS];
     int depth = 0;
-    uint32_t found = node->touching(box);
     for (;;) {
+      uint32_t found = node->touching(box);
       if (node->level == 0) {
         for (; found; found &= found - 1)
           if (visit(*node->entries[static_cast<size_t>(std::countr_zero(found))].part)) return true;
@@ -136,10 +136,8 @@ class spatial_tree_t {
         node = path[depth].node;
         found = path[depth].left;
       }
-      const tree_node_t* below = node->entries[static_cast<size_t>(std::countr_zero(found))].node;
       path[depth++] = {node, found & (found - 1)};
-      node = below;
-      found = node->touching(box);
+      node = node->entries[static_cast<size_t>(std::countr_zero(found))].node;
     }
   }
 

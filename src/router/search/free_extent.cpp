@@ -31,12 +31,12 @@ bool box_growth_t::stopAt(const obstruction_t& obstacle, const box_t& raw) {
   const box_t before = box_;
   for (int side = 0; side < 4; ++side) {
     if (!(sides_ & sideBit(side))) continue;
-    box_t added = box_;  // what the growth through this side adds to the start
-    sideOf(added, oppositeSide(side)) = sideOf(start_, side);
+    // What the growth through this side adds to the start.
+    const box_t added = withSide(box_, oppositeSide(side), sideOf(start_, side));
     if (!boxesOverlapStrictly(obstacle.box, added)) continue;
     if (!(obstacle.solidSides & sideBit(side)) && !liesBeyond(raw, start_, side)) continue;
     const coord_t edge = sideOf(start_, side), near = sideOf(obstacle.box, oppositeSide(side));
-    sideOf(box_, side) = isFarSide(side) ? std::max(edge, near) : std::min(edge, near);
+    box_ = withSide(box_, side, isFarSide(side) ? std::max(edge, near) : std::min(edge, near));
   }
   return box_ != before;
 }

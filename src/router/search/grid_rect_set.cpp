@@ -13,11 +13,9 @@ bool isCoveredBy(const grid_rect_t& rect, const grid_rect_t& other) {
 
 // The part of a box on the outer side of one of the sides of a gap.
 box_t pieceBeyond(const box_t& box, const box_t& gap, int side) {
-  box_t piece = box;
   const int inner = oppositeSide(side);
-  sideOf(piece, inner) = isFarSide(side) ? std::max(sideOf(box, inner), sideOf(gap, side))
-                                         : std::min(sideOf(box, inner), sideOf(gap, side));
-  return piece;
+  const coord_t edge = sideOf(box, inner), end = sideOf(gap, side);
+  return withSide(box, inner, isFarSide(side) ? std::max(edge, end) : std::min(edge, end));
 }
 
 }  // namespace

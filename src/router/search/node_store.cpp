@@ -13,7 +13,8 @@ namespace kavit {
 
 namespace {
 
-constexpr size_t BUCKETS = 1 << 14;
+// Few searches store more than a thousand nodes, and a small table stays in the cache.
+constexpr int BUCKET_BITS = 12;
 
 size_t hashOf(const search_node_t& node) {
   const auto pair = [](coord_t a, coord_t b) {
@@ -22,7 +23,7 @@ size_t hashOf(const search_node_t& node) {
   uint64_t hash = pair(node.box.ll.x, node.box.ll.y) * 0x9E3779B97F4A7C15u;
   hash = (std::rotl(hash, 29) ^ pair(node.box.ur.x, node.box.ur.y)) * 0xC2B2AE3D27D4EB4Fu;
   hash = (std::rotl(hash, 31) ^ node.layer) * 0x165667B19E3779F9u;
-  return hash >> 50;  // as many bits as there are buckets
+  return hash >> (64 - BUCKET_BITS);
 }
 
 // Whether a stored node on the same rectangle does what the new one would.
@@ -35,7 +36,7 @@ bool standsFor(const search_node_t& stored, const search_node_t& node) {
 
 }  // namespace
 
-node_table_t::node_table_t() : buckets_(BUCKETS, 0) {}
+node_table_t::node_table_t() : buckets_(size_t{1} << BUCKET_BITS, 0) {}
 
 stored_node_t* node_table_t::find(const search_node_t& node) const {
   const uint32_t first = buckets_[hashOf(node)];
@@ -107,8 +108,16 @@ int nodeLimitFor(const router_t& router, int effortMode) {
   return static_cast<int>(fraction * (effortMode == LAST_MODE ? router.nodeBudget - 1 : router.nodeBudget));
 }
 
+void noteFirstNode(search_marker_t& marker) {
+  marker.isTurn = !marker.nodes.empty() && marker.nodes.front()->kind == node_kind_t::diagonalStart;
+}
+
 void leaveMarker(search_node_t& node) {
-  if (isMarker(node.marker)) std::erase(asMarker(*node.marker).nodes, &node);
+  if (isMarker(node.marker)) {
+    search_marker_t& marker = asMarker(*node.marker);
+    std::erase(marker.nodes, &node);
+    noteFirstNode(marker);
+  }
   node.marker = nullptr;
 }
 
@@ -280,6 +289,7 @@ void attachNodeToMarker(router_t& router, search_node_t& node, search_marker_t& 
       std::ranges::none_of(marker.nodes, sharesSide))
     return;
   marker.nodes.push_back(&node);
+  noteFirstNode(marker);
   node.marker = &marker;
 }
 

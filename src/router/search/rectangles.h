@@ -19,18 +19,24 @@ constexpr int oppositeSide(int side) {
 constexpr int oppositeSides(int sides) {
   return ((sides << 2) | (sides >> 2)) & ALL_SIDES;
 }
-// The coordinate of a box on a side.
-constexpr coord_t& sideOf(box_t& box, int side) {
-  coord_t* const sides[] = {&box.ll.x, &box.ll.y, &box.ur.x, &box.ur.y};
-  return *sides[side];
-}
-constexpr coord_t sideOf(const box_t& box, int side) {
-  const coord_t sides[] = {box.ll.x, box.ll.y, box.ur.x, box.ur.y};
-  return sides[side];
-}
 // Whether a side looks towards larger coordinates.
 constexpr bool isFarSide(int side) {
   return side >= 2;
+}
+// The coordinate of a box on a side.
+constexpr coord_t& sideOf(box_t& box, int side) {
+  point_t& corner = isFarSide(side) ? box.ur : box.ll;
+  return side % 2 == 0 ? corner.x : corner.y;
+}
+constexpr coord_t sideOf(const box_t& box, int side) {
+  const point_t& corner = isFarSide(side) ? box.ur : box.ll;
+  return side % 2 == 0 ? corner.x : corner.y;
+}
+// The box with one side moved. In inner loops this is quicker than to write through sideOf: a processor waits
+// when a whole box is read of which a part was just written.
+constexpr box_t withSide(const box_t& box, int side, coord_t at) {
+  return {{side == 0 ? at : box.ll.x, side == 1 ? at : box.ll.y},
+          {side == 2 ? at : box.ur.x, side == 3 ? at : box.ur.y}};
 }
 
 // --- Boxes ---

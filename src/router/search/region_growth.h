@@ -20,9 +20,8 @@ bool leadsStraightOut(const router_t& router, const item_part_t& region, const b
 // Whether a marker stands for explored space, and not for where the node came from or for the end of a track
 // at an angle, which takes no space from others.
 inline bool isRegionInTheWay(const search_node_t& node, const item_part_t& marker) {
-  const auto& nodes = static_cast<const search_marker_t&>(*marker.item).nodes;
   return &marker != node.origin && &marker != node.marker &&
-         (nodes.empty() || nodes.front()->kind != node_kind_t::diagonalStart);
+         !static_cast<const search_marker_t&>(*marker.item).isTurn;
 }
 
 // Calls visit(item_part_t&) for every record on the board that touches the box: those of the spatial tree,

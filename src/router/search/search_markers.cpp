@@ -10,7 +10,7 @@ search_marker_t& search_markers_t::add(const box_t& box, int layer, group_t* gro
   marker.selfContained = true;
   marker.sides = ALL_SIDES;
   marker.group = group;
-  marker.touchesOtherNets = false;
+  marker.touchesOtherNets = marker.isTurn = false;
   marker.nodes.clear();
   tree_.insert(&marker);
   return marker;

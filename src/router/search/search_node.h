@@ -73,6 +73,7 @@ constexpr bool nodeHasExtent(const search_node_t& node) {
 struct search_marker_t : item_t {
   std::vector<search_node_t*> nodes;  // whose marker it is, in the order in which they were attached
   bool touchesOtherNets = false;
+  bool isTurn = false;  // the first node starts a track at an angle: no space is taken from others
   search_marker_t() : item_t(item_kind_t::search_marker) {}
 };
 
