@@ -151,5 +151,26 @@ TEST(Search, TellsWhyItEnded) {
   EXPECT_EQ(exploreWays(board.router, *source.group, 22), route_result_t::givenUp);
 }
 
+TEST(Search, LooksForNoWayDearerThanAllowed) {
+  router_fixture_t board{"U"};
+  net_t& net = board.net("A");
+  pad_item_t& source = board.pad(net, {0, 0});
+  board.pad(net, {9000, 0});
+  board.connect();
+  board.start(net);
+  board.routeFrom(source);
+  collectTargets(board.router);
+  exploreWays(board.router, *source.group, 22);
+  const int32_t cost = searchBound(board.router);
+  ASSERT_GT(cost, 1);
+  ASSERT_LT(cost, INFINITE_COST);
+
+  for (const int spare : {1, -1}) {
+    board.router.costs.mostForWay = cost + spare;
+    exploreWays(board.router, *source.group, 22);
+    EXPECT_EQ(reachedTargets(board.router).empty(), spare < 0);
+  }
+}
+
 }  // namespace
 }  // namespace kavit
