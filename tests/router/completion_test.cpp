@@ -99,6 +99,7 @@ TEST_F(Completion, WaysGoOnFromTheClearanceOfWhatTheyCross) {
   router.costs.prerouteRipupCost = 50000000;
   board.routeFrom(inside);
   ASSERT_TRUE(collectTargets(router));
+  router.expansion.crossesFromClearance = true;
   exploreWays(router, *inside.group, HIGHEST_EFFORT_MODE);
   EXPECT_LT(searchBound(router), 2000000);
 }

@@ -48,7 +48,7 @@ namespace {
 
 constexpr int MOST_ROUNDS = 5;  // over the nets in one pass
 // To complete the board without conflicts; the last pass has time for more.
-constexpr int MOST_TRIALS = 40, MOST_LAST_TRIALS = 200;
+constexpr int MOST_TRIALS = 30, MOST_LAST_TRIALS = 150;
 
 class pass_loop_t {
  public:

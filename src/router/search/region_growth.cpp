@@ -8,6 +8,7 @@
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
+#include "router/search/free_rect_set.h"
 #include "router/search/node_store.h"
 #include "router/search/via_types.h"
 
@@ -25,12 +26,13 @@ bool crossesRouting(const search_node_t& node) {
   return node.conflict != 0 || (isMarker(node.origin) && asMarker(*node.origin).touchesOtherNets);
 }
 
-// Whether the region before the node lies on the routing already: the way there has paid for it, and may only
+// Whether the region before the node lies on routing already: the way there has paid for it, and may only
 // have come as far as its outer clearance.
-bool wasCrossed(const search_node_t& node, const box_t& routing) {
-  return node.kind == node_kind_t::space && isMarker(node.origin) &&
-         asMarker(*node.origin).touchesOtherNets && boxesOverlapStrictly(routing, node.origin->box) &&
-         boxesOverlap(routing, node.box);
+bool wasCrossed(const router_t& router, const search_node_t& node, const item_part_t& part,
+                const box_t& keepOut) {
+  return router.expansion.crossesFromClearance && node.kind == node_kind_t::space && isMarker(node.origin) &&
+         asMarker(*node.origin).touchesOtherNets && boxesOverlapStrictly(keepOut, node.origin->box) &&
+         boxesOverlap(keepOut, node.box) && conflictPrice(router, *part.item).level < BLOCKED;
 }
 
 // Of the net's own copper only targets stand in the way of what starts on it.
@@ -93,7 +95,7 @@ obstruction_t obstructionFor(const router_t& router, const search_node_t& node, 
   const bool isCrossed =
       node.kind == node_kind_t::space || (node.kind == node_kind_t::diagonalEnd && !isPadKind(part.kind));
   if (isCrossed && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
-  if (wasCrossed(node, box)) return {};
+  if (wasCrossed(router, node, part, box)) return {};
   // The far end of a track at an angle lies beside the copper that it follows.
   const bool passes = part.item->net() == router.current.net
                           ? isOwnCopper(part)

@@ -1,4 +1,5 @@
 #include "router/path/traceback.h"
+#include "router/router.h"
 #include "router/search/best_first_search.h"
 #include "router/search/node_store.h"
 
@@ -15,7 +16,13 @@ found_route_t searchRoute(router_t& router, group_t& source, int effortMode) {
   router.store->barred.clear();
   // Where no track fits through what the search took for a way, it looks for another one.
   for (int searches = 0; searches < MOST_SEARCHES && found.path.empty(); ++searches) {
-    const route_result_t result = exploreWays(router, source, effortMode);
+    route_result_t result = exploreWays(router, source, effortMode);
+    if (result == route_result_t::exhausted && reachedTargets(router).empty() &&
+        router.design.options.errors) {
+      router.expansion.crossesFromClearance = true;
+      result = exploreWays(router, source, effortMode);
+      router.expansion.crossesFromClearance = false;
+    }
     if (reachedTargets(router).empty()) {
       if (searches == 0) found.result = result;
       break;
