@@ -303,6 +303,12 @@ void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int dep
   const auto neighbour = [&]() -> neighbour_t {
     return {&other, partPushExtent(push_, other), pushSpacing(design_, *part.item, other)};
   };
+  // Boxes tell nothing about what stands inside the bend of an arc. It stays there.
+  if (other.kind == item_kind_t::curved_track && other.item->net() != part.item->item->net() &&
+      overlapStrictly(other.box, part.item->box) && keepsDistance(design_, *part.item, *other.item)) {
+    stayBefore(part, neighbour());
+    return;
+  }
   switch (relation.kind) {
     case push_relation_kind_t::none:
     case push_relation_kind_t::enclosed:
@@ -330,6 +336,7 @@ void pusher_t::addAhead(const push_part_t& part, const neighbour_t& neighbour,
     // its distance.
     if (stays && keeps) return;
     if (beside && !keeps) {
+      // While routing is spread, much is nearer than it should be and still far enough. It comes no nearer.
       if (relation.sides == FRONT && design_.spacing.mode == spacing_mode_t::optimum)
         stayBefore(part, neighbour);
       return;
@@ -403,7 +410,7 @@ void pusher_t::addObstacle(const push_part_t& part, const neighbour_t& obstacle,
                      floorAt(part, *obstacle.item, level, floor));
 }
 
-// While routing is spread, much is nearer than it should be and still far enough. It comes no nearer.
+// Keeps the item where it is, as far as the neighbour reaches.
 void pusher_t::stayBefore(const push_part_t& part, const neighbour_t& neighbour) const {
   push_node_t& node = *part.node;
   const frame_box_t& b = neighbour.extent;

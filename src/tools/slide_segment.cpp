@@ -36,10 +36,11 @@ class slide_t {
  public:
   explicit slide_t(design_t& design) : design_(design), grid_(design.rules.trackGrid) {}
 
-  // Null when the track has to stay.
+  // Null when the track has to stay, or when nothing is left of it.
   item_t* slide(item_t& track, int64_t by);
   // Draws back what came too close to something that stays. False when that was not enough.
   bool settle(bool towardsHigher);
+  bool hasMovedAnything() const { return !touched_.empty(); }
 
  private:
   using filter_t = std::function<bool(const item_t&)>;
@@ -98,8 +99,13 @@ item_t* slide_t::slide(item_t& item, int64_t by) {
   if (!place) return nullptr;
   for (design_events_t* listener : design_.listeners) listener->netChanging(*item.net());
   const edge_t before = asTrack(item).edge;
+  const std::vector<item_t*> beside = listContacts(item);
   item_t* slid = track->moveTo(design_, *place);
-  if (!slid) return nullptr;
+  if (!slid) {  // it came to lie on other tracks; those that led to it are longer now
+    std::ranges::copy_if(beside, std::back_inserter(touched_),
+                         [](const item_t* other) { return isTrack(other->kind); });
+    return nullptr;
+  }
   moved_.push_back(slid);
   touched_.push_back(slid);
   if (design_.options.pushing) driveObstacles(*slid, track->axis(), before);
@@ -190,9 +196,9 @@ drag_step_t slideSegment(design_t& design, item_t& item, point_t previous, point
   const deferred_delete_t deferred(design);
   slide_t slide(design);
   item_t* slid = slide.slide(item, by);
-  if (!slid) return stays(item, previous);
+  if (!slid && !slide.hasMovedAnything()) return stays(item, previous);
   if (!design.options.errors && !slide.settle(by < 0)) return {drag_outcome_t::cancel, &item, previous};
-  return {drag_outcome_t::moved, resolveReplacedItem(slid), cursor};
+  return {drag_outcome_t::moved, slid ? resolveReplacedItem(slid) : nullptr, cursor};
 }
 
 }  // namespace kavit

@@ -144,8 +144,8 @@ TEST(Dragging, ViasTakeTheAxesInTurns) {
   EXPECT_EQ(netFaults(net), "");
 }
 
-// The end of a track that is wider than its pad or via counts as copper only as far as that reaches.
-TEST(Dragging, KeepsTheDistancesOfTracksWiderThanTheirEnds) {
+// Tracks that are wider than their pad or via count as copper only as far as that reaches.
+TEST(Dragging, KeepsDistances) {
   const struct {
     const char* what;
     int angle;
@@ -189,6 +189,24 @@ TEST(Dragging, KeepsTheDistancesOfTracksWiderThanTheirEnds) {
          board.track(other, {-1000, 300}, {1000, 300});
        },
        {{0, 0}, {0, -950}}},
+      {"a track that slides onto another one",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.design.options.slide = true;
+         board.track(other, {300, 600}, {900, 600}, 1, 200);
+         board.pad(wide, {600, 1300});
+         for (const line_t& line :
+              {line_t{{0, 1300}, {600, 1300}}, line_t{{0, 300}, {0, 1300}}, line_t{{0, 300}, {600, 300}}})
+           board.track(wide, line.start, line.end);
+       },
+       {{600, 1300}, {670, 740}, {320, 70}}},
+      {"a via inside the bend of an arc",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.via(wide, {150, 2150});
+         board.track(other, {1000, 1500}, {4000, 1500}, 1, 200, -30679);
+       },
+       {{150, 2150}, {-350, 2390}}},
   };
   for (const auto& c : cases) {
     drag_board_t board("U");
