@@ -76,6 +76,7 @@ class net_shortening_t {
         stuck_, [&](const stuck_run_t& stuck) { return stuck.layer == layer && stuck.points == run.points; });
   }
 
+  // Takes a copy of one of the run's tracks: the wiring changes meanwhile.
   bool shorten(const wire_run_t& run, const wire_t wire) {
     wiring_.takeOut(run);
     if (wiring_.areJoined(run.from, run.to)) {  // it only closed a ring
@@ -117,6 +118,7 @@ class net_shortening_t {
     return corners;
   }
 
+  // Tracks of the net pass them as if they were another's.
   std::vector<octagon_t> turnedPadsOn(const wire_t& wire) const {
     std::vector<octagon_t> shapes;
     for (const item_t* pad : wiring_.turnedPads()) {

@@ -138,6 +138,7 @@ class node_shift_t {
   // It keeps away from the other pads and vias of its net, too.
   bool moveVia(point_t to) {
     item_t& via = *here_.stack;
+    for (design_events_t* listener : design_.listeners) listener->netChanging(net_);
     moveItemToPoint(design_, via, to);
     bool isClear = itemIsClear(design_, via);
     for (int i = 0; i < wiring_.nodeCount() && isClear; ++i)
