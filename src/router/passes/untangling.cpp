@@ -12,6 +12,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/items/unroute.h"
+#include "router/costs/move_costs.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/net_trial.h"
 #include "router/passes/rip_up.h"
@@ -25,7 +26,7 @@ namespace {
 
 constexpr int MOST_TURNS = 20;        // of all nets in one trial
 constexpr size_t MOST_NETS = 12;      // that one trial may change
-constexpr double LONG_DETOUR = 0.17;  // of a via's price
+constexpr double LEAST_SAVED = 0.17;  // of a via's price: less is not worth a trial
 
 // Of a via's price. What is left after two passes needs more nets to move.
 double crossingPrice(int pass) {
@@ -99,42 +100,63 @@ class untangling_t {
     layer_span_t layers;
     box_t box;
   };
-  static item_t* itemAt(const net_t& net, const place_t& place) {
-    for (item_t* item : itemsOf(net))
-      if (item->kind == place.kind && item->layers == place.layers && item->box == place.box) return item;
-    return nullptr;
+  item_t* itemAt(const net_t& net, const place_t& place) const {
+    item_t* item = nullptr;
+    design_.tree.visit(place.box, place.layers, [&](item_part_t& part) {
+      if (part.master && part.item->net() == &net && part.kind == place.kind && part.layers == place.layers &&
+          part.box == place.box)
+        item = part.item;
+      return item != nullptr;
+    });
+    return item;
   }
 
-  // One for every via, and one for each way without vias that goes a long way round.
+  // One for each way that another one could save something worth a trial.
   std::vector<place_t> placesToTry(const net_t& net) {
     std::vector<place_t> places;
-    const auto add = [&](const item_t& item) { places.push_back({item.kind, item.layers, item.box}); };
-    const std::vector<item_t*> items = itemsOf(net);
-    for (const item_t* item : items)
-      if (item->kind == item_kind_t::via) add(*item);
     std::unordered_set<const item_t*> seen;
-    for (item_t* item : items) {
-      if (!isTrack(item->kind) || seen.contains(item)) continue;
-      const std::vector<item_t*> way = collectTrackRun(design_, *item);
-      seen.insert(way.begin(), way.end());
-      const bool hasVia =
-          std::ranges::any_of(way, [](const item_t* part) { return part->kind == item_kind_t::via; });
-      if (!hasVia && detourOf(way) > LONG_DETOUR * router_.costs.viaCost) add(*item);
-    }
+    const auto addWays = [&](bool fromVias) {
+      for (item_t* item : itemsOf(net)) {
+        if ((fromVias ? item->kind != item_kind_t::via : !isTrack(item->kind)) || seen.contains(item))
+          continue;
+        const std::vector<item_t*> way = wayThrough(*item);
+        seen.insert(way.begin(), way.end());
+        if (mostSaved(net, way) > LEAST_SAVED * router_.costs.viaCost)
+          places.push_back({item->kind, item->layers, item->box});
+      }
+    };
+    addWays(true);
+    addWays(false);
     return places;
   }
-  // By how much a way is longer than one that never turns back.
-  static double detourOf(const std::vector<item_t*>& way) {
-    box_t around;
-    double length = 0;
-    for (const item_t* item : way) {
-      if (!isTrack(item->kind)) continue;
-      const line_t line = itemEndPoints(*item);
-      extendBoxByPoint(line.start, around);
-      extendBoxByPoint(line.end, around);
-      length += itemLength(*item);
+  // A run of tracks with the vias on it.
+  std::vector<item_t*> wayThrough(item_t& item) {
+    std::vector<item_t*> way = collectTrackRun(design_, item);
+    for (size_t i = 0, tracks = way.size(); i < tracks; ++i) {
+      for (item_t* end : {way[i]->start.first(), way[i]->end.first()})
+        if (end && end->kind == item_kind_t::via && end->start.size() == 1 && end->end.size() == 1 &&
+            std::ranges::find(way, end) == way.end())
+          way.push_back(end);
     }
-    return length - (double{1} * around.ur.x - around.ll.x) - (double{1} * around.ur.y - around.ll.y);
+    return way;
+  }
+  // What the way costs more than one without vias that never turns back. Where a via leads into a plane, all
+  // of it: other copper may be as near as can be.
+  double mostSaved(const net_t& net, const std::vector<item_t*>& way) const {
+    box_t around = way.front()->box;
+    double length = 0, vias = 0;
+    bool intoPlane = false;
+    for (const item_t* item : way) {
+      if (item->kind == item_kind_t::via) {
+        vias += scaledViaCost(router_, net, spanFraction(router_, item->layers));
+        intoPlane |= net.hasPlane;
+      } else if (isTrack(item->kind)) {
+        length += itemLength(*item);
+        extendBoxByBox(item->box, around);
+      }
+    }
+    const double direct = intoPlane ? 0 : double{1} * around.ur.x - around.ll.x + around.ur.y - around.ll.y;
+    return vias + std::max(length - direct, 0.0);
   }
 
   void tryWithout(net_t& net, const std::vector<item_t*>& routing) {
