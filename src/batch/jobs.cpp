@@ -7,6 +7,7 @@
 #include "batch/progress_reporter.h"
 #include "batch/run_clock.h"
 #include "batch/status_file.h"
+#include "checks/delay_tree.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
@@ -84,12 +85,15 @@ class job_runner_t {
   void runJob() {
     switch (job_.letter) {
       case 'F':
-        return routeOnce();
+        routeOnce();
+        return reportDelayErrors();
       case 'M':
-        return routeInPasses();
+        routeInPasses();
+        return reportDelayErrors();
       case 'S':
         smooth();
-        return spaceOut();
+        spaceOut();
+        return reportDelayErrors();
       case 'O':
         return spaceOut();
       case 'E':
@@ -138,6 +142,12 @@ class job_runner_t {
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRoute('S');
+  }
+
+  // The records of a pass count connections; a net can have them all and still break its rules.
+  void reportDelayErrors() const {
+    for (const net_t* net : selectedNets(design_))
+      if (countDelayViolations(design_, *net) > 0) failureMessage("Delay rules not met: " + net->name());
   }
 
   void autoRoute(char letter) {

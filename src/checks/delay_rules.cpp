@@ -1,6 +1,10 @@
 #include "checks/delay_rules.h"
 
+#include <algorithm>
+
 #include "design/file/description.h"
+#include "design/items/net_walk.h"
+#include "design/records/component_pads.h"
 #include "design/records/net.h"
 
 namespace kavit {
@@ -37,6 +41,15 @@ double viaDelay(const net_t& net, int layerA, int layerB) {
     best = &rule;
   }
   return best ? best->delay : 0;
+}
+
+bool hasLeastDelays(const net_t& net) {
+  const rif_class_rec_t* rules = classOf(net);
+  if (!rules || !net.ordered) return false;
+  return !rules->delayWindows.empty() || std::ranges::any_of(itemsOf(net), [](const item_t* item) {
+    const pin_info_t* pin = item->kind == item_kind_t::pad ? pinInfoOf(*item) : nullptr;
+    return pin && pin->minDelay > 0;
+  });
 }
 
 }  // namespace kavit

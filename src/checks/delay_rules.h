@@ -10,4 +10,7 @@ double layerDelay(const net_t& net, int layer);
 // Of a change between two layers: of the rules that cover both layers the one with the smallest span.
 double viaDelay(const net_t& net, int layerA, int layerB);
 
+// Whether the signal may come too early: then the length of the net's tracks is meant.
+bool hasLeastDelays(const net_t& net);
+
 }  // namespace kavit

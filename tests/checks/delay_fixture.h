@@ -1,4 +1,4 @@
-// A net with delay rules: pins of one component with a pin order each, on a board without pin delays.
+// A board with a net that has delay rules: pins of one component with a pin order each, no pin delays.
 #pragma once
 
 #include <deque>
@@ -8,14 +8,15 @@
 
 namespace kavit {
 
-struct delay_fixture_t : board_fixture_t {
+template <class Board>
+struct delay_board_t : Board {
   rif_class_rec_t rules;
   rif_component_rec_t record;
   component_t component;
   std::deque<pin_info_t> infos;
-  net_t& clock = net("CLK");
+  net_t& clock = this->net("CLK");
 
-  using board_fixture_t::board_fixture_t;
+  using Board::Board;
 
   // SRC drives the signal. Every unit of length on layer 1 takes 0.1, on layer 2 0.2.
   void setRules() {
@@ -27,7 +28,7 @@ struct delay_fixture_t : board_fixture_t {
     component.record = &record;
   }
   pad_item_t& pin(const std::string& order, point_t at, layer_span_t layers = {}) {
-    pad_item_t& made = pad(clock, at, layers);
+    pad_item_t& made = this->board_fixture_t::pad(clock, at, layers);
     pin_info_t& info = infos.emplace_back();
     info.order = order;
     made.component = &component;
@@ -37,5 +38,6 @@ struct delay_fixture_t : board_fixture_t {
   }
   pin_info_t& infoOf(const pad_item_t& pad) { return *component.pins[static_cast<size_t>(pad.pin)].info; }
 };
+using delay_fixture_t = delay_board_t<board_fixture_t>;
 
 }  // namespace kavit

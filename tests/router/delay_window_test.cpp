@@ -22,6 +22,7 @@ class DelayWindow : public testing::Test {
   void setWindow(double minimum, double maximum) {
     board.infoOf(target).minDelay = minimum;
     board.infoOf(target).maxDelay = maximum;
+    router.pass.waysWander = true;
     router.pass.pinOrderMarker = board.clock.connections.front();
     setUpDelayWindow(router, *source.group);
   }

@@ -12,6 +12,7 @@
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/delay_tuning.h"
 #include "router/passes/pad_blocks.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/route_progress.h"
@@ -19,6 +20,7 @@
 #include "router/passes/stub_marking.h"
 #include "router/router.h"
 #include "router/search/group_weights.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -118,6 +120,7 @@ class net_router_t {
   void run() {
     prepare();
     routeConnections();
+    if (mayTuneDelays(router_, net_)) giveSignalsTime();
     checkNetDelays(design_, net_);
     if (design_.options.smoothing && isWorse())
       restore();
@@ -204,6 +207,49 @@ class net_router_t {
     counted_.push_back(which);
   }
 
+  static net_checkpoint_t fixedPartOf(net_checkpoint_t net) {
+    const auto isFree = [](const auto& item) { return item.fixState == fix_state_t::unfixed; };
+    std::erase_if(net.tracks, isFree);
+    std::erase_if(net.vias, isFree);
+    return net;
+  }
+
+  // Short ways are led in loops. Where there is no room for these, other ways may have it.
+  void giveSignalsTime() {
+    if (tuneDelays(design_, net_) || !design_.options.reroute || pass_.round > 1 || checkInterrupt()) return;
+    const net_checkpoint_t shortWays = makeCheckpoint(net_);
+    const int violations = countDelayViolations(design_, net_);
+    const int givenUp = pass_.givenUp, priority = net_.priority;
+    const auto counted = counted_;
+    uncount();
+    restoreCheckpoint(design_, net_, fixedPartOf(shortWays));
+    refreshNetConnections(design_, net_);
+    computeGroupWeights(router_, net_);
+    {
+      const scoped_value_t wander(pass_.waysWander, true);
+      routeConnections();
+    }
+    tuneDelays(design_, net_);
+    if (net_.connections.empty() && countDelayViolations(design_, net_) < violations &&
+        std::ranges::count(counted_, &pass_state_t::errors) <=
+            std::ranges::count(counted, &pass_state_t::errors))
+      return;
+    restoreCheckpoint(design_, net_, shortWays);
+    uncount();
+    for (int pass_state_t::*which : counted) count(which);
+    // The net is complete, whatever the other search came to.
+    pass_.failedNets.erase(&net_);
+    pass_.exhaustedNets.erase(&net_);
+    pass_.givenUp = givenUp;
+    net_.priority = priority;
+    stopped_ = net_.failed = false;
+  }
+
+  void uncount() {
+    for (int pass_state_t::*which : counted_) --(pass_.*which);
+    counted_.clear();
+  }
+
   bool isWorse() const {
     return stopped_ || checkInterrupt() || net_.delayViolations > violationsBefore_ ||
            (alongLayersOnly() && netWrongWayLength(design_, net_) > wrongWayBefore_);
@@ -212,7 +258,7 @@ class net_router_t {
   void restore() {
     restoreCheckpoint(design_, net_, checkpoint_);
     for (item_t* connection : net_.connections) setObjectFixState(*connection, fix_state_t::held);
-    for (int pass_state_t::*which : counted_) --(pass_.*which);
+    uncount();
     net_.delayViolations = violationsBefore_;
   }
 

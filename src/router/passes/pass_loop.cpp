@@ -9,6 +9,7 @@
 #include "router/passes/autoroute.h"
 #include "router/passes/conflict_opening.h"
 #include "router/passes/connection_counts.h"
+#include "router/passes/delay_tuning.h"
 #include "router/passes/making_way.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
@@ -208,7 +209,14 @@ class pass_loop_t {
     orderNetsForPass(router_, nets_);
   }
 
+  // Pushes and new ways for parts of a net take from the length of its tracks.
+  void tuneAllDelays() {
+    for (net_t* net : nets_)
+      if (mayTuneDelays(router_, *net) && !checkInterrupt()) tuneDelays(design_, *net);
+  }
+
   void endPass() {
+    tuneAllDelays();
     // Errors were marked when each net was routed. What it met may have moved since.
     for (net_t* net : nets_) checkNetClearance(router_, *net);
     countDelayErrors();

@@ -62,6 +62,7 @@ struct pass_state_t {
   std::unordered_map<const net_t*, net_pair_t> pairs;  // the differential pairs of the design
   std::unordered_set<const net_t*> failedNets;         // to be tried again in the next pass
   std::unordered_set<const net_t*> exhaustedNets;      // whose search found nothing left to explore
+  bool waysWander = false;           // the search itself looks for ways that take as long as they should
   item_t* pinOrderMarker = nullptr;  // the connection being routed of a net with a pin order
   conflict_memory_t conflicts;
   std::unordered_set<const net_t*> crossed;  // by others since their last turn

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "checks/delay_rules.h"
 #include "design/items/contacts.h"
 #include "design/items/delete_item.h"
 #include "design/items/edit_item.h"
@@ -161,6 +162,7 @@ void cleanup_t::stepsToCorner(item_t& track) {
 
 void cleanUpRoutes(router_t& router, const std::vector<net_t*>& nets) {
   std::vector<net_t*> open = nets;
+  std::erase_if(open, [](const net_t* net) { return hasLeastDelays(*net); });  // their detours are meant
   while (!open.empty() && !checkInterrupt()) {
     std::erase_if(open, [&](net_t* net) {
       const deferred_delete_t deferred(router.design);

@@ -70,7 +70,8 @@ traced_t traceTarget(router_t& router, const search_node_t& target) {
     return {};
   }
   traced_t traced{pathFromPoints(found.points), found.crosses, chain.back().node};
-  if (router.design.options.angle != 90) tidyPathJogs(router, traced.way);
+  const bool isDetour = router.delay.hasMinimum();  // and meant to be one
+  if (router.design.options.angle != 90 && !isDetour) tidyPathJogs(router, traced.way);
   return traced;
 }
 

@@ -24,6 +24,14 @@ layer_t endLayer(const design_t& design, const item_t& end) {
   return design.rules.componentLayers[componentSide(*asPad(end).component) != 0];
 }
 
+double quickestLayerDelay(const design_t& design, const net_t& net) {
+  double quickest = 0;
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
+    if (const double delay = layerDelay(net, layer); delay > 0 && (quickest == 0 || delay < quickest))
+      quickest = delay;
+  return quickest;
+}
+
 // How far a delay reaches; 0 when none is left.
 int64_t reachOf(double delay, double perUnit) {
   return delay > 0 ? static_cast<int64_t>(std::min<double>(delay / perUnit, MAXCOORD)) : 0;
@@ -54,6 +62,8 @@ void setUpDelayWindow(router_t& router, const group_t& source) {
   window.active = true;
   for (int layer = 0; layer <= router.design.layers.last; ++layer)
     window.perUnit[static_cast<size_t>(layer)] = layerDelay(net, layer);
+  // Without a rule for it the rest of a way is taken to run on the quickest layer.
+  if (window.perUnit[0] == 0) window.perUnit[0] = quickestLayerDelay(router.design, net);
 
   item_t *from = marker->start.first(), *to = marker->end.first();
   if (const pad_item_t* pad = delaySourcePad(router.design, *marker)) {
@@ -63,7 +73,8 @@ void setUpDelayWindow(router_t& router, const group_t& source) {
     if (std::isfinite(before))
       window.delaySoFar = std::max(0.0, before - distanceDelay(router, line.start, line.end, 0));
     if (const pin_info_t* pin = pinInfoOf(*pad)) {
-      window.minimum = pin->minDelay;
+      // Short ways are led in loops afterwards, which meets the time better than any way that wanders.
+      if (router.pass.waysWander) window.minimum = pin->minDelay;
       window.maximum = pin->maxDelay;
     }
   }

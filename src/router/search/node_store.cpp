@@ -160,6 +160,13 @@ stored_node_t* storeNode(router_t& router, search_node_t& node) {
 void targetReached(router_t& router, stored_node_t& node) {
   node_store_t& store = *router.store;
   const bool satisfied = delaySatisfied(router, node);
+  if (router.pass.waysWander && !satisfied) {
+    // A short way ends no search for a long one. Of short ones the longest needs the fewest loops.
+    const bool isLonger =
+        store.reached.empty() || expectedDelay(router, node) > expectedDelay(router, *store.reached.front());
+    if (!store.boundSatisfiesDelay && !node.tooLong && isLonger) store.reached = {&node};
+    return;
+  }
   const bool firstSatisfied = satisfied && !store.boundSatisfiesDelay;
   if (!firstSatisfied && node.estimate > store.bound) return;
   if (firstSatisfied || node.estimate < store.bound) {

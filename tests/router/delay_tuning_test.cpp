@@ -1,0 +1,91 @@
+#include "router/passes/delay_tuning.h"
+
+#include <gtest/gtest.h>
+
+#include "checks/delay_fixture.h"
+#include "router/passes/track_loops.h"
+
+#include "routed_board.h"
+
+namespace kavit {
+namespace {
+
+// The signal takes 0.1 for a unit of length, on layer 2 a little longer.
+class DelayTuning : public testing::Test {
+ protected:
+  DelayTuning() {
+    board.setRules();
+    board.rules.layerDelays = {{1, 0.1}, {2, 0.12}};
+    addPin("SRC", {0, 0}, 0, NO_LIMIT, spanOf(1, 1));
+  }
+  void addPin(const char* order, point_t at, double minimum, double maximum, layer_span_t layers = {}) {
+    pad_item_t& pad = board.pin(order, at, layers);
+    pad.sides = ALL_SIDES;
+    board.infoOf(pad).minDelay = minimum;
+    board.infoOf(pad).maxDelay = maximum;
+  }
+  // Rows of other pins on both sides of the straight way to the right.
+  void addRows(coord_t away) {
+    for (coord_t x = -400; x <= 10400; x += 400)
+      for (const coord_t y : {-away, away}) board.pad(board.net("ROWS"), {x, y});
+    board.net("ROWS").fixState = net_fix_t::fixed;
+  }
+  void route() {
+    board.finish();
+    board.selectAll();
+    board.allowConflicts(2);
+    autoRouteSelected(board.router);
+    expectInTime("routed");
+    board.selectAll();
+    board.smooth();
+    board.options.passes = 2;
+    autoRouteSelected(board.router);
+    expectInTime("smoothed");
+  }
+  void expectInTime(const char* what) {
+    EXPECT_EQ(board.whatIsWrong(board.clock), "") << what;
+    EXPECT_EQ(countDelayViolations(board.design, board.clock), 0) << what;
+  }
+
+  delay_board_t<routed_board_t> board{"XY"};
+};
+
+TEST_F(DelayTuning, OnAnEmptyBoard) {
+  addPin("B", {10000, 0}, 1500, 1530);
+  route();
+}
+
+TEST_F(DelayTuning, BetweenRowsOfPins) {
+  addRows(1000);
+  addPin("B", {10000, 0}, 1500, 1530);
+  route();
+}
+
+TEST_F(DelayTuning, AroundRowsThatLeaveNoRoom) {
+  addRows(300);
+  addPin("B", {10000, 0}, 1500, 2500);
+  route();
+}
+
+TEST_F(DelayTuning, OverAVia) {
+  board.clock.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(150));
+  addPin("B", {8000, 6000}, 2500, 2550, spanOf(2, 2));
+  route();
+}
+
+TEST_F(DelayTuning, ForSeveralPinsInOrder) {
+  addPin("T1", {5000, 0}, 700, 720);
+  addPin("T2", {10000, 3000}, 1800, 1850);
+  addPin("T3", {10000, 9000}, 2600, 2650);
+  route();
+}
+
+TEST_F(DelayTuning, KeepsTheDistanceBetweenPinOrders) {
+  board.rules.delayWindows = {{"T1", "T2", 400, 450}};
+  addPin("T1", {5000, 0}, 0, NO_LIMIT);
+  addPin("T2", {5000, 2000}, 0, NO_LIMIT);
+  route();
+}
+
+}  // namespace
+}  // namespace kavit
