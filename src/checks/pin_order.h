@@ -30,5 +30,7 @@ struct stub_error_t {
 // roots afterwards.
 std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::vector<net_t*>& nets);
 std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net_t*>& nets);
+// Of both kinds. Marks nothing.
+int countOrderErrors(design_t& design, net_t& net);
 
 }  // namespace kavit

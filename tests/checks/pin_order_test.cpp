@@ -43,6 +43,7 @@ TEST(PinOrder, HoldsAlongEveryBranch) {
     }
     EXPECT_EQ(text, expected);
     EXPECT_EQ(board.clock.delayViolations, count);
+    EXPECT_EQ(countOrderErrors(board.design, board.clock), count);
     board.clock.record->ordered = false;
     EXPECT_TRUE(findPinOrderErrors(board.design, {&board.clock}).empty());
   }
@@ -67,6 +68,7 @@ TEST(PinOrder, StubsHaveALimit) {
   ASSERT_EQ(errors.size(), 1u);
   EXPECT_EQ(errors[0].pad, &beside);
   EXPECT_EQ(errors[0].length, 900);
+  EXPECT_EQ(countOrderErrors(board.design, board.clock), 1);
   EXPECT_TRUE(beside.errorMark && stub.errorMark && !along.errorMark);
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "checks/delay_fixture.h"
+#include "checks/pin_order.h"
 #include "router/passes/track_loops.h"
 
 #include "routed_board.h"
@@ -45,6 +46,7 @@ class DelayTuning : public testing::Test {
   void expectInTime(const char* what) {
     EXPECT_EQ(board.whatIsWrong(board.clock), "") << what;
     EXPECT_EQ(countDelayViolations(board.design, board.clock), 0) << what;
+    EXPECT_EQ(countOrderErrors(board.design, board.clock), 0) << what;
   }
 
   delay_board_t<routed_board_t> board{"XY"};
@@ -74,6 +76,7 @@ TEST_F(DelayTuning, OverAVia) {
 }
 
 TEST_F(DelayTuning, ForSeveralPinsInOrder) {
+  board.clock.maxStub = 0;
   addPin("T1", {5000, 0}, 700, 720);
   addPin("T2", {10000, 3000}, 1800, 1850);
   addPin("T3", {10000, 9000}, 2600, 2650);

@@ -5,6 +5,7 @@
 
 #include "checks/delay_rules.h"
 #include "checks/delay_tree.h"
+#include "checks/pin_order.h"
 #include "design/design.h"
 #include "design/items/circle_guard.h"
 #include "design/items/item_geometry.h"
@@ -56,9 +57,9 @@ item_t* rootAbove(const delay_tree_t& tree, const delay_node_t& node) {
   return at->item;
 }
 
-delay_errors_t findErrors(const design_t& design, const net_t& net) {
+delay_errors_t findErrors(design_t& design, net_t& net) {
   delay_errors_t errors;
-  errors.count = countDelayViolations(design, net);
+  errors.count = countDelayViolations(design, net) + countOrderErrors(design, net);
   delay_tree_t tree = buildDelayTree(design, net);
   if (tree.sources == 0) return errors;
   forEachDelayBranch(tree, [&](const delay_tree_t&) {

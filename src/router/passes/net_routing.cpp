@@ -4,6 +4,7 @@
 
 #include "checks/clearance_check.h"
 #include "checks/delay_tree.h"
+#include "checks/pin_order.h"
 #include "design/items/board.h"
 #include "design/items/dangling_routing.h"
 #include "design/items/delete_item.h"
@@ -69,8 +70,8 @@ bool checkNetClearance(router_t& router, net_t& net) {
   return isClear;
 }
 
-void checkNetDelays(const design_t& design, net_t& net) {
-  net.delayViolations = net.ordered ? countDelayViolations(design, net) : 0;
+void checkNetDelays(design_t& design, net_t& net) {
+  net.delayViolations = net.ordered ? countDelayViolations(design, net) + countOrderErrors(design, net) : 0;
 }
 
 bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {

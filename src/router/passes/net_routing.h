@@ -16,8 +16,8 @@ bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pa
 
 // Checks everything of the net that may move. Returns whether all of it is clear.
 bool checkNetClearance(router_t& router, net_t& net);
-// Brings the net's count of delay violations up to date.
-void checkNetDelays(const design_t& design, net_t& net);
+// Brings the net's count of delay violations up to date, with errors in its pin order and stubs.
+void checkNetDelays(design_t& design, net_t& net);
 
 constexpr int HIGHEST_EFFORT_MODE = 22;  // nets are ripped up and tried again until the passes end
 
