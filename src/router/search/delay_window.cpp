@@ -73,7 +73,6 @@ void setUpDelayWindow(router_t& router, const group_t& source) {
     if (std::isfinite(before))
       window.delaySoFar = std::max(0.0, before - distanceDelay(router, line.start, line.end, 0));
     if (const pin_info_t* pin = pinInfoOf(*pad)) {
-      // Short ways are led in loops afterwards, which meets the time better than any way that wanders.
       if (router.pass.waysWander) window.minimum = pin->minDelay;
       window.maximum = pin->maxDelay;
     }

@@ -16,7 +16,8 @@ struct router_t;
 
 struct delay_window_t {
   bool active = false;  // a connection of a net with a pin order is being routed
-  double minimum = 0, maximum = std::numeric_limits<double>::infinity();  // of the whole way
+  // Of the whole way. There is a minimum only while ways wander: others are led in loops afterwards.
+  double minimum = 0, maximum = std::numeric_limits<double>::infinity();
   double delaySoFar = 0;     // what the net adds in front of the connection
   item_t* target = nullptr;  // the connection's end that is not in the source group
   layer_t sourceLayer = 0, targetLayer = 0;
