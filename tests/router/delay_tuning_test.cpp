@@ -4,7 +4,6 @@
 
 #include "checks/delay_fixture.h"
 #include "checks/pin_order.h"
-#include "router/passes/track_loops.h"
 
 #include "routed_board.h"
 
