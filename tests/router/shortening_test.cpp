@@ -125,6 +125,47 @@ TEST(Shortening, JoinsTracksOfANetThatCross) {
   EXPECT_EQ(board.whatIsWrong(net), "");
 }
 
+// The pins have copper on both layers, and only one is free.
+TEST(Shortening, ChangesTheLayerBetweenThroughPins) {
+  routed_board_t board("UU");
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {8000, 0}}) board.pad(net, at);
+  board.track(net, {0, 0}, {0, 3000});
+  board.track(net, {0, 3000}, {8000, 3000});
+  board.track(net, {8000, 3000}, {8000, 0});
+  board.track(board.net("B"), {4000, -9000}, {4000, 2000}, 1);
+  board.finish();
+  shortenRoutes(board.router, {&net});
+  EXPECT_NEAR(lengthOf(board.design, net), 8000, 2);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+// A leads round the far end of B, which could as well lead round the near pins of A.
+TEST(Shortening, NetsExchangeTheirWays) {
+  for (const bool isOrdered : {false, true}) {
+    SCOPED_TRACE(isOrdered ? "B has a pin order and stays" : "B gives way");
+    routed_board_t board;
+    net_t &a = board.net("A"), &b = board.net("B");
+    for (const point_t at : {point_t{0, 3000}, {0, 5000}}) board.pad(a, at);
+    for (const point_t at : {point_t{-9000, 4000}, {9000, 4000}}) board.pad(b, at);
+    for (const int layer : {1, 2}) board.track(b, {-9000, 4000}, {9000, 4000}, layer);
+    board.track(a, {0, 3000}, {-10000, 3000});
+    board.track(a, {-10000, 3000}, {-10000, 5000});
+    board.track(a, {-10000, 5000}, {0, 5000});
+    board.finish();
+    b.ordered = isOrdered;
+    const double before = lengthOf(board.design, b);
+    shortenRoutes(board.router, {&a, &b});
+    if (isOrdered) {
+      EXPECT_EQ(lengthOf(board.design, b), before);
+      EXPECT_GT(lengthOf(board.design, a), 18000);
+    } else {
+      EXPECT_LT(lengthOf(board.design, a) + lengthOf(board.design, b), 22000);
+    }
+    for (net_t* net : {&a, &b}) EXPECT_EQ(board.whatIsWrong(*net), "");
+  }
+}
+
 // The outer one comes first and finds no room until the inner one has moved.
 TEST(Shortening, GivesNeighboursRoom) {
   routed_board_t board;

@@ -1,5 +1,6 @@
 // Pulls finished routes tight: tracks take the shortest way that is clear, with pieces at 45 degrees, and end
-// where the copper of their net is nearest. The last smoothing pass ends with it.
+// where the copper of their net is nearest. Nets exchange their ways where that is shorter for all together.
+// The last smoothing pass ends with it.
 #pragma once
 
 #include <vector>

@@ -18,11 +18,10 @@ constexpr size_t MOST_WIRES = 3;   // of each arm that may give way to a new one
 
 class node_shift_t {
  public:
-  node_shift_t(design_t& design, net_t& net, wiring_t& wiring, int node)
-      : design_(design), net_(net), wiring_(wiring), node_(node), here_(wiring.node(node)) {}
+  node_shift_t(design_t& design, net_t& net, wiring_t& wiring, int node, std::vector<copper_place_t>& met)
+      : design_(design), net_(net), wiring_(wiring), node_(node), here_(wiring.node(node)), met_(met) {}
 
   bool run() {
-    if (!canMove()) return false;
     for (size_t wires = 1; wires <= MOST_WIRES; ++wires)
       if (takeArms(wires) && findPlace()) return true;
     return false;
@@ -39,14 +38,6 @@ class node_shift_t {
     point_t at;
     double price;
   };
-
-  bool canMove() const {
-    const size_t least = here_.stack ? 2 : 3;
-    if (here_.wires.size() < least || here_.wires.size() > MOST_ARMS || (here_.stack && here_.via < 0))
-      return false;
-    return std::ranges::all_of(here_.wires, [&](int wire) { return wiring_.wire(wire).movable; }) &&
-           wiring_.turnedPads().empty();  // its tracks might touch them
-  }
 
   // Up to so many wires of each run that begins here. False when none is as long, or one leads back.
   bool takeArms(size_t most) {
@@ -132,7 +123,14 @@ class node_shift_t {
   }
   bool isClear(const arm_t& arm, point_t from, point_t to) const {
     track_item_t track = trialTrack(design_, net_, {from, to}, arm.width, arm.layer);
-    return from == to || itemIsClear(design_, track);
+    return from == to || isClear(track);
+  }
+  // The first thing that it meets is enough: while that stays there is no room.
+  bool isClear(item_t& item) const {
+    return !forEachConflict(design_, item, [&](const item_t& other) {
+      if (const std::optional<copper_place_t> place = placeOf(other)) met_.push_back(*place);
+      return true;
+    });
   }
 
   // It keeps away from the other pads and vias of its net, too.
@@ -140,11 +138,11 @@ class node_shift_t {
     item_t& via = *here_.stack;
     for (design_events_t* listener : design_.listeners) listener->netChanging(net_);
     moveItemToPoint(design_, via, to);
-    bool isClear = itemIsClear(design_, via);
-    for (int i = 0; i < wiring_.nodeCount() && isClear; ++i)
+    bool hasRoom = isClear(via);
+    for (int i = 0; i < wiring_.nodeCount() && hasRoom; ++i)
       if (item_t* other = wiring_.node(i).stack; other && other != &via)
-        isClear = itemsSeparated(design_, via, *other);
-    if (isClear) return true;
+        hasRoom = itemsSeparated(design_, via, *other);
+    if (hasRoom) return true;
     moveItemToPoint(design_, via, here_.at);
     return false;
   }
@@ -154,14 +152,24 @@ class node_shift_t {
   wiring_t& wiring_;
   int node_;
   const wire_node_t& here_;
+  std::vector<copper_place_t>& met_;
   std::vector<arm_t> arms_;
   double length_ = 0, price_ = 0;  // of the arms as they are
 };
 
 }  // namespace
 
-bool shiftNode(design_t& design, net_t& net, wiring_t& wiring, int node) {
-  return node_shift_t(design, net, wiring, node).run();
+bool canShift(const wiring_t& wiring, int node) {
+  const wire_node_t& here = wiring.node(node);
+  const size_t least = here.stack ? 2 : 3;
+  if (here.wires.size() < least || here.wires.size() > MOST_ARMS || (here.stack && here.via < 0))
+    return false;
+  return std::ranges::all_of(here.wires, [&](int wire) { return wiring.wire(wire).movable; }) &&
+         wiring.turnedPads().empty();  // its tracks might touch them
+}
+
+bool shiftNode(design_t& design, net_t& net, wiring_t& wiring, int node, std::vector<copper_place_t>& met) {
+  return node_shift_t(design, net, wiring, node, met).run();
 }
 
 }  // namespace kavit

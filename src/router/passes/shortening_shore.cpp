@@ -5,12 +5,11 @@
 
 #include "geometry/coordinate.h"
 #include "router/passes/shortening_octagon.h"
+#include "router/search/rectangles.h"
 
 namespace kavit {
 
 namespace {
-
-constexpr size_t MOST_FEET = 3;
 
 // The place on a piece that is nearest to a point.
 wire_foot_t footOn(const shore_piece_t& piece, point_t at) {
@@ -27,44 +26,37 @@ wire_foot_t footOn(const shore_piece_t& piece, point_t at) {
   return foot;
 }
 
+box_t boxOf(const shore_piece_t& piece) {
+  box_t box;
+  for (const point_t end : {piece.foot.at, piece.end}) extendBoxByPoint(end, box);
+  return box;
+}
+
 double distanceTo(const shore_piece_t& piece, point_t at) {
   return wayLength(at, footOn(piece, at).at);
 }
 
 }  // namespace
 
-void findFeet(const shore_t& shore, point_t at, double limit, std::vector<near_foot_t>& feet) {
-  feet.clear();
+near_foot_t nearestFoot(const shore_t& shore, point_t at) {
+  near_foot_t nearest;
   for (const shore_piece_t& piece : shore) {
     const wire_foot_t foot = footOn(piece, at);
     const double distance = wayLength(at, foot.at);
-    if (distance >= limit) continue;
-    const auto place = std::ranges::upper_bound(feet, distance, {}, &near_foot_t::distance);
-    if (feet.size() == MOST_FEET && place == feet.end()) continue;
-    if (std::ranges::any_of(feet, [&](const near_foot_t& known) { return known.foot.at == foot.at; }))
-      continue;
-    feet.insert(place, {distance, foot});
-    if (feet.size() > MOST_FEET) feet.pop_back();
+    if (distance < nearest.distance) nearest = {distance, foot};
   }
-}
-
-double distanceTo(const shore_t& shore, point_t at) {
-  double least = NO_DISTANCE;
-  for (const shore_piece_t& piece : shore) least = std::min(least, distanceTo(piece, at));
-  return least;
+  return nearest;
 }
 
 shore_t piecesNear(const shore_t& shore, const shore_t& other, double limit) {
-  box_t around;
-  for (const shore_piece_t& piece : other)
-    for (const point_t end : {piece.foot.at, piece.end}) extendBoxByPoint(end, around);
+  std::vector<box_t> boxes;
+  boxes.reserve(other.size());
+  for (const shore_piece_t& piece : other) boxes.push_back(boxOf(piece));
   shore_t near;
   for (const shore_piece_t& piece : shore) {
-    const point_t middle = segmentMidpoint(piece.foot.at, piece.end);
-    const double reach = limit + wayLength(piece.foot.at, middle) + 1;
-    const point_t inBox{std::clamp(middle.x, around.ll.x, around.ur.x),
-                        std::clamp(middle.y, around.ll.y, around.ur.y)};
-    if (wayLength(middle, inBox) < reach && distanceTo(other, middle) < reach) near.push_back(piece);
+    const box_t around = grownBox(boxOf(piece), static_cast<coord_t>(std::min(limit, double{MAXCOORD})));
+    if (std::ranges::any_of(boxes, [&](const box_t& box) { return boxesOverlap(around, box); }))
+      near.push_back(piece);
   }
   return near;
 }

@@ -21,12 +21,11 @@ struct shore_piece_t {
 using shore_t = std::vector<shore_piece_t>;  // nodes come first: they stand for the ends of tracks
 
 struct near_foot_t {
-  double distance = 0;
+  double distance = NO_DISTANCE;
   wire_foot_t foot;
 };
-// The nearest three places that are less than `limit` away, by distance.
-void findFeet(const shore_t& shore, point_t at, double limit, std::vector<near_foot_t>& feet);
-double distanceTo(const shore_t& shore, point_t at);
+// The nearest place; as far away as can be when there is none.
+near_foot_t nearestFoot(const shore_t& shore, point_t at);
 
 // Those from which a way shorter than `limit` may lead to the other shore.
 shore_t piecesNear(const shore_t& shore, const shore_t& other, double limit);

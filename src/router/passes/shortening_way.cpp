@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <queue>
+#include <span>
 
 #include "checks/clearance_check.h"
 #include "geometry/coordinate.h"
+#include "router/passes/rip_up.h"
 
 namespace kavit {
 
@@ -16,7 +18,11 @@ constexpr int MOST_LINKS = 2000, MOST_TRIALS = 300;
 // How much more the rest counts than the way so far. A way that is found soon is shortened again.
 constexpr double HURRY = 2;
 
+// What it costs to cross another track, as a part of the width: its net must find another way.
+constexpr double CROSSING_PRICE = 4;
+
 constexpr int NONE = -1;
+constexpr int IMPOSSIBLE = 1000;  // more crossings than any
 
 // Links between stops are taken to be clear until the most promising way leads over them; only then they are
 // tried on the board. What stands in their way adds the corners around it.
@@ -33,21 +39,23 @@ class way_search_t {
     linkShores();
     for (const point_t corner : request_.corners) addCorner(corner, NONE, from_, to_);
     for (int links = 0; links < MOST_LINKS && trials_ < MOST_TRIALS && !links_.empty(); ++links) {
-      const link_t link = links_.top();
+      link_t link = links_.top();
       links_.pop();
       if (stopAt(link.to).isReached) continue;
-      if (!tryLink(link))
+      if (!link.isTried && !tryLink(link)) {
         leadAroundBlockers();
-      else if (stopAt(link.to).isEnd)
-        return wayTo(link.to);
-      else
-        goOnFrom(link.to);
+        continue;
+      }
+      reach(link);
+      if (stopAt(link.to).isEnd) return wayTo(link.to);
+      goOnFrom(link.to);
     }
     return std::nullopt;
   }
 
-  void tellWhoIsInTheWay(std::unordered_set<const net_t*>& nets) const {
-    for (const item_t* item : met_) nets.insert(item->net());
+  void tellWhatIsInTheWay(std::vector<copper_place_t>& places) const {
+    for (const item_t* item : met_)
+      if (const std::optional<copper_place_t> place = placeOf(*item)) places.push_back(*place);
   }
 
  private:
@@ -64,6 +72,10 @@ class way_search_t {
   struct link_t {
     double promise;  // the less the better
     int from, to;
+    // Once it is tried and leads over other tracks:
+    bool isTried = false;
+    point_t turn{};
+    double toll = 0;
     bool operator<(const link_t& other) const {  // the best is the greatest
       return promise != other.promise ? promise > other.promise : to > other.to;
     }
@@ -121,27 +133,23 @@ class way_search_t {
 
   // The shortest ways from shore to shore end at a node of one of them.
   void linkShores() {
-    for (const shore_piece_t& piece : to_) {
-      if (piece.foot.node < 0) continue;
-      findFeet(from_, piece.foot.at, request_.limit, feet_);
-      for (const near_foot_t& near : feet_) addLink(addStart(near.foot), addEnd(piece.foot));
-    }
+    for (const shore_piece_t& piece : to_)
+      if (piece.foot.node >= 0) addLink(addStart(nearestFoot(from_, piece.foot.at).foot), addEnd(piece.foot));
     for (const shore_piece_t& piece : from_) {
       if (piece.foot.node < 0) continue;
-      findFeet(to_, piece.foot.at, request_.limit, feet_);
-      for (const near_foot_t& near : feet_)
-        if (near.foot.node < 0) addLink(addStart(piece.foot), addEnd(near.foot));
+      const wire_foot_t end = nearestFoot(to_, piece.foot.at).foot;
+      if (end.node < 0) addLink(addStart(piece.foot), addEnd(end));
     }
   }
 
   void addCorner(point_t at, int obstacle, const shore_t& fromShore, const shore_t& toShore) {
     if (std::ranges::any_of(corners_, [&](int corner) { return stopAt(corner).foot.at == at; })) return;
     if (std::ranges::any_of(keepOff_, [at](const octagon_t& shape) { return shape.holds(at); })) return;
-    const double rest = distanceTo(toShore, at);
-    findFeet(fromShore, at, request_.limit - rest, feet_);
-    if (feet_.empty() || feet_.front().distance == 0 || rest == 0) return;
+    const double rest = nearestFoot(toShore, at).distance;
+    const near_foot_t start = nearestFoot(fromShore, at);
+    if (start.distance + rest >= request_.limit || start.distance == 0 || rest == 0) return;
     const int corner = addStop({.foot = {.at = at}, .obstacle = obstacle, .rest = rest, .turn = {}});
-    for (const near_foot_t& near : feet_) addLink(addStart(near.foot), corner);
+    addLink(addStart(start.foot), corner);
     for (const int other : corners_)
       if (stopAt(other).isReached) addLink(other, corner);
     corners_.push_back(corner);
@@ -150,29 +158,43 @@ class way_search_t {
   void goOnFrom(int corner) {
     for (const int other : corners_)
       if (!stopAt(other).isReached) addLink(corner, other);
-    findFeet(to_, stopAt(corner).foot.at, request_.limit - stopAt(corner).price, feet_);
-    for (const near_foot_t& near : feet_) addLink(corner, addEnd(near.foot));
+    addLink(corner, addEnd(nearestFoot(to_, stopAt(corner).foot.at).foot));
   }
 
   // --- On the board ---
 
-  bool tryLink(const link_t& link) {
-    const auto turns = turnsBetween(stopAt(link.from).foot.at, stopAt(link.to).foot.at);
-    return tryTurn(link, turns[0]) || (turns[1] != turns[0] && tryTurn(link, turns[1]));
+  // A link over tracks that would give way waits for its turn at its full price.
+  bool tryLink(link_t& link) {
+    const point_t from = stopAt(link.from).foot.at, to = stopAt(link.to).foot.at;
+    const std::array<point_t, 2> turns = turnsBetween(from, to);
+    std::optional<int> least;
+    for (const point_t turn : std::span(turns).first(turns[0] == turns[1] ? 1 : 2)) {
+      if (!mayLeave(stopAt(link.from).foot.sides, from, turn, to) ||
+          !mayLeave(stopAt(link.to).foot.sides, to, turn, from) || meetsKnown(from, turn) ||
+          meetsKnown(turn, to))
+        continue;
+      int crossings = countCrossings(from, turn);
+      if (crossings < IMPOSSIBLE) crossings += countCrossings(turn, to);
+      if (crossings >= IMPOSSIBLE || (least && *least <= crossings)) continue;
+      least = crossings;
+      link.turn = turn;
+      if (crossings == 0) return true;
+    }
+    if (!least) return false;
+    link.isTried = true;
+    link.toll = *least * CROSSING_PRICE * request_.width;
+    link.promise += link.toll;
+    if (priceOver(stopAt(link.from), stopAt(link.to)) + link.toll + stopAt(link.to).rest < request_.limit)
+      links_.push(link);
+    return false;
   }
 
-  bool tryTurn(const link_t& link, point_t turn) {
-    const stop_t& from = stopAt(link.from);
+  void reach(const link_t& link) {
     stop_t& to = stopAt(link.to);
-    const point_t a = from.foot.at, b = to.foot.at;
-    if (!mayLeave(from.foot.sides, a, turn, b) || !mayLeave(to.foot.sides, b, turn, a) ||
-        meetsKnown(a, turn) || meetsKnown(turn, b) || !isClear(a, turn) || !isClear(turn, b))
-      return false;
     to.isReached = true;
-    to.price = priceOver(from, to);
+    to.price = priceOver(stopAt(link.from), to) + link.toll;
     to.from = link.from;
-    to.turn = turn;
-    return true;
+    to.turn = link.turn;
   }
 
   // What was met comes forward in the list: the next link is likely to meet it, too.
@@ -186,29 +208,34 @@ class way_search_t {
     return false;
   }
 
-  bool isClear(point_t from, point_t to) {
-    if (from == to) return true;
+  // Of tracks that would give way.
+  int countCrossings(point_t from, point_t to) {
+    if (from == to) return 0;
     ++trials_;
     track_item_t track = trialTrack(design_, request_.net, {from, to}, request_.width, request_.layer);
-    bool clear = true;
-    forEachConflict(design_, track, [&](const item_t& other) {
-      clear = false;
+    int count = 0;
+    forEachConflict(design_, track, [&](item_t& other) {
+      count += givesWay(other) ? 1 : IMPOSSIBLE;
       if (std::ranges::find(met_, &other) == met_.end()) {
         met_.push_back(&other);
         blockers_.push_back(&other);
       }
       return false;
     });
-    return clear;
+    return std::min(count, IMPOSSIBLE);
+  }
+  bool givesWay(item_t& other) const {
+    return request_.crossable && isTrack(other.kind) && request_.crossable->contains(other.net()) &&
+           ripUpCandidate(design_, other);
   }
 
   void leadAroundBlockers() {
     const track_item_t track = trialTrack(design_, request_.net, {}, request_.width, request_.layer);
     const size_t first = obstacles_.size();
-    for (const item_t* blocker : blockers_) {
+    for (item_t* blocker : blockers_) {
       for (const octagon_t& shape : octagonsAround(design_, track, *blocker)) {
         obstacles_.push_back({shape, shape.centre()});
-        keepOff_.push_back(shape);
+        if (!givesWay(*blocker)) keepOff_.push_back(shape);
       }
     }
     blockers_.clear();
@@ -218,15 +245,16 @@ class way_search_t {
       double reach = 0;
       for (const point_t corner : corners) reach = std::max(reach, wayLength(centre, corner));
       const shore_t from = piecesNear(from_, centre, reach), to = piecesNear(to_, centre, reach);
-      for (const point_t corner : corners) addCorner(corner, static_cast<int>(i), from, to);
+      // One on each slanting side will do: a way can turn there either before or behind it.
+      for (size_t corner = 1; corner < corners.size(); corner += 2)
+        addCorner(corners[corner], static_cast<int>(i), from, to);
     }
   }
 
   // --- The way that was found ---
 
   short_way_t wayTo(int end) {
-    short_way_t way;
-    way.to = stopAt(end).foot;
+    short_way_t way{.to = stopAt(end).foot, .layer = request_.layer, .price = stopAt(end).price};
     const auto add = [&points = way.points](point_t at) {
       if (!points.empty() && points.back() == at) return;
       if (points.size() > 1 && crossProduct(points[points.size() - 2], points.back(), at) == 0)
@@ -251,19 +279,24 @@ class way_search_t {
   std::vector<int> corners_;  // stops between the shores
   std::priority_queue<link_t> links_;
   std::vector<obstacle_t> obstacles_;
-  std::vector<octagon_t> keepOff_;             // the same shapes, the latest to be met in front
-  std::vector<const item_t*> met_, blockers_;  // all, and those that are no obstacles yet
-  std::vector<near_foot_t> feet_;
+  std::vector<octagon_t> keepOff_;       // the same shapes, the latest to be met in front
+  std::vector<item_t*> met_, blockers_;  // all, and those that are no obstacles yet
   int trials_ = 0;
 };
 
 }  // namespace
 
+std::optional<copper_place_t> placeOf(const item_t& item) {
+  if (isTrack(item.kind)) return copper_place_t{item.net(), asTrack(item).edge};
+  if (item.kind != item_kind_t::via) return std::nullopt;
+  return copper_place_t{item.net(), {asPad(item).position, asPad(item).position}};
+}
+
 std::optional<short_way_t> findShortWay(design_t& design, const way_request_t& request,
-                                        std::unordered_set<const net_t*>& inTheWay) {
+                                        std::vector<copper_place_t>& met) {
   way_search_t search(design, request);
   std::optional<short_way_t> way = search.find();
-  search.tellWhoIsInTheWay(inTheWay);
+  search.tellWhatIsInTheWay(met);
   return way;
 }
 

@@ -17,7 +17,7 @@
 
 namespace kavit {
 
-wiring_t::wiring_t(design_t& design, const net_t& net) : before_(makeCheckpoint(net)) {
+wiring_t::wiring_t(design_t& design, const net_t& net) : net_(net), before_(makeCheckpoint(net)) {
   const std::vector<item_t*> items = itemsOf(net);
   // Pads and vias stand on all layers where they have copper.
   std::map<std::tuple<coord_t, coord_t, int>, int> places;
@@ -145,9 +145,9 @@ bool wiring_t::isOnLayer(const wire_node_t& here, layer_t layer) const {
 }
 
 // Tracks that do not run in one of the eight directions are not cut.
-shore_t wiring_t::shoreAt(int start, layer_t layer) const {
-  const std::vector<char> joined = joinedTo(start);
+shore_t wiring_t::shoreOf(const std::vector<char>& joined, layer_t layer) const {
   shore_t shore;
+  shore.reserve(nodes_.size());
   for (int i = 0; i < nodeCount(); ++i)
     if (joined[static_cast<size_t>(i)] && isOnLayer(node(i), layer))
       shore.push_back({{node(i).at, i, -1, node(i).sides}, node(i).at});
@@ -170,6 +170,14 @@ bool wiring_t::leadsOn(int i) const {
   if (here.stack || here.wires.size() != 2 || here.wires[0] == here.wires[1]) return false;
   const wire_t &a = wire(here.wires[0]), &b = wire(here.wires[1]);
   return a.movable && b.movable && a.width == b.width && a.layer == b.layer;
+}
+
+int wiring_t::wireAt(const edge_t& edge) const {
+  const auto isOn = [&](const wire_t& track) {
+    return !track.gone && track.track >= 0 && before_.tracks[static_cast<size_t>(track.track)].edge == edge;
+  };
+  const auto found = std::ranges::find_if(wires_, isOn);
+  return found == wires_.end() ? -1 : static_cast<int>(found - wires_.begin());
 }
 
 wire_run_t wiring_t::runOf(int first) const {
@@ -204,35 +212,23 @@ void wiring_t::takeOut(const wire_run_t& run) {
 void wiring_t::putBack(const wire_run_t& run) {
   for (const int i : run.wires) attach(i);
 }
-void wiring_t::settle(const wire_run_t& run) {
-  for (const int i : run.wires) changedWire(i).settled = true;
-}
-void wiring_t::unsettle(int i) {
-  for (const int attached : node(i).wires) changedWire(attached).settled = false;
-}
 
-void wiring_t::replace(const wire_run_t& old, const wire_foot_t& from, const wire_foot_t& to,
-                       const std::vector<point_t>& way) {
+void wiring_t::replace(const wire_run_t& old, const short_way_t& way) {
   wire_t added = wire(old.wires.front());
+  added.layer = way.layer;
   added.track = -1;
-  added.settled = false;
-  const int first = added.from = nodeAt(from), last = nodeAt(to);
-  for (size_t i = 1; i < way.size(); ++i) {
-    added.to = i + 1 < way.size() ? addNode(way[i]) : last;
+  const int first = added.from = nodeAt(way.from), last = nodeAt(way.to);
+  for (size_t i = 1; i < way.points.size(); ++i) {
+    added.to = i + 1 < way.points.size() ? addNode(way.points[i]) : last;
     addWire(added);
     added.from = added.to;
   }
-  if (way.size() == 1) addJoint(first, last);  // tracks that crossed already
-  unsettle(first);
-  unsettle(last);
+  if (way.points.size() == 1) addJoint(first, last);  // tracks that crossed already
   drop(old);
 }
 
 void wiring_t::drop(const wire_run_t& old) {
-  for (const int end : {old.from, old.to}) {
-    dropLooseEnd(end);
-    unsettle(end);
-  }
+  for (const int end : {old.from, old.to}) dropLooseEnd(end);
 }
 
 void wiring_t::dropLooseEnd(int end) {
@@ -245,13 +241,15 @@ void wiring_t::dropLooseEnd(int end) {
 }
 
 void wiring_t::moveNode(int moved, point_t to, const std::vector<wire_arm_t>& arms) {
+  if (node(moved).via >= 0) {
+    movedVias_.push_back({&net_, {node(moved).at, node(moved).at}});
+    before_.vias[static_cast<size_t>(node(moved).via)].position = to;
+  }
   changedNode(moved).at = to;
-  if (node(moved).via >= 0) before_.vias[static_cast<size_t>(node(moved).via)].position = to;
   for (const wire_arm_t& arm : arms) {
     for (const int i : arm.wires) detach(i);
     wire_t added = wire(arm.wires.front());
     added.track = -1;
-    added.settled = false;
     added.from = moved;
     if (arm.turn != to && arm.turn != node(arm.end).at) {
       added.to = addNode(arm.turn);
@@ -298,6 +296,14 @@ net_checkpoint_t wiring_t::checkpoint() {
                               track.selected});
   }
   return after;
+}
+
+std::vector<copper_place_t> wiring_t::freed() const {
+  std::vector<copper_place_t> places = movedVias_;
+  for (const wire_t& track : wires_)
+    if (track.gone && track.track >= 0)
+      places.push_back({&net_, before_.tracks[static_cast<size_t>(track.track)].edge});
+  return places;
 }
 
 }  // namespace kavit

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "router/passes/shortening_shore.h"
+#include "router/passes/shortening_way.h"
 #include "router/passes/smoothing.h"
 
 namespace kavit {
@@ -27,8 +27,7 @@ struct wire_t {
   bool movable = false;
   bool selected = false;
   bool gone = false;
-  bool settled = false;  // nothing has changed around it since it was looked at
-  int track = -1;        // its number in the checkpoint, unless it is new
+  int track = -1;  // its number in the checkpoint, unless it is new
 };
 
 // Movable tracks of one width and layer that lead on from each other, with nothing else attached between.
@@ -58,22 +57,25 @@ class wiring_t {
   // Pads that tracks enter at the angle of their component or not at all.
   const std::vector<const item_t*>& turnedPads() const { return turnedPads_; }
 
+  // The track that lies on this edge; -1 when there is none any more.
+  int wireAt(const edge_t& edge) const;
   wire_run_t runOf(int wire) const;
-  bool areJoined(int a, int b) const { return joinedTo(a)[static_cast<size_t>(b)]; }
-  // All that copper joins to the node, as far as it lies on the layer.
-  shore_t shoreAt(int node, layer_t layer) const;
+  // By node: whether copper joins it to this one.
+  std::vector<char> joinedTo(int node) const;
+  // Those nodes and their tracks, as far as they lie on the layer.
+  shore_t shoreOf(const std::vector<char>& joined, layer_t layer) const;
 
   void takeOut(const wire_run_t& run);
   void putBack(const wire_run_t& run);
   // After a run was taken out: a way in its place, if there is one, and nothing that leads nowhere.
-  void replace(const wire_run_t& old, const wire_foot_t& from, const wire_foot_t& to,
-               const std::vector<point_t>& way);
+  void replace(const wire_run_t& old, const short_way_t& way);
   void drop(const wire_run_t& old);
-  void settle(const wire_run_t& run);
   void moveNode(int node, point_t to, const std::vector<wire_arm_t>& arms);
 
   // With what runs on in one line as one track.
   net_checkpoint_t checkpoint();
+  // What the board has and the checkpoint has not.
+  std::vector<copper_place_t> freed() const;
 
  private:
   wire_node_t& changedNode(int i) { return nodes_[static_cast<size_t>(i)]; }
@@ -86,12 +88,12 @@ class wiring_t {
   int nodeAt(const wire_foot_t& foot);
   bool leadsOn(int node) const;
   bool isOnLayer(const wire_node_t& node, layer_t layer) const;
-  std::vector<char> joinedTo(int node) const;
   void dropLooseEnd(int node);
-  void unsettle(int node);
   void joinStraight();
 
+  const net_t& net_;
   net_checkpoint_t before_;
+  std::vector<copper_place_t> movedVias_;
   std::vector<wire_node_t> nodes_;
   std::vector<wire_t> wires_;
   std::vector<const item_t*> turnedPads_;

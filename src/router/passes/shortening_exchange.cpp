@@ -1,0 +1,120 @@
+#include "router/passes/shortening_exchange.h"
+
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "design/items/delete_item.h"
+#include "router/passes/net_trial.h"
+#include "router/passes/shortening_net.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+// What a net must save before others are asked to give way, as a part of the track's width.
+constexpr double LEAST_GAIN = 5;
+constexpr int MOST_TRIALS = 3;  // with a run
+
+class exchange_t {
+ public:
+  exchange_t(router_t& router, net_t& net, const std::unordered_set<const net_t*>& movable)
+      : router_(router), net_(net), movable_(movable), own_(std::in_place, router.design, net) {}
+
+  std::vector<copper_place_t> run() {
+    for (int i = 0; i < wiring().wireCount() && !checkInterrupt(); ++i) {
+      if (wiring().wire(i).gone || !wiring().wire(i).movable ||
+          std::ranges::min(wiring().runOf(i).wires) != i)
+        continue;
+      crossable_ = movable_;
+      int trials = 1;
+      while (tryRun(i) == outcome_t::refused && trials < MOST_TRIALS) ++trials;
+    }
+    return std::move(freed_);
+  }
+
+ private:
+  const wiring_t& wiring() const { return own_->wiring(); }
+
+  enum class outcome_t { done, refused, hopeless };  // refused: a net found no other way
+
+  outcome_t tryRun(int wire) {
+    const wire_run_t run = wiring().runOf(wire);
+    const double least = LEAST_GAIN * wiring().wire(wire).width;
+    std::vector<copper_place_t> ignored;
+    const std::optional<double> gain = own_->rejoin(run, {own_->priceOf(run) - least, &crossable_}, ignored);
+    if (!gain) return outcome_t::hopeless;
+    const std::vector<item_t*> crossed = tracksAcross(wiring());
+    std::vector<copper_place_t> freed = wiring().freed();
+    const deferred_delete_t deferred(router_.design);
+    net_trial_t trial(router_);
+    own_->commit();
+    const net_t* stays = findNewWays(crossed, *gain, freed);
+    const bool isDone = !stays && trial.isSound();
+    if (isDone)
+      freed_.insert(freed_.end(), freed.begin(), freed.end());
+    else
+      trial.takeBack();
+    own_.emplace(router_.design, net_);
+    crossable_.erase(stays);
+    return isDone ? outcome_t::done : stays ? outcome_t::refused : outcome_t::hopeless;
+  }
+
+  // What the new tracks of the net would touch, net by net.
+  std::vector<item_t*> tracksAcross(const wiring_t& wiring) {
+    std::vector<item_t*> found;
+    for (int i = 0; i < wiring.wireCount(); ++i) {
+      const wire_t& wire = wiring.wire(i);
+      if (wire.gone || !wire.isTrack || wire.track >= 0) continue;
+      track_item_t track = trialTrack(
+          router_.design, net_, {wiring.node(wire.from).at, wiring.node(wire.to).at}, wire.width, wire.layer);
+      forEachConflict(router_.design, track, [&](item_t& other) {
+        if (std::ranges::find(found, &other) == found.end()) found.push_back(&other);
+        return false;
+      });
+    }
+    std::ranges::stable_sort(found, {}, [](const item_t* item) { return item->net()->name(); });
+    return found;
+  }
+
+  // For the runs that the tracks belong to, all together for less than what is gained. Returns the first net
+  // that finds none.
+  const net_t* findNewWays(const std::vector<item_t*>& tracks, double gain,
+                           std::vector<copper_place_t>& freed) {
+    for (auto track = tracks.begin(); track != tracks.end();) {
+      net_t& net = *(*track)->net();
+      net_shortening_t other(router_.design, net);
+      for (; track != tracks.end() && (*track)->net() == &net; ++track) {
+        const int wire = other.wiring().wireAt(asTrack(**track).edge);
+        if (wire < 0) continue;  // it went with one before
+        if (!other.wiring().wire(wire).movable) return &net;
+        const wire_run_t run = other.wiring().runOf(wire);
+        std::vector<copper_place_t> ignored;
+        const std::optional<double> saved = other.rejoin(run, {other.priceOf(run) + gain}, ignored);
+        if (!saved || gain + *saved <= 0) return &net;
+        gain += *saved;
+      }
+      const std::vector<copper_place_t> left = other.wiring().freed();
+      freed.insert(freed.end(), left.begin(), left.end());
+      other.commit();
+    }
+    return nullptr;
+  }
+
+  router_t& router_;
+  net_t& net_;
+  const std::unordered_set<const net_t*>& movable_;
+  std::optional<net_shortening_t> own_;         // as the board is
+  std::unordered_set<const net_t*> crossable_;  // not those that found no other way
+  std::vector<copper_place_t> freed_;
+};
+
+}  // namespace
+
+std::vector<copper_place_t> exchangeWays(router_t& router, net_t& net,
+                                         const std::unordered_set<const net_t*>& movable) {
+  return exchange_t(router, net, movable).run();
+}
+
+}  // namespace kavit
