@@ -24,8 +24,8 @@ namespace kavit {
 
 namespace {
 
-constexpr int MOST_TURNS = 20;        // of all nets in one trial
-constexpr size_t MOST_NETS = 12;      // that one trial may change
+constexpr int MOST_TURNS = 80;        // of all nets in one trial
+constexpr size_t MOST_NETS = 48;      // that one trial may change
 constexpr double LEAST_SAVED = 0.17;  // of a via's price: less is not worth a trial
 
 // Of a via's price. What is left after two passes needs more nets to move.
