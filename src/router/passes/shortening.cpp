@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "design/items/delete_item.h"
+#include "geometry/coordinate.h"
 #include "router/passes/shortening_exchange.h"
 #include "router/passes/shortening_net.h"
 #include "router/router.h"
@@ -63,8 +64,11 @@ class shortening_t {
       return std::tuple(start.x, start.y, end.x, end.y);
     };
     std::ranges::sort(freed, {}, order);
+    box_t around;
+    for (const copper_place_t& place : freed) extendBoxByPoint(place.edge.start, around);
     const auto isFreed = [&](const copper_place_t& place) {
-      return std::ranges::binary_search(freed, order(place), {}, order);
+      return pointInBox(place.edge.start, around) &&
+             std::ranges::binary_search(freed, order(place), {}, order);
     };
     for (turn_t& turn : turns_) {
       const auto isLoose = [&](const stuck_place_t& place) {

@@ -15,7 +15,6 @@ namespace {
 
 // What a net must save before others are asked to give way, as a part of the track's width.
 constexpr double LEAST_GAIN = 5;
-constexpr int MOST_TRIALS = 3;  // with a run
 
 class exchange_t {
  public:
@@ -24,12 +23,9 @@ class exchange_t {
 
   std::vector<copper_place_t> run() {
     for (int i = 0; i < wiring().wireCount() && !checkInterrupt(); ++i) {
-      if (wiring().wire(i).gone || !wiring().wire(i).movable ||
-          std::ranges::min(wiring().runOf(i).wires) != i)
-        continue;
-      crossable_ = movable_;
-      int trials = 1;
-      while (tryRun(i) == outcome_t::refused && trials < MOST_TRIALS) ++trials;
+      if (wiring().wire(i).gone || !wiring().wire(i).movable) continue;
+      const wire_run_t run = wiring().runOf(i);
+      if (std::ranges::min(run.wires) == i) tryRun(run);  // once for all its tracks
     }
     return std::move(freed_);
   }
@@ -37,38 +33,32 @@ class exchange_t {
  private:
   const wiring_t& wiring() const { return own_->wiring(); }
 
-  enum class outcome_t { done, refused, hopeless };  // refused: a net found no other way
-
-  outcome_t tryRun(int wire) {
-    const wire_run_t run = wiring().runOf(wire);
-    const double least = LEAST_GAIN * wiring().wire(wire).width;
+  void tryRun(const wire_run_t& run) {
+    const double least = LEAST_GAIN * wiring().wire(run.wires.front()).width;
     std::vector<copper_place_t> ignored;
-    const std::optional<double> gain = own_->rejoin(run, {own_->priceOf(run) - least, &crossable_}, ignored);
-    if (!gain) return outcome_t::hopeless;
-    const std::vector<item_t*> crossed = tracksAcross(wiring());
+    const std::optional<double> gain = own_->rejoin(run, {own_->priceOf(run) - least, &movable_}, ignored);
+    if (!gain) return;
+    const std::vector<item_t*> crossed = tracksAcross();
     std::vector<copper_place_t> freed = wiring().freed();
     const deferred_delete_t deferred(router_.design);
     net_trial_t trial(router_);
     own_->commit();
-    const net_t* stays = findNewWays(crossed, *gain, freed);
-    const bool isDone = !stays && trial.isSound();
-    if (isDone)
+    if (findNewWays(crossed, *gain, freed) && trial.isSound())
       freed_.insert(freed_.end(), freed.begin(), freed.end());
     else
       trial.takeBack();
     own_.emplace(router_.design, net_);
-    crossable_.erase(stays);
-    return isDone ? outcome_t::done : stays ? outcome_t::refused : outcome_t::hopeless;
   }
 
   // What the new tracks of the net would touch, net by net.
-  std::vector<item_t*> tracksAcross(const wiring_t& wiring) {
+  std::vector<item_t*> tracksAcross() {
     std::vector<item_t*> found;
-    for (int i = 0; i < wiring.wireCount(); ++i) {
-      const wire_t& wire = wiring.wire(i);
+    for (int i = 0; i < wiring().wireCount(); ++i) {
+      const wire_t& wire = wiring().wire(i);
       if (wire.gone || !wire.isTrack || wire.track >= 0) continue;
-      track_item_t track = trialTrack(
-          router_.design, net_, {wiring.node(wire.from).at, wiring.node(wire.to).at}, wire.width, wire.layer);
+      track_item_t track =
+          trialTrack(router_.design, net_, {wiring().node(wire.from).at, wiring().node(wire.to).at},
+                     wire.width, wire.layer);
       forEachConflict(router_.design, track, [&](item_t& other) {
         if (std::ranges::find(found, &other) == found.end()) found.push_back(&other);
         return false;
@@ -78,35 +68,32 @@ class exchange_t {
     return found;
   }
 
-  // For the runs that the tracks belong to, all together for less than what is gained. Returns the first net
-  // that finds none.
-  const net_t* findNewWays(const std::vector<item_t*>& tracks, double gain,
-                           std::vector<copper_place_t>& freed) {
+  // Whether the runs that the tracks belong to find other ways, all together for less than what is gained.
+  bool findNewWays(const std::vector<item_t*>& tracks, double gain, std::vector<copper_place_t>& freed) {
     for (auto track = tracks.begin(); track != tracks.end();) {
       net_t& net = *(*track)->net();
       net_shortening_t other(router_.design, net);
       for (; track != tracks.end() && (*track)->net() == &net; ++track) {
         const int wire = other.wiring().wireAt(asTrack(**track).edge);
         if (wire < 0) continue;  // it went with one before
-        if (!other.wiring().wire(wire).movable) return &net;
+        if (!other.wiring().wire(wire).movable) return false;
         const wire_run_t run = other.wiring().runOf(wire);
         std::vector<copper_place_t> ignored;
         const std::optional<double> saved = other.rejoin(run, {other.priceOf(run) + gain}, ignored);
-        if (!saved || gain + *saved <= 0) return &net;
+        if (!saved || gain + *saved <= 0) return false;
         gain += *saved;
       }
       const std::vector<copper_place_t> left = other.wiring().freed();
       freed.insert(freed.end(), left.begin(), left.end());
       other.commit();
     }
-    return nullptr;
+    return true;
   }
 
   router_t& router_;
   net_t& net_;
   const std::unordered_set<const net_t*>& movable_;
-  std::optional<net_shortening_t> own_;         // as the board is
-  std::unordered_set<const net_t*> crossable_;  // not those that found no other way
+  std::optional<net_shortening_t> own_;  // as the board is
   std::vector<copper_place_t> freed_;
 };
 

@@ -83,12 +83,14 @@ std::optional<double> net_shortening_t::rejoin(const wire_run_t& run, const wish
                                                std::vector<copper_place_t>& inTheWay) {
   const wire_t wire = wiring_.wire(run.wires.front());  // a copy: the wiring changes
   wiring_.takeOut(run);
-  const std::vector<char> from = wiring_.joinedTo(run.from);
-  if (from[static_cast<size_t>(run.to)]) {  // it only closed a ring
+  const wire_part_t from = wiring_.partOf(run.from);
+  if (from.holds[static_cast<size_t>(run.to)]) {  // it only closed a ring
     wiring_.drop(run);
     return run.length;
   }
-  const std::vector<char> to = wiring_.joinedTo(run.to);
+  const wire_part_t to = wiring_.partOf(run.to);
+  const auto reach = static_cast<coord_t>(std::clamp(wish.limit, 0., double{MAXCOORD}));
+  const box_t between = boxOverlap(grownBox(from.box, reach), grownBox(to.box, reach));
   std::optional<short_way_t> best;
   double limit = wish.limit;
   for (const layer_t layer : design_.layers.order) {
@@ -96,8 +98,8 @@ std::optional<double> net_shortening_t::rejoin(const wire_run_t& run, const wish
     const way_request_t request{.net = net_,
                                 .width = wire.width,
                                 .layer = layer,
-                                .from = wiring_.shoreOf(from, layer),
-                                .to = wiring_.shoreOf(to, layer),
+                                .from = wiring_.shoreOf(from, layer, between),
+                                .to = wiring_.shoreOf(to, layer, between),
                                 .corners = cornersFor(run, wire),
                                 .keepOff = turnedPadsOn(wire, layer),
                                 .limit = limit,

@@ -26,12 +26,6 @@ wire_foot_t footOn(const shore_piece_t& piece, point_t at) {
   return foot;
 }
 
-box_t boxOf(const shore_piece_t& piece) {
-  box_t box;
-  for (const point_t end : {piece.foot.at, piece.end}) extendBoxByPoint(end, box);
-  return box;
-}
-
 double distanceTo(const shore_piece_t& piece, point_t at) {
   return wayLength(at, footOn(piece, at).at);
 }
@@ -51,10 +45,11 @@ near_foot_t nearestFoot(const shore_t& shore, point_t at) {
 shore_t piecesNear(const shore_t& shore, const shore_t& other, double limit) {
   std::vector<box_t> boxes;
   boxes.reserve(other.size());
-  for (const shore_piece_t& piece : other) boxes.push_back(boxOf(piece));
+  for (const shore_piece_t& piece : other) boxes.push_back(boxOfTwoPoints(piece.foot.at, piece.end));
   shore_t near;
   for (const shore_piece_t& piece : shore) {
-    const box_t around = grownBox(boxOf(piece), static_cast<coord_t>(std::min(limit, double{MAXCOORD})));
+    const box_t around = grownBox(boxOfTwoPoints(piece.foot.at, piece.end),
+                                  static_cast<coord_t>(std::min(limit, double{MAXCOORD})));
     if (std::ranges::any_of(boxes, [&](const box_t& box) { return boxesOverlap(around, box); }))
       near.push_back(piece);
   }

@@ -124,19 +124,20 @@ int wiring_t::nodeAt(const wire_foot_t& foot) {
   return middle;
 }
 
-std::vector<char> wiring_t::joinedTo(int start) const {
-  std::vector<char> joined(nodes_.size());
-  joined[static_cast<size_t>(start)] = true;
+wire_part_t wiring_t::partOf(int start) const {
+  wire_part_t part{std::vector<char>(nodes_.size()), {}};
+  part.holds[static_cast<size_t>(start)] = true;
   std::vector<int> open{start};
   while (!open.empty()) {
     const int at = open.back();
     open.pop_back();
+    extendBoxByPoint(node(at).at, part.box);
     for (const int i : node(at).wires) {
       const int beyond = otherEnd(i, at);
-      if (!std::exchange(joined[static_cast<size_t>(beyond)], true)) open.push_back(beyond);
+      if (!std::exchange(part.holds[static_cast<size_t>(beyond)], true)) open.push_back(beyond);
     }
   }
-  return joined;
+  return part;
 }
 
 bool wiring_t::isOnLayer(const wire_node_t& here, layer_t layer) const {
@@ -145,18 +146,18 @@ bool wiring_t::isOnLayer(const wire_node_t& here, layer_t layer) const {
 }
 
 // Tracks that do not run in one of the eight directions are not cut.
-shore_t wiring_t::shoreOf(const std::vector<char>& joined, layer_t layer) const {
+shore_t wiring_t::shoreOf(const wire_part_t& part, layer_t layer, const box_t& region) const {
   shore_t shore;
-  shore.reserve(nodes_.size());
   for (int i = 0; i < nodeCount(); ++i)
-    if (joined[static_cast<size_t>(i)] && isOnLayer(node(i), layer))
+    if (part.holds[static_cast<size_t>(i)] && pointInBox(node(i).at, region) && isOnLayer(node(i), layer))
       shore.push_back({{node(i).at, i, -1, node(i).sides}, node(i).at});
   for (int i = 0; i < wireCount(); ++i) {
     const wire_t& track = wire(i);
-    if (track.gone || !track.movable || track.layer != layer || !joined[static_cast<size_t>(track.from)])
+    if (track.gone || !track.movable || track.layer != layer || !part.holds[static_cast<size_t>(track.from)])
       continue;
     const point_t a = node(track.from).at, b = node(track.to).at;
-    if (a.x == b.x || a.y == b.y || std::abs(b.x - a.x) == std::abs(b.y - a.y))
+    if ((a.x == b.x || a.y == b.y || std::abs(b.x - a.x) == std::abs(b.y - a.y)) &&
+        boxesOverlap(boxOfTwoPoints(a, b), region))
       shore.push_back({{a, -1, i}, b});
   }
   return shore;

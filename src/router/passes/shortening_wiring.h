@@ -38,6 +38,12 @@ struct wire_run_t {
   double length = 0;
 };
 
+// All that copper joins to a node.
+struct wire_part_t {
+  std::vector<char> holds;  // by node
+  box_t box;                // around its nodes
+};
+
 // How a track follows a node that moves: it takes these wires' place and turns once before the node there.
 struct wire_arm_t {
   std::vector<int> wires;  // from the node on
@@ -60,10 +66,9 @@ class wiring_t {
   // The track that lies on this edge; -1 when there is none any more.
   int wireAt(const edge_t& edge) const;
   wire_run_t runOf(int wire) const;
-  // By node: whether copper joins it to this one.
-  std::vector<char> joinedTo(int node) const;
-  // Those nodes and their tracks, as far as they lie on the layer.
-  shore_t shoreOf(const std::vector<char>& joined, layer_t layer) const;
+  wire_part_t partOf(int node) const;
+  // Those of its nodes and tracks that lie on the layer and reach into the region.
+  shore_t shoreOf(const wire_part_t& part, layer_t layer, const box_t& region) const;
 
   void takeOut(const wire_run_t& run);
   void putBack(const wire_run_t& run);
