@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "router/passes/conflict_opening.h"
+#include "router/passes/connection_counts.h"
 #include "router/passes/making_way.h"
 #include "router/passes/net_routing.h"
 #include "router/search/node_store.h"
@@ -65,6 +66,21 @@ TEST_F(Completion, NoConflictIsLeftWhereOneOfTwoHasToStayOpen) {
     EXPECT_EQ(netFaults(*net), "");
     EXPECT_TRUE(checkNetClearance(router, *net));
   }
+}
+
+// The same door for five: that four stay open needs no ten passes to find out.
+TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
+  for (const coord_t x : {-2000, -1000, 0, 1000, 2000}) {
+    net_t& net = board.net(std::string(1, static_cast<char>('C' + x / 1000)));
+    board.pad(net, {x, 0});
+    board.pad(net, {x, 12000});
+  }
+  board.keepOut({{-31000, 6000}, {-110, 6200}});
+  board.keepOut({{110, 6000}, {41000, 6200}});
+  finish();
+  autoRouteSelected(router);
+  EXPECT_EQ(countOpenConnections(nets), 4);
+  EXPECT_LE(router.pass.passNumber, 6);
 }
 
 TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {

@@ -85,21 +85,32 @@ bool isPartOf(const net_checkpoint_t& routing, const item_t& item) {
 class way_maker_t {
  public:
   way_maker_t(router_t& router, const std::vector<net_t*>& nets, int effortMode)
-      : router_(router), design_(router.design), nets_(nets), effortMode_(effortMode) {
+      : router_(router),
+        design_(router.design),
+        nets_(nets),
+        effortMode_(effortMode),
+        passCosts_(router.costs) {
     for (const net_t* net : nets)
       if (net->fixState == net_fix_t::free && !net->ordered && !router.pass.pairs.contains(net))
         movable_.insert(net);
   }
 
-  void run(int mostTrials) {
+  void run(int patience) {
     for (const net_t* net : nets_)
       if (movable_.contains(net)) reopenConnections(*net);
-    for (int trial = 0; trial < mostTrials && !checkInterrupt(); ++trial) {
+    int fewest = countOpenConnections(nets_);
+    for (int trial = 0, inVain = 0; inVain < patience && !checkInterrupt(); ++trial) {
       const std::vector<net_t*> open = openNets();
       if (open.empty()) return;
+      net_t& first = *open[static_cast<size_t>(trial) % open.size()];
+      router_.costs = passCosts_;
+      if (cutShort_.contains(&first)) setPassCosts(router_, 0, 1);
       // Vias may take the place of other routing, too, but such places take long to find.
       router_.costs.viaErrorPercent = trial % 2 == 0 ? CROSSING_VIAS : 0;
-      tryFor(*open[static_cast<size_t>(trial) % open.size()]);
+      tryFor(first);
+      const int left = countOpenConnections(nets_);
+      inVain = left < fewest ? 0 : inVain + 1;
+      fewest = std::min(fewest, left);
     }
   }
 
@@ -131,7 +142,10 @@ class way_maker_t {
     std::deque<net_t*> waiting{&first};
     bool works = giveTurn(first, changed);
     if (!works) {
-      if (badPlaces_.empty() && router_.costs.viaErrorPercent > 0) hopeless_.insert(&first);
+      if (!router_.pass.exhaustedNets.contains(&first))
+        cutShort_.insert(&first);
+      else if (badPlaces_.empty() && router_.costs.viaErrorPercent > 0)
+        hopeless_.insert(&first);
       badPlaces_.clear();
     }
     for (int turns = 1; works; ++turns) {
@@ -219,7 +233,11 @@ class way_maker_t {
   design_t& design_;
   const std::vector<net_t*>& nets_;
   int effortMode_;
+  pass_costs_t passCosts_;
   net_set_t movable_;
+  // Whose search looked everywhere else, until it had to end, before it crossed anything: crossing has to be
+  // as cheap as in the first pass for them.
+  net_set_t cutShort_;
   net_set_t hopeless_;                                     // no way although all others would give way
   net_set_t held_;                                         // with copper that stays for the time of a trial
   std::unordered_map<const net_t*, net_set_t> crossedBy_;  // in this trial
@@ -228,13 +246,13 @@ class way_maker_t {
 
 }  // namespace
 
-left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effortMode, int mostTrials) {
+left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effortMode, int patience) {
   const pass_state_t pass = router.pass;
   const pass_costs_t costs = router.costs;
   route_progress_t* const progress = std::exchange(router.progress, nullptr);
   router.pass.conflicts = {};
   way_maker_t maker(router, nets, effortMode);
-  maker.run(mostTrials);
+  maker.run(patience);
   router.progress = progress;
   router.costs = costs;
   router.pass = pass;

@@ -16,7 +16,8 @@ struct left_open_t {
 };
 
 // Nothing may be in conflict on the board; nothing is afterwards. No net has more open connections in
-// exchange than were closed. Costs and score of the pass stay what they are.
-left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effortMode, int mostTrials);
+// exchange than were closed. Ends after so many trials in a row that were in vain. Costs and score of the
+// pass stay what they are.
+left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effortMode, int patience);
 
 }  // namespace kavit

@@ -1,6 +1,7 @@
 #include "router/passes/pass_loop.h"
 
 #include <algorithm>
+#include <limits>
 #include <tuple>
 #include <utility>
 
@@ -48,8 +49,11 @@ int passCompletion(const pass_state_t& pass) {
 namespace {
 
 constexpr int MOST_ROUNDS = 5;  // over the nets in one pass
-// To complete the board without conflicts; the last pass has time for more.
-constexpr int MOST_TRIALS = 30, MOST_LAST_TRIALS = 150;
+// Trials in a row that close no connection, while a board is completed without conflicts.
+constexpr int PATIENCE = 24, LAST_PATIENCE = 40;
+// Passes that may come no closer to a complete board, times the connections that are open: another pass may
+// well close one, but hardly many.
+constexpr int MOST_PASSES_IN_VAIN = 6;
 
 class pass_loop_t {
  public:
@@ -138,10 +142,23 @@ class pass_loop_t {
     const state_t before = isLast ? state_t() : currentState();
     const int openBefore = countOpenConnections(nets_);
     openConflicts(router_, nets_);
-    const left_open_t left = makeWay(router_, nets_, effortMode_, isLast ? MOST_LAST_TRIALS : MOST_TRIALS);
-    if (!isLast && (left.reachable > 0 || left.connections > openBefore)) return restore(before);
+    const left_open_t left = makeWay(router_, nets_, effortMode_, PATIENCE);
+    pass_.givenUp = 0;  // those had another chance
+    ++passesInVain_;
+    if (left.connections < fewestOpen_) {
+      passesInVain_ = 0;
+      fewestOpen_ = left.connections;
+      if (mayGoBack()) settled_ = currentState();
+    }
+    const bool mayGetBetter = left.reachable > 0 || left.connections > openBefore;
+    if (!isLast && mayGetBetter && passesInVain_ * fewestOpen_ < MOST_PASSES_IN_VAIN) return restore(before);
+    if (left.connections > fewestOpen_) restore(settled_);
+    endWithoutConflicts();
+  }
+  // No pass follows: nothing is left that another one would try again.
+  void endWithoutConflicts() {
     pass_.errors = 0;
-    pass_.failed = left.connections;
+    pass_.failed = fewestOpen_ > 0 ? makeWay(router_, nets_, effortMode_, LAST_PATIENCE).connections : 0;
     pass_.failedNets.clear();
   }
 
@@ -246,6 +263,9 @@ class pass_loop_t {
   int effortMode_;
   state_t best_;  // after the best round so far
   std::pair<int, int> bestScore_;
+  state_t settled_;  // without conflicts, with the fewest open connections so far
+  int fewestOpen_ = std::numeric_limits<int>::max();
+  int passesInVain_ = 0;
 };
 
 // The user watches the router at work, unless the display is locked.
