@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "router/passes/untangling.h"
+
 #include "routed_board.h"
 
 namespace kavit {
@@ -59,6 +61,29 @@ TEST_F(Smoothing, MovesAnotherNetThatForcesVias) {
     EXPECT_EQ(board.whatIsWrong(*smoothed), "");
     EXPECT_EQ(netRouteStats(board.design, *smoothed).vias, 0);
   }
+}
+
+// Hundreds of pins with a via each into a plane would otherwise cost a trial of the whole net each.
+TEST_F(Smoothing, TriesNothingForShortWaysIntoAPlane) {
+  struct changes_t : design_events_t {
+    int count = 0;
+    void netChanging(net_t&) override { ++count; }
+  } changes;
+  board.copper(net, {{-5000, -5000}, {25000, 5000}}, 2);
+  for (const coord_t x : {0, 20000}) {
+    board.router_fixture_t::pad(net, {x, 0}, spanOf(1, 1));
+    board.track(net, {x, 0}, {x, 2000}, 1);
+    board.via(net, {x, 2000});
+  }
+  board.finish();
+  board.smooth();
+  board.design.listeners.push_back(&changes);
+  for (const bool hasPlane : {true, false}) {
+    net.hasPlane = hasPlane;
+    untangleNets(board.router, {&net});
+    EXPECT_EQ(changes.count == 0, hasPlane);
+  }
+  std::erase(board.design.listeners, &changes);
 }
 
 // The second pad can no longer be reached without an error.
