@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/nearest_point.h"
-#include "router/passes/via_separation.h"
+#include "router/pairs/via_separation.h"
 
 #include "routed_board.h"
 

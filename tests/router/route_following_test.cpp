@@ -1,9 +1,9 @@
-#include "router/passes/route_following.h"
+#include "router/pairs/route_following.h"
 
 #include <gtest/gtest.h>
 
-#include "router/passes/offset_route.h"
-#include "router/passes/shield_route.h"
+#include "router/pairs/offset_route.h"
+#include "router/pairs/shield_route.h"
 
 #include "routed_board.h"
 

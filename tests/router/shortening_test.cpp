@@ -1,4 +1,4 @@
-#include "router/passes/shortening.h"
+#include "router/shortening/shortening.h"
 
 #include <gtest/gtest.h>
 

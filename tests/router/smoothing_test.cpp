@@ -1,7 +1,6 @@
-#include "router/passes/smoothing.h"
-
 #include <gtest/gtest.h>
 
+#include "router/passes/net_checkpoint.h"
 #include "router/passes/untangling.h"
 
 #include "routed_board.h"

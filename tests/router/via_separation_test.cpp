@@ -1,4 +1,4 @@
-#include "router/passes/via_separation.h"
+#include "router/pairs/via_separation.h"
 
 #include <gtest/gtest.h>
 

@@ -10,7 +10,7 @@
 #include "design/items/circle_guard.h"
 #include "design/items/item_geometry.h"
 #include "design/items/reroot.h"
-#include "router/passes/smoothing.h"
+#include "router/passes/net_checkpoint.h"
 #include "router/passes/track_loops.h"
 #include "router/router.h"
 

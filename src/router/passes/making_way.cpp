@@ -12,9 +12,9 @@
 #include "design/items/net_walk.h"
 #include "router/passes/closed_places.h"
 #include "router/passes/connection_counts.h"
+#include "router/passes/net_checkpoint.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
-#include "router/passes/smoothing.h"
 #include "router/router.h"
 #include "runtime/user_interface.h"
 

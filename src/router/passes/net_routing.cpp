@@ -12,12 +12,13 @@
 #include "design/items/tidy_junctions.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
+#include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/delay_tuning.h"
+#include "router/passes/net_checkpoint.h"
 #include "router/passes/pad_blocks.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/route_progress.h"
-#include "router/passes/smoothing.h"
 #include "router/passes/stub_marking.h"
 #include "router/router.h"
 #include "router/search/group_weights.h"
@@ -135,7 +136,7 @@ class net_router_t {
   void prepare() {
     if (design_.options.smoothing) {
       checkpoint_ = makeCheckpoint(net_);
-      if (alongLayersOnly()) wrongWayBefore_ = netWrongWayLength(design_, net_);
+      if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
     }
     if (design_.options.reroute) ripUpForReroute(design_, net_);
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
@@ -253,7 +254,7 @@ class net_router_t {
 
   bool isWorse() const {
     return stopped_ || checkInterrupt() || net_.delayViolations > violationsBefore_ ||
-           (alongLayersOnly() && netWrongWayLength(design_, net_) > wrongWayBefore_);
+           (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_);
   }
 
   void restore() {

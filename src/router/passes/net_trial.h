@@ -7,7 +7,7 @@
 
 #include "design/items/design_events.h"
 #include "design/items/item.h"
-#include "router/passes/smoothing.h"
+#include "router/passes/net_checkpoint.h"
 
 namespace kavit {
 

@@ -7,19 +7,19 @@
 
 #include "design/items/selection.h"
 #include "design/records/statistics.h"
+#include "router/pairs/pair_routing.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/conflict_opening.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/making_way.h"
+#include "router/passes/net_checkpoint.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
-#include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
-#include "router/passes/shortening.h"
-#include "router/passes/smoothing.h"
 #include "router/passes/untangling.h"
+#include "router/shortening/shortening.h"
 #include "runtime/processor_time.h"
 #include "runtime/program_options.h"
 #include "runtime/user_interface.h"
@@ -53,7 +53,7 @@ constexpr int MOST_ROUNDS = 5;  // over the nets in one pass
 constexpr int PATIENCE = 24, LAST_PATIENCE = 40;
 // Passes that may come no closer to a complete board, times the connections that are open: another pass may
 // well close one, but hardly many.
-constexpr int MOST_PASSES_IN_VAIN = 6;
+constexpr int MOST_PASSES_IN_VAIN = 10;
 
 class pass_loop_t {
  public:

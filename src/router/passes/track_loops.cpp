@@ -6,8 +6,8 @@
 #include "checks/clearance_check.h"
 #include "design/items/net_walk.h"
 #include "geometry/grid.h"
-#include "router/passes/shortening_octagon.h"
 #include "router/path/traceback.h"
+#include "router/shortening/octagon.h"
 
 namespace kavit {
 

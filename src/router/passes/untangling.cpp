@@ -24,13 +24,13 @@ namespace kavit {
 
 namespace {
 
-constexpr int MOST_TURNS = 80;        // of all nets in one trial
-constexpr size_t MOST_NETS = 48;      // that one trial may change
-constexpr double LEAST_SAVED = 0.17;  // of a via's price: less is not worth a trial
+constexpr int MOST_TURNS = 80;       // of all nets in one trial
+constexpr size_t MOST_NETS = 48;     // that one trial may change
+constexpr double LEAST_SAVED = 0.3;  // of a via's price: less is not worth a trial
 
-// Of a via's price. What is left after two passes needs more nets to move.
+// Of a via's price. What is left after the first pass needs more nets to move.
 double crossingPrice(int pass) {
-  return pass <= 2 ? 0.6 : 0.5;
+  return pass == 1 ? 0.6 : 0.35;
 }
 
 // While it lasts a way across other nets costs less than a via, and trials leave no trace in the

@@ -1,4 +1,4 @@
-#include "router/passes/side_run.h"
+#include "router/pairs/side_run.h"
 
 #include <algorithm>
 

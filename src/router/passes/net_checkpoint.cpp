@@ -1,4 +1,4 @@
-#include "router/passes/smoothing.h"
+#include "router/passes/net_checkpoint.h"
 
 #include "design/design.h"
 #include "design/items/board.h"
@@ -8,7 +8,6 @@
 #include "design/items/net_walk.h"
 #include "design/items/strip_routing.h"
 #include "design/records/pad_shapes.h"
-#include "design/records/statistics.h"
 
 namespace kavit {
 
@@ -51,10 +50,6 @@ void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& che
         track->error, track->selected);
   buildNetGroups(design, net);
   syncNetLayerParts(design, net);
-}
-
-double netWrongWayLength(const design_t& design, const net_t& net) {
-  return netRouteStats(design, net).wrongWay;
 }
 
 }  // namespace kavit

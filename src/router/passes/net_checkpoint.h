@@ -1,4 +1,4 @@
-// Smoothing routes a net again that is routed already, and keeps the old routing when the new one is worse.
+// The routing of a net as it is, to come back to when what is tried instead turns out worse.
 #pragma once
 
 #include <vector>
@@ -34,7 +34,5 @@ struct net_checkpoint_t {
 net_checkpoint_t makeCheckpoint(const net_t& net);
 // Everything that was routed since is gone; no group or connection of the net is what it was.
 void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint);
-
-double netWrongWayLength(const design_t& design, const net_t& net);
 
 }  // namespace kavit

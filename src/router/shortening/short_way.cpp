@@ -1,4 +1,4 @@
-#include "router/passes/shortening_way.h"
+#include "router/shortening/short_way.h"
 
 #include <algorithm>
 #include <array>

@@ -6,8 +6,8 @@
 #include <unordered_set>
 #include <vector>
 
-#include "router/passes/shortening_octagon.h"
-#include "router/passes/shortening_shore.h"
+#include "router/shortening/octagon.h"
+#include "router/shortening/shore.h"
 
 namespace kavit {
 

@@ -1,4 +1,4 @@
-#include "router/passes/shield_route.h"
+#include "router/pairs/shield_route.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -11,8 +11,8 @@
 #include "design/items/reroot.h"
 #include "design/items/unroute.h"
 #include "geometry/corner_angle.h"
-#include "router/passes/offset_route.h"
-#include "router/passes/route_following.h"
+#include "router/pairs/offset_route.h"
+#include "router/pairs/route_following.h"
 #include "router/router.h"
 
 namespace kavit {

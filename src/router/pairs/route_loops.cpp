@@ -1,4 +1,4 @@
-#include "router/passes/route_loops.h"
+#include "router/pairs/route_loops.h"
 
 #include <optional>
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "router/passes/offset_route.h"
+#include "router/pairs/offset_route.h"
 
 namespace kavit {
 

@@ -1,4 +1,4 @@
-#include "router/passes/offset_route.h"
+#include "router/pairs/offset_route.h"
 
 #include <algorithm>
 #include <cmath>

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "design/items/item.h"
-#include "router/passes/route_loops.h"
+#include "router/pairs/route_loops.h"
 
 namespace kavit {
 

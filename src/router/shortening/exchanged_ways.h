@@ -5,7 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "router/passes/shortening_way.h"
+#include "router/shortening/short_way.h"
 
 namespace kavit {
 

@@ -1,11 +1,11 @@
-#include "router/passes/shortening_shore.h"
+#include "router/shortening/shore.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 #include "geometry/coordinate.h"
-#include "router/passes/shortening_octagon.h"
 #include "router/search/rectangles.h"
+#include "router/shortening/octagon.h"
 
 namespace kavit {
 

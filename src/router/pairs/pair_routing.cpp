@@ -1,4 +1,4 @@
-#include "router/passes/pair_routing.h"
+#include "router/pairs/pair_routing.h"
 
 #include <algorithm>
 #include <optional>
@@ -12,12 +12,12 @@
 #include "design/ratsnest/connections.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
+#include "router/pairs/route_following.h"
+#include "router/pairs/via_separation.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/net_checkpoint.h"
 #include "router/passes/net_routing.h"
-#include "router/passes/route_following.h"
 #include "router/passes/route_progress.h"
-#include "router/passes/smoothing.h"
-#include "router/passes/via_separation.h"
 #include "router/router.h"
 #include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"

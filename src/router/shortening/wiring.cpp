@@ -1,4 +1,4 @@
-#include "router/passes/shortening_wiring.h"
+#include "router/shortening/wiring.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,4 +1,4 @@
-#include "router/passes/shortening_nodes.h"
+#include "router/shortening/node_shift.h"
 
 #include <algorithm>
 
@@ -6,7 +6,7 @@
 #include "design/items/edit_item.h"
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
-#include "router/passes/shortening_way.h"
+#include "router/shortening/short_way.h"
 
 namespace kavit {
 

@@ -1,4 +1,4 @@
-#include "router/passes/shortening_octagon.h"
+#include "router/shortening/octagon.h"
 
 #include <cmath>
 #include <numbers>

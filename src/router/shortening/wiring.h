@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "router/passes/shortening_way.h"
-#include "router/passes/smoothing.h"
+#include "router/passes/net_checkpoint.h"
+#include "router/shortening/short_way.h"
 
 namespace kavit {
 

@@ -1,12 +1,12 @@
-#include "router/passes/shortening_exchange.h"
+#include "router/shortening/exchanged_ways.h"
 
 #include <algorithm>
 
 #include "checks/clearance_check.h"
 #include "design/items/delete_item.h"
 #include "router/passes/net_trial.h"
-#include "router/passes/shortening_net.h"
 #include "router/router.h"
+#include "router/shortening/net_shortening.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "design/items/item.h"
-#include "router/passes/offset_route.h"
+#include "router/pairs/offset_route.h"
 
 namespace kavit {
 

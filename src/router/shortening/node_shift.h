@@ -2,7 +2,7 @@
 // over the runs of a net.
 #pragma once
 
-#include "router/passes/shortening_wiring.h"
+#include "router/shortening/wiring.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "router/passes/shortening_wiring.h"
+#include "router/shortening/wiring.h"
 
 namespace kavit {
 

@@ -1,4 +1,4 @@
-#include "router/passes/shortening.h"
+#include "router/shortening/shortening.h"
 
 #include <algorithm>
 #include <tuple>
@@ -7,9 +7,9 @@
 
 #include "design/items/delete_item.h"
 #include "geometry/coordinate.h"
-#include "router/passes/shortening_exchange.h"
-#include "router/passes/shortening_net.h"
 #include "router/router.h"
+#include "router/shortening/exchanged_ways.h"
+#include "router/shortening/net_shortening.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {

@@ -1,4 +1,4 @@
-#include "router/passes/route_following.h"
+#include "router/pairs/route_following.h"
 
 #include <algorithm>
 
@@ -17,7 +17,7 @@
 #include "design/records/via_spans.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
-#include "router/passes/side_run.h"
+#include "router/pairs/side_run.h"
 #include "router/path/path_items.h"
 #include "router/router.h"
 

@@ -1,13 +1,13 @@
-#include "router/passes/shortening_net.h"
+#include "router/shortening/net_shortening.h"
 
 #include <algorithm>
 
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
-#include "router/passes/shortening_nodes.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/rectangles.h"
+#include "router/shortening/node_shift.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
