@@ -1,5 +1,5 @@
 // The board that newcomers route first.
-#include <regex>
+#include <sstream>
 
 #include "batch/status_record.h"
 
@@ -25,7 +25,10 @@ TEST_F(Program, RoutesTheExampleBoardCompletely) {
   ASSERT_TRUE(saved);
   EXPECT_EQ(saved->errors, 0);
   EXPECT_EQ(saved->failed, 0);
-  EXPECT_FALSE(std::regex_search(scratch.read("out.rif"), std::regex(R"(\bU\s+E\s)"))) << "marked as errors";
+
+  // An E after how routing is fixed marks it as an error.
+  std::istringstream routed(scratch.read("out.rif"));
+  for (std::string word, before; routed >> word; before = word) EXPECT_FALSE(before == "U" && word == "E");
 }
 
 }  // namespace
