@@ -8,8 +8,8 @@
 
 #include "checks/clearance_check.h"
 #include "design/items/board.h"
-#include "design/items/design_events.h"
 #include "design/items/net_walk.h"
+#include "router/passes/changed_nets.h"
 #include "router/passes/closed_places.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/net_checkpoint.h"
@@ -25,51 +25,6 @@ namespace {
 constexpr int MOST_TURNS = 30;      // of all nets in one trial
 constexpr size_t MOST_PLACES = 12;  // that are remembered as bad ones
 constexpr int CROSSING_VIAS = 100;  // percent of the price of crossing, for what a via takes away
-
-// Remembers every net as it is before its first change, and can take all changes back.
-class changed_nets_t : public design_events_t {
- public:
-  explicit changed_nets_t(design_t& design) : design_(design) { design.listeners.push_back(this); }
-  changed_nets_t(const changed_nets_t&) = delete;
-  changed_nets_t& operator=(const changed_nets_t&) = delete;
-  ~changed_nets_t() override { std::erase(design_.listeners, this); }
-
-  void netChanging(net_t& net) override {
-    if (std::ranges::find(changed_, &net, &changed_t::net) == changed_.end())
-      changed_.push_back({&net, makeCheckpoint(net), net.connections.size()});
-  }
-
-  bool areAllIn(const std::unordered_set<const net_t*>& nets) const {
-    return std::ranges::all_of(changed_,
-                               [&](const changed_t& changed) { return nets.contains(changed.net); });
-  }
-  size_t openBefore(const net_t& net) const {
-    const auto found = std::ranges::find(changed_, &net, &changed_t::net);
-    return found == changed_.end() ? net.connections.size() : found->open;
-  }
-  bool areNoWorse() const {
-    size_t before = 0, now = 0;
-    for (const changed_t& changed : changed_) {
-      before += changed.open;
-      now += changed.net->connections.size();
-    }
-    return now <= before;
-  }
-
-  void takeBack() {
-    for (const changed_t& changed : changed_) restoreCheckpoint(design_, *changed.net, changed.checkpoint);
-  }
-
- private:
-  struct changed_t {
-    net_t* net;
-    net_checkpoint_t checkpoint;
-    size_t open;
-  };
-
-  design_t& design_;
-  std::vector<changed_t> changed_;
-};
 
 bool isPartOf(const net_checkpoint_t& routing, const item_t& item) {
   if (item.kind == item_kind_t::via)
@@ -151,7 +106,7 @@ class way_maker_t {
     for (int turns = 1; works; ++turns) {
       net_t& net = *waiting.front();
       waiting.pop_front();
-      works = changed.areAllIn(movable_) && addCrossed(net, waiting) && changed.areNoWorse();
+      works = changed.changedOnly(movable_) && addCrossed(net, waiting) && changed.opensNoMore();
       if (waiting.empty() || !works) break;
       works = turns < MOST_TURNS;
       if (works && !giveTurn(*waiting.front(), changed)) remember();

@@ -35,31 +35,22 @@ int64_t routingCost(const router_t& router, const net_t& net) {
 
 }  // namespace
 
-net_trial_t::net_trial_t(router_t& router) : router_(router) {
-  router.design.listeners.push_back(this);
-}
-
-net_trial_t::~net_trial_t() {
-  std::erase(router_.design.listeners, this);
-}
+net_trial_t::net_trial_t(router_t& router) : changed_nets_t(router.design), router_(router) {}
 
 void net_trial_t::netChanging(net_t& net) {
-  if (std::ranges::find(changed_, &net, &changed_t::net) == changed_.end())
-    changed_.push_back({&net, makeCheckpoint(net), routingCost(router_, net), net.delayViolations});
-}
-
-bool net_trial_t::changedOnly(const std::unordered_set<const net_t*>& nets) const {
-  return std::ranges::all_of(changed_, [&](const changed_t& changed) { return nets.contains(changed.net); });
+  const size_t before = count();
+  changed_nets_t::netChanging(net);
+  if (count() > before) costBefore_ += routingCost(router_, net);
 }
 
 int64_t net_trial_t::saved() const {
-  int64_t saved = 0;
-  for (const changed_t& changed : changed_) saved += changed.cost - routingCost(router_, *changed.net);
+  int64_t saved = costBefore_;
+  for (const changed_t& changed : changed()) saved -= routingCost(router_, *changed.net);
   return saved;
 }
 
 bool net_trial_t::isSound() const {
-  return std::ranges::all_of(changed_, [&](const changed_t& changed) {
+  return std::ranges::all_of(changed(), [&](const changed_t& changed) {
     net_t& net = *changed.net;
     checkNetDelays(router_.design, net);
     return net.connections.empty() && net.delayViolations <= changed.delayViolations &&
@@ -68,11 +59,9 @@ bool net_trial_t::isSound() const {
 }
 
 void net_trial_t::takeBack() {
-  for (const changed_t& changed : changed_) {
-    restoreCheckpoint(router_.design, *changed.net, changed.checkpoint);
+  changed_nets_t::takeBack();
+  for (const changed_t& changed : changed())
     for (item_t* connection : changed.net->connections) setObjectFixState(*connection, fix_state_t::held);
-    changed.net->delayViolations = changed.delayViolations;
-  }
 }
 
 }  // namespace kavit

@@ -2,29 +2,19 @@
 // the way back. Used by smoothing.
 #pragma once
 
-#include <unordered_set>
-#include <vector>
+#include <cstdint>
 
-#include "design/items/design_events.h"
-#include "design/items/item.h"
-#include "router/passes/net_checkpoint.h"
+#include "router/passes/changed_nets.h"
 
 namespace kavit {
 
 struct router_t;
 
-// Remembers every net as it is before its first change, for as long as it lasts.
-class net_trial_t : public design_events_t {
+class net_trial_t : public changed_nets_t {
  public:
   explicit net_trial_t(router_t& router);
-  net_trial_t(const net_trial_t&) = delete;
-  net_trial_t& operator=(const net_trial_t&) = delete;
-  ~net_trial_t() override;
 
   void netChanging(net_t& net) override;
-
-  size_t count() const { return changed_.size(); }
-  bool changedOnly(const std::unordered_set<const net_t*>& nets) const;
 
   // By how much the routing of all changed nets is cheaper than before, at the search's prices. A net that is
   // open saves what its missing ways did cost.
@@ -32,18 +22,12 @@ class net_trial_t : public design_events_t {
   // Complete, clear of everything, and no net has more delay errors than before.
   bool isSound() const;
 
+  // Smoothing leaves open connections alone, and so they are held.
   void takeBack();
 
  private:
-  struct changed_t {
-    net_t* net;
-    net_checkpoint_t checkpoint;
-    int64_t cost;
-    int32_t delayViolations;
-  };
-
   router_t& router_;
-  std::vector<changed_t> changed_;
+  int64_t costBefore_ = 0;
 };
 
 }  // namespace kavit
