@@ -52,7 +52,7 @@ void openConflicts(router_t& router, const std::vector<net_t*>& nets) {
     const way_t worst = worstWay(router.design, nets);
     if (!worst.net) return;
     const deferred_delete_t deferred(router.design);
-    ripUpWay(router.design, *worst.net, *worst.item);
+    ripUpItems(router.design, *worst.net, collectTrackRun(router.design, *worst.item));
   }
 }
 

@@ -52,4 +52,8 @@ void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& che
   syncNetLayerParts(design, net);
 }
 
+void holdConnections(const net_t& net) {
+  for (item_t* connection : net.connections) setObjectFixState(*connection, fix_state_t::held);
+}
+
 }  // namespace kavit

@@ -34,5 +34,7 @@ struct net_checkpoint_t {
 net_checkpoint_t makeCheckpoint(const net_t& net);
 // Everything that was routed since is gone; no group or connection of the net is what it was.
 void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint);
+// So that smoothing leaves them open. Connections that come back with a checkpoint are new items.
+void holdConnections(const net_t& net);
 
 }  // namespace kavit

@@ -259,7 +259,7 @@ class net_router_t {
 
   void restore() {
     restoreCheckpoint(design_, net_, checkpoint_);
-    for (item_t* connection : net_.connections) setObjectFixState(*connection, fix_state_t::held);
+    holdConnections(net_);
     uncount();
     net_.delayViolations = violationsBefore_;
   }

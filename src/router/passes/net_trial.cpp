@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
-#include "design/records/pad_shapes.h"
 #include "router/costs/move_costs.h"
 #include "router/passes/net_routing.h"
 #include "router/router.h"
@@ -60,8 +58,7 @@ bool net_trial_t::isSound() const {
 
 void net_trial_t::takeBack() {
   changed_nets_t::takeBack();
-  for (const changed_t& changed : changed())
-    for (item_t* connection : changed.net->connections) setObjectFixState(*connection, fix_state_t::held);
+  for (const changed_t& changed : changed()) holdConnections(*changed.net);
 }
 
 }  // namespace kavit

@@ -22,8 +22,7 @@ class net_trial_t : public changed_nets_t {
   // Complete, clear of everything, and no net has more delay errors than before.
   bool isSound() const;
 
-  // Smoothing leaves open connections alone, and so they are held.
-  void takeBack();
+  void takeBack();  // and holds open connections
 
  private:
   router_t& router_;

@@ -33,10 +33,9 @@ bool ripUpCandidate(const design_t& design, item_t& item) {
          itemInRoutingArea(design, item);
 }
 
-void ripUpWay(design_t& design, net_t& net, item_t& item) {
-  std::vector<item_t*> way = collectTrackRun(design, item);
-  std::erase_if(way, [&](item_t* part) { return !ripUpCandidate(design, *part); });
-  unrouteItems(design, way);
+void ripUpItems(design_t& design, net_t& net, std::vector<item_t*> items) {
+  std::erase_if(items, [&](item_t* item) { return !ripUpCandidate(design, *item); });
+  unrouteItems(design, items);
   stripDanglingRouting(design, net, dangling_mode_t::beforeConnections);
   net.connectionsStale = true;
 }

@@ -6,12 +6,10 @@
 
 #include "checks/clearance_check.h"
 #include "design/items/board.h"
-#include "design/items/dangling_routing.h"
 #include "design/items/delete_item.h"
 #include "design/items/design_events.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
-#include "design/items/unroute.h"
 #include "router/costs/move_costs.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/net_trial.h"
@@ -166,13 +164,10 @@ class untangling_t {
     if (!settle(trial, net) || trial.saved() <= 0 || !trial.isSound()) trial.takeBack();
   }
 
-  void takeOut(net_t& net, std::vector<item_t*> routing) {
+  void takeOut(net_t& net, const std::vector<item_t*>& routing) {
     const deferred_delete_t deferred(design_);
     for (design_events_t* listener : design_.listeners) listener->netChanging(net);
-    std::erase_if(routing, [&](item_t* part) { return !ripUpCandidate(design_, *part); });
-    unrouteItems(design_, routing);
-    stripDanglingRouting(design_, net, dangling_mode_t::beforeConnections);
-    net.connectionsStale = true;
+    ripUpItems(design_, net, routing);
   }
 
   // Gives a turn to the net, to those that it crosses, and so on. Returns whether all found a way.

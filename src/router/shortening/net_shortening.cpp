@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "design/design.h"
-#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/rectangles.h"
@@ -36,14 +35,14 @@ std::vector<copper_place_t> net_shortening_t::tighten(std::vector<stuck_place_t>
   if (net_.connections.size() <= open) return wiring_.freed();
   // Copper may be joined in ways that the wiring does not know.
   restoreCheckpoint(design_, net_, before);
-  for (item_t* connection : net_.connections) setObjectFixState(*connection, fix_state_t::held);
+  holdConnections(net_);
   return {};
 }
 
 void net_shortening_t::commit() {
   for (design_events_t* listener : design_.listeners) listener->netChanging(net_);
   restoreCheckpoint(design_, net_, wiring_.checkpoint());
-  for (item_t* connection : net_.connections) setObjectFixState(*connection, fix_state_t::held);
+  holdConnections(net_);
 }
 
 bool net_shortening_t::tryRuns(std::vector<stuck_place_t>& stuck) {
