@@ -21,6 +21,11 @@ def sections(path):
     return found
 
 
+def write_section(out, keyword, tokens):
+    lines = [tokens[i:i + 20] for i in range(0, len(tokens), 20)]  # a reader takes lines of 1000 characters
+    out.write('\n'.join([keyword] + [' '.join(line) for line in lines]) + '\n')
+
+
 def outline_box(tokens):
     numbers = [int(t) for t in tokens if t.lstrip('-').isdigit()]
     edges = [numbers[i:i + 5] for i in range(1, 1 + 5 * numbers[0], 5)]
@@ -46,29 +51,25 @@ def main():
     def renamed(name, copy):
         return name if name in joined else f'"{copy[0]}/{name[1:]}'
 
-    def write(out, keyword, tokens):
-        lines = [tokens[i:i + 20] for i in range(0, len(tokens), 20)]  # a reader takes lines of 1000 characters
-        out.write('\n'.join([keyword] + [' '.join(line) for line in lines]) + '\n')
-
     with open(arguments.out, 'w', encoding='latin-1') as out:
         for keyword, tokens in parts:
             if keyword == '.boa':
                 x, y = left + arguments.columns * (right - left), bottom + arguments.rows * (top - bottom)
                 corners = [(left, bottom), (x, bottom), (x, y), (left, y), (left, bottom)]
-                write(out, keyword, ['4'] + [f'{a} {b} {c} {d} 0' for (a, b), (c, d) in zip(corners, corners[1:])])
+                write_section(out, keyword, ['4'] + [f'{a} {b} {c} {d} 0' for (a, b), (c, d) in zip(corners, corners[1:])])
             elif keyword == '.net':
                 for copy in copies if tokens[0] not in joined else copies[:1]:
-                    write(out, keyword, [renamed(tokens[0], copy)] + tokens[1:])
+                    write_section(out, keyword, [renamed(tokens[0], copy)] + tokens[1:])
             elif keyword == '.com':
                 for copy in copies:
                     place = [str(int(tokens[3]) + copy[1]), str(int(tokens[4]) + copy[2])]
-                    write(out, keyword, [renamed(tokens[0], copy)] + tokens[1:3] + place + tokens[5:])
+                    write_section(out, keyword, [renamed(tokens[0], copy)] + tokens[1:3] + place + tokens[5:])
             elif keyword == '.con':
                 for copy in copies:
                     nodes = [renamed(t, copy) if t.startswith('"') else t for t in tokens[1:]]
-                    write(out, keyword, [renamed(tokens[0], copy)] + nodes)
+                    write_section(out, keyword, [renamed(tokens[0], copy)] + nodes)
             else:
-                write(out, keyword, tokens)
+                write_section(out, keyword, tokens)
 
 
 if __name__ == '__main__':
