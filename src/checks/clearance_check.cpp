@@ -54,13 +54,10 @@ bool itemClearOfFixedUnassigned(design_t& design, item_part_t& part) {
 std::vector<separation_t> checkItem(design_t& design, item_part_t& part, const check_options_t& options) {
   std::vector<separation_t> conflicts;
   if (!takesPartInChecks(part)) return conflicts;
-  if (isTrack(part.kind)) {
-    if (bondLengthIsWrong(design, *part.item)) {
-      separation_t& wire = conflicts.emplace_back();
-      wire.other = part.item;
-      wire.bondLength = true;
-    }
-    if (!trackBackoff(*part.item)) return conflicts;
+  if (isTrack(part.kind) && bondLengthIsWrong(design, *part.item)) {
+    separation_t& wire = conflicts.emplace_back();
+    wire.other = part.item;
+    wire.bondLength = true;
   }
   forEachNeighbour(
       design, part,

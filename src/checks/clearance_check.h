@@ -58,10 +58,7 @@ template <class Visitor>
 bool forEachConflict(design_t& design, item_part_t& part, Visitor&& visit,
                      const check_options_t& options = {}) {
   if (!takesPartInChecks(part)) return false;
-  if (isTrack(part.kind)) {
-    if (bondLengthIsWrong(design, *part.item) && visit(*part.item)) return true;
-    if (!trackBackoff(*part.item)) return false;
-  }
+  if (isTrack(part.kind) && bondLengthIsWrong(design, *part.item) && visit(*part.item)) return true;
   return forEachNeighbour(
       design, part,
       [&](item_t& neighbour, item_part_t& shape) {

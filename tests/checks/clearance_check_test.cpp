@@ -87,6 +87,27 @@ TEST(ClearanceCheck, MeasuresAgainstTheRule) {
   }
 }
 
+// A track 400 wide on a pad of 100: it counts from 150 further on, while its copper reaches back to -200.
+TEST(ClearanceCheck, WhatSticksOutBehindAPadMayComeCloseButNotTouch) {
+  struct case_t {
+    coord_t length, otherAt;
+    bool isClear;
+  };
+  for (const auto& [length, otherAt, isClear] : {case_t{3000, -270, true},
+                                                 {3000, -250, false},
+                                                 {3000, -210, false},
+                                                 {100, -270, true},
+                                                 {100, -210, false}}) {
+    board_fixture_t board;
+    net_t& net = board.net("A");
+    item_t &pad = board.pad(net, {0, 0}, {}, 50), &wide = board.track(net, {0, 0}, {length, 0}, 1, 400);
+    board.link({&pad, &wide});
+    item_t& other = board.track(board.net("B"), {otherAt, -2000}, {otherAt, 2000});
+    EXPECT_EQ(conflictsOf(board.design, wide), isClear ? "" : "B") << length << " " << otherAt;
+    EXPECT_EQ(itemIsClear(board.design, other), isClear) << length << " " << otherAt;
+  }
+}
+
 TEST(ClearanceCheck, TakesNothingForNeighboursThatCannotBeTooClose) {
   board_fixture_t board;
   net_t &a = board.net("A"), &none = *board.design.unassignedNet;

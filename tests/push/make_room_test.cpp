@@ -217,7 +217,7 @@ TEST(MakingRoom, MindsWideTracksOnNarrowPadsAndVias) {
          board.via(wide, {0, 0});
          board.track(wide, {0, 0}, {0, 1500}, 1, WIDE);
          board.pad(wide, {0, 1500});
-         board.track(other, {220, -1000}, {220, 1000}, 2);
+         board.track(other, {265, -1000}, {265, 1000}, 2);
        },
        {{-1000, -200}, {1000, -200}}},
       {"a track would lead back to its pad",

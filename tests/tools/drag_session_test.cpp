@@ -175,7 +175,7 @@ TEST(Dragging, KeepsDistances) {
          board.pad(wide, {0, 0});
          board.track(wide, {0, 0}, {0, 100}, 1, 400);
          board.via(wide, {0, 100});
-         board.track(other, {-1500, -240}, {1500, -240}, 1, 80);
+         board.track(other, {-1500, -255}, {1500, -255}, 1, 80);
          for (auto& rule : board.design.description.spacings)
            if (rule.code == TRACK_TRACK) rule.value = 110;
          buildSpacingTables(board.design);

@@ -108,7 +108,7 @@ TEST(OptimumSpacing, KeepsMinimumDistances) {
        [](board_fixture_t& board, net_t& spaced, net_t& other) {
          addFlatPad(board, spaced, {40, 0});
          board.track(spaced, {40, -1000}, {40, 0}, 1, 400);
-         board.track(other, {-1000, 250}, {1000, 250});
+         board.track(other, {-1000, 265}, {1000, 265});
        }},
   };
   for (const auto& c : cases) {

@@ -8,6 +8,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/items/outline_gap.h"
+#include "geometry/edge.h"
 #include "geometry/nearest_point.h"
 #include "geometry/shape.h"
 
@@ -53,7 +54,8 @@ bool runsAlongAxis(const edge_t& edge) {
 }
 
 // Two items whose records are measured against each other. Tracks are taken without what lies behind the
-// pads, vias and wider tracks at their ends, found once and only when a record comes into question.
+// pads, vias and narrower tracks at their ends, found once and only when a record comes into question. Where
+// that touches another net it counts all the same.
 class measured_pair_t {
  public:
   measured_pair_t(const item_t& a, const item_t& b) : first_{a}, second_{b} {}
@@ -61,20 +63,14 @@ class measured_pair_t {
   // Distances from `enough` on need not be exact.
   outline_gap_t measure(const item_part_t& a, const item_part_t& b, int corner,
                         coord_t enough = NO_DISTANCE) {
-    const bool trackA = isTrack(a.kind), trackB = isTrack(b.kind);
-    if ((trackA && !first_.line()) || (trackB && !second_.line())) return {};
-    if (trackA && trackB) return trackGap(*first_.line(), first_.width(), *second_.line(), second_.width());
-    if (!trackA && !trackB) return outlinesGap(outlinesOf(a), outlinesOf(b), corner, enough);
-    side_t& track = trackA ? first_ : second_;
-    outline_gap_t gap =
-        trackOutlinesGap(*track.line(), track.width(), outlinesOf(trackA ? b : a), corner, enough);
-    if (trackB) std::swap(gap.first, gap.second);
-    if (gap.distance >= 0 && startsOutside()) gap.distance = -1;
-    return gap;
+    const outline_gap_t gap = measureWith(&side_t::line, a, b, corner, enough);
+    if (gap.distance <= 0 || !mayTouchBehindEnds()) return gap;
+    const outline_gap_t whole = measureWith(&side_t::wholeLine, a, b, corner, NO_DISTANCE);
+    return whole.distance <= FORGIVEN ? whole : gap;
   }
 
   coord_t distance(const item_part_t& a, const item_part_t& b, coord_t enough) {
-    if (isTrack(a.kind) && isTrack(b.kind)) {
+    if (isTrack(a.kind) && isTrack(b.kind) && !mayTouchBehindEnds()) {
       if (!first_.line() || !second_.line()) return NO_DISTANCE;
       if (runsAlongAxis(*first_.line()) && runsAlongAxis(*second_.line()))
         return levelDistance(*first_.line(), *second_.line()) - (first_.width() + second_.width()) / 2;
@@ -99,8 +95,32 @@ class measured_pair_t {
       known = true;
       return shortened ? &*shortened : nullptr;
     }
+    const edge_t* wholeLine() { return &asTrack(item).edge; }
     coord_t width() const { return asTrack(item).width; }
+    bool isBackedOff() {
+      return isTrack(item.kind) &&
+             (!line() || (*line() != *wholeLine() && *line() != reverseEdge(*wholeLine())));
+    }
   };
+
+  bool mayTouchBehindEnds() {
+    return first_.item.net() != second_.item.net() && (first_.isBackedOff() || second_.isBackedOff());
+  }
+
+  outline_gap_t measureWith(const edge_t* (side_t::*lineOf)(), const item_part_t& a, const item_part_t& b,
+                            int corner, coord_t enough) {
+    const bool trackA = isTrack(a.kind), trackB = isTrack(b.kind);
+    if (!trackA && !trackB) return outlinesGap(outlinesOf(a), outlinesOf(b), corner, enough);
+    const edge_t *lineA = trackA ? (first_.*lineOf)() : nullptr,
+                 *lineB = trackB ? (second_.*lineOf)() : nullptr;
+    if ((trackA && !lineA) || (trackB && !lineB)) return {};
+    if (trackA && trackB) return trackGap(*lineA, first_.width(), *lineB, second_.width());
+    outline_gap_t gap = trackA ? trackOutlinesGap(*lineA, first_.width(), outlinesOf(b), corner, enough)
+                               : trackOutlinesGap(*lineB, second_.width(), outlinesOf(a), corner, enough);
+    if (trackB) std::swap(gap.first, gap.second);
+    if (gap.distance >= 0 && startsOutside()) gap.distance = -1;
+    return gap;
+  }
 
   static bool startsOutside(side_t& track, const side_t& boundary) {
     if (!isTrack(track.item.kind) || !isBoundary(boundary.item.kind) || !track.line()) return false;

@@ -57,11 +57,8 @@ bool forEachTouching(design_t& design, item_t& item, Visitor&& visit) {
     const pad_definition_t* definition = asPad(item).definition;
     if (definition && definition->isBondTerminal) return false;
   }
-  if (isTrack(item.kind)) {
-    if (!trackBackoff(item)) return false;
-    if (design.layers[item.layers.low].isBond() && !trackLengthInRange(design, item) && visit(item))
-      return true;
-  }
+  const bool isWire = isTrack(item.kind) && design.layers[item.layers.low].isBond();
+  if (isWire && !trackLengthInRange(design, item) && visit(item)) return true;
   const coord_t clearance = itemPushClearance(design, item).lower;
   const box_t region{{item.box.ll.x - clearance, item.box.ll.y - clearance},
                      {item.box.ur.x + clearance, item.box.ur.y + clearance}};
@@ -72,7 +69,6 @@ bool forEachTouching(design_t& design, item_t& item, Visitor&& visit) {
     // Records that are not drawn only tell the router where a shape lies.
     if (!part.displayUnit || &other == &item || !itemsInteract(item, other)) return false;
     if (!overlapStrictly(part.box, region)) return false;
-    if (isTrack(other.kind) && !trackBackoff(other)) return false;
     return crowds(design, item, other) && visit(other);
   });
 }
