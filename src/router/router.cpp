@@ -76,6 +76,8 @@ router_t::router_t(design_t& d, push_engine_t& p)
       traceLetter(programOptions().traceLetter),
       store(std::make_unique<node_store_t>(*this)),
       targets(std::make_unique<search_targets_t>()),
+      otherStore(std::make_unique<node_store_t>(*this)),
+      otherTargets(std::make_unique<search_targets_t>()),
       watch_(std::make_unique<board_watch_t>(*this)) {}
 
 router_t::~router_t() = default;

@@ -31,11 +31,13 @@ struct router_t {
   int nodeBudget = 16000;
   bool lazyVias = true;                  // -lazy, -oldv
   char traceLetter = 'N';                // -d
-  bool relaxedObstacles = false;         // only fixed items block; on during via tests
+  bool relaxedObstacles = false;         // only fixed items block: for via tests, and as a last resort
   item_part_t* specialTarget = nullptr;  // the only target, for routing by hand
 
   std::unique_ptr<node_store_t> store;  // nodes and markers
   std::unique_ptr<search_targets_t> targets;
+  std::unique_ptr<node_store_t> otherStore;  // of the search from the other end, while that one waits
+  std::unique_ptr<search_targets_t> otherTargets;
   expansion_scratch_t expansion;
   std::array<int, 256> layerRank{};           // 1: the search prefers it to all others
   std::array<int64_t, 256> layerOccupancy{};  // area of copper; kept up to date while the router lives

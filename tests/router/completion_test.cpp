@@ -5,8 +5,10 @@
 #include "router/passes/connection_counts.h"
 #include "router/passes/making_way.h"
 #include "router/passes/net_routing.h"
+#include "router/path/traceback.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
+#include "router/search/two_ended_search.h"
 
 #include "routed_board.h"
 
@@ -99,25 +101,57 @@ TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {
   EXPECT_EQ(b.connections.size() + c.connections.size(), 0u);
 }
 
-// Half of the way out of the yard leads over B alone. C begins within the clearance that B's track keeps.
-TEST_F(Completion, WaysGoOnFromTheClearanceOfWhatTheyCross) {
-  net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
-  pad_item_t& inside = board.pad(a, {0, 0});
-  board.pad(a, {0, 9000});
-  board.keepOut({{-300, -400}, {-200, 1500}});
-  board.keepOut({{200, -400}, {300, 1500}});
+// Only the straight way leads out between the pin's neighbours, beside the grid, and B runs across it.
+TEST_F(Completion, PinWithoutFreeSpaceGetsAWayAcrossWhatHemsItIn) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  pad_item_t& hemmed = board.pad(a, {30, 0});
+  board.pad(a, {30, 9000});
+  board.keepOut({{-300, -400}, {-30, 1500}});
+  board.keepOut({{90, -400}, {300, 1500}});
   board.keepOut({{-300, -400}, {300, -300}});
+  board.track(b, {-3000, 600}, {3000, 600}, 1);
   board.track(b, {-3000, 1000}, {3000, 1000}, 1);
-  board.track(c, {150, 1080}, {3000, 1080}, 1).fixState = fix_state_t::preroute;
   finish();
   board.start(a);
-  router.costs.ripupSelectedCost = router.costs.errorCost = 1000000;
-  router.costs.prerouteRipupCost = 50000000;
-  board.routeFrom(inside);
+  board.routeFrom(hemmed);
   ASSERT_TRUE(collectTargets(router));
-  router.expansion.crossesFromClearance = true;
-  exploreWays(router, *inside.group, HIGHEST_EFFORT_MODE);
-  EXPECT_LT(searchBound(router), 2000000);
+  exploreWays(router, *hemmed.group, HIGHEST_EFFORT_MODE);
+  ASSERT_TRUE(reachedTargets(router).empty()) << "free space leads nowhere";
+  EXPECT_EQ(searchRoute(router, *hemmed.group, HIGHEST_EFFORT_MODE).result, route_result_t::withConflicts);
+  EXPECT_FALSE(router.relaxedObstacles);
+}
+
+// A's far pad lies in a yard behind B. All the rest of the board is cheaper than that one crossing, and more
+// than a search may look at.
+TEST_F(Completion, WayIntoAClosedYardIsFoundFromInside) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  pad_item_t &outside = board.pad(a, {0, 12000}), &inside = board.pad(a, {0, 0});
+  board.keepOut({{-1100, -1000}, {-1000, 2000}});
+  board.keepOut({{1000, -1000}, {1100, 2000}});
+  board.keepOut({{-1100, -1100}, {1100, -1000}});
+  board.track(b, {-3000, 1500}, {3000, 1500}, 1);
+  for (coord_t x = -25000; x < 35000; x += 1500)
+    for (coord_t y = 14000 + x / 100; y < 35000; y += 1500) board.keepOut({{x, y}, {x + 300, y + 300}});
+  finish();
+  board.start(a);
+  router.nodeBudget = 1200;
+  board.routeFrom(outside);
+  ASSERT_TRUE(collectTargets(router));
+  exploreWays(router, *outside.group, HIGHEST_EFFORT_MODE);
+  ASSERT_TRUE(reachedTargets(router).empty()) << "the search from outside is cut short";
+
+  {
+    two_ended_search_t search(router, *outside.group, HIGHEST_EFFORT_MODE);
+    search.explore();
+    const found_route_t found = search.fromSource(traceBestPath(router, reachedTargets(router)));
+    ASSERT_EQ(found.result, route_result_t::withConflicts);
+    EXPECT_EQ(found.source->item, &outside);
+    EXPECT_EQ(found.target->item, &inside);
+    EXPECT_EQ(found.path.back().edge.start, outside.position);
+    EXPECT_EQ(found.path.front().edge.end, inside.position);
+  }
+  EXPECT_EQ(outside.group->state, group_state_t::source);
+  EXPECT_EQ(inside.group->state, group_state_t::pending);
 }
 
 }  // namespace

@@ -31,24 +31,31 @@ double layerFactor(const router_t& router) {
   return extra <= 0 ? base : base + extra / std::max(truncatedCost(settings.layerFactorStep), 1);
 }
 
+int smoothingWrongWayPercent(const cost_settings_t& settings) {
+  return settings.wrongWay >= 10 ? 1000 : truncatedCost(100 * std::max(settings.wrongWay - 1, 1.0));
+}
+
 int wrongWayPercent(const router_t& router, int completion, int pass) {
   const cost_settings_t& settings = router.settings;
-  if (settings.wrongWay >= 10) return 1000;
-  if (router.design.options.smoothing) return truncatedCost(100 * std::max(settings.wrongWay - 1, 1.0));
+  if (router.design.options.smoothing || settings.wrongWay >= 10) return smoothingWrongWayPercent(settings);
   const double percent = evalCostCurve(pass, settings.wrongWayPassCurve) *
                          evalCostCurve(completion, settings.wrongWayCompletionCurve) * settings.wrongWay;
   return std::min(roundedCost(percent), MOST_PERCENT);
 }
 
+int32_t viaShareOf(const pass_costs_t& costs, double cost) {
+  const int32_t share = truncatedCost(roundedCost(cost) * 0.3);
+  // Where tracks only run along their layer every bend needs a via.
+  return costs.alongLayersOnly() ? std::max(share / 10, 10) : share;
+}
+
 int32_t viaCost(const router_t& router, double ripup) {
   const cost_settings_t& settings = router.settings;
   const double layers = router.costs.baseCost * layerFactor(router);
-  const double cost = router.design.options.smoothing
-                          ? layers * settings.viaSmoothing
-                          : std::max(layers * settings.viaBase, ripup * settings.viaRipupFloorFactor);
-  const int32_t share = truncatedCost(roundedCost(cost) * 0.3);
-  // Where tracks only run along their layer every bend needs a via.
-  return router.costs.alongLayersOnly() ? std::max(share / 10, 10) : share;
+  return viaShareOf(router.costs,
+                    router.design.options.smoothing
+                        ? layers * settings.viaSmoothing
+                        : std::max(layers * settings.viaBase, ripup * settings.viaRipupFloorFactor));
 }
 
 void setLayerFactors(pass_costs_t& costs, const cost_settings_t& settings) {
@@ -108,6 +115,21 @@ void setPassCosts(router_t& router, int completion, int pass) {
   costs.pinOrderWeight = roundedCost(factor(settings.pinOrderCompletionCurve, settings.pinOrderPassCurve) *
                                      settings.pinOrderWeightFactor);
   costs.openListLimits = pass <= 1 ? settings.openListPass1 : settings.openListLater;
+  costs.byEstimateAlone = false;
+}
+
+void setNegotiationCosts(router_t& router, double viaSetting, double crossingShare) {
+  const cost_settings_t& settings = router.settings;
+  pass_costs_t& costs = router.costs;
+  setPassCosts(router, 100, router.pass.passNumber);
+  costs.wrongWayPercent = smoothingWrongWayPercent(settings);
+  costs.viaCost = viaShareOf(costs, costs.baseCost * viaSetting);
+  // However cheap vias are, nets must have a reason to keep out of each other's way.
+  const int32_t via = std::max(costs.viaCost, costs.baseCost / 2);
+  costs.errorCost = costs.ripupSelectedCost = costs.repeatNetRipupCost = costs.repeatItemRipupCost =
+      roundedCost(via * crossingShare * settings.errBase);
+  costs.viaRipupCost = 0;
+  costs.byEstimateAlone = true;
 }
 
 }  // namespace kavit

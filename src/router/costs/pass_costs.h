@@ -27,12 +27,19 @@ struct pass_costs_t {
   int pushLimit = 0;
   int32_t pinOrderWeight = 1000;
   open_list_limits_t openListLimits;
-  int32_t mostForWay = NEVER;  // dearer ways are not looked for
+  bool byEstimateAlone = false;  // whatever the limits say: the first way found is the cheapest
+  int32_t mostForWay = NEVER;    // dearer ways are not looked for
   int32_t estimateFloor = 0;
+  bool limitsWays() const { return mostForWay < NEVER; }
   bool alongLayersOnly() const { return wrongWayPercent >= 1000; }
 };
 
 void setRouterCostParameters(router_t& router);                 // when a design was loaded
 void setPassCosts(router_t& router, int completion, int pass);  // at the start of each pass
+
+// For nets that settle among themselves who gives way: at the prices of a pass they would fill the board with
+// detours before one of them moved. Lengths cost what they do in smoothing, a via `viaSetting` in the terms
+// of the via settings, crossing another net a share of that, and the same net as much more each time.
+void setNegotiationCosts(router_t& router, double viaSetting, double crossingShare);
 
 }  // namespace kavit

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "router/passes/pending_groups.h"
+#include "router/search/best_first_search.h"
 
 namespace kavit {
 
@@ -18,7 +19,5 @@ bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pa
 bool checkNetClearance(router_t& router, net_t& net);
 // Brings the net's count of delay violations up to date, with errors in its pin order and stubs.
 void checkNetDelays(design_t& design, net_t& net);
-
-constexpr int HIGHEST_EFFORT_MODE = 22;  // nets are ripped up and tried again until the passes end
 
 }  // namespace kavit

@@ -22,6 +22,7 @@
 #include "router/shortening/shortening.h"
 #include "runtime/processor_time.h"
 #include "runtime/program_options.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -48,7 +49,8 @@ int passCompletion(const pass_state_t& pass) {
 
 namespace {
 
-constexpr int MOST_ROUNDS = 5;  // over the nets in one pass
+constexpr int MOST_ROUNDS = 20;       // over the nets in one pass
+constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second round on
 // Trials in a row that close no connection, while a board is completed without conflicts.
 constexpr int PATIENCE = 24, LAST_PATIENCE = 40;
 // Passes that may come no closer to a complete board, times the connections that are open: another pass may
@@ -111,13 +113,7 @@ class pass_loop_t {
     startPass();
     sweep();
     keepIfBest();
-    // Whoever was crossed by a later net gets another turn at once, at the same prices.
-    while (pass_.round < MOST_ROUNDS && pass_.errors > 0 && !checkInterrupt()) {
-      ++pass_.round;
-      startRound();
-      sweep();
-      keepIfBest();
-    }
+    negotiate();
     if (design_.options.smoothing && !checkInterrupt()) untangleNets(router_, nets_);
     if (pass_.passNumber >= design_.options.passes || !canImprove()) goBackToBest();
     settleConflicts();
@@ -129,6 +125,20 @@ class pass_loop_t {
     if (design_.options.smoothing && pass_.passNumber == design_.options.passes)
       shortenRoutes(router_, nets_);
     endPass();
+  }
+
+  // Whoever was crossed by a later net gets another turn at once, and so on.
+  void negotiate() {
+    if (pass_.errors == 0) return;
+    const cost_settings_t& settings = router_.settings;
+    const scoped_value_t passCosts(router_.costs, router_.costs);
+    setNegotiationCosts(router_, std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
+    while (pass_.round < MOST_ROUNDS && pass_.errors > 0 && !checkInterrupt()) {
+      ++pass_.round;
+      startRound();
+      sweep();
+      keepIfBest();
+    }
   }
 
   // Where routing may be ripped up, nothing needs to stay in conflict. Before the last pass it does until

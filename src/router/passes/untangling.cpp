@@ -25,10 +25,16 @@ namespace {
 constexpr int MOST_TURNS = 80;       // of all nets in one trial
 constexpr size_t MOST_NETS = 48;     // that one trial may change
 constexpr double LEAST_SAVED = 0.3;  // of a via's price: less is not worth a trial
+constexpr double CREDIT = 0.3;  // of a via's price: a way may cost more than was saved, as others may save it
 
 // Of a via's price. What is left after the first pass needs more nets to move.
 double crossingPrice(int pass) {
   return pass == 1 ? 0.6 : 0.35;
+}
+
+// With two layers a via is worth a longer detour: what it leads to cuts through the only other layer.
+double viaSetting(const router_t& router) {
+  return router.settings.viaSmoothing * (countRoutingLayers(router.design.layers) <= 2 ? 1.6 : 1);
 }
 
 // While it lasts a way across other nets costs less than a via, and trials leave no trace in the
@@ -42,14 +48,9 @@ class open_ways_t {
         pass_(router.pass),
         progress_(router.progress) {
     tool_options_t& options = router.design.options;
-    options.errors = options.pushing = true;
-    setPassCosts(router, 100, pass_.passNumber);  // vias and lengths as in smoothing
-    options.smoothing = false;                    // only what is in conflict is ripped up
-    pass_costs_t& costs = router.costs;
-    const auto price = static_cast<int32_t>(costs.viaCost * crossingPrice(pass_.passNumber));
-    costs.errorCost = costs.ripupSelectedCost = price;
-    costs.repeatNetRipupCost = costs.repeatItemRipupCost = price;
-    costs.viaRipupCost = price / 2;
+    options.errors = options.pushing = options.contour = true;
+    options.smoothing = false;  // only what is in conflict is ripped up
+    setNegotiationCosts(router, viaSetting(router), crossingPrice(pass_.passNumber));
     router.pass.round = 2;
     router.progress = nullptr;
   }
@@ -191,11 +192,12 @@ class untangling_t {
     ripUpForReroute(design_, net);
   }
 
-  // What was saved so far is the most that each new way may cost.
+  // What was saved so far limits what each new way may cost.
   bool routeWithin(int64_t saved, net_t& net) {
-    if (saved <= 0) return false;
+    const int64_t most = saved + static_cast<int64_t>(CREDIT * router_.costs.viaCost);
+    if (most <= 0) return false;
     const scoped_value_t limit(router_.costs.mostForWay,
-                               static_cast<int32_t>(std::min<int64_t>(saved, pass_costs_t::NEVER)));
+                               static_cast<int32_t>(std::min<int64_t>(most, pass_costs_t::NEVER - 1)));
     giveNetTurn(router_, net, HIGHEST_EFFORT_MODE);
     return net.connections.empty();
   }
@@ -217,7 +219,7 @@ class untangling_t {
   design_t& design_;
   open_ways_t openWays_;
   // Every other pass takes out all of a net at once: its branches may then join elsewhere.
-  const bool wholeNets_ = router_.pass.passNumber % 2 == 1;
+  const bool wholeNets_ = router_.pass.passNumber % 2 == 0;
   std::unordered_set<const net_t*> movable_;
 };
 

@@ -15,7 +15,7 @@ namespace kavit {
 
 namespace {
 
-constexpr size_t MOST_LINES = 16, MOST_VIA_LINES = 6;
+constexpr size_t MOST_LINES = 8, MOST_VIA_LINES = 4;
 constexpr int MOST_STEPS_INTO_AREA = 4;
 
 // Grid lines through which a way may pass a station. It keeps away from the ends where there is room, so that

@@ -14,8 +14,8 @@ namespace kavit {
 
 namespace {
 
-// To find a way at all, and to find a better one.
-constexpr int MOST_ATTEMPTS = 400, ENOUGH_ATTEMPTS = 50;
+// To find a way at all, and to find a better one: of a way that stays, and of one that may be routed again.
+constexpr int MOST_ATTEMPTS = 400, ENOUGH_FOR_GOOD = 50, ENOUGH_FOR_NOW = 8;
 
 // Links and vias are taken to be clear until the best way leads over them; only then they are tried on the
 // board.
@@ -42,7 +42,8 @@ class way_finder_t {
     size_t changed = 1;
     std::vector<size_t> known;  // the cheapest of the ways that were tried and are possible
     int64_t knownPrice = BLOCKED_WAY;
-    for (int attempt = 0; attempt < (known.empty() ? MOST_ATTEMPTS : ENOUGH_ATTEMPTS); ++attempt) {
+    const int enough = router_.design.options.reroute ? ENOUGH_FOR_NOW : ENOUGH_FOR_GOOD;
+    for (int attempt = 0; attempt < (known.empty() ? MOST_ATTEMPTS : enough); ++attempt) {
       for (size_t i = changed; i < corridor_.size(); ++i) reachStation(i);
       if (best_.back().front().price >= knownPrice) break;
       takeBestWay();

@@ -16,8 +16,6 @@ namespace kavit {
 
 namespace {
 
-constexpr int HIGHEST_EFFORT_MODE = 22;
-
 struct path_end_t {
   point_t at;
   int layer = 0;  // 0 for a via

@@ -10,9 +10,6 @@ namespace kavit {
 
 struct expansion_scratch_t {
   box_t bounds = WHOLE_RANGE;  // of all routes; set when a search is seeded
-  // Whether ways go on from the outer clearance of routing that they have crossed already. The regions there
-  // keep other ways out, so this is for searches that found none.
-  bool crossesFromClearance = false;
   perimeter_t perimeter;
   free_rects_t rects, offered, seeds;
   std::array<strip_t, 4> strips;

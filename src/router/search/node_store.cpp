@@ -194,6 +194,7 @@ void resetNodeStore(router_t& router, int effortMode) {
   store.markers.clear();
   store.seeds.clear();
   store.reached.clear();
+  store.pushRooms.clear();
   store.bound = router.costs.mostForWay;
   store.boundSatisfiesDelay = false;
   store.nodeLimit = nodeLimitFor(router, effortMode);
@@ -256,13 +257,6 @@ int compareSearchNodes(const router_t& router, const search_node_t& a, const sea
 bool boundReached(const router_t& router, int32_t cost, int32_t estimate) {
   const int32_t bound = router.store->bound, larger = std::max(cost, estimate);
   return router.design.options.contour ? larger >= bound : larger > bound;
-}
-
-bool cannotWin(router_t& router, search_node_t candidate) {
-  if (searchBound(router) == INFINITE_COST) return false;
-  if (boundReached(router, candidate.cost, 0)) return true;
-  estimateToTarget(router, candidate);
-  return boundReached(router, 0, candidate.estimate);
 }
 
 bool searchShouldStop(const router_t& router, const search_node_t& node) {

@@ -28,8 +28,6 @@ int compareSearchNodes(const router_t& router, const search_node_t& a, const sea
 
 // Whether a cost or an estimate is beyond the best target reached.
 bool boundReached(const router_t& router, int32_t cost, int32_t estimate);
-// Whether a node would be refused however few of its open sides remain. For those that take long to make.
-bool cannotWin(router_t& router, search_node_t candidate);
 bool searchShouldStop(const router_t& router, const search_node_t& node);
 int storedNodes(const router_t& router);
 int32_t searchBound(const router_t& router);  // INFINITE_COST until a target is reached
@@ -80,6 +78,7 @@ class node_store_t {
   std::vector<stored_node_t*> seeds;    // in the order in which they were stored
   std::vector<search_node_t*> reached;  // targets whose estimate is the bound
   std::vector<search_node_t> barred;    // looked open to the search, and were not
+  std::vector<box_t> pushRooms;         // that pushes would make; see search_node_t::pushRoom
   int32_t bound = INFINITE_COST;
   bool boundSatisfiesDelay = false;
   int nodeLimit = 0;

@@ -157,7 +157,9 @@ void open_list_t::setWeights() {
   const int64_t connections = int64_t{router_.design.totalConnections} * settings.mergeBatch;
   const int64_t expected = std::clamp<int64_t>(connections, 1, std::max(router_.nodeBudget, 1));
   const int64_t nodes = storedNodes(router_) + static_cast<int64_t>(waiting_.size());
-  const int64_t level = std::min<int64_t>(limits.offset + nodes * limits.scale / expected, limits.cap);
+  const int64_t level = router_.costs.byEstimateAlone
+                            ? 0
+                            : std::min<int64_t>(limits.offset + nodes * limits.scale / expected, limits.cap);
   const auto weight = [](int64_t value) { return std::clamp<int64_t>(value, 1, INFINITE_COST); };
   if (order_.setWeights(weight(level * settings.mergeFactor), weight(level + settings.mergeMargin)))
     ++weightsNumber_;

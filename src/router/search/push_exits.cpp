@@ -1,5 +1,6 @@
 // Ways out of a region between routing that can be pushed aside.
 #include <bit>
+#include <utility>
 
 #include "design/design.h"
 #include "geometry/coordinate.h"
@@ -7,6 +8,7 @@
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
+#include "router/search/node_store.h"
 #include "router/search/rectangles.h"
 #include "router/search/region_exits.h"
 
@@ -85,10 +87,11 @@ std::optional<box_t> roomByPushing(const router_t& router, const search_node_t& 
   return room;
 }
 
-int pushableSides(router_t& router, const search_node_t& node, const box_t& room, int sides) {
-  const int layer = node.layer;
+bool tryPush(router_t& router, search_node_t& node) {
+  const box_t room = router.store->pushRooms[std::exchange(node.pushRoom, 0) - 1];
+  const int layer = node.layer, sides = node.openSides;
   exit_test_t test;
-  test.item = node.marker ? node.marker : node.origin;
+  test.item = node.origin;
   test.rectangle = room;
   for (int side = 0; side < 4; ++side) {
     test.grown[side] = room;
@@ -103,7 +106,9 @@ int pushableSides(router_t& router, const search_node_t& node, const box_t& room
   test.halfWidth = router.current.halfWidth[static_cast<size_t>(layer)];
   test.fullWidth = router.current.fullWidth[static_cast<size_t>(layer)];
   test.depthLimit = router.costs.pushLimit;
-  return pushableExitSides(router.push, test, sides);
+  const int open = pushableExitSides(router.push, test, sides);
+  if (open != 0) node.openSides = static_cast<uint8_t>(open);
+  return open != 0;
 }
 
 }  // namespace kavit

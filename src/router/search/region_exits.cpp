@@ -160,9 +160,9 @@ class region_exits_t {
       const point_t centre = boxCentre(contact.box);
       if (!enterFrom(router_, from_, {centre, centre}, through)) continue;
       through.cost = addCost(through.cost, router_.costs.pushCost);
-      if (cannotWin(router_, through)) continue;
-      through.openSides = static_cast<uint8_t>(pushableSides(router_, node_, *room, contact.sides));
-      if (through.openSides != 0) pushSearchNode(router_, through);
+      router_.store->pushRooms.push_back(*room);
+      through.pushRoom = static_cast<uint32_t>(router_.store->pushRooms.size());
+      pushSearchNode(router_, through);
     }
   }
 
@@ -328,8 +328,9 @@ void sweepNodeSides(router_t& router, search_node_t& node) {
 }
 
 void expandSearchNode(router_t& router, search_node_t& node) {
-  const box_t region = growSearchRegion(router, node);
   node.closed = true;
+  if (node.pushRoom != 0 && !tryPush(router, node)) return;
+  const box_t region = growSearchRegion(router, node);
   if (boxContains(node.box, region)) return sweepNodeSides(router, node);
   search_marker_t& marker = *makeFloodMarker(router, region, node.layer);
   marker.touchesOtherNets = regionMeetsOtherNet(router, region, node);

@@ -26,7 +26,8 @@ void makeDiagonalCrossing(router_t& router, item_part_t& from, const side_contac
 // no more, or when they stay where they are. Takes the sides away that lead back.
 std::optional<box_t> roomByPushing(const router_t& router, const search_node_t& node, side_contact_t& contact,
                                    const side_contact_t& previous, const side_contact_t& next);
-// The sides of such a room through which a track can leave it. Tries the push, which takes long.
-int pushableSides(router_t& router, const search_node_t& node, const box_t& room, int sides);
+// Leaves a node that stands for such a room the sides through which a track can leave it; false when there
+// are none. That takes long, and waits until the node's turn has come.
+bool tryPush(router_t& router, search_node_t& node);
 
 }  // namespace kavit

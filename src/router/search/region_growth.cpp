@@ -26,15 +26,6 @@ bool crossesRouting(const search_node_t& node) {
   return node.conflict != 0 || (isMarker(node.origin) && asMarker(*node.origin).touchesOtherNets);
 }
 
-// Whether the region before the node lies on routing already: the way there has paid for it, and may only
-// have come as far as its outer clearance.
-bool wasCrossed(const router_t& router, const search_node_t& node, const item_part_t& part,
-                const box_t& keepOut) {
-  return router.expansion.crossesFromClearance && node.kind == node_kind_t::space && isMarker(node.origin) &&
-         asMarker(*node.origin).touchesOtherNets && boxesOverlapStrictly(keepOut, node.origin->box) &&
-         boxesOverlap(keepOut, node.box) && conflictPrice(router, *part.item).level < BLOCKED;
-}
-
 // Of the net's own copper only targets stand in the way of what starts on it.
 bool isOwnCopper(const item_part_t& part) {
   const group_t* group = part.item->group;
@@ -95,7 +86,6 @@ obstruction_t obstructionFor(const router_t& router, const search_node_t& node, 
   const bool isCrossed =
       node.kind == node_kind_t::space || (node.kind == node_kind_t::diagonalEnd && !isPadKind(part.kind));
   if (isCrossed && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
-  if (wasCrossed(router, node, part, box)) return {};
   // The far end of a track at an angle lies beside the copper that it follows.
   const bool passes = part.item->net() == router.current.net
                           ? isOwnCopper(part)

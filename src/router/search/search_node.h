@@ -53,6 +53,7 @@ struct search_node_t {
   item_part_t* marker = nullptr;  // the explored region; of a target node: the target that was reached
   item_part_t* target = nullptr;  // nearest target; null: not estimated yet
   const via_type_t* via = nullptr;
+  uint32_t pushRoom = 0;  // of a push that was not tried yet: its number in the store, from 1
   node_kind_t kind = node_kind_t::space;
   layer_t layer = 0;
   uint8_t openSides = 0;                   // side_t: where the node may still grow

@@ -2,6 +2,8 @@
 #include "router/router.h"
 #include "router/search/best_first_search.h"
 #include "router/search/node_store.h"
+#include "router/search/two_ended_search.h"
+#include "runtime/scoped_value.h"
 
 namespace kavit {
 
@@ -9,31 +11,30 @@ namespace {
 
 constexpr int MOST_SEARCHES = 12;  // for one connection
 
-}  // namespace
-
-found_route_t searchRoute(router_t& router, group_t& source, int effortMode) {
-  found_route_t found;
-  router.store->barred.clear();
-  // Where no track fits through what the search took for a way, it looks for another one.
-  for (int searches = 0; searches < MOST_SEARCHES && found.path.empty(); ++searches) {
-    route_result_t result = exploreWays(router, source, effortMode);
-    if (result == route_result_t::exhausted && reachedTargets(router).empty() &&
-        router.design.options.errors) {
-      router.expansion.crossesFromClearance = true;
-      result = exploreWays(router, source, effortMode);
-      router.expansion.crossesFromClearance = false;
-    }
-    if (reachedTargets(router).empty()) {
-      if (searches == 0) found.result = result;
-      break;
-    }
+// Where no track fits through what a search took for a way, the next one looks for another.
+found_route_t searchUntilTrackFits(router_t& router, group_t& source, int effortMode) {
+  two_ended_search_t search(router, source, effortMode);
+  found_route_t found{search.explore()};
+  for (int searches = 1; !reachedTargets(router).empty(); ++searches) {
     const size_t barred = router.store->barred.size();
-    found = traceBestPath(router, reachedTargets(router));
-    if (router.store->barred.size() == barred) break;
+    found = search.fromSource(traceBestPath(router, reachedTargets(router)));
+    if (!found.path.empty() || router.store->barred.size() == barred || searches == MOST_SEARCHES) break;
+    search.exploreAgain();
   }
   router.store->barred.clear();
   deleteSearchMarkers(router);
   return found;
+}
+
+}  // namespace
+
+found_route_t searchRoute(router_t& router, group_t& source, int effortMode) {
+  found_route_t found = searchUntilTrackFits(router, source, effortMode);
+  if (!found.path.empty() || !router.design.options.errors || router.costs.limitsWays()) return found;
+  // Routing can only be crossed from free space, and a pin may have none left. With all of it out of sight
+  // there is a way if there can be one; what that crosses has to move.
+  const scoped_value_t relaxed(router.relaxedObstacles, true);
+  return searchUntilTrackFits(router, source, effortMode);
 }
 
 }  // namespace kavit

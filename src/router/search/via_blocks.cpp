@@ -9,6 +9,7 @@
 #include "router/search/rectangles.h"
 #include "router/search/via_sites.h"
 #include "router/search/via_types.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -25,22 +26,14 @@ coord_t blockLength(coord_t stretch, coord_t wanted) {
 class error_scope_t {
  public:
   explicit error_scope_t(router_t& router)
-      : router_(router), viaCost_(router.costs.viaCost), planeViaCost_(router.costs.planeViaCost) {
-    router.relaxedObstacles = true;
-    router.costs.viaCost = addCost(viaCost_, router.costs.errorCost);
-    router.costs.planeViaCost = addCost(planeViaCost_, router.costs.errorCost);
-  }
-  error_scope_t(const error_scope_t&) = delete;
-  error_scope_t& operator=(const error_scope_t&) = delete;
-  ~error_scope_t() {
-    router_.relaxedObstacles = false;
-    router_.costs.viaCost = viaCost_;
-    router_.costs.planeViaCost = planeViaCost_;
+      : relaxed_(router.relaxedObstacles, true),
+        viaCost_(router.costs.viaCost, addCost(router.costs.viaCost, router.costs.errorCost)),
+        planeViaCost_(router.costs.planeViaCost, addCost(router.costs.planeViaCost, router.costs.errorCost)) {
   }
 
  private:
-  router_t& router_;
-  int32_t viaCost_, planeViaCost_;
+  scoped_value_t<bool> relaxed_;
+  scoped_value_t<int32_t> viaCost_, planeViaCost_;
 };
 
 class block_search_t {

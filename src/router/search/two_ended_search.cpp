@@ -1,0 +1,95 @@
+#include "router/search/two_ended_search.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "geometry/edge.h"
+#include "router/router.h"
+#include "router/search/node_store.h"
+#include "router/search/targets.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int HEAD_START = 200;  // steps: most searches end sooner
+constexpr int STEPS_IN_TURN = 32;
+constexpr int MOST_STEPS_FOR_ONE = 12;  // of one end, for each step of the other
+
+// The only group that a way may end at; null when there are several, or when a second search is of no use:
+// delays count from the source, and limits of effort or cost end a search soon anyway.
+group_t* otherEnd(const router_t& router, int effortMode) {
+  const net_t& net = *router.current.net;
+  if (net.ordered || router.specialTarget || effortMode < HIGHEST_EFFORT_MODE || router.costs.limitsWays())
+    return nullptr;
+  group_t* found = nullptr;
+  for (group_t* group = net.groups; group; group = group->next) {
+    if (group->state != group_state_t::pending) continue;
+    if (found) return nullptr;
+    found = group;
+  }
+  return found;
+}
+
+}  // namespace
+
+two_ended_search_t::two_ended_search_t(router_t& router, group_t& source, int effortMode)
+    : router_(router), effortMode_(effortMode), here_{&source}, there_{otherEnd(router, effortMode)} {}
+
+two_ended_search_t::~two_ended_search_t() {
+  if (isTurned_) turn();
+}
+
+route_result_t two_ended_search_t::explore() {
+  if (!startSearch(router_, *here_.group, effortMode_)) return route_result_t::givenUp;
+  std::optional<route_result_t> result = advance(HEAD_START);
+  const auto isUndecided = [&] { return !result && reachedTargets(router_).empty(); };
+  if (isUndecided() && startOtherEnd()) {
+    for (result = advance(STEPS_IN_TURN); isUndecided(); result = advance(STEPS_IN_TURN))
+      if (otherEndIsDue()) turn();
+  }
+  return result ? *result : finishSearch(router_);
+}
+
+void two_ended_search_t::exploreAgain() {
+  exploreWays(router_, *here_.group, effortMode_);
+}
+
+found_route_t two_ended_search_t::fromSource(found_route_t found) const {
+  if (!isTurned_) return found;
+  std::ranges::reverse(found.path);
+  for (path_record_t& record : found.path) record.edge = reverseEdge(record.edge);
+  std::swap(found.source, found.target);
+  return found;
+}
+
+std::optional<route_result_t> two_ended_search_t::advance(int steps) {
+  const search_progress_t progress = continueSearch(router_, steps);
+  here_.steps += steps;
+  here_.leastCost = progress.leastEstimate;
+  return progress.result;
+}
+
+bool two_ended_search_t::startOtherEnd() {
+  if (!there_.group) return false;
+  turn();
+  if (collectTargets(router_) && startSearch(router_, *here_.group, effortMode_)) return true;
+  turn();
+  return false;
+}
+
+// Both come to the same cost in the end: the one that has ruled out more is likely to get there first.
+bool two_ended_search_t::otherEndIsDue() const {
+  return here_.leastCost > there_.leastCost ? here_.steps > MOST_STEPS_FOR_ONE * there_.steps
+                                            : there_.steps <= MOST_STEPS_FOR_ONE * here_.steps;
+}
+
+void two_ended_search_t::turn() {
+  std::swap(here_.group->state, there_.group->state);
+  std::swap(here_, there_);
+  std::swap(router_.store, router_.otherStore);
+  std::swap(router_.targets, router_.otherTargets);
+  isTurned_ = !isTurned_;
+}
+
+}  // namespace kavit

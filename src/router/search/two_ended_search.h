@@ -1,0 +1,45 @@
+// A search looks at everything that is cheaper before it pays for the way into a pin that others have closed
+// in; from that pin the same way is found at once. So a search that takes long gets a second one from its
+// other end, and the first of the two to end counts. searchRoute uses it for every connection.
+#pragma once
+
+#include <optional>
+
+#include "router/search/best_first_search.h"
+
+namespace kavit {
+
+// While it lasts the two ends may have changed places: the router's store and targets, and the states of the
+// groups, are those of the search that ran last.
+class two_ended_search_t {
+ public:
+  // The targets must be collected already.
+  two_ended_search_t(router_t& router, group_t& source, int effortMode);
+  two_ended_search_t(const two_ended_search_t&) = delete;
+  two_ended_search_t& operator=(const two_ended_search_t&) = delete;
+  ~two_ended_search_t();
+
+  route_result_t explore();  // as exploreWays
+  void exploreAgain();       // only from the end that counted
+  // A route that was traced back from the search, as if it had begun at the source.
+  found_route_t fromSource(found_route_t found) const;
+
+ private:
+  struct end_t {
+    group_t* group = nullptr;
+    int steps = 0;
+    int32_t leastCost = 0;  // of any way, as far as its search knows by now
+  };
+
+  std::optional<route_result_t> advance(int steps);
+  bool startOtherEnd();
+  bool otherEndIsDue() const;
+  void turn();
+
+  router_t& router_;
+  int effortMode_;
+  end_t here_, there_;
+  bool isTurned_ = false;
+};
+
+}  // namespace kavit
