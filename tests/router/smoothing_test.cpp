@@ -79,7 +79,7 @@ TEST_F(Smoothing, TriesNothingForShortWaysIntoAPlane) {
   board.design.listeners.push_back(&changes);
   for (const bool hasPlane : {true, false}) {
     net.hasPlane = hasPlane;
-    untangleNets(board.router, {&net});
+    untangleNets(board.router, {&net}, 1);
     EXPECT_EQ(changes.count == 0, hasPlane);
   }
   std::erase(board.design.listeners, &changes);

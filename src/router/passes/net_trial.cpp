@@ -56,8 +56,7 @@ bool net_trial_t::isSound() const {
   });
 }
 
-void net_trial_t::takeBack() {
-  changed_nets_t::takeBack();
+void net_trial_t::holdOpenConnections() const {
   for (const changed_t& changed : changed()) holdConnections(*changed.net);
 }
 

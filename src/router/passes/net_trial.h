@@ -22,7 +22,7 @@ class net_trial_t : public changed_nets_t {
   // Complete, clear of everything, and no net has more delay errors than before.
   bool isSound() const;
 
-  void takeBack();  // and holds open connections
+  void holdOpenConnections() const;  // see holdConnections
 
  private:
   router_t& router_;

@@ -53,6 +53,7 @@ constexpr int MOST_ROUNDS = 20;       // over the nets in one pass
 constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second round on
 // Trials in a row that close no connection, while a board is completed without conflicts.
 constexpr int PATIENCE = 24, LAST_PATIENCE = 40;
+constexpr int MOST_UNTANGLINGS = 2;  // of a board that stays incomplete
 // Passes that may come no closer to a complete board, times the connections that are open: another pass may
 // well close one, but hardly many.
 constexpr int MOST_PASSES_IN_VAIN = 10;
@@ -114,7 +115,7 @@ class pass_loop_t {
     sweep();
     keepIfBest();
     negotiate();
-    if (design_.options.smoothing && !checkInterrupt()) untangleNets(router_, nets_);
+    if (design_.options.smoothing && !checkInterrupt()) untangleNets(router_, nets_, pass_.passNumber);
     if (pass_.passNumber >= design_.options.passes || !canImprove()) goBackToBest();
     settleConflicts();
     if (design_.options.pushing && !checkInterrupt()) {
@@ -168,7 +169,13 @@ class pass_loop_t {
   // No pass follows: nothing is left that another one would try again.
   void endWithoutConflicts() {
     pass_.errors = 0;
-    pass_.failed = fewestOpen_ > 0 ? makeWay(router_, nets_, effortMode_, LAST_PATIENCE).connections : 0;
+    left_open_t left = fewestOpen_ > 0 ? makeWay(router_, nets_, effortMode_, LAST_PATIENCE) : left_open_t{};
+    // Detours and vias that nobody needs any more take the room that is missing.
+    for (int i = 0; i < MOST_UNTANGLINGS && left.reachable > 0; ++i) {
+      untangleNets(router_, nets_, i + 1);
+      left = makeWay(router_, nets_, effortMode_, PATIENCE);
+    }
+    pass_.failed = left.connections;
     pass_.failedNets.clear();
   }
 

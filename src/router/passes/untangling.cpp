@@ -27,9 +27,9 @@ constexpr size_t MOST_NETS = 48;     // that one trial may change
 constexpr double LEAST_SAVED = 0.3;  // of a via's price: less is not worth a trial
 constexpr double CREDIT = 0.3;  // of a via's price: a way may cost more than was saved, as others may save it
 
-// Of a via's price. What is left after the first pass needs more nets to move.
-double crossingPrice(int pass) {
-  return pass == 1 ? 0.6 : 0.35;
+// Of a via's price. What is left after the first time needs more nets to move.
+double crossingShare(int time) {
+  return time == 1 ? 0.6 : 0.35;
 }
 
 // With two layers a via is worth a longer detour: what it leads to cuts through the only other layer.
@@ -41,7 +41,7 @@ double viaSetting(const router_t& router) {
 // score of the pass.
 class open_ways_t {
  public:
-  explicit open_ways_t(router_t& router)
+  open_ways_t(router_t& router, int time)
       : router_(router),
         options_(router.design.options),
         costs_(router.costs),
@@ -50,7 +50,7 @@ class open_ways_t {
     tool_options_t& options = router.design.options;
     options.errors = options.pushing = options.contour = true;
     options.smoothing = false;  // only what is in conflict is ripped up
-    setNegotiationCosts(router, viaSetting(router), crossingPrice(pass_.passNumber));
+    setNegotiationCosts(router, viaSetting(router), crossingShare(time));
     router.pass.round = 2;
     router.progress = nullptr;
   }
@@ -73,8 +73,12 @@ class open_ways_t {
 
 class untangling_t {
  public:
-  untangling_t(router_t& router, const std::vector<net_t*>& nets)
-      : router_(router), design_(router.design), openWays_(router) {
+  untangling_t(router_t& router, const std::vector<net_t*>& nets, int time)
+      : router_(router),
+        design_(router.design),
+        isSmoothing_(design_.options.smoothing),
+        openWays_(router, time),
+        wholeNets_(time % 2 == 0) {
     for (const net_t* net : nets)
       if (net->fixState == net_fix_t::free && !net->ordered && !router.pass.pairs.contains(net))
         movable_.insert(net);
@@ -162,7 +166,9 @@ class untangling_t {
     net_trial_t trial(router_);
     router_.pass.conflicts = {};
     takeOut(net, routing);
-    if (!settle(trial, net) || trial.saved() <= 0 || !trial.isSound()) trial.takeBack();
+    if (settle(trial, net) && trial.saved() > 0 && trial.isSound()) return;
+    trial.takeBack();
+    if (isSmoothing_) trial.holdOpenConnections();
   }
 
   void takeOut(net_t& net, const std::vector<item_t*>& routing) {
@@ -217,16 +223,16 @@ class untangling_t {
 
   router_t& router_;
   design_t& design_;
+  const bool isSmoothing_;
   open_ways_t openWays_;
-  // Every other pass takes out all of a net at once: its branches may then join elsewhere.
-  const bool wholeNets_ = router_.pass.passNumber % 2 == 0;
+  const bool wholeNets_;  // are taken out at once, every other time: their branches may then join elsewhere
   std::unordered_set<const net_t*> movable_;
 };
 
 }  // namespace
 
-void untangleNets(router_t& router, const std::vector<net_t*>& nets) {
-  untangling_t untangling(router, nets);
+void untangleNets(router_t& router, const std::vector<net_t*>& nets, int time) {
+  untangling_t untangling(router, nets, time);
   for (net_t* net : nets) untangling.run(*net);
 }
 

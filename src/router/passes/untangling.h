@@ -1,4 +1,5 @@
-// Part of smoothing: nets that stand in each other's way are routed again together.
+// Nets that stand in each other's way are routed again together: in smoothing, and for room on a board that
+// stays incomplete.
 #pragma once
 
 #include <vector>
@@ -11,7 +12,8 @@ struct router_t;
 
 // Takes each way through vias or far round out of its net and looks for a cheaper one, even where other nets
 // then have to give way. They keep their new routing when all of it together costs less than before and
-// nothing is in conflict.
-void untangleNets(router_t& router, const std::vector<net_t*>& nets);
+// nothing is in conflict. `time` counts from 1 how often the board is untangled: each time tries other
+// things.
+void untangleNets(router_t& router, const std::vector<net_t*>& nets, int time);
 
 }  // namespace kavit

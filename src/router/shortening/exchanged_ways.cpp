@@ -43,10 +43,12 @@ class exchange_t {
     const deferred_delete_t deferred(router_.design);
     net_trial_t trial(router_);
     own_->commit();
-    if (findNewWays(crossed, *gain, freed) && trial.isSound())
+    if (findNewWays(crossed, *gain, freed) && trial.isSound()) {
       freed_.insert(freed_.end(), freed.begin(), freed.end());
-    else
+    } else {
       trial.takeBack();
+      trial.holdOpenConnections();
+    }
     own_.emplace(router_.design, net_);
   }
 
