@@ -127,17 +127,27 @@ TEST(Shortening, JoinsTracksOfANetThatCross) {
 
 // The pins have copper on both layers, and only one is free.
 TEST(Shortening, ChangesTheLayerBetweenThroughPins) {
-  routed_board_t board("UU");
-  net_t& net = board.net("A");
-  for (const point_t at : {point_t{0, 0}, {8000, 0}}) board.pad(net, at);
-  board.track(net, {0, 0}, {0, 3000});
-  board.track(net, {0, 3000}, {8000, 3000});
-  board.track(net, {8000, 3000}, {8000, 0});
-  board.track(board.net("B"), {4000, -9000}, {4000, 2000}, 1);
-  board.finish();
-  shortenRoutes(board.router, {&net});
-  EXPECT_NEAR(lengthOf(board.design, net), 8000, 2);
-  EXPECT_EQ(board.whatIsWrong(net), "");
+  struct case_t {
+    const char* layers;
+    int wrongWayPercent;
+    bool changes;
+  };
+  for (const auto& [layers, wrongWayPercent, changes] :
+       {case_t{"UU", 200, true}, {"XY", 100, true}, {"XY", 200, false}}) {
+    SCOPED_TRACE(layers + std::to_string(wrongWayPercent));
+    routed_board_t board(layers);
+    net_t& net = board.net("A");
+    for (const point_t at : {point_t{0, 0}, {8000, 0}}) board.pad(net, at);
+    board.track(net, {0, 0}, {0, 3000});
+    board.track(net, {0, 3000}, {8000, 3000});
+    board.track(net, {8000, 3000}, {8000, 0});
+    board.track(board.net("B"), {4000, -9000}, {4000, 2000}, 1);
+    board.finish();
+    board.router.costs.wrongWayPercent = wrongWayPercent;
+    shortenRoutes(board.router, {&net});
+    EXPECT_EQ(lengthOf(board.design, net) < 8002, changes);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+  }
 }
 
 // A leads round the far end of B, which could as well lead round the near pins of A.

@@ -127,7 +127,7 @@ void setNegotiationCosts(router_t& router, double viaSetting, double crossingSha
   // However cheap vias are, nets must have a reason to keep out of each other's way.
   const int32_t via = std::max(costs.viaCost, costs.baseCost / 2);
   costs.errorCost = costs.ripupSelectedCost = costs.repeatNetRipupCost = costs.repeatItemRipupCost =
-      roundedCost(via * crossingShare * settings.errBase);
+      roundedCost(via * crossingShare);
   costs.viaRipupCost = 0;
   costs.byEstimateAlone = true;
 }

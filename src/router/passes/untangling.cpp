@@ -22,19 +22,19 @@ namespace kavit {
 
 namespace {
 
-constexpr int MOST_TURNS = 80;       // of all nets in one trial
-constexpr size_t MOST_NETS = 48;     // that one trial may change
-constexpr double LEAST_SAVED = 0.3;  // of a via's price: less is not worth a trial
-constexpr double CREDIT = 0.3;  // of a via's price: a way may cost more than was saved, as others may save it
+constexpr int MOST_TURNS = 80;    // of all nets in one trial
+constexpr size_t MOST_NETS = 48;  // that one trial may change
+// Of a via's price: what a trial must promise to save, and what a way may cost beyond what was saved so far.
+constexpr double LEAST_SAVED = 0.15, CREDIT = 0.3;
 
-// Of a via's price. What is left after the first time needs more nets to move.
+// Of a via's price. The lower it is the more nets move, and the longer it takes.
 double crossingShare(int time) {
-  return time == 1 ? 0.6 : 0.35;
+  return time % 3 == 0 ? 0.3 : 0.5;
 }
 
 // With two layers a via is worth a longer detour: what it leads to cuts through the only other layer.
 double viaSetting(const router_t& router) {
-  return router.settings.viaSmoothing * (countRoutingLayers(router.design.layers) <= 2 ? 1.6 : 1);
+  return router.settings.viaSmoothing * (countRoutingLayers(router.design.layers) <= 2 ? 2 : 1);
 }
 
 // While it lasts a way across other nets costs less than a via, and trials leave no trace in the
@@ -114,6 +114,8 @@ class untangling_t {
     return item;
   }
 
+  bool isWorthATrial(double saved) const { return saved > LEAST_SAVED * router_.costs.viaCost; }
+
   // One for each way that another one could save something worth a trial.
   std::vector<place_t> placesToTry(const net_t& net) {
     std::vector<place_t> places;
@@ -124,8 +126,7 @@ class untangling_t {
           continue;
         const std::vector<item_t*> way = wayThrough(*item);
         seen.insert(way.begin(), way.end());
-        if (mostSaved(net, way) > LEAST_SAVED * router_.costs.viaCost)
-          places.push_back({item->kind, item->layers, item->box});
+        if (isWorthATrial(mostSaved(net, way))) places.push_back({item->kind, item->layers, item->box});
       }
     };
     addWays(true);
@@ -187,6 +188,7 @@ class untangling_t {
       takeOutConflicts(net);
       if (!routeWithin(trial.saved(), net) || !trial.changedOnly(movable_)) return false;
       if (!addCrossedNets(net, waiting)) return false;
+      if (!waiting.empty() && !isWorthATrial(static_cast<double>(trial.saved()))) return false;
     }
     return true;
   }

@@ -1,6 +1,7 @@
 #include "router/search/region_exits.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "checks/clearance_check.h"
 #include "design/design.h"
@@ -102,13 +103,10 @@ int blockedCorners(const perimeter_t& perimeter) {
   int corners = 0;
   for (const side_contact_t& contact : perimeter.ring) {
     if (contact.kind != contact_kind_t::obstacle) continue;
-    for (int side = 0; side < 4; ++side) {
-      if (contact.sides != sideBit(side)) continue;
-      const travel_range_t range = travelRange(contact.box, side),
-                           whole = travelRange(perimeter.region, side);
-      if (range.from <= whole.from) corners |= sideBit((side + 3) & 3);
-      if (range.to >= whole.to) corners |= sideBit(side);
-    }
+    const int side = std::countr_zero(contact.sides);
+    const travel_range_t range = travelRange(contact.box, side), whole = travelRange(perimeter.region, side);
+    if (range.from <= whole.from) corners |= sideBit((side + 3) & 3);
+    if (range.to >= whole.to) corners |= sideBit(side);
   }
   return corners;
 }
@@ -167,6 +165,9 @@ class region_exits_t {
   }
 
   void offerWaysWithErrors() {
+    if (std::ranges::find(perimeter_.ring, contact_kind_t::crossable, &side_contact_t::kind) ==
+        perimeter_.ring.end())
+      return;
     free_rects_t &rects = router_.expansion.rects, &offered = router_.expansion.offered;
     rects.clear();
     offered.clear();

@@ -104,7 +104,7 @@ class border_t {
              item_part_t* item) {
     const travel_range_t own = travelRange(region_, side), other = travelRange(box, side);
     const coord_t from = std::max(own.from, other.from), to = std::min(own.to, other.to);
-    if (from <= to) lists[static_cast<size_t>(side)].push_back({from, to, kind, item});
+    if (from <= to) lists[static_cast<size_t>(side)].emplace_back(from, to, kind, item);
   }
 
   // What an obstacle with its spacing leaves of the sides that it touches from the outside.
@@ -188,12 +188,12 @@ void addUncovered(const stretch_t& stretch, const std::vector<stretch_t>& covere
   const auto first = std::partition_point(covered.begin(), covered.end(),
                                           [&](const stretch_t& c) { return c.to <= stretch.from; });
   for (auto c = first; c != covered.end() && c->from < stretch.to; ++c) {
-    if (c->from > at) result.push_back({at, c->from, stretch.kind, stretch.item});
+    if (c->from > at) result.emplace_back(at, c->from, stretch.kind, stretch.item);
     at = std::max(at, c->to);
   }
   const bool point = stretch.from == stretch.to;
   if (at < stretch.to || (point && (first == covered.end() || first->from >= at)))
-    result.push_back({at, stretch.to, stretch.kind, stretch.item});
+    result.emplace_back(at, stretch.to, stretch.kind, stretch.item);
 }
 
 // Of two stretches in their order: whether they have more in common than an end.
@@ -265,8 +265,8 @@ class ring_builder_t {
       for (const stretch_t& stretch : sides_[static_cast<size_t>(side)]) {
         addFree(side, at, stretch.from, first);
         first = false;
-        ring_.push_back({stretch.kind, static_cast<uint8_t>(sideBit(side)),
-                         stretchBox(region_, side, {stretch.from, stretch.to}), stretch.item});
+        ring_.emplace_back(stretch.kind, static_cast<uint8_t>(sideBit(side)),
+                           stretchBox(region_, side, {stretch.from, stretch.to}), stretch.item);
         at = std::max(at, stretch.to);
       }
       addFree(side, at, whole.to, first);
@@ -287,7 +287,7 @@ class ring_builder_t {
       extendBoxByBox(box, before.box);
       return;
     }
-    ring_.push_back({contact_kind_t::free, static_cast<uint8_t>(bit), box, nullptr});
+    ring_.emplace_back(contact_kind_t::free, static_cast<uint8_t>(bit), box, nullptr);
   }
 
   // The upper left corner, where the ring ends and begins.

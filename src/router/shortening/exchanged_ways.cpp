@@ -19,7 +19,7 @@ constexpr double LEAST_GAIN = 5;
 class exchange_t {
  public:
   exchange_t(router_t& router, net_t& net, const std::unordered_set<const net_t*>& movable)
-      : router_(router), net_(net), movable_(movable), own_(std::in_place, router.design, net) {}
+      : router_(router), net_(net), movable_(movable), own_(std::in_place, router, net) {}
 
   std::vector<copper_place_t> run() {
     for (int i = 0; i < wiring().wireCount() && !checkInterrupt(); ++i) {
@@ -49,7 +49,7 @@ class exchange_t {
       trial.takeBack();
       trial.holdOpenConnections();
     }
-    own_.emplace(router_.design, net_);
+    own_.emplace(router_, net_);
   }
 
   // What the new tracks of the net would touch, net by net.
@@ -74,7 +74,7 @@ class exchange_t {
   bool findNewWays(const std::vector<item_t*>& tracks, double gain, std::vector<copper_place_t>& freed) {
     for (auto track = tracks.begin(); track != tracks.end();) {
       net_t& net = *(*track)->net();
-      net_shortening_t other(router_.design, net);
+      net_shortening_t other(router_, net);
       for (; track != tracks.end() && (*track)->net() == &net; ++track) {
         const int wire = other.wiring().wireAt(asTrack(**track).edge);
         if (wire < 0) continue;  // it went with one before

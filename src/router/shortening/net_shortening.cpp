@@ -4,6 +4,7 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/rectangles.h"
 #include "router/shortening/node_shift.h"
@@ -24,6 +25,12 @@ bool tryPlace(std::vector<stuck_place_t>& stuck, const std::vector<point_t>& poi
 }
 
 }  // namespace
+
+net_shortening_t::net_shortening_t(const router_t& router, net_t& net)
+    : design_(router.design),
+      net_(net),
+      directionsCount_(router.costs.wrongWayPercent > 100),
+      wiring_(design_, net) {}
 
 std::vector<copper_place_t> net_shortening_t::tighten(std::vector<stuck_place_t>& stuck) {
   const net_checkpoint_t before = makeCheckpoint(net_);
@@ -125,8 +132,11 @@ bool net_shortening_t::isAlike(layer_t a, layer_t b) const {
   const auto width = [&](layer_t layer) {
     return netTrackWidth(design_, net_, layer, width_type_t::unnecked);
   };
-  const char direction = design_.layers[a].direction;
-  return a == b || (direction != 'N' && direction == design_.layers[b].direction && width(a) == width(b));
+  const auto kind = [&](layer_t layer) {
+    const char direction = design_.layers[layer].direction;
+    return direction == 'Y' && !directionsCount_ ? 'X' : direction;
+  };
+  return a == b || (kind(a) != 'N' && kind(a) == kind(b) && width(a) == width(b));
 }
 
 // Those that the run has, and where it can turn first behind pads that are not open on all sides.

@@ -10,6 +10,8 @@
 
 namespace kavit {
 
+struct router_t;
+
 // A run or junction that cannot be shorter, and what stood in its way: until some of that goes it need not
 // try again.
 struct stuck_place_t {
@@ -19,7 +21,7 @@ struct stuck_place_t {
 
 class net_shortening_t {
  public:
-  net_shortening_t(design_t& design, net_t& net) : design_(design), net_(net), wiring_(design, net) {}
+  net_shortening_t(const router_t& router, net_t& net);
 
   // Makes every run and junction as short as there is room for, except for what is stuck. Returns the copper
   // that is gone from the board; none when the net stays as it was.
@@ -49,6 +51,7 @@ class net_shortening_t {
 
   design_t& design_;
   net_t& net_;
+  bool directionsCount_;  // of layers: across them a track costs more than along
   wiring_t wiring_;
 };
 

@@ -12,9 +12,9 @@ namespace kavit {
 
 namespace {
 
-constexpr size_t MOST_ARMS = 4;    // of a node that can move
-constexpr size_t MOST_PLACES = 6;  // that are tried on the board
-constexpr size_t MOST_WIRES = 3;   // of each arm that may give way to a new one
+constexpr size_t MOST_ARMS = 4;     // of a node that can move
+constexpr size_t MOST_PLACES = 30;  // that are tried on the board
+constexpr size_t MOST_WIRES = 5;    // of each arm that may give way to a new one
 
 class node_shift_t {
  public:

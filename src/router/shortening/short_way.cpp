@@ -14,9 +14,9 @@ namespace kavit {
 namespace {
 
 // Links that are looked at, and pieces of track that are tried on the board.
-constexpr int MOST_LINKS = 2000, MOST_TRIALS = 300;
+constexpr int MOST_LINKS = 8000, MOST_TRIALS = 1000;
 // How much more the rest counts than the way so far. A way that is found soon is shortened again.
-constexpr double HURRY = 2;
+constexpr double HURRY = 0.5;
 
 // What it costs to cross another track, as a part of the width: its net must find another way.
 constexpr double CROSSING_PRICE = 4;

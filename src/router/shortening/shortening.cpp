@@ -50,7 +50,7 @@ class shortening_t {
         if (checkInterrupt()) return;
         if (!std::exchange(turn.isDue, false)) continue;
         const deferred_delete_t deferred(router_.design);
-        tellFreed(net_shortening_t(router_.design, *turn.net).tighten(turn.stuck));
+        tellFreed(net_shortening_t(router_, *turn.net).tighten(turn.stuck));
         turn.isDue = false;
       }
     }
