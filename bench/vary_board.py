@@ -1,11 +1,13 @@
 #!/usr/bin/env python3
-"""Makes variants of an unrouted board: vary_board.py BOARD.rif COUNT FOLDER [--wider FACTOR]
+"""Makes variants of an unrouted board: vary_board.py BOARD.rif COUNT FOLDER [--wider FACTOR] [--angle DEGREES]
 
 A variant is the same task, turned by quarters, shifted against the grid and with its nets in another order. What
 the router makes of one board is much a matter of luck; sums over variants tell whether a change is a gain.
-Wider tracks make a board harder, up to impossible.
+Wider tracks make a board harder, up to impossible, and so does an odd angle for all of it.
 """
 import argparse
+import cmath
+import math
 import random
 import sys
 from pathlib import Path
@@ -16,16 +18,15 @@ PLACED = '.rar', '.trn', '.vin', '.pro', '.txt', '.cop', '.pop', '.via', '.bpd',
 
 
 class Variant:
-    def __init__(self, number, wider):
+    def __init__(self, number, wider, angle):
         self.random = random.Random(number)
         self.quarters, self.wider = number % 4, wider
+        self.angle = 90 * self.quarters + angle
         self.shift = [self.random.randrange(0, 100_000, 100) if number else 0 for _ in 'xy']
 
     def point(self, x, y):
-        x, y = int(x), int(y)
-        for _ in range(self.quarters):
-            x, y = -y, x
-        return [str(x + self.shift[0]), str(y + self.shift[1])]
+        at = complex(int(x), int(y)) * cmath.rect(1, math.radians(self.angle)) + complex(*self.shift)
+        return [str(round(at.real)), str(round(at.imag))]
 
     def outline(self, tokens):
         moved, at = [], 0
@@ -39,7 +40,7 @@ class Variant:
         return moved
 
     def component(self, tokens):
-        turn = 90 * self.quarters * (-1 if tokens[6] == '1' else 1)  # the second side is seen through the board
+        turn = self.angle * (-1 if tokens[6] == '1' else 1)  # the second side is seen through the board
         return tokens[:3] + self.point(*tokens[3:5]) + [f'{(float(tokens[5]) + turn) % 360:g}'] + tokens[6:]
 
     def section(self, keyword, tokens):
@@ -68,13 +69,14 @@ def main():
     parser.add_argument('count', type=int)
     parser.add_argument('folder', type=Path)
     parser.add_argument('--wider', type=float, default=1, metavar='FACTOR')
+    parser.add_argument('--angle', type=int, default=0, metavar='DEGREES')
     given = parser.parse_args()
     board = sections(given.board)
     if any(keyword in PLACED for keyword, _ in board):
         sys.exit(f'{given.board} has areas or routing: only the outline and components can be turned.')
     given.folder.mkdir(parents=True, exist_ok=True)
     for number in range(given.count):
-        Variant(number, given.wider).write(board, given.folder / f'{given.board.stem}-{number}.rif')
+        Variant(number, given.wider, given.angle).write(board, given.folder / f'{given.board.stem}-{number}.rif')
 
 
 if __name__ == '__main__':

@@ -148,12 +148,16 @@ TEST_F(Seeds, LeaveATurnedPadStraightUntilItsCopperEnds) {
     }
     return all;
   };
-  const auto open = exits();  // the pad itself is done with
-  ASSERT_EQ(open.size(), 1u);
-  EXPECT_EQ(open[0].kind, node_kind_t::diagonalEnd);
-  EXPECT_EQ(open[0].openSides, RIGHT | TOP);
-  EXPECT_NEAR(open[0].entry.x, 2000 + 350 * std::cos(M_PI / 6), 1);
-  EXPECT_NEAR(open[0].entry.y, 2000 + 350 * std::sin(M_PI / 6), 1);
+  auto open = exits();  // the pad itself is done with
+  std::ranges::sort(open, {}, &search_node_t::cost);
+  const coord_t lengths[] = {350, 450, 650, 1050};  // and further on, to turn behind the neighbours
+  ASSERT_EQ(open.size(), std::size(lengths));
+  for (size_t i = 0; i < open.size(); ++i) {
+    EXPECT_EQ(open[i].kind, node_kind_t::diagonalEnd);
+    EXPECT_EQ(open[i].openSides, RIGHT | TOP);
+    EXPECT_NEAR(open[i].entry.x, 2000 + lengths[i] * std::cos(M_PI / 6), 1);
+    EXPECT_NEAR(open[i].entry.y, 2000 + lengths[i] * std::sin(M_PI / 6), 1);
+  }
 
   board.track(other, {2450, 1000}, {2450, 4000});
   EXPECT_TRUE(exits().empty());

@@ -57,27 +57,30 @@ TEST(TurnedParts, AreRoutedLikeThoseOnTheGrid) {
   }
 }
 
+// Tracks run along both sides of the pin's way out, with no room for it to turn.
 TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
-  router_fixture_t board{"U"};
-  net_t &net = board.net("A"), &other = board.net("B");
-  pad_item_t& pin = board.pad(net, {2000, 2000}, {}, 300);
-  board.pad(net, {6000, 2000});
-  // On both sides of where the track leaves the copper, with no room for it to turn.
-  board.track(other, {1000, 2420}, {2110, 2420});
-  board.track(other, {2420, 1000}, {2420, 2110});
-  rif_package_alternate_t package{.pins = {{.sideCode = RIGHT}}};
-  rif_component_rec_t record{.packageAlternate = &package, .rotation = 45};
-  component_t component{.record = &record, .pins = {{.pad = &pin}}};
-  pin.component = &component;
-  pin.sides = RIGHT;
-  board.connect();
-  board.design.options.vias = false;
-  board.design.options.errors = true;
-  board.start(net);
-  board.routeFrom(pin);
-  collectTargets(board.router);
-  EXPECT_EQ(searchRoute(board.router, *pin.group, 22).result, route_result_t::withConflicts);
-  pin.component = nullptr;
+  for (const auto& [hemmedFor, result] :
+       {std::pair{380, route_result_t::routed}, {1500, route_result_t::withConflicts}}) {
+    router_fixture_t board{"U"};
+    net_t &net = board.net("A"), &other = board.net("B");
+    pad_item_t& pin = board.pad(net, {2000, 2000}, {}, 300);
+    board.pad(net, {6000, 2000});
+    for (const point_t from : {point_t{1850, 2150}, {2150, 1850}})
+      board.track(other, from, {from.x + hemmedFor, from.y + hemmedFor});
+    rif_package_alternate_t package{.pins = {{.sideCode = RIGHT}}};
+    rif_component_rec_t record{.packageAlternate = &package, .rotation = 45};
+    component_t component{.record = &record, .pins = {{.pad = &pin}}};
+    pin.component = &component;
+    pin.sides = RIGHT;
+    board.connect();
+    board.design.options.vias = false;
+    board.design.options.errors = true;
+    board.start(net);
+    board.routeFrom(pin);
+    collectTargets(board.router);
+    EXPECT_EQ(searchRoute(board.router, *pin.group, 22).result, result) << hemmedFor;
+    pin.component = nullptr;
+  }
 }
 
 }  // namespace

@@ -36,10 +36,10 @@ class turned_pad_t {
 
   int angle(int side) const { return exits_.angles[static_cast<size_t>(side)]; }
   point_t centre() const { return centre_; }
-  // Where a track that leaves through the side is past the copper.
-  point_t exitPoint(int side, coord_t half) const {
+  // Where a track that leaves through the side is so far past the copper.
+  point_t exitPoint(int side, coord_t past) const {
     const int measured = exits_.mirrored && side % 2 == 0 ? oppositeSide(side) : side;
-    const double distance = isEmptyBox(extent_) ? half : std::abs(sideOf(extent_, measured)) + half;
+    const double distance = isEmptyBox(extent_) ? past : std::abs(sideOf(extent_, measured)) + past;
     return {centre_.x + toCoord(distance * cosDegrees(angle(side))),
             centre_.y + toCoord(distance * sinDegrees(angle(side)))};
   }
@@ -69,30 +69,42 @@ void payForCrossing(const router_t& router, search_node_t& node) {
   node.cost = addCost(node.cost, router.costs.errorCost);
 }
 
-// From the pad's centre straight to the end of its copper, and on from there.
-void offerExit(router_t& router, search_marker_t& centre, const turned_pad_t& pad, int side, int layer) {
+// From the pad's centre straight to a point, and on from there. Returns whether the way there is clear.
+bool offerExit(router_t& router, search_marker_t& centre, const turned_pad_t& pad, int angle, point_t far,
+               int layer) {
   const coord_t half = router.current.halfWidth[layer];
-  const int angle = pad.angle(side);
-  const point_t far = pad.exitPoint(side, half);
   const trial_t trial = tryTrack(router, pad.centre(), far, layer);
-  if (!trial.possible) return;
+  if (!trial.possible) return false;
 
   search_node_t start =
       makeSearchNode(node_kind_t::diagonalStart, sidesTowards(angle), centre.box, layer, &centre);
   start.closed = true;
-  if (!enterFrom(router, centre, {pad.centre(), pad.centre()}, start)) return;
+  if (!enterFrom(router, centre, {pad.centre(), pad.centre()}, start)) return false;
   preferTracks(router, start);
   search_node_t* stored = pushSearchNode(router, start);
-  if (!stored) return;
+  if (!stored) return false;
   const box_t end = boxAround(far, half);
   if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, end, layer));
 
   search_node_t beyond =
       makeSearchNode(node_kind_t::diagonalEnd, sidesTowards(angle), end, layer, stored->marker);
-  if (!enterFrom(router, *stored->marker, {far, far}, beyond)) return;
+  if (!enterFrom(router, *stored->marker, {far, far}, beyond)) return false;
   preferTracks(router, beyond);
   if (!trial.clear) payForCrossing(router, beyond);
   pushSearchNode(router, beyond, true);
+  return trial.clear;
+}
+
+// Tracks that turn right behind a row of pins come closer than the pins are: some must run on before they
+// turn.
+void offerExits(router_t& router, search_marker_t& centre, const turned_pad_t& pad, int side, int layer) {
+  const coord_t half = router.current.halfWidth[layer];
+  const double pitch =
+      2 * half + itemLayerClearance(router.design, item_kind_t::x_track, router.current.net, layer);
+  for (const double pitches : {0.0, 0.5, 1.5, 3.5})
+    if (!offerExit(router, centre, pad, pad.angle(side), pad.exitPoint(side, half + toCoord(pitches * pitch)),
+                   layer))
+      return;
 }
 
 }  // namespace
@@ -139,7 +151,7 @@ bool seedOddAnglePad(router_t& router, item_t& pad) {
       if (!stored) return true;
       if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, box, layer));
       for (int side = 0; side < 4; ++side)
-        if (turned.angle(side) != 0) offerExit(router, asMarker(*stored->marker), turned, side, layer);
+        if (turned.angle(side) != 0) offerExits(router, asMarker(*stored->marker), turned, side, layer);
     }
     return false;
   });
