@@ -1,6 +1,7 @@
 // Where an item is: end points, centre lines, lengths, the record that covers a layer.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <type_traits>
 
@@ -55,14 +56,15 @@ bool itemRoutableOnLayer(const design_t& design, const item_t& item, int layer);
 template <class Item, class Visitor>
 bool forEachShapePart(Item& item, Visitor&& visit) {
   using part_t = std::conditional_t<std::is_const_v<Item>, const item_part_t, item_part_t>;
-  const bool inParts = isPadKind(item.kind) || item.kind == item_kind_t::routing_area ||
-                       item.kind == item_kind_t::board_outline;
-  if (!inParts || item.ownsShape) {
-    if (visit(static_cast<part_t&>(item))) return true;
-  }
-  if (inParts)
-    for (part_t* part : item.parts)
-      if (part->ownsShape && visit(*part)) return true;
+  const bool isBoundary = item.kind == item_kind_t::routing_area || item.kind == item_kind_t::board_outline;
+  const bool inParts = isPadKind(item.kind) || isBoundary;
+  if ((!inParts || item.ownsShape) && visit(static_cast<part_t&>(item))) return true;
+  if (!inParts) return false;
+  // The edges of an outline follow its strips, of which a slanting one has thousands.
+  const auto isStrip = [](const item_part_t* part) { return !part->ownsShape; };
+  auto part = isBoundary ? std::ranges::partition_point(item.parts, isStrip) : item.parts.begin();
+  for (; part != item.parts.end(); ++part)
+    if ((*part)->ownsShape && visit(static_cast<part_t&>(**part))) return true;
   return false;
 }
 
