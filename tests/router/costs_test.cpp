@@ -66,6 +66,25 @@ TEST_F(PassCosts, RiseWithPassAndCompletion) {
   EXPECT_EQ(costs.openListLimits.cap, 3000);
 }
 
+TEST_F(PassCosts, AreLowWhileNetsNegotiateButNeverNothing) {
+  router.pass.passNumber = 7;
+  setNegotiationCosts(router, 5, 0.5);
+  EXPECT_EQ(costs.wrongWayPercent, 100);
+  EXPECT_EQ(costs.viaCost, 3810000);
+  EXPECT_EQ(costs.errorCost, 1905000);
+  EXPECT_EQ(costs.repeatNetRipupCost, 1905000);
+
+  router.settings.wrongWay = 10;
+  router.settings.errBase = 0;
+  setNegotiationCosts(router, 0, 0.5);
+  EXPECT_TRUE(costs.alongLayersOnly());
+  EXPECT_EQ(costs.errorCost, 635000);
+
+  ASSERT_TRUE(costs.byEstimateAlone);
+  setPassCosts(router, 0, 1);
+  EXPECT_FALSE(costs.byEstimateAlone);
+}
+
 TEST_F(PassCosts, TakeAnyNumberThatSettingsHold) {
   router.settings.wrongWay = 10;
   setPassCosts(router, 0, 1);

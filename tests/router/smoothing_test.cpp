@@ -62,6 +62,33 @@ TEST_F(Smoothing, MovesAnotherNetThatForcesVias) {
   }
 }
 
+// A's trial crosses B, which cannot give way: it has a pin that nothing reaches.
+TEST_F(Smoothing, FailedTrialsHoldOpenConnectionsOnlyWhileSmoothing) {
+  net_t& other = board.net("B");
+  board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1));
+  board.router_fixture_t::pad(net, {20000, 0}, spanOf(1, 1));
+  board.track(net, {0, 0}, {8000, 0}, 1);
+  board.via(net, {8000, 0});
+  board.track(net, {8000, 0}, {12000, 0}, 2);
+  board.via(net, {12000, 0});
+  board.track(net, {12000, 0}, {20000, 0}, 1);
+  for (const point_t at : {point_t{10000, -5000}, {10000, 5000}, {30000, 30000}}) board.pad(other, at);
+  board.track(other, {10000, -5000}, {10000, 5000}, 1);
+  for (const box_t& wall : {box_t{{9900, -30000}, {10100, -5200}},
+                            {{9900, 5200}, {10100, 40100}},
+                            {{29000, 29000}, {31000, 31000}}})
+    board.keepOut(wall);
+  board.finish();
+  board.smooth();
+  for (const bool isSmoothing : {false, true}) {
+    board.options.smoothing = isSmoothing;
+    untangleNets(board.router, {&net, &other}, 1);
+    EXPECT_EQ(netRouteStats(board.design, net).vias, 2);
+    ASSERT_EQ(other.connections.size(), 1u);
+    EXPECT_EQ(other.connections.front()->fixState == fix_state_t::held, isSmoothing);
+  }
+}
+
 // Hundreds of pins with a via each into a plane would otherwise cost a trial of the whole net each.
 TEST_F(Smoothing, TriesNothingForShortWaysIntoAPlane) {
   struct changes_t : design_events_t {
