@@ -55,7 +55,7 @@ bool runsAlongAxis(const edge_t& edge) {
 
 // Two items whose records are measured against each other. Tracks are taken without what lies behind the
 // pads, vias and narrower tracks at their ends, found once and only when a record comes into question. Where
-// that touches another net it counts all the same.
+// that touches anything but their own net it counts all the same.
 class measured_pair_t {
  public:
   measured_pair_t(const item_t& a, const item_t& b) : first_{a}, second_{b} {}

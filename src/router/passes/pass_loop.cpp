@@ -171,7 +171,7 @@ class pass_loop_t {
     pass_.errors = 0;
     left_open_t left = fewestOpen_ > 0 ? makeWay(router_, nets_, effortMode_, LAST_PATIENCE) : left_open_t{};
     // Detours and vias that nobody needs any more take the room that is missing.
-    for (int i = 0; i < MOST_UNTANGLINGS && left.reachable > 0; ++i) {
+    for (int i = 0; i < MOST_UNTANGLINGS && left.reachable > 0 && !checkInterrupt(); ++i) {
       untangleNets(router_, nets_, i + 1);
       left = makeWay(router_, nets_, effortMode_, PATIENCE);
     }

@@ -85,7 +85,7 @@ class untangling_t {
   }
 
   void run(net_t& net) {
-    if (!movable_.contains(&net) || !net.connections.empty()) return;
+    if (!movable_.contains(&net) || !net.connections.empty() || checkInterrupt()) return;
     const std::vector<place_t> places = placesToTry(net);
     if (places.empty()) return;
     if (wholeNets_) return tryWithout(net, itemsOf(net));

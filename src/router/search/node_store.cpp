@@ -180,8 +180,9 @@ void targetReached(router_t& router, stored_node_t& node) {
 
 bool isBarred(const node_store_t& store, const search_node_t& node) {
   return std::ranges::any_of(store.barred, [&](const search_node_t& barred) {
+    // A push that was tried may have lost some of the sides that it is offered with.
     return barred.kind == node.kind && barred.layer == node.layer && barred.box == node.box &&
-           barred.openSides == node.openSides;
+           (barred.openSides == node.openSides || node.kind == node_kind_t::push);
   });
 }
 

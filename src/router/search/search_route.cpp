@@ -31,8 +31,8 @@ found_route_t searchUntilTrackFits(router_t& router, group_t& source, int effort
 found_route_t searchRoute(router_t& router, group_t& source, int effortMode) {
   found_route_t found = searchUntilTrackFits(router, source, effortMode);
   if (!found.path.empty() || !router.design.options.errors || router.costs.limitsWays()) return found;
-  // Routing can only be crossed from free space, and a pin may have none left. With all of it out of sight
-  // there is a way if there can be one; what that crosses has to move.
+  // Routing can only be crossed from free space, and a pin may have none left; or the search was cut short.
+  // With all routing out of sight a way is soon found if there can be one; what that crosses has to move.
   const scoped_value_t relaxed(router.relaxedObstacles, true);
   return searchUntilTrackFits(router, source, effortMode);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "design/items/net_walk.h"
 #include "geometry/edge.h"
 #include "router/router.h"
 #include "router/search/node_store.h"
@@ -29,6 +30,12 @@ group_t* otherEnd(const router_t& router, int effortMode) {
     found = group;
   }
   return found;
+}
+
+// Ways can end on a power plane, but not begin there.
+bool holdsPlane(group_t& group) {
+  return std::ranges::any_of(itemsOf(group),
+                             [](const item_t* item) { return item->kind == item_kind_t::power_plane; });
 }
 
 }  // namespace
@@ -71,7 +78,7 @@ std::optional<route_result_t> two_ended_search_t::advance(int steps) {
 }
 
 bool two_ended_search_t::startOtherEnd() {
-  if (!there_.group) return false;
+  if (!there_.group || holdsPlane(*there_.group)) return false;
   turn();
   if (collectTargets(router_) && startSearch(router_, *here_.group, effortMode_)) return true;
   turn();

@@ -1,6 +1,7 @@
 // A search looks at everything that is cheaper before it pays for the way into a pin that others have closed
 // in; from that pin the same way is found at once. So a search that takes long gets a second one from its
-// other end, and the first of the two to end counts. searchRoute uses it for every connection.
+// other end, and the first of the two to end counts. searchRoute uses it for every connection; the
+// second search is only for the highest effort and a single group to end at.
 #pragma once
 
 #include <optional>
