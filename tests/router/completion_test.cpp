@@ -154,5 +154,33 @@ TEST_F(Completion, WayIntoAClosedYardIsFoundFromInside) {
   EXPECT_EQ(inside.group->state, group_state_t::pending);
 }
 
+// The way to the plane is long to find, and from the plane's only pin there is none.
+TEST(Planes, AreReachedAlthoughTheirPinsAreClosedIn) {
+  routed_board_t board{"XPY"};
+  auto& via = const_cast<pad_definition_t&>(board.roundPad(100));
+  net_t& net = board.net("A");
+  pad_item_t& pin = board.router_fixture_t::pad(net, {-25000, 0}, spanOf(1, 1));
+  board.area(item_kind_t::power_plane, net, {{25000, -20000}, {38000, 20000}}, spanOf(2, 2));
+  board.design.description.powerPlanes.push_back({});
+  board.design.description.powerPlanes.back().layer = 2;
+  board.design.description.powerPlanes.back().net.target = &net;
+  net.record->via.target = &via;
+  board.pad(net, {35000, 0});
+  for (const box_t& wall : {box_t{{34000, -1000}, {34100, 1000}},
+                            {{35900, -1000}, {36000, 1000}},
+                            {{34000, -1000}, {36000, -900}},
+                            {{34000, 900}, {36000, 1000}}})
+    board.keepOut(wall);
+  for (coord_t x = -23000; x < 22000; x += 1500)
+    for (coord_t y = -25000 + x / 10; y < 35000; y += 1500) board.keepOut({{x, y}, {x + 300, y + 900}});
+  board.keepOut({{23000, -30000}, {23100, 20000}});
+  board.finish();
+  ASSERT_EQ(net.connections.size(), 1u);
+  board.start(net);
+  board.routeFrom(pin);
+  ASSERT_TRUE(collectTargets(board.router));
+  EXPECT_EQ(searchRoute(board.router, *pin.group, HIGHEST_EFFORT_MODE).result, route_result_t::routed);
+}
+
 }  // namespace
 }  // namespace kavit
