@@ -3,7 +3,7 @@ BUILD      := build
 WERROR     := OFF
 PRECOMPILE := ON
 
-PACKAGES := cmake g++ ninja-build python3 libgtest-dev libbenchmark-dev
+PACKAGES := cmake g++ ninja-build python3 libgtest-dev libbenchmark-dev libx11-dev libxext-dev xvfb xdotool
 SUDO     := $(if $(filter-out 0,$(shell id -u)),sudo)
 CCACHE   := $(if $(shell command -v ccache),-DCMAKE_CXX_COMPILER_LAUNCHER=ccache)
 

@@ -5,18 +5,13 @@
 #include <cstdint>
 #include <vector>
 
-namespace kavit {
+#include "runtime/point.h"
 
-using coord_t = int32_t;  // one unit is 10 nm
+namespace kavit {
 
 constexpr coord_t MAXCOORD = 1000000000;
 constexpr coord_t MINCOORD = -1000000000;
 constexpr coord_t NO_DISTANCE = MAXCOORD;  // "no distance found" in every least-distance search
-
-struct point_t {
-  coord_t x = 0, y = 0;
-  friend bool operator==(const point_t&, const point_t&) = default;
-};
 
 struct real_point_t {
   double x = 0, y = 0;
