@@ -11,6 +11,10 @@ namespace kavit {
 std::optional<std::string> environmentVariable(std::string_view name);
 // A variable that holds a path, in slash form; empty when unset.
 std::string environmentPath(std::string_view name);
+// The same, by the name that the user interface knows it by.
+inline std::string UIFgetenvPath(std::string_view name) {
+  return environmentPath(name);
+}
 // Sets a variable that is unset. The result is false when the system refuses.
 bool setEnvironmentDefault(const std::string& name, const std::string& value);
 
