@@ -31,7 +31,7 @@ class basic_order_writer_t {
       : stream_(stream),
         start_(stream.size()),
         end_(start_),
-        word_(uint16_t(opcode | orderLong | (flags & (orderPickable | orderMirrored)))) {
+        word_(uint16_t(unsigned(opcode) | orderLong | (flags & (orderPickable | orderMirrored)))) {
     grow(orderHeaderSize);
   }
 
