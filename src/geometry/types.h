@@ -1,4 +1,4 @@
-// Coordinates, points, boxes and edges: the cheap values that every room computes with.
+// Lines, edges and outlines: the cheap values that every room computes with.
 #pragma once
 
 #include <algorithm>
@@ -9,21 +9,7 @@
 
 namespace kavit {
 
-constexpr coord_t MAXCOORD = 1000000000;
-constexpr coord_t MINCOORD = -1000000000;
 constexpr coord_t NO_DISTANCE = MAXCOORD;  // "no distance found" in every least-distance search
-
-struct real_point_t {
-  double x = 0, y = 0;
-};
-
-// Lower-left and upper-right corner, both inside. The default is the empty box, which any extension replaces.
-struct box_t {
-  point_t ll{MAXCOORD, MAXCOORD}, ur{MINCOORD, MINCOORD};
-  friend bool operator==(const box_t&, const box_t&) = default;
-};
-
-constexpr box_t WHOLE_RANGE{{MINCOORD, MINCOORD}, {MAXCOORD, MAXCOORD}};
 
 struct line_t {
   point_t start, end;
@@ -50,12 +36,5 @@ struct edge_t {
 
 // A closed outline: each edge's end is the next edge's start.
 using outline_t = std::vector<edge_t>;
-
-constexpr bool boxesOverlap(const box_t& a, const box_t& b) {  // touching counts
-  return a.ll.x <= b.ur.x && b.ll.x <= a.ur.x && a.ll.y <= b.ur.y && b.ll.y <= a.ur.y;
-}
-constexpr bool pointInBox(point_t p, const box_t& b) {  // on the border counts
-  return b.ll.x <= p.x && p.x <= b.ur.x && b.ll.y <= p.y && p.y <= b.ur.y;
-}
 
 }  // namespace kavit
