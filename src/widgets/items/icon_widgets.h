@@ -1,0 +1,29 @@
+// Items that show a picture: the icon toggle, which is inverted when selected, the palette icon, which sits
+// on a button, and the icon button, which shows what was drawn into an icon viewport.
+#pragma once
+
+#include <functional>
+#include <string_view>
+
+#include "widgets/parts/item_parts.h"
+
+namespace kavit {
+
+// From anchor, bitmap, colour, state and pickable.
+void wgtCreateIconToggle(const wgt_item_desc_t& desc);
+void wgtSetIconToggleState(view_id view, int item, wgt_item_state_t state);
+
+// From anchor, bitmap, state and pickable. Picture and colour are asked for at every redraw.
+void wgtCreatePaletteIcon(const wgt_item_desc_t& desc);
+void wgtSetPaletteIconState(view_id view, int item, wgt_item_state_t state);
+
+// For every kind of icon.
+void wgtSetIconPickable(view_id view, int item, bool on);
+
+struct wgt_icon_look_t {
+  bitmap_id bitmap = -1;
+  colidx_t colour = wgtDefaultColour;
+};
+void wgtSetIconBitmapCallback(std::function<wgt_icon_look_t(view_id view, int item)> callback);
+
+}  // namespace kavit

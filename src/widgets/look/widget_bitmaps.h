@@ -1,0 +1,35 @@
+// The small pictures on widgets: marks, arrows and the checker pattern. Each is made when it is first needed.
+#pragma once
+
+#include "display/display.h"
+
+namespace kavit {
+
+// For the framework's shut-down.
+void wgtFreeBitmaps();
+
+namespace widgets {
+
+enum class picture_t {
+  checkMark,
+  emptyBox,
+  crossedBox,
+  ring,
+  ringWithDot,
+  optionArrow,
+  // Each four in the order of wgt_direction_t.
+  arrowUp,
+  arrowDown,
+  arrowLeft,
+  arrowRight,
+  wedgeUp,
+  wedgeDown,
+  wedgeLeft,
+  wedgeRight,
+  checker,
+};
+
+bitmap_id bitmapOf(picture_t picture);
+
+}  // namespace widgets
+}  // namespace kavit

@@ -1,0 +1,45 @@
+// The top bar: the strip of menu titles along a window's upper edge. It asks the framework for its entries.
+// At most one entry of all top bars is highlighted.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "widgets/parts/item_parts.h"
+
+namespace kavit {
+
+struct wgt_topbar_entry_t {
+  std::string text{};
+  bool enabled = true;  // it can be highlighted and chosen
+  bool disabledLook = false;
+  colidx_t colour = wgtDefaultColour;
+};
+struct wgt_topbar_callbacks_t {
+  std::function<int(view_id)> count;
+  std::function<wgt_topbar_entry_t(view_id, int entry)> entry;
+};
+void wgtSetTopBarCallbacks(wgt_topbar_callbacks_t callbacks);
+void wgtSetTopBarPickDisabled(bool on);
+
+// An empty pane, selected; 0 when it cannot be opened.
+view_id wgtCreateTopBar(view_id window);
+// Makes the parts without drawing them.
+void wgtBuildTopBar(view_id view);
+// Builds it again and redraws it, when its entries have changed.
+void wgtRefreshTopBar(view_id view);
+// Builds it again for the pane's new size.
+void wgtResizeTopBar(view_id view);
+void wgtRedrawTopBar(view_id view);
+// The viewport that was selected before is selected afterwards.
+void wgtCloseTopBar(view_id view);
+
+// Draws an entry as it is when not highlighted.
+void wgtResetTopBarItem(view_id view, int entry);
+void wgtClearTopBarHighlight(view_id view);
+// Moves the highlight to the entry under the point.
+void wgtScanTopbar(view_id view, point_t point);
+std::optional<int> wgtPickTopBarItem(view_id view, point_t point);
+
+}  // namespace kavit
