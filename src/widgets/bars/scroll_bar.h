@@ -16,7 +16,7 @@ struct wgt_slider_t {
 };
 
 struct wgt_scroll_bar_t {
-  dtl_box_t box{};
+  box_t box{};
   bool vertical = true;
   wgt_slider_t slider{};
   colidx_t colour = wgtDefaultColour;

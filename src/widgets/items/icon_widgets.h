@@ -21,7 +21,7 @@ void wgtSetPaletteIconState(view_id view, int item, wgt_item_state_t state);
 void wgtSetIconPickable(view_id view, int item, bool on);
 
 struct wgt_icon_look_t {
-  bitmap_id bitmap = -1;
+  int bitmap = -1;
   colidx_t colour = wgtDefaultColour;
 };
 void wgtSetIconBitmapCallback(std::function<wgt_icon_look_t(view_id view, int item)> callback);

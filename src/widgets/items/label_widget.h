@@ -18,10 +18,9 @@ struct wgt_label_t {
 void wgtSetLabelCallback(std::function<wgt_label_t(view_id view, int item)> callback);
 
 // Labels are normal or disabled; other states change nothing.
-void wgtCreateLabelButton(view_id view, int item, const dtl_box_t& box, wgt_item_state_t state,
-                          bool pickable);
+void wgtCreateLabelButton(view_id view, int item, const box_t& box, wgt_item_state_t state, bool pickable);
 // Gives it another box and redraws it; a flat label erases its old box.
-void wgtMoveLabelButton(view_id view, int item, const dtl_box_t& box);
+void wgtMoveLabelButton(view_id view, int item, const box_t& box);
 void wgtSetLabelButtonState(view_id view, int item, wgt_item_state_t state);
 void wgtSetLabelButtonPickable(view_id view, int item, bool on);
 

@@ -21,7 +21,7 @@ struct dtl_cell_content_t {
 using dtl_cell_callback_t = std::function<dtl_cell_content_t(int row, int column)>;
 
 struct dtl_table_desc_t {
-  dtl_box_t box{};
+  box_t box{};
   std::vector<coord_t> columnWidths{};
   dtl_cell_callback_t cell{};
   colidx_t gridColour = 0;  // of the column lines in the original style; 0 is the text colour

@@ -1,30 +1,45 @@
-// The rectangle that all widgets are laid out with.
+// Arithmetic on the boxes that widgets are laid out with: y points up, and both corners belong to the box.
 #pragma once
 
 #include <cstdint>
 
 #include "runtime/point.h"
 
-namespace kavit {
+namespace kavit::widgets {
 
-// In world units with y pointing up; both corners belong to it.
-struct dtl_box_t {
-  point_t ll, ur;
+constexpr coord_t widthOf(const box_t& box) {
+  return box.ur.x - box.ll.x + 1;
+}
+constexpr coord_t heightOf(const box_t& box) {
+  return box.ur.y - box.ll.y + 1;
+}
+constexpr point_t upperLeft(const box_t& box) {
+  return {box.ll.x, box.ur.y};
+}
+constexpr point_t lowerRight(const box_t& box) {
+  return {box.ur.x, box.ll.y};
+}
 
-  coord_t width() const { return ur.x - ll.x + 1; }
-  coord_t height() const { return ur.y - ll.y + 1; }
-  point_t upperLeft() const { return {ll.x, ur.y}; }
-  point_t lowerRight() const { return {ur.x, ll.y}; }
-  point_t centre() const {
-    return {static_cast<coord_t>((int64_t{ll.x} + ur.x) / 2),
-            static_cast<coord_t>((int64_t{ll.y} + ur.y) / 2)};
-  }
-  dtl_box_t shrunk(coord_t dx, coord_t dy) const { return {{ll.x + dx, ll.y + dy}, {ur.x - dx, ur.y - dy}}; }
-  dtl_box_t shrunk(coord_t by) const { return shrunk(by, by); }
-  dtl_box_t grown(coord_t by) const { return shrunk(-by); }
-  dtl_box_t movedBy(point_t d) const { return {{ll.x + d.x, ll.y + d.y}, {ur.x + d.x, ur.y + d.y}}; }
+constexpr point_t centreOf(const box_t& box) {
+  return {static_cast<coord_t>((int64_t{box.ll.x} + box.ur.x) / 2),
+          static_cast<coord_t>((int64_t{box.ll.y} + box.ur.y) / 2)};
+}
 
-  friend bool operator==(const dtl_box_t&, const dtl_box_t&) = default;
-};
+constexpr box_t shrunk(const box_t& box, coord_t dx, coord_t dy) {
+  return {{box.ll.x + dx, box.ll.y + dy}, {box.ur.x - dx, box.ur.y - dy}};
+}
+constexpr box_t shrunk(const box_t& box, coord_t by) {
+  return shrunk(box, by, by);
+}
+constexpr box_t grown(const box_t& box, coord_t by) {
+  return shrunk(box, -by);
+}
 
-}  // namespace kavit
+constexpr point_t movedBy(point_t point, point_t offset) {
+  return {point.x + offset.x, point.y + offset.y};
+}
+constexpr box_t movedBy(const box_t& box, point_t offset) {
+  return {movedBy(box.ll, offset), movedBy(box.ur, offset)};
+}
+
+}  // namespace kavit::widgets

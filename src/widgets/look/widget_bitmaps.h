@@ -29,7 +29,7 @@ enum class picture_t {
   checker,
 };
 
-bitmap_id bitmapOf(picture_t picture);
+int bitmapOf(picture_t picture);
 
 }  // namespace widgets
 }  // namespace kavit

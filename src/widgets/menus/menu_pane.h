@@ -35,14 +35,14 @@ struct wgt_menu_place_t {
   enum class mode_t { atPoint, belowTopBar, besideItem, atItem };
   mode_t mode = mode_t::atPoint;
   view_id view = 0;
-  dtl_box_t anchor{};  // in the world of `view`: the point, the entry, the row or the option button
-  int alignRow = -1;   // the row that is to lie at the anchor
+  box_t anchor{};     // in the world of `view`: the point, the entry, the row or the option button
+  int alignRow = -1;  // the row that is to lie at the anchor
 };
 wgt_menu_place_t wgtPlaceMenuAtPoint(view_id view, point_t point, int alignRow);
 wgt_menu_place_t wgtPlaceMenuBelowTopBar(view_id topBar, int entry);
 wgt_menu_place_t wgtPlaceMenuBesideItem(view_id parentMenu, int entry);
 // The menu is at least as wide as the button; `alignRow` counts only when there is no room below.
-wgt_menu_place_t wgtPlaceMenuAtItem(view_id view, const dtl_box_t& button, int alignRow);
+wgt_menu_place_t wgtPlaceMenuAtItem(view_id view, const box_t& button, int alignRow);
 
 // An empty pane; 0 when it cannot be opened. The caller selects it and calls wgtBuildMenu.
 view_id wgtCreateMenuPane(view_id parent, const wgt_menu_place_t& place);

@@ -17,8 +17,8 @@ struct wgt_item_desc_t {
   point_t anchor{};  // the centre of a mark; the upper left corner of an icon's bitmap
   colidx_t colour = wgtDefaultColour;
   std::string text{};
-  bitmap_id bitmap = -1;
-  dtl_box_t box{};         // of a push button
+  int bitmap = -1;
+  box_t box{};             // of a push button
   bool indicator = false;  // the push button opens an option menu
   bool isDefault = false;  // the push button is the default button
   wgt_item_state_t state = wgt_item_state_t::normal;
@@ -34,9 +34,9 @@ void wgtSetItemVisible(view_id view, int item, bool visible);
 // Erases the item and deletes its parts.
 void wgtDeleteItem(view_id view, int item);
 // Without a box the part is clipped to the dialogue's window again.
-void wgtSetPartClip(view_id view, int item, wgt_part_kind_t kind, std::optional<dtl_box_t> clip);
+void wgtSetPartClip(view_id view, int item, wgt_part_kind_t kind, std::optional<box_t> clip);
 // The clipping box of the item's first part.
-dtl_box_t wgtGetItemClip(view_id view, int item);
+box_t wgtGetItemClip(view_id view, int item);
 void wgtHighlightItem(view_id view, int item);
 void wgtSetDialogueBackground(view_id view, colidx_t colour);
 

@@ -14,7 +14,6 @@
 #include <vector>
 
 #include "display/display.h"
-#include "widgets/look/box.h"
 #include "widgets/parts/part_kinds.h"
 
 namespace kavit {
@@ -32,8 +31,8 @@ struct dtl_resource_t {
   std::function<void(const dtl_resource_t&)> draw;
   std::any data;  // whatever its widget keeps; goes with the part
   bool ownClip = false;
-  dtl_box_t clip;  // instead of the dialogue's window, with ownClip
-  dtl_box_t box;   // on an item's first part: where the item lies
+  box_t clip;  // instead of the dialogue's window, with ownClip
+  box_t box;   // on an item's first part: where the item lies
 };
 
 struct dtl_dialog_t {
@@ -41,7 +40,7 @@ struct dtl_dialog_t {
 
   view_id view = 0;  // also the id of the content segment
   std::string name;
-  dtl_box_t window;
+  box_t window;
   bool floodClear = true;  // a redraw floods the viewport, not only the window
   colidx_t background = 0;
   int entryCount = 0;  // of a menu or a top bar
@@ -55,23 +54,19 @@ struct dtl_dialog_t {
   std::unordered_map<seglab_t, dtl_resource_t*> partByLabel;
 };
 
-// A corner of a viewport in per cent of its parent.
-struct dtl_percent_t {
-  double x = 0, y = 0;
-};
-
 // Dialogues
 
 void dtlDefineViewport(std::string_view configuration);
-// Opens the viewport that is defined under the name. The result is 0 when it cannot be opened.
-view_id dtlAddDialog(std::string_view name, dtl_percent_t ll, dtl_percent_t ur);
+// Opens the viewport that is defined under the name, with its corners in per cent of its parent. The result
+// is 0 when it cannot be opened.
+view_id dtlAddDialog(std::string_view name, real_point_t ll, real_point_t ur);
 // For a viewport that is open already.
 void dtlAddViewDialog(view_id view, bool setBackground = true);
 dtl_dialog_t* dtlFindDialog(view_id view);
 // Selects the viewport and shows this part of the world in it.
-void dtlSetDialogWindow(view_id view, const dtl_box_t& window);
+void dtlSetDialogWindow(view_id view, const box_t& window);
 void dtlRestoreDialogWindow(view_id view);
-dtl_box_t dtlGetDialogWindow(view_id view);
+box_t dtlGetDialogWindow(view_id view);
 void dtlClipToDialog(view_id view);
 void dtlSetFloodClear(view_id view, bool flood);
 // The viewport stays open. The result is 1, or -1 when the view has no dialogue.
@@ -99,9 +94,9 @@ void dtlFreeResources(view_id view);
 dtl_resource_t* dtlFindPart(view_id view, int item, wgt_part_kind_t kind);
 dtl_resource_t* dtlFindPartByLabel(view_id view, seglab_t label);
 std::vector<dtl_resource_t*> dtlItemParts(view_id view, int item);
-dtl_box_t dtlGetPartBox(view_id view, int item, wgt_part_kind_t kind);
-dtl_box_t dtlGetItemBox(view_id view, int item);
-void dtlSetItemBox(view_id view, int item, const dtl_box_t& box);
+box_t dtlGetPartBox(view_id view, int item, wgt_part_kind_t kind);
+box_t dtlGetItemBox(view_id view, int item);
+void dtlSetItemBox(view_id view, int item, const box_t& box);
 
 // Redrawing: the parts that are shown and visible. Afterwards the clipping is the dialogue's window.
 
