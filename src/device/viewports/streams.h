@@ -2,7 +2,7 @@
 // its orders here, the user-interface framework reads its input here, and everybody prints here.
 #pragma once
 
-#include <cstddef>
+#include <cstdint>
 #include <cstdio>
 #include <functional>
 #include <optional>
@@ -31,10 +31,10 @@ constexpr int WRITE_LEVEL_SYNC = 100;
 //   defer    they are the moving part of a rubber band, and are kept for it
 //   drawNow  their attributes take effect even where nothing of the viewport is visible
 //   bracket  they draw: the cross-hair goes away, and panes that lie on top are spared
-int vwrite(view_id stream, std::span<const std::byte> orders, bool defer, bool drawNow, bool bracket,
+int vwrite(view_id stream, std::span<const uint8_t> orders, bool defer, bool drawNow, bool bracket,
            int level);
 // Sees everything that is written to a viewport.
-void vsetWriteHook(std::function<void(std::span<const std::byte>)> hook);
+void vsetWriteHook(std::function<void(std::span<const uint8_t>)> hook);
 
 // Text for a text viewport or a file; VIEW_WRONG_KIND for a viewport that takes orders.
 int vfprintf(view_id stream, const char* format, ...) __attribute__((format(printf, 2, 3)));
