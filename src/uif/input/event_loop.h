@@ -1,0 +1,20 @@
+// The loops that read input and carry it out. They nest; take ids for them from id_pool_t::loops.
+#pragma once
+
+namespace kavit {
+
+// Returns when the loop has been ended. Calls made from inside it count as the application's.
+void UIFrunLoop(int id);
+// The loop returns after the input in hand, and after every loop inside it.
+void UIFendLoop(int id);
+
+namespace uif {
+
+// Carries out one piece of input or one timer that is due. False, at once, when there is neither.
+bool handleWaitingInput();
+
+void startEventLoops();
+void resetEventLoops();
+
+}  // namespace uif
+}  // namespace kavit
