@@ -30,6 +30,7 @@ volatile std::sig_atomic_t requested = 0;
 volatile std::sig_atomic_t pending = 0;
 volatile std::sig_atomic_t ending = 0;
 volatile std::time_t lastQuit = 0;
+void (*volatile wakeUpProgram)() = nullptr;
 
 // A stack that has overflowed cannot run its own clean-up.
 alignas(16) std::array<char, 1 << 20> emergencyStack;
@@ -52,6 +53,7 @@ void endAtOnce(int signal) {
 void requestStop(int) {
   requested = 1;
   pending = 1;
+  if (wakeUpProgram) wakeUpProgram();
 }
 
 void quit(int signal) {
@@ -92,6 +94,10 @@ void installSignalHandlers() {
   // A closed pipe and a file that may not grow are ordinary write errors.
   std::signal(SIGPIPE, SIG_IGN);
   std::signal(SIGXFSZ, SIG_IGN);
+}
+
+void callOnStopRequest(void (*wakeUp)()) {
+  wakeUpProgram = wakeUp;
 }
 
 bool stopRequested() {

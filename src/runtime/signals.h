@@ -10,5 +10,7 @@ void installSignalHandlers();
 bool stopRequested();
 // True once for each such request: whoever takes it asks the user what to stop.
 bool takeStopRequest();
+// For a program that sleeps: the function is called in the signal handler, after the request is noted.
+void callOnStopRequest(void (*wakeUp)());
 
 }  // namespace kavit

@@ -1,5 +1,5 @@
 // A screen in memory, 1280 x 1024, with a clock of its own, on which a test plays the user. Its calls only
-// queue messages; the program under test takes them when it pumps.
+// queue messages, but for resize; the program under test takes them when it pumps.
 #pragma once
 
 #include <functional>
