@@ -7,9 +7,11 @@
 #include <string>
 #include <string_view>
 
+#include "uif/dialogues.h"
 #include "uif/drawing.h"
 #include "uif/errors.h"
 #include "uif/events.h"
+#include "uif/text.h"
 #include "uif/types.h"
 #include "uif/windows.h"
 

@@ -1,0 +1,124 @@
+#include "uif/dialogues/edit_record.h"
+
+#include <algorithm>
+
+#include "uif/input/editing_keys.h"
+
+namespace kavit::uif {
+
+namespace {
+
+// The field scrolls back when the cursor comes this near its left edge.
+constexpr int LEFT_MARGIN = 2;
+
+int lengthOf(const UIFeditRecord_t& edit) {
+  return static_cast<int>(edit.buffer.size());
+}
+
+int lastScroll(const UIFeditRecord_t& edit) {
+  return std::max(lengthOf(edit) - edit.visibleColumns, 0);
+}
+
+void stepLeft(UIFeditRecord_t& edit) {
+  --edit.cursor;
+  if (edit.firstVisible > 0 &&
+      (edit.cursorColumn() - edit.firstVisible <= LEFT_MARGIN || edit.firstVisible > lastScroll(edit)))
+    --edit.firstVisible;
+}
+
+void stepRight(UIFeditRecord_t& edit) {
+  ++edit.cursor;
+  if (edit.firstVisible < lastScroll(edit) &&
+      edit.firstVisible + edit.visibleColumns - 1 <= edit.cursorColumn())
+    ++edit.firstVisible;
+}
+
+void pan(UIFeditRecord_t& edit, int columns) {
+  const int scroll =
+      std::clamp(edit.firstVisible + columns, 0, std::max(lastScroll(edit), edit.firstVisible));
+  if (scroll == edit.firstVisible) return;
+  edit.firstVisible = scroll;
+  edit.cursor = std::clamp(edit.cursor, scroll, scroll + edit.visibleColumns);
+}
+
+void deleteBackward(UIFeditRecord_t& edit) {
+  edit.changed = true;
+  if (edit.cursor == 0) return;
+  edit.buffer.erase(edit.cursor - 1, 1);
+  stepLeft(edit);
+}
+
+void insert(UIFeditRecord_t& edit, char character) {
+  edit.changed = true;
+  if (lengthOf(edit) == MAX_FIELD_LENGTH) return;
+  edit.buffer.insert(edit.cursor, 1, character);
+  stepRight(edit);
+}
+
+}  // namespace
+
+void UIFeditRecord_t::load(std::string_view text, bool scrollToEnd) {
+  buffer = text.substr(0, MAX_FIELD_LENGTH);
+  cursor = lengthOf(*this);
+  firstVisible = scrollToEnd ? lastScroll(*this) : 0;
+}
+
+void UIFeditRecord_t::applyKey(uint8_t code) {
+  switch (code) {
+    case key::left:
+      if (cursor > 0) stepLeft(*this);
+      break;
+    case key::right:
+      if (cursor < lengthOf(*this)) stepRight(*this);
+      break;
+    case key::up:
+      placeCursor(cursorLine() - 1, cursorColumn());
+      break;
+    case key::down:
+      placeCursor(cursorLine() + 1, cursorColumn());
+      break;
+    case key::home:
+      cursor = firstVisible = 0;
+      break;
+    case key::end:
+      cursor = lengthOf(*this);
+      firstVisible = std::max(firstVisible, lastScroll(*this));
+      break;
+    case UIF_KEY_PAN_LEFT:
+      pan(*this, -visibleColumns / 2);
+      break;
+    case UIF_KEY_PAN_RIGHT:
+      pan(*this, visibleColumns / 2);
+      break;
+    case UIF_KEY_PAN_UP:
+    case UIF_KEY_PAN_DOWN:
+    case UIF_KEY_ZOOM_IN:
+    case UIF_KEY_ZOOM_OUT:
+    case '\0':
+      break;
+    case key::deleteBackward:
+      deleteBackward(*this);
+      break;
+    default:
+      insert(*this, static_cast<char>(code));
+  }
+}
+
+void UIFeditRecord_t::placeCursor(int line, int column) {
+  size_t start = 0;
+  for (; line > 0 && buffer.find('\n', start) != std::string::npos; --line)
+    start = buffer.find('\n', start) + 1;
+  const size_t end = std::min(buffer.find('\n', start), buffer.size());
+  cursor = static_cast<int>(std::min(start + std::max(column, 0), end));
+}
+
+int UIFeditRecord_t::cursorLine() const {
+  return static_cast<int>(std::count(buffer.begin(), buffer.begin() + cursor, '\n'));
+}
+
+int UIFeditRecord_t::cursorColumn() const {
+  const size_t lineBreak = std::string_view(buffer).substr(0, cursor).rfind('\n');
+  return lineBreak == std::string::npos ? cursor : cursor - static_cast<int>(lineBreak) - 1;
+}
+
+}  // namespace kavit::uif

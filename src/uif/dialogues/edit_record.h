@@ -1,0 +1,34 @@
+// The text of the field that is being edited, with its cursor and how far it is scrolled. It draws nothing.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "uif/types.h"
+
+namespace kavit::uif {
+
+inline constexpr int MAX_FIELD_LENGTH = 255;
+
+struct UIFeditRecord_t {
+  UIFresourceId_t itemId = UIF_NONE;
+  int visibleColumns = 1;
+  std::string buffer{};
+  int cursor = 0;        // an index into the buffer
+  int firstVisible = 0;  // the column at the field's left edge
+  bool changed = false;  // by a key, since the application was last told
+
+  // The cursor goes to the end.
+  void load(std::string_view text, bool scrollToEnd);
+  // Tab and Return are the dialogue's business.
+  void applyKey(uint8_t code);
+  // As near as the text allows; the column counts from the start of the line.
+  void placeCursor(int line, int column);
+
+  // A stored text may hold several lines.
+  int cursorLine() const;
+  int cursorColumn() const;
+};
+
+}  // namespace kavit::uif
