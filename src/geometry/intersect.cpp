@@ -1,6 +1,7 @@
 #include "geometry/intersect.h"
 
 #include "geometry/nearest_point.h"
+#include "geometry/tolerances.h"
 
 namespace kavit {
 
@@ -46,7 +47,7 @@ intersection_t keepPoints(const intersection_t& found, predicate_t wanted) {
 }
 
 intersection_t keepPointsOnSegment(const intersection_t& found, point_t a, point_t b) {
-  return keepPoints(found, [&](point_t p) { return pointWithinSegment(p, a, b); });
+  return keepPoints(found, [&](point_t p) { return positionAlongSegment(p, a, b) == 0; });
 }
 
 // The circle of a flat arc can be crossed beyond the usable range. Rounding holds such a point at the border,
@@ -124,7 +125,9 @@ intersection_t intersectSegments(point_t a1, point_t a2, point_t b1, point_t b2)
 
   point_list_t ends = distinctEnds(a1, a2, b1, b2);
   if (ends.count <= 2) return {intersection_t::SAME, {a1, a2}};
-  ends.keep([&](point_t p) { return pointWithinSegment(p, a1, a2) && pointWithinSegment(p, b1, b2); });
+  ends.keep([&](point_t p) {
+    return positionAlongSegment(p, a1, a2) == 0 && positionAlongSegment(p, b1, b2) == 0;
+  });
   return sharedExtent(ends);
 }
 
@@ -228,7 +231,8 @@ intersection_t intersectLineCircleD(const line_eqn_t& eqn, const real_circle_t& 
   const auto [a, b, c] = eqn;
   const auto [cx, cy] = circle.centre;
   const double t = -(cx * a) - cy * b - c;  // from the centre to its foot on the line
-  if (std::abs(t) > circle.radius) return {};
+  if (std::abs(t) - getTangentTolerance() > circle.radius) return {};
+  if (std::abs(t) > circle.radius) return {1, {toCoordPoint({cx + a * t + b, cy + b * t - a})}};
   const double half = std::sqrt(std::max(0.0, circle.radius * circle.radius - t * t));
   const point_t ahead{toCoord(cx + a * t + b * half), toCoord(cy + b * t - a * half)};
   const point_t behind{toCoord(cx + a * t - b * half), toCoord(cy + b * t + a * half)};

@@ -124,6 +124,24 @@ void rotateSegments(std::span<edge_t> edges, point_t centre, double angle) {
   }
 }
 
+point_t transformPoint(point_t p, point_t centre, double angle, bool mirror) {
+  if (mirror) p.x = roundUnclamped(2.0 * centre.x - p.x);
+  return rotatePoint(p, centre, mirror ? -angle : angle);
+}
+
+outline_t transformEdges(outline_t edges, point_t centre, double angle, bool mirror) {
+  for (edge_t& edge : edges)
+    edge = {transformPoint(edge.start, centre, angle, mirror),
+            transformPoint(edge.end, centre, angle, mirror),
+            static_cast<int16_t>(mirror ? -edge.blg : edge.blg)};
+  return edges;
+}
+
+line_eqn_t lineAtAngle(point_t p, double angle) {
+  const double a = -sinDegrees(angle), b = cosDegrees(angle);
+  return {a, b, -(a * p.x) - p.y * b};
+}
+
 unsigned rotateSideCode(unsigned code, double angle, bool mirror) {
   int degrees = static_cast<int>(angle) % 360;
   if (degrees < 0) degrees += 360;

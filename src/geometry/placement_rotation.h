@@ -39,6 +39,12 @@ double cosDegrees(double angle);
 // Counter-clockwise by real degrees, each coordinate rounded half away from zero.
 point_t rotatePoint(point_t p, point_t centre, double angle);
 void rotateSegments(std::span<edge_t> edges, point_t centre, double angle);
+// Mirrored in x about the centre first, if asked, which also reverses the turn.
+point_t transformPoint(point_t p, point_t centre, double angle, bool mirror);
+outline_t transformEdges(outline_t edges, point_t centre, double angle, bool mirror);
+
+// The line through a point in a direction of so many degrees.
+line_eqn_t lineAtAngle(point_t p, double angle);
 
 // One bit for each side of a pin or pad, in the order in which a quarter turn counter-clockwise moves them:
 // bit 0 +x, bit 1 +y, bit 2 -x, bit 3 -y. The code is turned to the nearest right angle, then mirrored.

@@ -11,4 +11,8 @@ outline_t trackOutline(point_t p1, point_t p2, coord_t halfWidth);
 // The same with ends that are half octagons.
 outline_t trackOutline8(point_t p1, point_t p2, coord_t halfWidth);
 
+constexpr double halfRatio(double a, double b) {
+  return a > 0 ? b / (2 * a) : 0;
+}
+
 }  // namespace kavit

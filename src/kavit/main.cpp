@@ -16,6 +16,7 @@
 #include "runtime/message_catalogue.h"
 #include "runtime/pipe_messages.h"
 #include "runtime/signals.h"
+#include "runtime/tracked_space.h"
 
 namespace kavit {
 
@@ -31,8 +32,7 @@ std::vector<std::string> commandLineWords(int argc, char** argv) {
   for (int i = 1; i < argc; ++i) {
     const std::string word = backslashToSlash(argv[i]);
     if (word == "-mem" || word == "-mcor")
-      logFprintf(stderr,
-                 "\nERROR: The router common part (mx230) has not been built for memory validation!\n");
+      spcNoValidation();
     else
       words.push_back(word);
   }

@@ -19,6 +19,9 @@ namespace kavit {
 
 enum obbt_error_t : int { OBBT_OK = 0, OBBT_NOT_FOUND = 1, OBBT_DUPLICATE = 3, OBBT_NO_LEAF = 6 };
 
+// The text of a result on the error stream, behind the name if there is one.
+void OBBTprintError(const char* name, int code);
+
 enum class tree_duplicates_t {
   none,
   byValue,      // equal entries, but the same entry only once
@@ -38,6 +41,18 @@ constexpr bool VERIFY_ROTATIONS = false;
 constexpr size_t TREE_RECORD_SIZE = 32;
 inline constinit record_pool_t treeNodes{TREE_RECORD_SIZE};
 inline constinit record_pool_t treeLeaves{TREE_RECORD_SIZE};
+
+inline long obbtNodesInUse() {
+  return treeNodes.inUse();
+}
+inline long obbtLeavesInUse() {
+  return treeLeaves.inUse();
+}
+// When no tree is left.
+inline void obbtReleasePools() {
+  treeNodes.releaseBlocks();
+  treeLeaves.releaseBlocks();
+}
 
 template <record_pool_t& POOL>
 struct pooled_tree_record_t {

@@ -166,6 +166,12 @@ std::string backslashToSlash(std::string_view path) {
   return result;
 }
 
+std::string slashToBackslash(std::string_view path) {
+  std::string converted(path);
+  std::ranges::replace(converted, '/', '\\');
+  return converted;
+}
+
 std::string translateFileName(std::string_view name, file_name_style_t from, file_name_style_t to) {
   if (from == to) return std::string(name);
   name.remove_prefix(std::min(name.find_first_not_of(" \t"), name.size()));

@@ -10,6 +10,7 @@ namespace kavit {
 enum class file_name_style_t { slash, bracket };
 
 std::string backslashToSlash(std::string_view path);
+std::string slashToBackslash(std::string_view path);
 std::string translateFileName(std::string_view name, file_name_style_t from, file_name_style_t to);
 
 // The last part of a path, without the suffix when it is longer than that; "." for an empty path.

@@ -97,6 +97,22 @@ int portStat(const std::string& path, struct stat& status) {
   return ::stat(path.c_str(), &status);
 }
 
+int portChdir(const std::string& path) {
+  return ::chdir(path.c_str());
+}
+
+int portMkdir(const std::string& path, mode_t mode) {
+  return ::mkdir(path.c_str(), mode);
+}
+
+int portChmod(const std::string& path, mode_t mode) {
+  return ::chmod(path.c_str(), mode);
+}
+
+int portCreat(const std::string& path, mode_t mode) {
+  return portOpen(path, O_WRONLY | O_CREAT | O_TRUNC, mode);
+}
+
 int portUnlink(const std::string& path) {
   return ::unlink(path.c_str());
 }

@@ -11,6 +11,10 @@ namespace kavit {
 // These answer as the system's own calls do: 0 or a descriptor, -1 with errno set, a null stream.
 int portAccess(const std::string& path, int mode);  // an empty path means "."
 int portStat(const std::string& path, struct stat& status);
+int portChdir(const std::string& path);
+int portMkdir(const std::string& path, mode_t mode = 0777);
+int portChmod(const std::string& path, mode_t mode);
+int portCreat(const std::string& path, mode_t mode = 0666);
 int portUnlink(const std::string& path);
 int portOpen(const std::string& path, int flags, mode_t mode = 0666);
 std::FILE* portFopen(const std::string& path, const char* mode);

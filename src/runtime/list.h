@@ -83,6 +83,11 @@ inline long listCellsInUse() {
   return listCells.inUse();
 }
 
+// When no list is left.
+inline void listReleasePool() {
+  listCells.releaseBlocks();
+}
+
 // A list of T pointers. It owns its cells, never the data: listDestroyWith ends both.
 template <class T>
 class list_t {

@@ -13,6 +13,7 @@
 #include "runtime/failure.h"
 #include "runtime/files.h"
 #include "runtime/log.h"
+#include "runtime/scoped_value.h"
 
 namespace kavit {
 
@@ -25,11 +26,11 @@ void printOnLog(std::string_view text, int) {
   logPrintf("%.*s", static_cast<int>(text.size()), text.data());
 }
 
-struct state_t {
+struct state_t : mio_names_t {
   bool initialised = false;
-  std::string application;
-  std::string language;
-  std::string programs;  // their directory
+  mio_modes_t modes;
+  int protections = 0;
+  std::function<void(std::string_view)> hearFatal;
   std::string path;
   std::optional<catalogue_file_t> catalogue;  // read when the first message is wanted
   std::optional<std::array<std::string, 7>> prefixes;
@@ -165,6 +166,8 @@ std::string MIOgetMessage(int number, std::string_view defaultText) {
   }
   std::string text;
   if (number != 0 && lookUp(number, text, MAX_MESSAGE_SIZE) != MIO_NOT_FOUND) return text;
+  if (state().modes.warn)
+    report(MIO_OK, "MIO WARNING : Message reference number is 0 or cannot be found in the catalog.\n");
   return std::string(defaultText);
 }
 
@@ -258,6 +261,7 @@ std::string MIOplug(std::string_view text, const mio_arguments_t& arguments) {
 
 mio_result_t MIOmessage(int number, int severity, const mio_arguments_t& arguments) {
   if (!state().initialised) return reportNotInitialised();
+  if (severity == MIO_VERBOSE && !state().modes.verbose) return MIO_OK;
   std::string text, prefix;
   if (mio_result_t result = readErrorText(number, text); result != MIO_OK) return result;
   if (mio_result_t result = MIOseverityPrefix(severity, prefix); result != MIO_OK) return result;
@@ -282,16 +286,43 @@ void MIOfatal(int number, const mio_arguments_t& arguments) {
     problem = "MIO has not been initialised\n";
   else if (MIOseverityPrefix(MIO_FATAL, prefix) != MIO_OK || readErrorText(number, text) != MIO_OK)
     problem = "Failed to read error message %d from catalog\n";
-  if (problem.empty()) throw failure_t(number, MIOplug(prefix + text, arguments));
-  throw failure_t(number,
-                  MIOplug("MIO internal: A fatal error has occurred inside MIO while processing error "
-                          "%d.....\n",
-                          {long{number}}) +
-                      MIOplug(problem, {long{number}}));
+  const std::string message =
+      problem.empty()
+          ? MIOplug(prefix + text, arguments)
+          : MIOplug("MIO internal: A fatal error has occurred inside MIO while processing error %d.....\n" +
+                        std::string(problem),
+                    {long{number}, long{number}});
+  if (state().protections == 0 && state().hearFatal) state().hearFatal(message);
+  throw failure_t(number, message);
+}
+
+int MIOprotect(int code, const std::function<void()>& function, std::string& message) {
+  message.clear();
+  try {
+    const scoped_value_t protection(state().protections, state().protections + 1);
+    function();
+    return 0;
+  } catch (const failure_t& failure) {
+    if (code != -1 && code != failure.code()) throw;
+    message = failure.text();
+    return failure.code();
+  }
 }
 
 mio_error_callback_t MIOsetErrorCallback(mio_error_callback_t callback) {
   return std::exchange(state().showError, callback ? std::move(callback) : printOnLog);
+}
+
+void MIOsetFatalCallback(std::function<void(std::string_view)> callback) {
+  state().hearFatal = std::move(callback);
+}
+
+mio_modes_t& MIOmodes() {
+  return state().modes;
+}
+
+const mio_names_t& MIOnames() {
+  return state();
 }
 
 }  // namespace kavit

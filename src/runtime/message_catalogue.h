@@ -47,14 +47,33 @@ using mio_argument_t = std::variant<long, double, std::string>;
 using mio_arguments_t = std::vector<mio_argument_t>;
 std::string MIOplug(std::string_view text, const mio_arguments_t& arguments);
 
+constexpr int MIO_VERBOSE = 5;  // shown only in verbose mode
 constexpr int MIO_FATAL = 6;
 mio_result_t MIOmessage(int number, int severity, const mio_arguments_t& arguments = {});
 // Throws a failure_t with the number as its code.
 [[noreturn]] void MIOfatal(int number, const mio_arguments_t& arguments = {});
+// Runs the function. A failure with this code, or with any for -1, ends there: the result is its code, and
+// the message its text. Else the result is 0.
+int MIOprotect(int code, const std::function<void()>& function, std::string& message);
 
 // Shows messages and the catalogue's own errors; the default prints them on the log. Returns the previous
 // one.
 using mio_error_callback_t = std::function<void(std::string_view text, int severity)>;
 mio_error_callback_t MIOsetErrorCallback(mio_error_callback_t callback);
+
+// Hears the text of a fatal message that no MIOprotect is there to take.
+void MIOsetFatalCallback(std::function<void(std::string_view text)> callback);
+
+struct mio_modes_t {
+  bool warn = false;  // tell of numbers that the catalogue lacks
+  bool verbose = true;
+};
+mio_modes_t& MIOmodes();
+
+// What MIOinit was given and found; empty before.
+struct mio_names_t {
+  std::string application, language, programs;
+};
+const mio_names_t& MIOnames();
 
 }  // namespace kavit

@@ -212,6 +212,10 @@ mcs_error_t MCScommsDeInit() {
   return MCS_OK;
 }
 
+void MCSversionLine() {
+  logPrintf("   %-14s  %3s.%s.%s\n", "MCS", "3", "0", "");
+}
+
 mcs_error_t MCSgetZArg(std::vector<std::string>& words, mcs_peer_t& peer) {
   call_t call;
   auto word = std::find_if(words.begin(), words.end(),
@@ -271,6 +275,12 @@ mcs_error_t MCScloseChannel(int channel) {
   return result;
 }
 
+int MCSchannelOfFd(int fd) {
+  int channel = static_cast<int>(state().channels.size()) - 1;
+  while (channel >= 0 && !(openChannel(channel) && openChannel(channel)->inFd == fd)) --channel;
+  return channel;
+}
+
 mcs_error_t MCSholdChannel(int channel) {
   call_t call(channel);
   channel_t* open = openChannel(channel);
@@ -304,6 +314,11 @@ mcs_error_t MCSsendMessage(int channel, std::string to, std::string from, const 
   if (!open->held) return call.end(MCStransmit(open->outFd, to, from, message));
   open->queue.push_back({std::move(to), std::move(from), message});
   return MCS_OK;
+}
+
+mcs_error_t MCSsendMessageAll(int channel, const std::string& message) {
+  trace("MCSsendMessage(channel=<%d>, message=<%s>)\n", channel, message.c_str());
+  return MCSsendMessage(channel, "ALL", {}, message);
 }
 
 mcs_error_t MCSreadMessage(int channel, mcs_message_t& message) {

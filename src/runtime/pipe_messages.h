@@ -43,6 +43,7 @@ struct mcs_message_t {
 // Once per run. Prints each call on the log when the environment variable mcs_comms_debug is YES.
 mcs_error_t MCScommsInit(mcs_error_callback_t callback = {});
 mcs_error_t MCScommsDeInit();
+void MCSversionLine();  // on the log
 
 // What a parent process passes as the word -zIN:OUT:NAME: two descriptors and a name.
 struct mcs_peer_t {
@@ -58,12 +59,15 @@ mcs_error_t MCSparseZArg(const std::string& text, mcs_peer_t& peer);
 mcs_error_t MCSopenChannel(const std::string& localName, const std::string& remoteName, int inFd, int outFd,
                            mcs_error_callback_t callback, int& channel);
 mcs_error_t MCScloseChannel(int channel);  // sends what is held; leaves the descriptors open
+// The last open channel that reads from the descriptor, or -1.
+int MCSchannelOfFd(int fd);
 
 mcs_error_t MCSholdChannel(int channel);
 mcs_error_t MCSreleaseChannel(int channel);
 
 // An empty receiver or sender stands for the channel's remote or local name.
 mcs_error_t MCSsendMessage(int channel, std::string to, std::string from, const std::string& message);
+mcs_error_t MCSsendMessageAll(int channel, const std::string& message);
 mcs_error_t MCSreadMessage(int channel, mcs_message_t& message);
 
 // Message names are known by their first word; the latest registration counts.

@@ -160,6 +160,10 @@ void* emaRealloc(void* block, size_t size) {
   return emaMove(block, size);
 }
 
+std::span<record_pool_t> emaBuckets() {
+  return buckets;
+}
+
 ema_no_room_fn emaSetNoRoomCallback(ema_no_room_fn callback) {
   return std::exchange(noRoom, callback);
 }

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 namespace kavit {
 
@@ -62,6 +63,9 @@ void emaFree(void* block);
 void* emaRealloc(void* block, size_t size);
 void* emaMove(void* block, size_t size);
 size_t emaSize(const void* block);  // the usable bytes
+
+// The pool of each class. That of class 0 is never used.
+std::span<record_pool_t> emaBuckets();
 
 using ema_no_room_fn = void (*)();
 // Called once when memory is exhausted, before one more try. Returns the previous callback.

@@ -5,9 +5,11 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <unistd.h>
+#include <utility>
 
 #include "runtime/catalogue_file.h"
 #include "runtime/failure.h"
+#include "runtime/message_context.h"
 
 namespace kavit {
 namespace {
@@ -109,6 +111,42 @@ TEST_F(MessageCatalogue, SaysWhyItCannotBeUsed) {
   EXPECT_EQ(MIOreadItem(7, text, 5), MIO_ITEM_TOO_LONG);
   EXPECT_EQ(MIOreadItem(7, text, 6), MIO_OK);
   EXPECT_EQ(text, "seven");
+}
+
+TEST_F(MessageCatalogue, TellsWhereAnErrorAroseAndKeepsFatalOnesIn) {
+  std::map<int32_t, std::string> messages{{7, "bad;"},        {4630015, "error;"}, {4630016, "%s %d %d;"},
+                                          {4630018, "from;"}, {4630019, "%s;"},    {4630020, "^"},
+                                          {4630021, "."}};
+  for (int prefix = 100; prefix <= 106; ++prefix) messages[prefix] = "";
+  install("resource/kavit", messages);
+  ASSERT_EQ(MIOinit("kavit", root), MIO_OK);
+  const std::string file = root + "/nets";
+  std::ofstream(file) << "ab\n# note\ncde\n";
+
+  MIOpushContext("left again", 0);
+  MIOpopContext();
+  MIOpushContext(file, 2);
+  MIOsetContextCode(7, 4);
+  MIOsetContextCode(8, 0);
+  MIOpopContext();
+  const mio_context_stack stack = MIOtakeContext();
+  MIOprintContext("a|@nets", stack);
+  EXPECT_EQ(std::exchange(shown, {}), "error;bad;" + file + " 3 2;from;a|@nets;..^");
+  MIOmodes().verbose = false;
+  MIOprintContext("a|@nets", stack);
+  MIOmodes() = {};
+  EXPECT_EQ(shown, "error;");
+
+  std::string outer, inner;
+  EXPECT_EQ(MIOprotect(
+                -1,
+                [&] {
+                  MIOprotect(
+                      8, [] { MIOfatal(7); }, inner);
+                },
+                outer),
+            7);
+  EXPECT_EQ(outer + inner, "bad;");
 }
 
 TEST_F(MessageCatalogue, PlugsArgumentsIntoMessages) {

@@ -203,4 +203,18 @@ bool wildMatch(std::string_view expression, const attribute_value_t& valueOf) {
   return attribute_query_t(expression).matches(valueOf);
 }
 
+attribute_value_t netValues(std::string_view name, std::string_view className) {
+  return [=](std::string_view attribute) -> std::optional<std::string_view> {
+    if (attribute.empty()) return name;
+    if (attribute == "net_class" && !className.empty()) return className;
+    return std::nullopt;
+  };
+}
+
+std::optional<size_t> firstMatch(std::span<const std::string> expressions, const attribute_value_t& valueOf) {
+  for (size_t i = 0; i < expressions.size(); ++i)
+    if (wildMatch(expressions[i], valueOf)) return i;
+  return std::nullopt;
+}
+
 }  // namespace kavit

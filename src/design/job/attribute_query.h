@@ -12,6 +12,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -44,5 +45,10 @@ class attribute_query_t {
 
 // The same for a single question.
 bool wildMatch(std::string_view expression, const attribute_value_t& valueOf);
+
+// The values of a net: its name, and `net_class` unless that is empty. The texts must outlive it.
+attribute_value_t netValues(std::string_view name, std::string_view className);
+// The index of the first expression that matches.
+std::optional<size_t> firstMatch(std::span<const std::string> expressions, const attribute_value_t& valueOf);
 
 }  // namespace kavit
