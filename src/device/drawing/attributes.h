@@ -3,6 +3,7 @@
 #pragma once
 
 #include "device/drawing/draw_state.h"
+#include "screen/painter.h"
 
 namespace kavit {
 
@@ -17,6 +18,9 @@ void vpSetWidth(draw_state_t& state, int width);
 void vpSetHardwareStyle(draw_state_t& state, int32_t bits);
 void vpSetSoftwareStyle(draw_state_t& state, int32_t bits, int length);
 void vpSetCurrentPoint(draw_state_t& state, point_t point);
+
+// The back end's painter with the viewport's fill pattern.
+screen::painter_t vpPatternPainter(const draw_state_t& state);
 
 // Hands the back end to this viewport: every attribute is sent.
 void vpSwitchDrawState(draw_state_t& state);

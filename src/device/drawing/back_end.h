@@ -47,6 +47,9 @@ inline void winDrawString(screen::pixel_t baseLineStart, std::string_view text) 
   winPainter().drawText(baseLineStart, text);
 }
 
+// A copy of a part of the target, whatever the clipping. What lies outside the target is colour 0.
+screen::surface_t winReadArea(const screen::pixel_box_t& box);
+
 // Forgets target, values and clipping.
 void winDeleteDrawingObjects();
 

@@ -26,7 +26,7 @@ void vpReplayRectangles(draw_state_t& state, order_bytes_t bytes,
 
 // At set-up: whether circles are made of rows (the set-up knows), and dpx_newWideArcMethod.
 void vpReadDrawingOptions(bool scanCircles);
-// At shut-down: forgets chunks, regions, bitmaps, icons, fonts, hooks, the palette and all that is half
+// At shut-down: forgets chunks, regions, bitmaps, icons, fonts, the palette and all that is half
 // drawn.
 void vpResetDrawing();
 

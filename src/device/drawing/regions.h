@@ -9,19 +9,19 @@
 
 namespace kavit {
 
-void vddStorereg(draw_state_t& state, int id, screen::pixel_t lowerLeft, screen::pixel_t upperRight);
+void vddStorereg(int id, screen::pixel_t lowerLeft, screen::pixel_t upperRight);
 // Saves only what lies in the drawing area, and answers with that box.
-screen::pixel_box_t vddSavreg(draw_state_t& state, int id, screen::pixel_t lowerLeft,
+screen::pixel_box_t vddSavreg(const draw_state_t& state, int id, screen::pixel_t lowerLeft,
                               screen::pixel_t upperRight);
 // Both are false for a number that is not saved. Restoring keeps the region.
-bool vddRestorereg(draw_state_t& state, int id, screen::pixel_t lowerLeft);
+bool vddRestorereg(int id, screen::pixel_t lowerLeft);
 bool vddDeletereg(int id);
 void vddFreeBackBuffer();
 
-void vddCopyArea(draw_state_t& state, screen::pixel_t lowerLeft, screen::pixel_t upperRight,
+void vddCopyArea(screen::pixel_t lowerLeft, screen::pixel_t upperRight,
                  screen::pixel_t to);
 // Also clears what the picture has left.
-void vddMoveArea(draw_state_t& state, screen::pixel_t lowerLeft, screen::pixel_t upperRight,
+void vddMoveArea(const draw_state_t& state, screen::pixel_t lowerLeft, screen::pixel_t upperRight,
                  screen::pixel_t to);
 
 // Where the window goes; the picture moves the other way.
