@@ -7,17 +7,12 @@
 #include "batch/jobs.h"
 #include "batch/route_control_file.h"
 #include "batch/status_record.h"
-#include "design/design.h"
 #include "design/job/open_design.h"
-#include "design/records/load_design.h"
-#include "design/settings/settings_sections.h"
-#include "push/push_engine.h"
-#include "router/costs/cost_section.h"
-#include "router/router.h"
 #include "runtime/failure.h"
 #include "runtime/files.h"
 #include "runtime/program_options.h"
 #include "runtime/token_file.h"
+#include "workspace/workspace.h"
 
 namespace kavit {
 
@@ -53,20 +48,6 @@ void requirePlaceForResults(const batch_files_t& files) {
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
 }
 
-void loadDesign(design_t& design, const std::string& path, const rcf_job_t& job) {
-  // Smoothing may change the routing that it finds; the other jobs take it as given.
-  if (job.letter == 'S') design.looseLetter = loose_letter_t::unfixed;
-  setUpRouter(design, path);
-}
-
-// What the user has set. Each source overrides those before it.
-void readSettings(router_t& router) {
-  settings_t settings;
-  addDesignSections(settings, router.design);
-  addCostSection(settings, router.settings);
-  readDesignSettings(router.design, settings);
-}
-
 }  // namespace
 
 std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files) {
@@ -81,17 +62,16 @@ void runBatchJob(const batch_files_t& files) {
   const route_control_t control = readRouteControlFile(files.control, DESIGN_FILE_ERRORS);
   requirePlaceForResults(files);
 
-  design_t design;
-  loadDesign(design, files.design, control.job);
-  push_engine_t push(design);
-  router_t router(design, push);
-  readSettings(router);
+  workspace_t workspace;
+  design_t& design = workspace.design;
+  // Smoothing may change the routing that it finds; the other jobs take it as given.
+  if (control.job.letter == 'S') design.looseLetter = loose_letter_t::unfixed;
+  loadDesignAndSettings(design, workspace.settings, files.design);
 
   applyControlArea(design, control);
   applyControlLayers(design, control);
-  setUpRouterTables(router);
   applyControlNets(design, control);
-  runRcfJob(router, control, files);
+  runRcfJob(workspace.router, control, files);
 }
 
 }  // namespace kavit

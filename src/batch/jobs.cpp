@@ -12,6 +12,7 @@
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
 #include "design/records/statistics.h"
+#include "design/settings/option_setters.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
 #include "router/router.h"
@@ -152,9 +153,8 @@ class job_runner_t {
 
   void autoRoute(char letter) {
     progress_reporter_t reporter(letter, status_, results_);
-    router_.progress = &reporter;
+    const following_t following(router_.followers, reporter);
     autoRouteSelected(router_);
-    router_.progress = nullptr;
     stopIfAsked();
   }
 
@@ -201,7 +201,7 @@ class job_runner_t {
   void widen() {
     design_.options.contour = true;
     design_.options.widthType = width_type_t::unnecked;
-    setUpCurrentNet(router_, router_.current.net);
+    tellOptionsChanged(design_);
     status_.append(statusRecord(".fat_str", {1, static_cast<int64_t>(selectedNets(design_).size())}));
     const int64_t start = elapsedCentiseconds();
     changeWidthOfSelection(router_.push);

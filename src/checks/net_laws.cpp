@@ -182,7 +182,7 @@ void validateAll(design_t& design) {
   for (const auto& net : design.nets) {
     checkNetLaws(design, *net, [&](net_law_t law) {
       const std::string text = MIOgetMessage(9250051, "QVS LAW %d violated on net %s.");
-      userInterface().showMessage(9250051, MIOplug(text, {long{law}, net->name()}));
+      userInterface().showMessage(message_kind_t::warning, 9250051, MIOplug(text, {long{law}, net->name()}));
     });
   }
 }

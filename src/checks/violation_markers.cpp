@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "design/design.h"
@@ -11,6 +12,7 @@
 #include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
+#include "design/items/tool_session.h"
 #include "geometry/coordinate.h"
 #include "runtime/program_options.h"
 #include "runtime/user_interface.h"
@@ -19,17 +21,10 @@ namespace kavit {
 
 namespace {
 
-bool isVisible(const design_t& design, const item_t& item) {
-  if (item.kind == item_kind_t::junction) return false;
-  for (int layer = item.layers.low; layer <= item.layers.high; ++layer)
-    if (design.layers[layer].displayed) return true;
-  return false;
-}
-
 std::vector<item_t*> visibleSelection(design_t& design) {
   std::vector<item_t*> items;
   const auto add = [&](item_t& item) {
-    if (isVisible(design, item)) items.push_back(&item);
+    if (isObjectVisible(design, item)) items.push_back(&item);
   };
   const auto addNet = [&](const net_t& net) {
     for (item_t* item : itemsOf(net)) add(*item);
@@ -75,14 +70,17 @@ void violation_markers_t::itemAdded(item_t& item) {
     error_item_t& marker = asError(item);
     markersOf_[marker.first].insert(&marker);
     if (marker.second) markersOf_[marker.second].insert(&marker);
-  } else if (isOnline(item)) {
-    checkNewItem(item);
+  } else if (isOnline(item) || item.errorMark) {
+    checkLater(item);
   }
 }
 
 // Where an item was is no conflict any more, whether it moves or goes for good.
 void violation_markers_t::itemLeaving(item_t& item) {
-  if (item.kind != item_kind_t::error_letter) return clearItemErrors(item);
+  if (item.kind != item_kind_t::error_letter) {
+    if (item.errorMark) checkLater(item);  // it may come back
+    return clearItemErrors(item);
+  }
   error_item_t& marker = asError(item);
   for (const item_t* named : {marker.first, marker.second}) {
     const auto found = markersOf_.find(named);
@@ -93,7 +91,12 @@ void violation_markers_t::itemLeaving(item_t& item) {
 }
 
 void violation_markers_t::itemRemoved(item_t& item) {
-  if (isOnline(item)) recheckItemErrors(item);
+  if (!isOnline(item)) return;
+  const spacing_mode_scope_t minimum(design_, spacing_mode_t::minimum);
+  forEachConflict(design_, item, [this](const item_t& other) {
+    checkLater(other);
+    return false;
+  });
 }
 
 void violation_markers_t::clearItemErrors(item_t& item) {
@@ -115,20 +118,20 @@ void violation_markers_t::removeMarkers(Condition condition) {
 }
 
 void violation_markers_t::doClearErrs() {
-  const operation_scope_t operation("Clearing errors");
+  const redraw_pause_t pause;
   const auto clearNet = [this](const net_t& net) {
     for (item_t* item : itemsOf(net))
-      if (isVisible(design_, *item)) setItemErrorMark(design_, *item, false);
+      if (isObjectVisible(design_, *item)) setItemErrorMark(design_, *item, false);
   };
   if (design_.unassignedNet) clearNet(*design_.unassignedNet);
   for (const auto& net : design_.nets) clearNet(*net);
-  removeMarkers([this](const item_t& item) { return isVisible(design_, item); });
+  removeMarkers([this](const item_t& item) { return isObjectVisible(design_, item); });
 }
 
 // --- Full check ---
 
 check_summary_t violation_markers_t::checkTree() {
-  const operation_scope_t operation("Checking");
+  const command_scope_t command(design_, "Checking");
   const std::vector<item_t*> items = visibleSelection(design_);
   const std::unordered_set<const item_t*> checked(items.begin(), items.end());
   for (item_t* item : items) setItemErrorMark(design_, *item, false);
@@ -207,21 +210,30 @@ bool violation_markers_t::isOnline(const item_t& item) const {
          takesPartInChecks(item);
 }
 
-void violation_markers_t::checkNewItem(item_t& item) {
-  const spacing_mode_scope_t minimum(design_, spacing_mode_t::minimum);
-  forEachConflict(design_, item, [&](item_t& other) {
-    setItemErrorMark(design_, item, true);
-    setItemErrorMark(design_, other, true);
-    return false;
-  });
+void violation_markers_t::checkLater(const item_t& item) {
+  if (!programOptions().batch && design_.tree.isBuilt()) changed_[item.slot] = design_.store.handle(&item);
 }
 
-void violation_markers_t::recheckItemErrors(item_t& item) {
+// Only now is every track attached, and what it ends on decides how far its copper counts.
+void violation_markers_t::stepEnded() {
   const spacing_mode_scope_t minimum(design_, spacing_mode_t::minimum);
+  for (const auto& [slot, handle] : std::exchange(changed_, {}))
+    if (item_t* item = design_.store.find(handle); item && item->indexed) renewErrorMarks(*item);
+}
+
+void violation_markers_t::renewErrorMarks(item_t& item) {
+  bool inConflict = markersOf_.contains(&item);
   forEachConflict(design_, item, [&](item_t& other) {
-    if (&other != &item) setItemErrorMark(design_, other, !itemIsClear(design_, other));
+    inConflict = true;
+    if (isOnline(item)) setItemErrorMark(design_, other, true);
     return false;
   });
+  setItemErrorMark(design_, item, inConflict);
+}
+
+void violation_markers_t::designClosing() {
+  markersOf_.clear();
+  changed_.clear();
 }
 
 }  // namespace kavit

@@ -1,9 +1,10 @@
 // Marks what is too close on the board. The full check makes a marker for every layer on which two items are
-// in conflict; the online check marks items as soon as they come onto the board. The editor makes one of
-// these for its design.
+// in conflict; the online check marks the items that a step has changed, and their neighbours, when it ends.
+// The editor makes one of these for its design.
 #pragma once
 
 #include <array>
+#include <map>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -37,15 +38,11 @@ class violation_markers_t : public design_events_t {
   void doClearErrs();
   void clearItemErrors(item_t& item);
 
-  // The online check, when the user wants it: who came into conflict with a new item, and who is free again
-  // after one has left.
-  void checkNewItem(item_t& item);
-  void recheckItemErrors(item_t& item);
-
   void itemAdded(item_t& item) override;
   void itemLeaving(item_t& item) override;
   void itemRemoved(item_t& item) override;
-  void designClosing() override { markersOf_.clear(); }
+  void stepEnded() override;
+  void designClosing() override;
 
  private:
   struct by_age_t {
@@ -54,6 +51,8 @@ class violation_markers_t : public design_events_t {
   using marker_set_t = std::set<error_item_t*, by_age_t>;
 
   bool isOnline(const item_t& item) const;
+  void checkLater(const item_t& item);
+  void renewErrorMarks(item_t& item);
   template <class Condition>
   void removeMarkers(Condition condition);
   void checkItemAndMark(item_t& item, check_summary_t& summary);
@@ -64,6 +63,7 @@ class violation_markers_t : public design_events_t {
 
   design_t& design_;
   std::unordered_map<const item_t*, marker_set_t> markersOf_;  // by both items that a marker names
+  std::map<uint32_t, item_handle_t> changed_;  // by slot: whose marks may be wrong until the step ends
 };
 
 }  // namespace kavit

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "design/file/description.h"
+#include "design/items/board_view.h"
 #include "design/items/design_events.h"
 #include "design/items/item.h"
 #include "design/items/item_store.h"
@@ -25,6 +26,18 @@ namespace kavit {
 
 // What to do with the file letter U of tracks, vias and bond pads that are turned into items.
 enum class loose_letter_t { preroute, unfixed };
+
+class tool_session_t;
+
+// What a pick or a box takes along with an item: nothing, its runs of tracks, its whole net.
+enum class selection_mode_t { item = 0, run = 1, net = 2 };
+
+// The items tell themselves whether they are selected. See design/items/selection.h.
+struct selection_t {
+  std::vector<net_t*> nets;  // newest last
+  selection_mode_t mode = selection_mode_t::item;
+  bool highlight = true;  // the display shows what is selected
+};
 
 struct design_t {
   std::string path;  // of the loaded design file; empty when no design is loaded
@@ -60,6 +73,10 @@ struct design_t {
 
   loose_letter_t looseLetter = loose_letter_t::preroute;
   std::vector<design_events_t*> listeners;
+
+  selection_t selection;
+  board_view_t* view = &viewWithoutDisplay();  // never null
+  tool_session_t* activeTool = nullptr;        // kept by the sessions themselves
 
   design_t();
   design_t(const design_t&) = delete;

@@ -55,6 +55,22 @@ void insertAtSide(item_t& track, contact_side_t side, item_t& piece) {
   }
 }
 
+// The one track that goes straight on from here.
+item_t* nextInLine(const item_t& track, item_t* end) {
+  if (!end) return nullptr;
+  item_t* next = isTrack(end->kind) ? end : nullptr;
+  if (end->kind == item_kind_t::junction) {
+    const bool others = forEachContact(*end, [&](item_t& other, contact_side_t) {
+      if (&other == &track || other.kind == item_kind_t::connection) return false;
+      if (next || !isTrack(other.kind)) return true;
+      next = &other;
+      return false;
+    });
+    if (others) return nullptr;
+  }
+  return next && next->kind == track.kind && next->layers == track.layers ? next : nullptr;
+}
+
 class commit_t {
  public:
   commit_t(push_engine_t& push, push_node_t& node)
@@ -114,7 +130,7 @@ void commit_t::prepareNet() {
   net_t& net = *item_.net();
   for (design_events_t* listener : design_.listeners) listener->netChanging(net);
   net.modified = true;
-  if (item_.fixState == fix_state_t::preroute) setObjectFixState(item_, fix_state_t::unfixed);
+  if (item_.fixState == fix_state_t::preroute) setObjectFixState(design_, item_, fix_state_t::unfixed);
   // A track that is the root has both its neighbours below it.
   if (!net.root || !isTrack(net.root->kind)) return;
   rerootNetAtTerminal(design_, net);
@@ -179,7 +195,10 @@ bool commit_t::follows(item_t& contact, point_t to) {
 void commit_t::reconnectEnd(item_t& track, contact_side_t side, point_t from, point_t to) {
   item_t* contact = contactAt(track, side);
   if (from == to || !contact || follows(*contact, to)) return;
-  item_t& connector = addTrack(from, to, asTrack(track).width, track.layers.low);
+  // Room was made for what goes on from the old end, and a wide track may go on as a narrow one.
+  const item_t* next = nextInLine(track, contact);
+  const coord_t width = std::min(asTrack(track).width, asTrack(next ? *next : track).width);
+  item_t& connector = addTrack(from, to, width, track.layers.low);
   insertAtSide(track, side, connector);
   remember(&connector);
   if (contact->kind == item_kind_t::junction) push_.operation().abandoned.push_back(contact);
@@ -252,22 +271,6 @@ void commit_t::moveAxialTrack() {
     neckBack(*width, target);
   else
     pullBackDanglingEnd(findaft(push_, item_), target);
-}
-
-// The one track that goes straight on from here.
-item_t* nextInLine(const item_t& track, item_t* end) {
-  if (!end) return nullptr;
-  item_t* next = isTrack(end->kind) ? end : nullptr;
-  if (end->kind == item_kind_t::junction) {
-    const bool others = forEachContact(*end, [&](item_t& other, contact_side_t) {
-      if (&other == &track || other.kind == item_kind_t::connection) return false;
-      if (next || !isTrack(other.kind)) return true;
-      next = &other;
-      return false;
-    });
-    if (others) return nullptr;
-  }
-  return next && next->kind == track.kind && next->layers == track.layers ? next : nullptr;
 }
 
 // Up to the target the tracks become as narrow as what leads to them.

@@ -28,16 +28,24 @@ class board_watch_t : public design_events_t {
 
   void itemAdded(item_t& item) override { countItem(item, 1); }
   void itemLeaving(item_t& item) override { countItem(item, -1); }
-  void layersChanged() override { leaveCurrentNet(router_); }
+  void designReady() override { setUpRouterTables(router_); }
+  void layersChanged() override { follow(); }
+  void gridsChanged() override { follow(); }
+  void optionsChanged() override { follow(); }
   void designClosing() override {
     leaveCurrentNet(router_);
     clearTargets(router_);
     resetNodeStore(router_, 0);
     router_.delay = {};
     router_.pass = {};
+    router_.hasTables = false;
   }
 
  private:
+  // A pass keeps the tables that its search is using; it catches up when it ends.
+  void follow() {
+    if (router_.hasTables && !router_.pass.active) followSettings(router_);
+  }
   void countItem(const item_t& item, int sign) {
     countCopper(router_, item, sign);
     for (const item_part_t* part : item.parts) countCopper(router_, *part, sign);
@@ -83,8 +91,13 @@ router_t::router_t(design_t& d, push_engine_t& p)
 router_t::~router_t() = default;
 
 void setUpRouterTables(router_t& router) {
-  setRouterCostParameters(router);
   sumLayerOccupancy(router);
+  followSettings(router);
+  router.hasTables = true;
+}
+
+void followSettings(router_t& router) {
+  setRouterCostParameters(router);
   setJogAllowances(router);
   setUpCurrentNet(router, router.current.net);
 }

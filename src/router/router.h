@@ -10,6 +10,7 @@
 #include "router/costs/cost_settings.h"
 #include "router/costs/pass_costs.h"
 #include "router/passes/pass_state.h"
+#include "router/passes/route_followers.h"
 #include "router/search/current_net.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion_scratch.h"
@@ -17,7 +18,6 @@
 namespace kavit {
 
 class node_store_t;
-class route_progress_t;
 struct search_targets_t;
 
 struct router_t {
@@ -44,8 +44,9 @@ struct router_t {
   std::array<coord_t, 256> jogAllowance{};    // see layerJogAllowance
 
   pass_state_t pass;
-  route_progress_t* progress = nullptr;
-  int random = 0;  // draws ties by a fixed sequence
+  route_followers_t followers;
+  bool hasTables = false;  // setUpRouterTables has run for this design
+  int random = 0;          // draws ties by a fixed sequence
 
   // Takes the switches of the command line. Lets go of the current net when the design closes.
   router_t(design_t& design, push_engine_t& push);
@@ -57,8 +58,11 @@ struct router_t {
   std::unique_ptr<design_events_t> watch_;
 };
 
-// After a design was loaded, or its layers changed. Costs go back to what they are before the first pass.
+// After a design was loaded. Costs go back to what they are before the first pass. From then on the router
+// follows changes of layers, grids and options by itself.
 void setUpRouterTables(router_t& router);
+// The part that depends on what the user sets.
+void followSettings(router_t& router);
 // The order of the layers for ties: those that the current net has tracks on first, then those with less
 // copper.
 void rankLayers(router_t& router);

@@ -178,6 +178,15 @@ token_file_t::token_file_t(const std::string& path, std::string_view mode, int e
   }
 }
 
+token_file_t::token_file_t(const std::string& path, kept_text_t kept, int errorBase)
+    : state_(std::make_unique<state_t>()) {
+  state_->path = path;
+  state_->errorBase = errorBase;
+  state_->reading = true;
+  state_->content = kept.text;
+  readNextToken(*state_);
+}
+
 token_file_t::~token_file_t() = default;
 
 void token_file_t::close() {
@@ -195,6 +204,9 @@ bool token_file_t::atEnd() const {
 }
 const std::string& token_file_t::token() const {
   return state_->token;
+}
+const std::string& token_file_t::text() const {
+  return state_->content;
 }
 int token_file_t::errorBase() const {
   return state_->errorBase;

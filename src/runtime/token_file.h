@@ -31,6 +31,11 @@ class token_file_t {
  public:
   // mode: "r" read, "w" create or truncate, "a" append, "u" update. Failing throws errorBase + 3 or + 4.
   token_file_t(const std::string& path, std::string_view mode, int errorBase);
+  // Reads what an earlier reader of the file held as its text().
+  struct kept_text_t {
+    std::string_view text;
+  };
+  token_file_t(const std::string& path, kept_text_t kept, int errorBase);
   token_file_t(const token_file_t&) = delete;
   token_file_t& operator=(const token_file_t&) = delete;
   // Only frees: whoever wants to know that a written file is whole calls close().
@@ -41,6 +46,7 @@ class token_file_t {
 
   bool atEnd() const;                // no token is left
   const std::string& token() const;  // the token that the next read takes; empty at the end
+  const std::string& text() const;   // all of a file that is being read
   int errorBase() const;
   const std::string& path() const;
   [[noreturn]] void fail(int operation) const;  // throws errorBase + operation, naming file and token

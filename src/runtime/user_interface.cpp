@@ -31,22 +31,16 @@ user_interface_scope_t::~user_interface_scope_t() {
   current = previous_;
 }
 
-operation_scope_t::operation_scope_t(std::string_view name) {
+interrupt_scope_t::interrupt_scope_t() {
   if (operationDepth++ == 0) stopAnswered = false;  // an answer given between commands was for the last one
-  userInterface().pushOperationName(name);
-  userInterface().setBusy(true);
-  userInterface().suspendRedraw();
 }
 
-operation_scope_t::~operation_scope_t() {
-  userInterface().resumeRedraw();
-  userInterface().setBusy(false);
-  userInterface().popOperationName();
+interrupt_scope_t::~interrupt_scope_t() {
   if (--operationDepth == 0) stopAnswered = false;
 }
 
-void showMessage(int number, std::string_view defaultText) {
-  userInterface().showMessage(number, MIOgetMessage(number, defaultText));
+void showMessage(int number, std::string_view defaultText, message_kind_t kind) {
+  userInterface().showMessage(kind, number, MIOgetMessage(number, defaultText));
 }
 
 bool checkInterrupt() {

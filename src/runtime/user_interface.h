@@ -2,10 +2,13 @@
 // writes to the status file, tests record, the editor shows windows.
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
 namespace kavit {
+
+enum class message_kind_t { error, warning, information };
 
 class user_interface_t {
  public:
@@ -16,12 +19,13 @@ class user_interface_t {
   virtual void setOperationName(std::string_view) {}
   virtual void popOperationName() {}
 
+  // Both nest. What changes while the redraw is suspended is shown by a repaint.
   virtual void setBusy(bool) {}
   virtual void suspendRedraw() {}
-  virtual void resumeRedraw() {}
+  virtual void resumeRedraw(bool /*repaint*/) {}
 
   // A numbered message of a tool. The text comes from the message catalogue.
-  virtual void showMessage(int /*number*/, std::string_view /*text*/) {}
+  virtual void showMessage(message_kind_t, int /*number*/, std::string_view /*text*/) {}
   // A failure: the editor's log line, the batch run's error record.
   virtual void showFailure(std::string_view) {}
   // A yes/no question. Nobody there means no.
@@ -48,17 +52,68 @@ class user_interface_scope_t {
   user_interface_t* previous_;
 };
 
-// A running command: names itself, sets the busy state and keeps the display from redrawing until it ends.
+// Work that the user can stop. The answer to stop holds until the outermost scope ends.
+class interrupt_scope_t {
+ public:
+  interrupt_scope_t();
+  interrupt_scope_t(const interrupt_scope_t&) = delete;
+  interrupt_scope_t& operator=(const interrupt_scope_t&) = delete;
+  ~interrupt_scope_t();
+};
+
+// Such work under the busy cursor.
+class busy_scope_t {
+ public:
+  busy_scope_t() { userInterface().setBusy(true); }
+  ~busy_scope_t() { userInterface().setBusy(false); }
+
+ private:
+  interrupt_scope_t interruptible_;
+};
+
+// A name in the message line.
+class operation_name_t {
+ public:
+  explicit operation_name_t(std::string_view name) { userInterface().pushOperationName(name); }
+  operation_name_t(const operation_name_t&) = delete;
+  operation_name_t& operator=(const operation_name_t&) = delete;
+  ~operation_name_t() { userInterface().popOperationName(); }
+};
+
+// A running operation: its name and the busy cursor.
 class operation_scope_t {
  public:
-  explicit operation_scope_t(std::string_view name);
-  operation_scope_t(const operation_scope_t&) = delete;
-  operation_scope_t& operator=(const operation_scope_t&) = delete;
-  ~operation_scope_t();
+  explicit operation_scope_t(std::string_view name) : name_(name) {}
+
+ private:
+  operation_name_t name_;
+  busy_scope_t busy_;
+};
+
+// From so many changed items on, one repaint is quicker than drawing each.
+constexpr size_t MANY_CHANGES = 10;
+
+// Keeps the display from redrawing, if `pauses`, and repaints it in the end unless told otherwise.
+class redraw_pause_t {
+ public:
+  explicit redraw_pause_t(bool pauses = true) : pauses_(pauses) {
+    if (pauses_) userInterface().suspendRedraw();
+  }
+  redraw_pause_t(const redraw_pause_t&) = delete;
+  redraw_pause_t& operator=(const redraw_pause_t&) = delete;
+  ~redraw_pause_t() {
+    if (pauses_) userInterface().resumeRedraw(repaint_);
+  }
+
+  void setRepaint(bool repaint) { repaint_ = repaint; }
+
+ private:
+  bool pauses_;
+  bool repaint_ = true;
 };
 
 // Fetches a numbered message from the catalogue, or its built-in default, and shows it.
-void showMessage(int number, std::string_view defaultText);
+void showMessage(int number, std::string_view defaultText, message_kind_t kind = message_kind_t::warning);
 
 // True while the running operation is to stop. Long loops ask once per step; it costs next to nothing.
 bool checkInterrupt();

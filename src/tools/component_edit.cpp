@@ -10,10 +10,11 @@
 #include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
+#include "design/items/tool_session.h"
 #include "design/records/component_pads.h"
 #include "runtime/user_interface.h"
 #include "tools/move_permission.h"
-#include "undo/undo_store.h"
+#include "undo/undo_brackets.h"
 
 namespace kavit {
 
@@ -72,6 +73,9 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
                        bool fixed) {
   component_t* component = findComponent(design, name);
   if (!component) return;
+  endActiveTool(design);
+  redraw_pause_t pause;
+  pause.setRepaint(false);
   moveComponentTo(design, *component, position);
   if (component->record->rotation != static_cast<float>(angle))
     rotateComponent(design, *component, static_cast<float>(angle));
@@ -79,8 +83,9 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
   component->record->fixed = fixed;
 }
 
-void rotateSelectedComponents(design_t& design, undo_store_t& undo) {
-  const operation_scope_t operation("Rotating");
+void rotateSelectedComponents(design_t& design, undo_brackets_t& undo) {
+  const command_scope_t command(design, "Rotating");
+  const redraw_pause_t pause;
   const undo_operation_t step(undo, "Rotate");
   const std::vector<component_t*> components = selectedComponents(design);
   for (component_t* component : components)
@@ -92,8 +97,9 @@ void rotateSelectedComponents(design_t& design, undo_store_t& undo) {
       rotateBondPadItem(design, *bondPad);
 }
 
-void swapSelectedComponents(design_t& design, undo_store_t& undo) {
-  const operation_scope_t operation("Swapping");
+void swapSelectedComponents(design_t& design, undo_brackets_t& undo) {
+  const command_scope_t command(design, "Swapping");
+  const redraw_pause_t pause;
   const undo_operation_t step(undo, "Swap");
   for (component_t* component : selectedComponents(design))
     if (!component->record->fixed)

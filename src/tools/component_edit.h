@@ -9,7 +9,7 @@
 
 namespace kavit {
 
-class undo_store_t;
+class undo_brackets_t;
 
 // A component on its way under the cursor, off the board until the drag ends.
 class component_drag_t {
@@ -20,6 +20,7 @@ class component_drag_t {
   // Brings one of its pads as near to the cursor as the grid allows.
   drag_step_t step(item_t& pad, point_t previous, point_t cursor);
   const std::vector<item_t*>& items() const { return move_.items(); }
+  const std::vector<item_t*>& wireBonds() const { return move_.wireBonds(); }
 
  private:
   design_t& design_;
@@ -33,8 +34,8 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
 
 // Both are one step to undo and leave fixed components alone. Without a selected component, selected bond
 // pads turn.
-void rotateSelectedComponents(design_t& design, undo_store_t& undo);
-void swapSelectedComponents(design_t& design, undo_store_t& undo);
+void rotateSelectedComponents(design_t& design, undo_brackets_t& undo);
+void swapSelectedComponents(design_t& design, undo_brackets_t& undo);
 
 // Turns a bond pad by the angle that the user works with, 1 degree where that is any.
 void rotateBondPadItem(design_t& design, pad_item_t& bondPad);

@@ -17,6 +17,7 @@
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
 #include "design/items/tidy_junctions.h"
+#include "design/items/tool_session.h"
 #include "design/items/wire_bonds.h"
 #include "runtime/user_interface.h"
 #include "tools/corner_legs.h"
@@ -106,7 +107,7 @@ void mitre_run_t::queue(item_t& junction) {
 }
 
 void mitre_run_t::mitre(item_t& junction) {
-  setObjectFixState(junction, fix_state_t::unfixed);
+  setObjectFixState(design_, junction, fix_state_t::unfixed);
   queued_.erase(&junction);
   const std::optional<corner_t> corner = findCorner(design_, junction);
   if (!corner) return;
@@ -178,7 +179,7 @@ void mitreNets(design_t& design, const std::vector<net_t*>& nets) {
 }
 
 void mitreSelectedNets(design_t& design) {
-  const operation_scope_t operation("Mitering");
+  const command_scope_t command(design, "Mitering");
   mitreNets(design, selectedNets(design));
 }
 

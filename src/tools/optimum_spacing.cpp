@@ -8,6 +8,7 @@
 #include "design/items/reroot.h"
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
+#include "design/items/tool_session.h"
 #include "push/push_engine.h"
 #include "runtime/user_interface.h"
 #include "tools/track_ends.h"
@@ -79,7 +80,7 @@ double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets) {
 }
 
 void optimumSpaceSelection(push_engine_t& push) {
-  const operation_scope_t operation("Optimum Spacing");
+  const command_scope_t command(push.design(), "Optimum Spacing");
   spaceNets(push, selectedNets(push.design()), true);
 }
 

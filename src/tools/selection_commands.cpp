@@ -1,7 +1,5 @@
 #include "tools/selection_commands.h"
 
-#include <utility>
-
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/dangling_routing.h"
@@ -11,9 +9,12 @@
 #include "design/items/net_walk.h"
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
+#include "design/items/tool_session.h"
 #include "design/items/unroute.h"
 #include "design/items/wire_bonds.h"
+#include "design/ratsnest/connections.h"
 #include "push/push_engine.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -53,8 +54,7 @@ void fixItem(design_t& design, item_t& item, bool fixed) {
   const fix_state_t state = fixed ? fix_state_t::fixed : fix_state_t::unfixed;
   if (item.fixState == state || isWireBond(design, item) || !itemInRoutingArea(design, item)) return;
   netChanges(design, item);
-  setObjectFixState(item, state);
-  for (design_events_t* listener : design.listeners) listener->itemLooksChanged(item);
+  setObjectFixState(design, item, state);
 }
 
 // --- Width ---
@@ -80,46 +80,34 @@ class width_change_t {
         netTrackWidth(design_, net, layer, width_type_t::necked) > width)
       return;
     netChanges(design_, item);
+    changedAny_ = true;
     setTrackWidth(design_, item, width);
     widenWithPush(push_, item, oldWidth);
   }
   bool skippedFixed() const { return skippedFixed_; }
+  bool changedAny() const { return changedAny_; }
 
  private:
   push_engine_t& push_;
   design_t& design_;
   held_items_t held_;
-  bool skippedFixed_ = false;
-};
-
-// An option that has another value while a command runs.
-template <class T>
-class option_scope_t {
- public:
-  option_scope_t(T& option, T value) : option_(option), previous_(std::exchange(option, value)) {}
-  option_scope_t(const option_scope_t&) = delete;
-  option_scope_t& operator=(const option_scope_t&) = delete;
-  ~option_scope_t() { option_ = previous_; }
-
- private:
-  T& option_;
-  T previous_;
+  bool skippedFixed_ = false, changedAny_ = false;
 };
 
 }  // namespace
 
 void fixSelectedItems(design_t& design) {
-  const operation_scope_t operation("Fixing");
+  const command_scope_t command(design, "Fixing");
   forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, true); });
 }
 
 void unfixSelectedItems(design_t& design) {
-  const operation_scope_t operation("Unfixing");
+  const command_scope_t command(design, "Unfixing");
   forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, false); });
 }
 
 void unrouteSelection(design_t& design) {
-  const operation_scope_t operation("Unrouting");
+  const command_scope_t command(design, "Unrouting");
   held_items_t held;
   bool skippedFixed = false;
   std::vector<item_t*> routing;
@@ -133,25 +121,41 @@ void unrouteSelection(design_t& design) {
     netChanges(design, item);
     routing.push_back(&item);
   });
-  unrouteItems(design, routing);
+  {
+    const redraw_pause_t pause(routing.size() >= MANY_CHANGES);
+    unrouteItems(design, routing);
+  }
   if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
 }
 
 void changeWidthOfSelection(push_engine_t& push) {
-  const operation_scope_t operation("Changing Width");
   design_t& design = push.design();
-  const option_scope_t noPushing(design.options.pushing, false);
+  const command_scope_t command(design, "Changing Width");
+  const scoped_value_t noPushing(design.options.pushing, false);
   width_change_t change(push);
-  forEachSelectedItem(design, [&](item_t& item) { change.apply(item); });
+  {
+    redraw_pause_t pause(design.options.lockGraphics);
+    forEachSelectedItem(design, [&](item_t& item) { change.apply(item); });
+    pause.setRepaint(change.changedAny());
+  }
   if (change.skippedFixed()) showMessage(9250004, "Fixed item(s) not modified.");
 }
 
 void tidySelectedNets(design_t& design) {
-  const operation_scope_t operation("Tidying");
+  const command_scope_t command(design, "Tidying");
   for (net_t* net : selectedNets(design)) {
     if (checkInterrupt()) return;
     for (design_events_t* listener : design.listeners) listener->netChanging(*net);
     stripDanglingRouting(design, *net, dangling_mode_t::openEnds);
+  }
+}
+
+void minconTree(design_t& design) {
+  const command_scope_t command(design, "Mincon Busy");
+  const redraw_pause_t pause;
+  for (net_t* net : selectedNets(design)) {
+    if (checkInterrupt()) return;
+    if (!net->isUnassigned()) refreshNetConnections(design, *net);
   }
 }
 

@@ -14,5 +14,6 @@ void unrouteSelection(design_t& design);
 // room, a track keeps its width.
 void changeWidthOfSelection(push_engine_t& push);
 void tidySelectedNets(design_t& design);  // removes what leads nowhere
+void minconTree(design_t& design);        // the shortest open connections for the selected nets
 
 }  // namespace kavit

@@ -117,7 +117,7 @@ item_t* sliding_track_t::moveTo(design_t& design, const slide_place_t& place) co
   }
   setTrackEnds(design, *track_, place.ends[0], place.ends[1]);
   for (item_t* item : changed)
-    if (item->fixState == fix_state_t::preroute) setObjectFixState(*item, fix_state_t::unfixed);
+    if (item->fixState == fix_state_t::preroute) setObjectFixState(design, *item, fix_state_t::unfixed);
   tidyItems(design, changed);
   return resolveReplacedItem(track_);
 }

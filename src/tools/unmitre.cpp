@@ -14,6 +14,7 @@
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
 #include "design/items/tidy_junctions.h"
+#include "design/items/tool_session.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
@@ -71,6 +72,7 @@ class unmitre_run_t {
       if (checkInterrupt()) break;
       if (!net->isUnassigned()) collect(*net);
     }
+    const redraw_pause_t pause(tracks_.size() >= MANY_CHANGES);
     for (int round = 0; round < ROUNDS; ++round) {
       for (size_t ways = 1; ways <= WAYS[0][0].size(); ++ways) straightenAll(ways);
       if (round + 1 < ROUNDS) halveAll();
@@ -174,7 +176,7 @@ void unmitreNets(design_t& design, const std::vector<net_t*>& nets) {
 }
 
 void unmitreSelectedNets(design_t& design) {
-  const operation_scope_t operation("Unmitering");
+  const command_scope_t command(design, "Unmitering");
   unmitreNets(design, selectedNets(design));
 }
 

@@ -8,6 +8,7 @@
 #include "design/design.h"
 #include "design/file/read_delta.h"
 #include "design/file/write_design.h"
+#include "design/items/board.h"
 #include "design/items/selection.h"
 #include "design/job/apply_delta.h"
 #include "runtime/failure.h"
@@ -112,6 +113,7 @@ void undo_store_t::closeUndoOperation(const std::string& name, int level) {
     step.named = true;
   }
   finishOperation();
+  tellStepEnded(design_);
 }
 
 void undo_store_t::finishOperation() {
@@ -150,7 +152,7 @@ bool undo_store_t::exchange(std::vector<undo_step_t>& from, std::vector<undo_ste
   const scoped_value_t running(running_, true);
   clearSelection(design_);
   const std::string& file = from.front().deltaFile;
-  const std::optional<rif_design_t> delta = readDeltaFile(design_, file);
+  const std::optional<rif_design_t> delta = readDeltaFile(design_, file, delta_source_t::undo);
   if (!delta) {
     dropFrom(from, 0);
     return false;
@@ -163,6 +165,7 @@ bool undo_store_t::exchange(std::vector<undo_step_t>& from, std::vector<undo_ste
     return false;
   }
   applyDelta(design_, *delta);
+  tellStepEnded(design_);
   to.insert(to.begin(), std::move(from.front()));
   from.erase(from.begin());
   tellLists();

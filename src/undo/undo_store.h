@@ -32,6 +32,8 @@ class undo_store_t : public design_events_t {
   void closeUndoOperation(const std::string& name, int level = 0);
   // Ends the outermost operation and takes back what it changed, with nothing to redo.
   void cancelUndoOperation();
+  int depth() const { return depth_; }  // of open operations
+  design_t& design() const { return design_; }
 
   // --- Undo and redo ---
   // False when there is no step to take, it has another level, or an operation is open.
@@ -81,21 +83,6 @@ class undo_store_t : public design_events_t {
   int depth_ = 0;  // of operations
   bool running_ = false;
   bool unassignedRecorded_ = false;
-};
-
-// A command that is one step.
-class undo_operation_t {
- public:
-  undo_operation_t(undo_store_t& store, std::string name) : store_(store), name_(std::move(name)) {
-    store_.openUndoOperation();
-  }
-  undo_operation_t(const undo_operation_t&) = delete;
-  undo_operation_t& operator=(const undo_operation_t&) = delete;
-  ~undo_operation_t() { store_.closeUndoOperation(name_); }
-
- private:
-  undo_store_t& store_;
-  std::string name_;
 };
 
 }  // namespace kavit

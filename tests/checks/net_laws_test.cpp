@@ -68,7 +68,7 @@ TEST(NetLaws, ShowWhatIsDamaged) {
 TEST(NetLaws, AreToldToTheUserWithTheNet) {
   struct : user_interface_t {
     std::string text;
-    void showMessage(int number, std::string_view message) override {
+    void showMessage(message_kind_t, int number, std::string_view message) override {
       text += std::to_string(number) + " " + std::string(message) + "\n";
     }
   } messages;

@@ -90,15 +90,19 @@ TEST_F(violation_markers_test_t, FollowsChangesOnline) {
   design.tree.rebuild();
   item_t& quiet = board.track(a, {0, 0}, {5000, 0});
   item_t& other = board.track(b, {0, 150}, {5000, 150});
+  tellStepEnded(design);
   EXPECT_FALSE(quiet.errorMark || other.errorMark) << "the user does not want it";
 
   design.options.onlineDrc = true;
   item_t& middle = board.track(board.net("C"), {0, 300}, {5000, 300});
   item_t& last = board.track(board.net("D"), {0, 450}, {5000, 450});
+  tellStepEnded(design);
   EXPECT_TRUE(other.errorMark && middle.errorMark && last.errorMark);
   removeAndDeleteItem(design, &last);
+  tellStepEnded(design);
   EXPECT_TRUE(other.errorMark && middle.errorMark) << "they are still too close to each other";
   translateItem(design, middle, 0, 100);
+  tellStepEnded(design);
   EXPECT_FALSE(middle.errorMark);
   EXPECT_TRUE(other.errorMark && !quiet.errorMark);
   EXPECT_EQ(marked(), "");

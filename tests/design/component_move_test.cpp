@@ -159,7 +159,7 @@ TEST_F(component_move_test_t, TurningAndFlippingTakePadsAndAreasAlong) {
 TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {
   struct messages_t : user_interface_t {
     std::string text;
-    void showMessage(int, std::string_view message) override { text = message; }
+    void showMessage(message_kind_t, int, std::string_view message) override { text = message; }
   } messages;
   const user_interface_scope_t scope(messages);
   load();

@@ -11,7 +11,7 @@ namespace kavit {
 namespace {
 
 struct recorder_t : user_interface_t {
-  void showMessage(int number, std::string_view) override { messages.push_back(number); }
+  void showMessage(message_kind_t, int number, std::string_view) override { messages.push_back(number); }
   std::vector<int> messages;
 };
 
@@ -114,8 +114,7 @@ TEST(routing_records, followTheBoard) {
       .rou "A" 2 70 F E 500 0 900 400 A 4000 1 100 R 0 0 500 0 .eof)";
   EXPECT_EQ(wordsOf(scratch.read("board.oif")), wordsOf(expected));
 
-  board.design.path = scratch.file("board.rif");
-  scratch.write("board.rif", changed(TWO_NETS, ".com", ".eof"));
+  board.design.description.text = changed(TWO_NETS, ".com", ".eof");
   writeRifFile(board.design, scratch.file("out.rif"));
   const std::string saved = scratch.read("out.rif");
   EXPECT_EQ(wordsOf(saved.substr(saved.find(".via"))), wordsOf(R"(

@@ -44,12 +44,28 @@ TEST_F(delta_changes_t, ComponentsChangeSidesWithTheirAlternate) {
   EXPECT_EQ(netFaults(*findNet(*design, "A")), "");
 }
 
+TEST_F(delta_changes_t, WhatDoesNotFitChangesNothing) {
+  for (const std::string records : {
+           R"(.rou "A" 1 100 U 0 0 500 0)",
+           R"(.via "A" "V" 0 0 1 2 U)",
+           R"(.net "A" U S 100 V "" .rou "C" 1 100 U 0 0 500 0)",
+           R"(.net "A" U S 100 V "" .via "A" "W" 0 0 1 2 U)",
+           R"(.net "A" U S 100 V "" .via "A" "V" 0 0 1 3 U)",
+           R"(.net "A" U S 100 V "" .rou "A" 3 100 U 0 0 500 0)",
+           R"(.com "U2" "" "c" 300000 100000 0 0)",
+       }) {
+    EXPECT_FALSE(load(".rif " + records + " .eof")) << records;
+    EXPECT_FALSE(anyNetOrComponentModified(*design)) << records;
+  }
+  EXPECT_TRUE(load(R"(.rif .net "A" U S 100 V "" .via "A" "V" 0 0 1 2 U .com "U2" "" "b" 0 0 0 0 .eof)"));
+}
+
 TEST_F(delta_changes_t, NetsGetTheRoutingOfTheDelta) {
   net_t &a = *findNet(*design, "A"), &none = *design->unassignedNet;
   item_t& marker = *createErrorMarker(*design, 0, {0, 0}, 1, 0, 0, a.root, nullptr);
   addItemToDesign(*design, marker);
-  // Routing counts without its net's own record, too.
-  EXPECT_TRUE(load(R"(.rif .rou "A" 1 100 R 100000 100000 150000 100000 .net "" U S 0 V "" .eof)"));
+  EXPECT_TRUE(load(
+      R"(.rif .net "A" U S 100 V "" .rou "A" 1 100 R 100000 100000 150000 100000 .net "" U S 0 V "" .eof)"));
   EXPECT_EQ(a.connections.size(), 1u);
   EXPECT_TRUE(a.modified && none.modified);
   EXPECT_FALSE(findNet(*design, "B")->modified);

@@ -31,7 +31,7 @@ const std::string ROUTE_A = R"(.rif .net "A" U S 25400 V "" .via "A" "VIA" 25400
     .rou "A" 1 25400 U 1270000 635000 2540000 635000 2 25400 F 2540000 635000 3810000 635000 .eof)";
 
 struct Job : testing::Test, user_interface_t {
-  void showMessage(int number, std::string_view) override { messages.push_back(number); }
+  void showMessage(message_kind_t, int number, std::string_view) override { messages.push_back(number); }
 
   const scratch_directory_t scratch;
   const std::string d = scratch.file("d");
@@ -126,7 +126,9 @@ TEST_F(Job, AFailingProgramSavesWhatIsSound) {
   editor.job.isSound = [](const net_t& net) { return net.name() != "B"; };
   for (const auto& net : editor.design.nets) net->modified = true;
   findComponent(editor.design, "U2")->modified = true;
+  scratch.write("d.oif", ROUTE_A);
   runCleanUpSteps(clean_up_t::save_changes);
+  EXPECT_EQ(scratch.read("d.oif.old"), ROUTE_A) << "what the user had saved";
   EXPECT_EQ(wordsOf(scratch.read("d.oif")),
             wordsOf(R"(.rif .com "U2" "" "" 3810000 635000 0 0 .net "A" U S 25400 V "" .eof)"));
 }

@@ -152,7 +152,7 @@ TEST(LoadDesign, NetsAndPinsKnowWhatTheFileSaysOfThem) {
 TEST(LoadDesign, DifferentialPairsJoinTwoPinsOfTwoNets) {
   struct messages_t : user_interface_t {
     std::vector<int> numbers;
-    void showMessage(int number, std::string_view) override { numbers.push_back(number); }
+    void showMessage(message_kind_t, int number, std::string_view) override { numbers.push_back(number); }
   };
   struct case_t {
     std::string connections;

@@ -16,7 +16,7 @@ namespace kavit {
 namespace {
 
 struct Settings : testing::Test, user_interface_t {
-  void showMessage(int number, std::string_view) override { messages.push_back(number); }
+  void showMessage(message_kind_t, int number, std::string_view) override { messages.push_back(number); }
 
   const scratch_directory_t scratch;
   board_fixture_t board{"PXYN"};

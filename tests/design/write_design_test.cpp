@@ -109,7 +109,7 @@ TEST_F(write_design, takesWhatChangedFromTheOpenDesign) {
   right.name = "right";
   design.routingArea = &right;
   design.components[0]->record->x = 5;
-  // Over the loaded file itself, which is read while it is replaced.
+  // Over the loaded file itself.
   writeRifFile(design, design.path);
 
   text = changed(text, "63500 63500 G 63500", "63500 100 G 200");
@@ -123,11 +123,20 @@ TEST_F(write_design, takesWhatChangedFromTheOpenDesign) {
   EXPECT_EQ(wordsOf(scratch.read("out.rif")), wordsOf(text));
 }
 
+TEST_F(write_design, whatBecomesOfTheLoadedFileDoesNotMatter) {
+  scratch.write("in.rif", TWO_NETS);
+  setUpRouter(design, scratch.file("in.rif"));
+  writeRifFile(design, scratch.file("first.rif"));
+  scratch.write("in.rif", "something else");
+  writeRifFile(design, scratch.file("second.rif"));
+  EXPECT_EQ(scratch.read("second.rif"), scratch.read("first.rif"));
+}
+
 TEST_F(write_design, aFailureLeavesTheTargetAsItWas) {
   scratch.write("in.rif", TWO_NETS);
   scratch.write("out.rif", "old");
   setUpRouter(design, scratch.file("in.rif"));
-  scratch.write("in.rif", changed(TWO_NETS, ".eof", ""));
+  design.description.text = changed(TWO_NETS, ".eof", "");
   EXPECT_THROW(writeRifFile(design, scratch.file("out.rif")), failure_t);
   EXPECT_EQ(scratch.read("out.rif"), "old");
   EXPECT_EQ(scratch.fileCount(), 2);

@@ -40,7 +40,7 @@ struct Passes : testing::Test {
   router_t& router = board.router;
   news_t news;
 
-  Passes() { router.progress = &news; }
+  const following_t following{router.followers, news};
 
   std::string route() {
     news = {};

@@ -13,7 +13,7 @@
 #include "router/router.h"
 #include "runtime/user_interface.h"
 #include "tools/drag_session.h"
-#include "undo/undo_store.h"
+#include "undo/undo_brackets.h"
 
 namespace kavit {
 namespace {
@@ -30,7 +30,7 @@ const std::string PARTS = boardText() + R"(.net "A" U S 100 V "V" .net "B" U S 1
     .rou "A" 1 100 U 10000 10000 10000 8000 1 100 U 10000 8000 20000 8000 1 100 U 20000 8000 20000 10000 )";
 
 struct component_edit_test_t : testing::Test, user_interface_t {
-  void showMessage(int number, std::string_view) override { messages.push_back(number); }
+  void showMessage(message_kind_t, int number, std::string_view) override { messages.push_back(number); }
 
   std::vector<int> messages;
   const user_interface_scope_t scope{*this};
@@ -39,6 +39,7 @@ struct component_edit_test_t : testing::Test, user_interface_t {
   push_engine_t push{design};
   router_t router{design, push};
   undo_store_t undo{design};
+  undo_brackets_t brackets{undo};
   component_t &u1 = part("U1"), &u2 = part("U2"), &u3 = part("U3");
 
   component_edit_test_t() { setUpRouterTables(router); }
@@ -55,7 +56,7 @@ struct component_edit_test_t : testing::Test, user_interface_t {
 };
 
 TEST_F(component_edit_test_t, APadDragsItsComponentWhereThereIsRoom) {
-  drag_session_t session(router, undo);
+  drag_session_t session(router, brackets);
   const point_t pad = u2.pins[1].pad->position;
   EXPECT_EQ(session.startMoveSegment(pad, 100), move_start_t::nothingThere) << "pads are not picked";
   design.options.moveComponents = true;
@@ -72,17 +73,17 @@ TEST_F(component_edit_test_t, APadDragsItsComponentWhereThereIsRoom) {
   design.options.errors = true;
   session.doMoveSegment({pad.x, pad.y + 4000});
   EXPECT_EQ(placeOf(u2), (point_t{20000, 14000}));
-  session.cancelMove();
+  session.cancel();
   EXPECT_EQ(placeOf(u2), (point_t{20000, 10000}));
   EXPECT_TRUE(findNet(design, "A")->connections.empty());
 }
 
 TEST_F(component_edit_test_t, NetsOfAMovedComponentAreRoutedWhenWanted) {
-  drag_session_t session(router, undo);
+  drag_session_t session(router, brackets);
   design.options.moveComponents = design.options.routeOnComponentMove = design.options.combined = true;
   ASSERT_EQ(session.startMoveSegment({20000, 10000}, 100), move_start_t::started);
   session.doMoveSegment({24000, 9000});
-  session.endMove();
+  session.end();
   EXPECT_EQ(placeOf(u2), (point_t{24000, 9000}));
   EXPECT_TRUE(findNet(design, "A")->connections.empty());
   EXPECT_TRUE(undo.undoStep());
@@ -92,26 +93,26 @@ TEST_F(component_edit_test_t, NetsOfAMovedComponentAreRoutedWhenWanted) {
 TEST_F(component_edit_test_t, SelectedComponentsTurnAndChangeSides) {
   design.options.angle = 90;
   select(u2);
-  rotateSelectedComponents(design, undo);
+  rotateSelectedComponents(design, brackets);
   EXPECT_EQ(u2.record->rotation, 90);
   EXPECT_EQ(u2.pins[1].pad->position, (point_t{20000, 12000}));
   design.options.angle = 0;
   select(u2);
-  rotateSelectedComponents(design, undo);
+  rotateSelectedComponents(design, brackets);
   EXPECT_EQ(u2.record->rotation, 91);
   EXPECT_EQ(undo.undoSteps().front().operationName, "Rotate");
 
   select(u2);
-  swapSelectedComponents(design, undo);
+  swapSelectedComponents(design, brackets);
   EXPECT_EQ(u2.record->side, 1);
   EXPECT_EQ(u2.pins[0].pad->layers, spanOf(2, 2));
   select(u3);
-  swapSelectedComponents(design, undo);
+  swapSelectedComponents(design, brackets);
   EXPECT_EQ(u3.record->side, 0);
   EXPECT_EQ(messages, std::vector{9250000}) << "a connected pad has no copper there";
   u2.record->fixed = true;
   select(u2);
-  swapSelectedComponents(design, undo);
+  swapSelectedComponents(design, brackets);
   EXPECT_EQ(u2.record->side, 1);
 }
 

@@ -11,7 +11,7 @@
 #include "tools/optimum_spacing.h"
 #include "tools/routing_text.h"
 #include "tools/unmitre.h"
-#include "undo/undo_store.h"
+#include "undo/undo_brackets.h"
 
 namespace kavit {
 namespace {
@@ -101,7 +101,8 @@ struct dragging_t {
   design_t& design = board.design;
   router_t router{design, board.push};
   undo_store_t undo{design};
-  drag_session_t session{router, undo};
+  undo_brackets_t brackets{undo};
+  drag_session_t session{router, brackets};
 
   explicit dragging_t(unsigned seed) : board(seed) {
     setUpRouterTables(router);
@@ -155,7 +156,7 @@ TEST(CrowdedBoards, StaySoundUnderDragsAndForgetThoseCancelled) {
       for (int steps = drag.board.number(1, 5); steps > 0; --steps)
         drag.session.doMoveSegment(cursor = drag.near(cursor));
       ASSERT_EQ(drag.board.faults(), "") << where;
-      cancels ? drag.session.cancelMove() : drag.session.endMove();
+      cancels ? drag.session.cancel() : drag.session.end();
       ASSERT_EQ(soundness.faults(), "") << where;
       const std::string after = drag.routingOfAll();
       ASSERT_TRUE(!cancels || after == before) << where << "\n" << before << after;

@@ -6,7 +6,7 @@
 #include "router/router.h"
 #include "tools/drag_session.h"
 #include "tools/routing_text.h"
-#include "undo/undo_store.h"
+#include "undo/undo_brackets.h"
 
 namespace kavit {
 
@@ -14,7 +14,8 @@ struct drag_board_t : board_fixture_t {
   push_engine_t push{design};
   router_t router{design, push};
   undo_store_t undo{design};
-  drag_session_t session{router, undo};
+  undo_brackets_t brackets{undo};
+  drag_session_t session{router, brackets};
 
   using board_fixture_t::board_fixture_t;
 

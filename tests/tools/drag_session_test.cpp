@@ -120,7 +120,7 @@ TEST(Dragging, FollowsTheCursorInEveryMode) {
     board.design.options.angle = c.angle;
     if (c.prepare) c.prepare(board);
     EXPECT_EQ(board.drag(c.points), move_start_t::started) << c.what;
-    board.session.endMove();
+    board.session.end();
     EXPECT_EQ(routing(board.a), c.routing) << c.what;
     EXPECT_EQ(netFaults(board.a), "") << c.what;
   }
@@ -140,7 +140,7 @@ TEST(Dragging, ViasTakeTheAxesInTurns) {
   EXPECT_EQ(via.position, (point_t{2300, 0}));
   board.session.doMoveSegment({2600, 300});
   EXPECT_EQ(via.position, (point_t{2300, 300}));
-  board.session.endMove();
+  board.session.end();
   EXPECT_EQ(netFaults(net), "");
 }
 
@@ -215,7 +215,7 @@ TEST(Dragging, KeepsDistances) {
     board.design.options.angle = c.angle;
     ASSERT_TRUE(itemsAreClear(board.design, itemsOf(board.net("wide")))) << c.what;
     EXPECT_EQ(board.drag(c.points), move_start_t::started) << c.what;
-    board.session.endMove();
+    board.session.end();
     EXPECT_TRUE(itemsAreClear(board.design, itemsOf(board.net("wide"))))
         << c.what << ": " << routing(board.net("wide"));
   }
@@ -227,14 +227,14 @@ TEST(Dragging, CancelledMovesLeaveNoTrace) {
     board.design.options.angle = 90;
     board.design.options.undoLimit = limit;
     board.drag({{1000, 0}, {1000, 300}});
-    board.session.endMove();
+    board.session.end();
     const std::string before = routing(board.a);
     board.drag({{2000, 1000}, {2300, 1000}, {2600, 1500}});
     EXPECT_NE(routing(board.a), before);
-    board.session.cancelMove();
+    board.session.cancel();
     EXPECT_EQ(routing(board.a), before);
     EXPECT_FALSE(board.undo.canRedo());
-    EXPECT_FALSE(board.session.isMoveActive());
+    EXPECT_FALSE(board.session.isActive());
     EXPECT_EQ(board.design.options.undoLimit, limit);
     EXPECT_EQ(board.undo.canUndo(), limit > 0) << "the move before is still there";
   }
@@ -246,7 +246,7 @@ TEST(Dragging, TellsWhyAnItemStays) {
   EXPECT_EQ(board.drag({{1000, 0}}), move_start_t::refused);
   EXPECT_EQ(board.drag({{1000, 500}}), move_start_t::nothingThere);
   EXPECT_EQ(board.drag({{1990, 0}, {2100, 100}}), move_start_t::started) << "the other track is free";
-  board.session.endMove();
+  board.session.end();
   EXPECT_EQ(routing(board.a), "0,0-2000,0 2000,0-2100,100 2000,2000-2100,100");
   EXPECT_EQ(netFaults(board.a), "");
 }
@@ -272,7 +272,7 @@ struct slide_board_t : drag_board_t {
   std::pair<coord_t, coord_t> slideTo(coord_t level) {
     connect();
     drag({{2500, 1000}, {2500, level}});
-    session.endMove();
+    session.end();
     for (const net_t* net : {&lower, &upper}) EXPECT_EQ(netFaults(*net), "");
     return {levelOf(lower), levelOf(upper)};
   }

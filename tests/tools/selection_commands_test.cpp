@@ -14,7 +14,7 @@ namespace {
 
 struct messages_t : user_interface_t {
   std::vector<int> numbers;
-  void showMessage(int number, std::string_view) override { numbers.push_back(number); }
+  void showMessage(message_kind_t, int number, std::string_view) override { numbers.push_back(number); }
 };
 
 // Pad, track, via, track, pad; the second track is on layer 2.

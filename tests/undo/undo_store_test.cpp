@@ -12,6 +12,7 @@
 #include "design/net_faults.h"
 #include "design/records/component_move.h"
 #include "runtime/user_interface.h"
+#include "undo/undo_brackets.h"
 
 namespace kavit {
 namespace {
@@ -30,7 +31,7 @@ const std::string BOARD =
     .rou "C" 1 100 U 10000 14000 30000 14000 )";
 
 struct Undo : testing::Test, user_interface_t {
-  void showMessage(int number, std::string_view) override { messages.push_back(number); }
+  void showMessage(message_kind_t, int number, std::string_view) override { messages.push_back(number); }
 
   const scratch_directory_t scratch;
   std::vector<int> messages;
@@ -53,7 +54,8 @@ struct Undo : testing::Test, user_interface_t {
 
   // A command that takes the tracks of these nets away.
   void unroute(const std::string& nets, const std::string& name = "Unroute") {
-    const undo_operation_t operation(*store, name);
+    undo_brackets_t brackets(*store);
+    const undo_operation_t operation(brackets, name);
     for (const char letter : nets) {
       net_t& changed = letter == '-' ? *design->unassignedNet : net(std::string(1, letter));
       const deferred_delete_t deferred(*design);

@@ -296,6 +296,7 @@ struct rif_route_rec_t {  // .rou
 
 // Vectors are filled once and then keep their place: run-time records point into them.
 struct rif_design_t {
+  std::string text;  // the design file as it was read: a save copies from it what the program never changes
   int version = 6;
   rif_board_rec_t board;
   std::vector<rif_layer_rec_t> layers;

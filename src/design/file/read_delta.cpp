@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <unordered_set>
 
 #include "design/design.h"
 #include "design/file/fields.h"
 #include "design/file/read_design.h"
 #include "design/file/sections.h"
+#include "design/records/component_pads.h"
 #include "runtime/failure.h"
 #include "runtime/user_interface.h"
 
@@ -38,19 +40,40 @@ rif_design_t readSections(const std::string& path) {
   return delta;
 }
 
-bool fits(const design_t& design, const rif_design_t& delta) {
-  return std::ranges::all_of(delta.nets,
-                             [&](const rif_net_rec_t& net) {
-                               return net.name.empty() || design.names.nets.contains(net.name);
-                             }) &&
-         std::ranges::all_of(delta.components, [&](const rif_component_rec_t& component) {
-           return findComponent(design, component.name) != nullptr;
-         });
+// A net's routing is replaced as a whole: with only some records of it the rest would be lost.
+bool namesFit(const design_t& design, const rif_design_t& delta) {
+  std::unordered_set<std::string_view> nets;
+  for (const rif_net_rec_t& net : delta.nets) {
+    if (!net.name.empty() && !design.names.nets.contains(net.name)) return false;
+    nets.insert(net.name);
+  }
+  const auto viaFits = [&](const rif_via_rec_t& via) {
+    return nets.contains(via.net.name) && design.names.padDefinitions.contains(via.definition.name);
+  };
+  const auto routeFits = [&](const rif_route_rec_t& route) { return nets.contains(route.net.name); };
+  const auto componentFits = [&](const rif_component_rec_t& record) {
+    const component_t* component = findComponent(design, record.name);
+    return component && (record.alternate.empty() || findPackageAlternate(*component, record.alternate));
+  };
+  return std::ranges::all_of(delta.vias, viaFits) && std::ranges::all_of(delta.bondPads, viaFits) &&
+         std::ranges::all_of(delta.routes, routeFits) && std::ranges::all_of(delta.components, componentFits);
+}
+
+bool layersFit(const layer_table_t& layers, const rif_design_t& delta) {
+  const auto viaFits = [&](const rif_via_rec_t& via) {
+    return layers.range().contains(via.layers.low) && layers.range().contains(via.layers.high);
+  };
+  const auto routeFits = [&](const rif_route_rec_t& route) {
+    return std::ranges::all_of(route.segments,
+                               [&](const rif_route_seg_t& track) { return layers[track.layer].present; });
+  };
+  return std::ranges::all_of(delta.vias, viaFits) && std::ranges::all_of(delta.bondPads, viaFits) &&
+         std::ranges::all_of(delta.routes, routeFits);
 }
 
 }  // namespace
 
-std::optional<rif_design_t> readDeltaFile(design_t& design, const std::string& path) {
+std::optional<rif_design_t> readDeltaFile(design_t& design, const std::string& path, delta_source_t source) {
   rif_design_t delta;
   try {
     delta = readSections(path);
@@ -61,7 +84,7 @@ std::optional<rif_design_t> readDeltaFile(design_t& design, const std::string& p
       showMessage(INCOMPATIBLE, "Incompatible delta file.");
     return {};
   }
-  if (!fits(design, delta)) {
+  if (!namesFit(design, delta) || (source == delta_source_t::user && !layersFit(design.layers, delta))) {
     showMessage(INCOMPATIBLE, "Incompatible delta file.");
     return {};
   }

@@ -9,6 +9,7 @@ namespace kavit {
 rif_design_t readRifFile(const std::string& path, int errorBase) {
   token_file_t file(path, "r", errorBase);
   rif_design_t design;
+  design.text = file.text();
   design.version = readDesignVersion(file);
   walkSections(file, [&](const section_t& section) { section.read(file, design); });
   for (const section_t& section : designSections())

@@ -19,7 +19,7 @@ bool isDesignFile(const std::string& path) {
 }
 
 void writeDelta(const std::string& path, const std::vector<const component_t*>& components,
-                const std::vector<const net_t*>& nets) {
+                const std::vector<const net_t*>& nets, bool keepOld = false) {
   replaced_file_t target(path, DESIGN_FILE_ERRORS);
   token_file_t file(target.path(), "w", DESIGN_FILE_ERRORS);
   tfWriteToken(file, ".rif\n");
@@ -27,7 +27,7 @@ void writeDelta(const std::string& path, const std::vector<const component_t*>& 
   for (const net_t* net : nets) writeNetDelta(*net, file);
   tfWriteToken(file, "\n.eof\n");
   file.close();
-  target.commit(isDesignFile(path) ? path + ".old" : "");
+  target.commit(keepOld || isDesignFile(path) ? path + ".old" : "");
 }
 
 }  // namespace
@@ -70,13 +70,14 @@ void writeDeltaFile(const design_t& design, const std::string& path) {
   writeDelta(path, components, nets);
 }
 
-void writeNetsDeltaFile(const design_t& design, const std::string& path, const rif_design_t& delta) {
+void writeNetsDeltaFile(const design_t& design, const std::string& path, const rif_design_t& delta,
+                        bool keepOld) {
   std::vector<const component_t*> components;
   std::vector<const net_t*> nets;
   for (const rif_component_rec_t& record : delta.components)
     if (const component_t* component = findComponent(design, record.name)) components.push_back(component);
   for (const rif_net_rec_t& record : delta.nets) nets.push_back(findNet(design, record.name));
-  writeDelta(path, components, nets);
+  writeDelta(path, components, nets, keepOld);
 }
 
 }  // namespace kavit

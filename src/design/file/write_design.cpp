@@ -52,7 +52,7 @@ void writeComponents(const design_t& design, token_file_t& file) {
 }
 
 void copyLoadedFile(const design_t& design, token_file_t& file) {
-  token_file_t loaded(design.path, "r", DESIGN_FILE_ERRORS);
+  token_file_t loaded(design.path, token_file_t::kept_text_t{design.description.text}, DESIGN_FILE_ERRORS);
   const int version = readDesignVersion(loaded);
   tfWriteToken(file, ".rif");
   tfWriteLong(file, version);

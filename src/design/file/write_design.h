@@ -17,14 +17,16 @@ struct net_t;
 // Which nets are written with fixed routing; none when the function is empty.
 using saved_as_fixed_t = std::function<bool(const net_t&)>;
 
-// What the program never changes is copied from the loaded design file, which must still be there.
+// What the program never changes is copied from the text of the design file as it was loaded.
 void writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed = {});
 
 // The placement of every modified component and the routing of every modified net. A whole design that has
 // the file's name is kept as `<path>.old`.
 void writeDeltaFile(const design_t& design, const std::string& path);
 // The same for the components and nets that a delta names: what undo needs to take it back.
-void writeNetsDeltaFile(const design_t& design, const std::string& path, const rif_design_t& delta);
+// With `keepOld` whatever has the file's name is kept.
+void writeNetsDeltaFile(const design_t& design, const std::string& path, const rif_design_t& delta,
+                        bool keepOld = false);
 
 // The short records of one net or component, as delta files and undo steps hold them.
 void writeNetDelta(const net_t& net, token_file_t& file);

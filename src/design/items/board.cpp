@@ -40,6 +40,11 @@ void unindexPart(design_t& design, item_part_t& part) {
   part.indexed = false;
 }
 
+void tellLooksChanged(design_t& design, item_t& item) {
+  if (!item.indexed) return;
+  for (design_events_t* listener : design.listeners) listener->itemLooksChanged(item);
+}
+
 }  // namespace
 
 void addItemToDesign(design_t& design, item_t& item) {
@@ -83,8 +88,7 @@ void updateTrackBounds(design_t& design, item_t& connection) {
   }
   const line_t line = itemEndPoints(connection);
   connection.box = boxOfTwoPoints(line.start, line.end);
-  if (!connection.indexed) return;
-  for (design_events_t* listener : design.listeners) listener->itemLooksChanged(connection);
+  tellLooksChanged(design, connection);
 }
 
 void setItemErrorMark(design_t& design, item_t& item, bool on) {
@@ -94,13 +98,32 @@ void setItemErrorMark(design_t& design, item_t& item, bool on) {
     changed |= part->errorMark != on;
     part->errorMark = on;
   }
-  if (!changed || !item.indexed) return;
-  for (design_events_t* listener : design.listeners) listener->itemLooksChanged(item);
+  if (changed) tellLooksChanged(design, item);
 }
 
 void setObjectFixState(item_t& item, fix_state_t state) {
   item.fixState = state;
   for (item_part_t* part : item.parts) part->fixState = state;
+}
+
+void setObjectFixState(design_t& design, item_t& item, fix_state_t state) {
+  const bool changed = item.fixState != state;
+  setObjectFixState(item, state);
+  if (changed) tellLooksChanged(design, item);
+}
+
+void setObjectHighlight(design_t& design, item_t& item, bool on) {
+  if (item.selected == on) return;
+  item.selected = on;
+  tellLooksChanged(design, item);
+}
+
+void tellNetChanging(const design_t& design, net_t& net) {
+  for (design_events_t* listener : design.listeners) listener->netChanging(net);
+}
+
+void tellStepEnded(design_t& design) {
+  for (design_events_t* listener : design.listeners) listener->stepEnded();
 }
 
 void setPushListState(design_t& design, item_t& item, push_state_t state) {

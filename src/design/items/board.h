@@ -35,7 +35,14 @@ class item_change_t {
 // After a connection's ends moved or it hangs from another item: its box follows, and its group.
 void updateTrackBounds(design_t& design, item_t& connection);
 void setItemErrorMark(design_t& design, item_t& item, bool on);
+// Only the item's own mark: selectItem puts its net among the selected ones, too.
+void setObjectHighlight(design_t& design, item_t& item, bool on);
+void setObjectFixState(design_t& design, item_t& item, fix_state_t state);
+// Tells nobody: for an item that is not on the board, or gets its state back before anybody looks.
 void setObjectFixState(item_t& item, fix_state_t state);
+// Before anything of the net changes, fix states too: undo keeps it as it is.
+void tellNetChanging(const design_t& design, net_t& net);
+void tellStepEnded(design_t& design);
 // Puts an item on one of the push engine's lists, or takes it off them.
 void setPushListState(design_t& design, item_t& item, push_state_t state);
 // Builds the spatial tree balanced, after loading.

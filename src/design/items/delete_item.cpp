@@ -8,6 +8,7 @@
 #include "design/items/contacts.h"
 #include "design/items/groups.h"
 #include "design/items/net_walk.h"
+#include "design/items/tool_session.h"
 #include "runtime/failure.h"
 
 namespace kavit {
@@ -67,6 +68,7 @@ void deleteNetItems(design_t& design, net_t& net) {
 }
 
 void clearDesign(design_t& design) {
+  endActiveTool(design);
   if (design.isLoaded() || design.store.count() > 0)
     for (design_events_t* listener : design.listeners) listener->designClosing();
 
@@ -80,6 +82,7 @@ void clearDesign(design_t& design) {
   design.pendingDeletes.clear();
   design.store.clear();
 
+  design.selection.nets.clear();
   design.nets.clear();
   design.unassignedNet.reset();
   design.components.clear();
@@ -102,7 +105,7 @@ void clearDesign(design_t& design) {
 void forwardDeletedItems(design_t& design, item_t& deleted, item_t& replacement) {
   if (&deleted == &replacement) return;
   deleted.replacement = &replacement;
-  if (deleted.selected) replacement.selected = true;
+  if (deleted.selected) setObjectHighlight(design, replacement, true);
   for (design_events_t* listener : design.listeners) listener->itemReplaced(deleted, replacement);
 }
 

@@ -23,12 +23,22 @@ class design_events_t {
   // A deleted item's place was taken by another one.
   virtual void itemReplaced(item_t& /*old*/, item_t& /*replacement*/) {}
   virtual void itemMoved(item_t& /*item*/, int /*dx*/, int /*dy*/) {}
+  // Selected, error mark, fix state, its copper on inner layers, the ends of a connection.
   virtual void itemLooksChanged(item_t&) {}
+  // An operation, an undo or one step of a tool is over: all items are attached again.
+  virtual void stepEnded() {}
+  virtual void overlayChanged() {}             // a tool began, took a step or ended: see activeOverlay
+  virtual void netSelectionChanged(net_t&) {}  // it joined the selected nets, or was dropped
 
   virtual void netChanging(net_t&) {}              // before its first change of an operation
   virtual void componentChanging(component_t&) {}  // likewise
-  virtual void layersChanged() {}  // letters, active flags or widths: derived tables are stale
+  virtual void layersChanged() {}        // letters, active flags or widths: derived tables are stale
+  virtual void currentLayerChanged() {}  // and with it the order of the layers
+  virtual void shownLayersChanged() {}
+  virtual void gridsChanged() {}  // of tracks, vias or the screen
 
+  virtual void designLoaded() {}   // the board is there, with default options; its settings are read next
+  virtual void designReady() {}    // they have been read
   virtual void designSaved() {}    // completely; a saved delta does not count
   virtual void designClosing() {}  // everything is still there
 

@@ -90,9 +90,9 @@ void joinGroups(design_t& design, item_t& a, item_t& b) {
     trimToItem(design, b);
     if (from) {
       const fix_state_t state = a.fixState;
-      setObjectFixState(a, fix_state_t::fixed);
+      setObjectFixState(design, a, fix_state_t::fixed);
       tidyInsertedItem(design, from);
-      setObjectFixState(a, state);
+      setObjectFixState(design, a, state);
     }
   }
   rerootAtItem(design, b);

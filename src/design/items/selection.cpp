@@ -1,11 +1,15 @@
 #include "design/items/selection.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "design/design.h"
+#include "design/items/board.h"
 #include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
 #include "design/job/attribute_query.h"
+#include "geometry/coordinate.h"
+#include "runtime/program_options.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -16,23 +20,28 @@ namespace {
 // net gets later are not selected by themselves.
 constexpr int SOME_ITEMS = 1;
 
-// Items of no net, text for one, can be selected too.
-template <class Visitor>
-void forEachNet(const design_t& design, Visitor&& visit) {
-  for (const auto& net : design.nets) visit(*net);
-  if (design.unassignedNet) visit(*design.unassignedNet);
+void tellSelectionChanged(design_t& design, net_t& net) {
+  for (design_events_t* listener : design.listeners) listener->netSelectionChanged(net);
 }
 
-void mark(design_t& design, item_t& item, bool on) {
-  if (item.selected == on) return;
-  item.selected = on;
-  if (!item.indexed) return;
-  for (design_events_t* listener : design.listeners) listener->itemLooksChanged(item);
+void highlightItems(design_t& design, const net_t& net, bool on) {
+  for (item_t* item : itemsOf(net)) setObjectHighlight(design, *item, on);
 }
 
-void selectNet(design_t& design, net_t& net, bool on) {
-  net.selection = on ? SOME_ITEMS : 0;
-  for (item_t* item : itemsOf(net)) mark(design, *item, on);
+template <class Condition>
+void dropNets(design_t& design, Condition isDropped) {
+  std::vector<net_t*> kept, dropped;
+  for (net_t* net : design.selection.nets) (isDropped(*net) ? dropped : kept).push_back(net);
+  design.selection.nets = std::move(kept);
+  for (net_t* net : dropped) {
+    net->selection = 0;
+    highlightItems(design, *net, false);
+    tellSelectionChanged(design, *net);
+  }
+}
+
+void dropNet(design_t& design, const net_t& net) {
+  dropNets(design, [&net](const net_t& other) { return &other == &net; });
 }
 
 bool hasSelectedItem(const net_t& net) {
@@ -55,16 +64,38 @@ std::vector<item_t*> selectedItems(const net_t& net) {
 }  // namespace
 
 void clearSelection(design_t& design) {
-  forEachNet(design, [&](net_t& net) {
-    if (net.selection != 0) selectNet(design, net, false);
-  });
-  for (item_t* marker : design.errorMarkers) mark(design, *marker, false);
+  const std::vector<net_t*>& nets = design.selection.nets;
+  redraw_pause_t pause(design.selection.highlight && !nets.empty());
+  pause.setRepaint(std::ranges::any_of(nets, [](const net_t* net) { return hasSelectedItem(*net); }));
+  dropNets(design, [](const net_t&) { return true; });
+  for (item_t* marker : design.errorMarkers) setObjectHighlight(design, *marker, false);
+}
+
+void addNetToSelection(design_t& design, net_t& net) {
+  if (net.selection != 0) return;
+  net.selection = SOME_ITEMS;
+  design.selection.nets.push_back(&net);
+  tellSelectionChanged(design, net);
 }
 
 void selectItem(design_t& design, item_t& item, bool on) {
-  mark(design, item, on);
-  net_t* net = item.net();
-  if (on && net && net->selection == 0 && item.kind != item_kind_t::error_letter) net->selection = SOME_ITEMS;
+  setObjectHighlight(design, item, on);
+  if (on && item.net() && item.kind != item_kind_t::error_letter) addNetToSelection(design, *item.net());
+}
+
+void selectObject(design_t& design, item_t& item, bool toggle) {
+  selectItem(design, item, !(toggle && item.selected));
+}
+
+void selectWholeNet(design_t& design, net_t& net, bool toggle) {
+  if (net.selection != 0) {
+    if (toggle) dropNet(design, net);
+    return;
+  }
+  addNetToSelection(design, net);
+  for (item_t* item : itemsOf(net))
+    if (programOptions().batch || isObjectVisible(design, *item, true))
+      setObjectHighlight(design, *item, true);
 }
 
 namespace {
@@ -88,31 +119,51 @@ bool matchNetPattern(std::string_view pattern, const net_t& net) {
   return isMatch(pattern, attribute_query_t(pattern), net);
 }
 
-bool selectNets(design_t& design, std::string_view pattern, bool on) {
+std::vector<net_t*> netsMatching(const design_t& design, std::string_view pattern) {
   const attribute_query_t query(pattern);
-  bool found = false;
+  std::vector<net_t*> nets;
   for (const auto& net : design.nets) {
     if (checkInterrupt()) break;
-    if (!isMatch(pattern, query, *net)) continue;
-    selectNet(design, *net, on);
-    found = true;
+    if (isMatch(pattern, query, *net)) nets.push_back(net.get());
   }
-  return found;
+  return nets;
+}
+
+bool selectNets(design_t& design, std::string_view pattern, bool on) {
+  const std::vector<net_t*> nets = netsMatching(design, pattern);
+  for (net_t* net : nets) {
+    if (on)
+      addNetToSelection(design, *net);
+    else
+      dropNet(design, *net);
+    highlightItems(design, *net, on);
+  }
+  return !nets.empty();
 }
 
 void refreshSelectionStates(design_t& design) {
-  forEachNet(design, [](net_t& net) {
-    if (net.selection == SOME_ITEMS && !hasSelectedItem(net)) net.selection = 0;
-  });
+  dropNets(design, [](const net_t& net) { return net.selection == SOME_ITEMS && !hasSelectedItem(net); });
 }
 
 std::vector<net_t*> selectedNets(const design_t& design) {
-  std::vector<net_t*> nets;
-  forEachNet(design, [&](net_t& net) {
-    if (net.selection != 0) nets.push_back(&net);
-  });
-  std::ranges::reverse(nets);
-  return nets;
+  return {design.selection.nets.rbegin(), design.selection.nets.rend()};
+}
+
+bool noSelection(design_t& design) {
+  refreshSelectionStates(design);
+  return design.selection.nets.empty() &&
+         std::ranges::none_of(design.errorMarkers, [](const item_t* marker) { return marker->selected; });
+}
+
+box_t selectionBoundingBox(const design_t& design) {
+  box_t box;
+  for (const net_t* net : design.selection.nets)
+    for (const item_t* item : selectedItems(*net)) extendBoxByBox(item->box, box);
+  return box;
+}
+
+bool allSelected(const std::vector<item_t*>& items) {
+  return std::ranges::all_of(items, [](const item_t* item) { return item->selected; });
 }
 
 void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& wholeNet,
@@ -124,7 +175,7 @@ void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& who
       continue;
     }
     const std::vector<item_t*> items = selectedItems(*net);
-    if (items.empty()) net->selection = 0;
+    if (items.empty()) dropNet(design, *net);
     // One item's change may take others of the list away.
     const deferred_delete_t deferred(design);
     for (item_t* item : items) {

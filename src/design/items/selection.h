@@ -1,4 +1,5 @@
 // What is selected. Router, checks, tools, batch jobs and the writer all read it; selecting is per item.
+// What the user does to select is in selection_gestures.h.
 #pragma once
 
 #include <functional>
@@ -13,13 +14,25 @@ struct design_t;
 
 void clearSelection(design_t& design);
 void selectItem(design_t& design, item_t& item, bool on);
-// Selects every item of the nets that the pattern finds ("*" is all). False when it finds none.
+// Selects the item; with `toggle` one that is selected already is dropped instead.
+void selectObject(design_t& design, item_t& item, bool toggle);
+void addNetToSelection(design_t& design, net_t& net);  // without any of its items
+// What is shown of a net that is not selected yet, in a batch run all of it. With `toggle` a selected net is
+// dropped.
+void selectWholeNet(design_t& design, net_t& net, bool toggle);
+// Selects every item of the nets that the pattern finds ("*" is all), shown or not. False when it
+// finds none.
 bool selectNets(design_t& design, std::string_view pattern, bool on = true);
 // The net's name as it stands, or an attribute query on the net (design/job/attribute_query.h).
 bool matchNetPattern(std::string_view pattern, const net_t& net);
+std::vector<net_t*> netsMatching(const design_t& design, std::string_view pattern);  // in file order
+
 // Nets of which nothing is selected any more count as not selected.
 void refreshSelectionStates(design_t& design);
-std::vector<net_t*> selectedNets(const design_t& design);  // the last one in the file first
+std::vector<net_t*> selectedNets(const design_t& design);  // the newest first
+bool noSelection(design_t& design);                        // neither a net nor an error marker
+box_t selectionBoundingBox(const design_t& design);        // empty without a selected item
+bool allSelected(const std::vector<item_t*>& items);
 // Whole nets through the first function, items of partly selected nets through the second. Ends when the user
 // interrupts.
 void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& wholeNet,

@@ -111,7 +111,7 @@ bool tidying_t::mergeTracks(item_t& a, item_t& b, const edge_t& edge) {
   if (&a == kept_ || &b == kept_ || asTrack(a).width != asTrack(b).width) return false;
   if (a.fixState != b.fixState) {
     if (!isLoose(a) || !isLoose(b)) return false;
-    setObjectFixState(a, fix_state_t::unfixed);
+    setObjectFixState(design_, a, fix_state_t::unfixed);
   }
   for (item_t* below : contact_list_t(b.end)) replaceContact(*below, b, a);
   const bool indexed = b.indexed;
@@ -220,7 +220,7 @@ bool tidying_t::foldTracks(item_t& node, item_t& track, item_t& other) {
     // stays what it is
   } else if (shorter.fixState < longer.fixState) {
     setTrackWidth(design_, shorter, width);
-    setObjectFixState(shorter, longer.fixState);
+    setObjectFixState(design_, shorter, longer.fixState);
   } else if (shorter.fixState == longer.fixState && asTrack(shorter).width < width) {
     setTrackWidth(design_, shorter, width);
   }

@@ -20,21 +20,22 @@ bool trackLengthInRange(const design_t& design, const item_t& track) {
   return design.rules.minBondLength <= length && length <= design.rules.maxBondLength;
 }
 
-void held_items_t::holdWireBondItem(const design_t& design, item_t& item) {
+void held_items_t::holdWireBondItem(design_t& design, item_t& item) {
   if (item.fixState == fix_state_t::fixed || item.fixState == fix_state_t::held) return;
   if (isWireBond(design, item) || (isPointItem(item.kind) && hasWireBondTrack(design, item)))
     hold(design, item);
 }
 
-void held_items_t::hold(const design_t& design, item_t& item) {
-  store_ = &design.store;
+void held_items_t::hold(design_t& design, item_t& item) {
+  design_ = &design;
+  if (item.net()) tellNetChanging(design, *item.net());
   items_.push_back(design.store.handle(&item));
-  setObjectFixState(item, fix_state_t::held);
+  setObjectFixState(design, item, fix_state_t::held);
 }
 
 void held_items_t::release() {
   for (const item_handle_t handle : items_)
-    if (item_t* item = store_->find(handle)) setObjectFixState(*item, fix_state_t::unfixed);
+    if (item_t* item = design_->store.find(handle)) setObjectFixState(*design_, *item, fix_state_t::unfixed);
   items_.clear();
 }
 

@@ -15,7 +15,8 @@ bool hasWireBondTrack(const design_t& design, const item_t& item);
 // Whether the track is as long as the design allows for wire bonds.
 bool trackLengthInRange(const design_t& design, const item_t& track);
 
-// Items held for as long as it lasts; all that still exist are unfixed afterwards.
+// Items held for as long as it lasts; all that still exist are unfixed afterwards. Undo keeps their nets as
+// they were before.
 class held_items_t {
  public:
   held_items_t() = default;
@@ -23,12 +24,12 @@ class held_items_t {
   held_items_t& operator=(const held_items_t&) = delete;
   ~held_items_t() { release(); }
   // Holds a wire bond, and the pad, via or junction at its end, unless it is fixed or held anyway.
-  void holdWireBondItem(const design_t& design, item_t& item);
-  void hold(const design_t& design, item_t& item);  // whatever it is
+  void holdWireBondItem(design_t& design, item_t& item);
+  void hold(design_t& design, item_t& item);  // whatever it is
   void release();
 
  private:
-  const item_store_t* store_ = nullptr;
+  design_t* design_ = nullptr;
   std::vector<item_handle_t> items_;
 };
 

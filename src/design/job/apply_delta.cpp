@@ -5,6 +5,7 @@
 
 #include "design/design.h"
 #include "design/file/read_delta.h"
+#include "design/items/board.h"
 #include "design/items/build_connectivity.h"
 #include "design/items/delete_item.h"
 #include "design/items/strip_routing.h"
@@ -12,22 +13,18 @@
 #include "design/records/load_design.h"
 #include "design/records/pad_shapes.h"
 #include "runtime/scoped_value.h"
+#include "runtime/user_interface.h"
 
 namespace kavit {
 
 namespace {
 
-// Every net that the delta has something of, in its order. A record without its net's own one counts too.
+// In the order of the delta, each one once.
 std::vector<net_t*> netsOf(const design_t& design, const rif_design_t& delta) {
   std::vector<net_t*> nets;
   std::unordered_set<const net_t*> known;
-  const auto add = [&](net_t* net) {
-    if (known.insert(net).second) nets.push_back(net);
-  };
-  for (const rif_net_rec_t& record : delta.nets) add(findNet(design, record.name));
-  for (const auto* records : {&delta.vias, &delta.bondPads})
-    for (const rif_via_rec_t& record : *records) add(record.net.target);
-  for (const rif_route_rec_t& record : delta.routes) add(record.net.target);
+  for (const rif_net_rec_t& record : delta.nets)
+    if (net_t* net = findNet(design, record.name); known.insert(net).second) nets.push_back(net);
   return nets;
 }
 
@@ -57,12 +54,13 @@ void applyDelta(design_t& design, const rif_design_t& delta) {
   for (net_t* net : nets)
     for (design_events_t* listener : design.listeners) listener->netChanging(*net);
 
-  // What is restored was there before: nothing of it is checked.
-  const scoped_value_t unchecked(design.options.onlineDrc, false);
+  const redraw_pause_t pause;
   for (const rif_component_rec_t& component : delta.components) placeComponent(design, component);
 
   const deferred_delete_t deferred(design);
   for (net_t* net : nets) stripNetRouting(design, *net);
+  // What is restored was there before: nothing of it is checked.
+  const scoped_value_t unchecked(design.options.onlineDrc, false);
   createViaItems(design, delta.vias);
   createBondPadItems(design, delta.bondPads);
   createRouteItems(design, delta.routes);
@@ -76,8 +74,10 @@ void applyDelta(design_t& design, const rif_design_t& delta) {
 
 bool loadDeltaFile(design_t& design, const std::string& path) {
   const std::optional<rif_design_t> delta = readDeltaFile(design, path);
-  if (delta) applyDelta(design, *delta);
-  return delta.has_value();
+  if (!delta) return false;
+  applyDelta(design, *delta);
+  tellStepEnded(design);
+  return true;
 }
 
 bool anyNetOrComponentModified(const design_t& design) {

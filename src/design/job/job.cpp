@@ -5,6 +5,7 @@
 
 #include "design/design.h"
 #include "design/file/write_design.h"
+#include "design/items/tool_session.h"
 #include "design/job/apply_delta.h"
 #include "design/job/open_design.h"
 #include "design/records/load_design.h"
@@ -80,7 +81,7 @@ job_status_t job_t::loadJob(const std::string& job) {
 void job_t::closeJob() {
   disableDeltaSave();
   if (design_.isLoaded()) {
-    const operation_scope_t operation("Closing design");
+    const command_scope_t command(design_, "Closing design");
     runCleanUpSteps(clean_up_t::design_closes);
     routerTearDown(design_);
   }
@@ -94,14 +95,14 @@ bool job_t::loadDeltaJob(const std::string& job) {
     showMessage(9250002, "No such file.");
     return false;
   }
-  const operation_scope_t operation("Loading Delta");
+  const command_scope_t command(design_, "Loading Delta");
   return loadDeltaFile(design_, path);
 }
 
 // --- Save ---
 
 save_result_t job_t::saveJob(const std::string& job, bool full) {
-  const operation_scope_t operation(full ? "Saving design" : "Saving delta");
+  const command_scope_t command(design_, full ? "Saving design" : "Saving delta");
   const std::string path = designFileName(job, full);
   if (!design_.isLoaded() || path.size() < SHORTEST_PATH) return JOB_NOT_SAVED;
   try {
@@ -170,6 +171,7 @@ void job_t::loadSettings(const std::string& name) {
     showMessage(9250002, "No such file.");
     return;
   }
+  endActiveTool(design_);
   try {
     settings_.readSettingsFile(path);
   } catch (const failure_t& failure) {
@@ -207,7 +209,7 @@ void job_t::saveDeltaOnExit() const {
     for (const auto& net : design_.nets)
       if (isSaved(*net)) changes.nets.emplace_back().name = net->name();
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
-    writeNetsDeltaFile(design_, path, changes);
+    writeNetsDeltaFile(design_, path, changes, true);  // a delta that the user saved must survive
   } catch (...) {
     failureMessage("*** Failed to save delta file ***");
     return;

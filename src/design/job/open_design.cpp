@@ -41,9 +41,11 @@ void loadDesignAndSettings(design_t& design, const settings_t& settings, const s
 void readDesignSettings(design_t& design, const settings_t& settings) {
   resetToolOptions(design);
   clampOutlinesToExtent(design, designExtents(design));
+  for (design_events_t* listener : design.listeners) listener->designLoaded();
   readIfThere(settings, settingsOfInstallation());
   readIfThere(settings, settingsFileOf(design.path));
   settings.tellAllRead();
+  for (design_events_t* listener : design.listeners) listener->designReady();
 }
 
 std::string settingsFileOf(const std::string& designPath) {

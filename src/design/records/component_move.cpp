@@ -256,10 +256,11 @@ bool component_move_t::putOnSide(int side, const std::string& alternate) {
     resolveComponentPackage(component_);
     if (wiresFit)
       userInterface().showMessage(
-          9250000, MIOplug(MIOgetMessage(9250000,
-                                         "Component %s may not be swapped: one or more connected pads has no "
-                                         "definition on the swapped layer."),
-                           {component_.name()}));
+          message_kind_t::warning, 9250000,
+          MIOplug(MIOgetMessage(9250000,
+                                "Component %s may not be swapped: one or more connected pads has no "
+                                "definition on the swapped layer."),
+                  {component_.name()}));
     return false;
   }
   for (item_t* wire : wireBonds_) {

@@ -160,8 +160,16 @@ void setLayerActive(design_t& design, int layer, bool active) {
   computeLayerCodes(design);
 }
 
+void setLayerDisplay(design_t& design, int layer, bool displayed) {
+  if (design.layers[layer].displayed == displayed) return;
+  design.layers[layer].displayed = displayed;
+  for (design_events_t* listener : design.listeners) listener->shownLayersChanged();
+}
+
 void setCurLayer(design_t& design, int layer) {
-  if (layer != design.layers.current()) moveLayerToTop(design, layer);
+  if (layer == design.layers.current() || indexLayer(design.layers, layer) == 0) return;
+  moveLayerToTop(design, layer);
+  for (design_events_t* listener : design.listeners) listener->currentLayerChanged();
 }
 
 std::string_view biasName(char letter) {

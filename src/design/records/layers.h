@@ -60,6 +60,7 @@ int previousActiveLayer(const layer_table_t& layers);
 
 void setLayerBias(design_t& design, int layer, std::string_view biasName);
 void setLayerActive(design_t& design, int layer, bool active);
+void setLayerDisplay(design_t& design, int layer, bool displayed);
 void setCurLayer(design_t& design, int layer);
 std::string_view biasName(char letter);
 char parseBias(std::string_view name);  // 0 for a text that is no bias name

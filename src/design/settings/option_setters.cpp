@@ -20,6 +20,10 @@ void tellOptionsChanged(design_t& design) {
   for (design_events_t* listener : design.listeners) listener->optionsChanged();
 }
 
+void tellGridsChanged(design_t& design) {
+  for (design_events_t* listener : design.listeners) listener->gridsChanged();
+}
+
 void resetToolOptions(design_t& design) {
   tool_options_t options;
   const tool_options_t& old = design.options;
@@ -101,7 +105,9 @@ bool getRouteOnMoveToggle(const design_t& design) {
 }
 
 void setTrkGrid(design_t& design, coord_t grid) {
-  if (grid > 0) design.rules.trackGrid = grid;
+  if (grid <= 0) return;
+  design.rules.trackGrid = grid;
+  tellGridsChanged(design);
 }
 
 void setViaGrid(design_t& design, std::string_view text) {
@@ -109,8 +115,22 @@ void setViaGrid(design_t& design, std::string_view text) {
   const coord_t grid = toDbUnits(rules.units, text);
   if (grid <= 0) return;
   rules.viaGrid = grid;
+  tellGridsChanged(design);
   if (rules.trackGrid > 0 && grid % rules.trackGrid != 0)
     showMessage(9250067, "Via grid not multiple of routing grid.");
+}
+
+coord_t screenGrid(const design_t& design) {
+  switch (design.options.display.grid) {
+    case screen_grid_t::off:
+      return 0;
+    case screen_grid_t::track:
+      return design.rules.trackGrid;
+    case screen_grid_t::via:
+      return design.rules.viaGrid;
+    default:
+      return design.options.display.typedGrid;
+  }
 }
 
 void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text) {

@@ -16,8 +16,10 @@ struct design_t;
 // lists stay as the user left them.
 void resetToolOptions(design_t& design);
 
-// After a change of options that somebody shows or works with: the display and the undo steps follow.
+// After a change of options that somebody shows or works with: display, router and undo steps follow. Such
+// are the width type, `vias`, `lock` and the display options.
 void tellOptionsChanged(design_t& design);
+void tellGridsChanged(design_t& design);  // the setters below do; needed for the screen grid
 
 // --- Choices ---
 
@@ -42,6 +44,7 @@ bool getRouteOnMoveToggle(const design_t& design);
 
 void setTrkGrid(design_t& design, coord_t grid);  // 0 or less changes nothing
 void setViaGrid(design_t& design, std::string_view text);
+coord_t screenGrid(const design_t& design);  // its step; 0 when it is off
 
 // Of TRACK_TRACK, TRACK_VIA or TRACK_PAD. At least the minimum of the current layer; 0 is none.
 void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text);

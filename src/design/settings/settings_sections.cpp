@@ -54,8 +54,9 @@ settings_section_t toolSection(design_t& design) {
           yesNoSetting("curved_routes", options.curvedRoutes),
           yesNoSetting("vias_under_smd", options.viasUnderSmd),
       },
-      [&options] {
-        if (options.smoothing) applySmoothingPreset(options);
+      [&design] {
+        if (design.options.smoothing) applySmoothingPreset(design.options);
+        tellOptionsChanged(design);
       });
 }
 
@@ -75,7 +76,8 @@ settings_section_t gridSection(design_t& design) {
               [&rules](int grid) {
                 if (grid > 0) rules.viaGrid = grid;
               }),
-      });
+      },
+      [&design] { tellGridsChanged(design); });
 }
 
 settings_section_t displaySection(design_t& design) {
@@ -135,6 +137,10 @@ void readLayers(design_t& design, token_file_t& file) {
   layer_info_t& current = layers[layers.current()];
   current.active = current.displayed = true;
   computeLayerCodes(design);
+  for (design_events_t* listener : design.listeners) {
+    listener->shownLayersChanged();
+    listener->currentLayerChanged();
+  }
 }
 
 settings_section_t layerSection(design_t& design) {

@@ -76,9 +76,9 @@ class net_memory_t {
       const connection_t now = stateOf(*connection);
       const auto before = std::ranges::find(connections_, now.box, &connection_t::box);
       if (before == connections_.end()) continue;
-      connection->selected = before->selected;
+      setObjectHighlight(design, *connection, before->selected);
       connection->sides = before->sides;
-      setObjectFixState(*connection, before->fixState);
+      setObjectFixState(design, *connection, before->fixState);
     }
   }
 
@@ -194,10 +194,10 @@ class partner_routing_t {
     return distance;
   }
   void searchWay() {
-    tool_options_t options = design_.options;
-    options.errors = options.pushing = options.reroute = false;  // nothing else may change
-    const scoped_value_t withoutOthers(design_.options, options);
-    const scoped_value_t<route_progress_t*> silent(router_.progress, nullptr);
+    tool_options_t& options = design_.options;  // nothing else may change
+    const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
+        reroute(options.reroute, false);
+    const scoped_value_t silent(router_.followers.muted, true);
     pass_state_t score = router_.pass;
     giveNetTurn(router_, partner_, effortMode_);
     std::swap(score.conflicts, router_.pass.conflicts);  // a memory that points into itself

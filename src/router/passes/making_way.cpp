@@ -16,6 +16,7 @@
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
 #include "router/router.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -81,11 +82,11 @@ class way_maker_t {
   }
 
   // Those that were given up have another chance now.
-  static void reopenConnections(const net_t& net) {
+  void reopenConnections(const net_t& net) {
     for (item_t* connection : net.connections) {
       if (attemptOf(*connection) != attempt_t::givenUp) continue;
       setAttempt(*connection, attempt_t::open);
-      setObjectFixState(*connection, fix_state_t::unfixed);
+      setObjectFixState(design_, *connection, fix_state_t::unfixed);
     }
   }
 
@@ -128,7 +129,7 @@ class way_maker_t {
     }
     for (item_t* item : itemsOf(net)) {
       if (!ripUpCandidate(design_, *item) || isPartOf(before, *item)) continue;
-      setObjectFixState(*item, fix_state_t::held);
+      setObjectFixState(design_, *item, fix_state_t::held);
       held_.insert(&net);
     }
     return net.connections.size() + isFirst <= changed.openBefore(net);
@@ -139,7 +140,7 @@ class way_maker_t {
       if (!held_.contains(net)) continue;
       for (item_t* item : itemsOf(*net))
         if (item->fixState == fix_state_t::held && (isTrack(item->kind) || item->kind == item_kind_t::via))
-          setObjectFixState(*item, fix_state_t::unfixed);
+          setObjectFixState(design_, *item, fix_state_t::unfixed);
     }
     held_.clear();
   }
@@ -204,11 +205,10 @@ class way_maker_t {
 left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effortMode, int patience) {
   const pass_state_t pass = router.pass;
   const pass_costs_t costs = router.costs;
-  route_progress_t* const progress = std::exchange(router.progress, nullptr);
+  const scoped_value_t silent(router.followers.muted, true);
   router.pass.conflicts = {};
   way_maker_t maker(router, nets, effortMode);
   maker.run(patience);
-  router.progress = progress;
   router.costs = costs;
   router.pass = pass;
   return maker.leftOpen();

@@ -10,6 +10,7 @@
 #include "design/items/insert_path.h"
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
+#include "design/items/tool_session.h"
 #include "design/items/touching_items.h"
 #include "design/ratsnest/connections.h"
 #include "geometry/grid.h"
@@ -256,6 +257,7 @@ class layer_router_t {
 
 // Selects every connection with a selected end, and counts them.
 int markConnections(design_t& design, const std::vector<net_t*>& nets) {
+  const operation_name_t name("Reconnecting");
   int marked = 0;
   for (net_t* net : nets) {
     reconnectNetConnections(design, *net);
@@ -272,18 +274,20 @@ int markConnections(design_t& design, const std::vector<net_t*>& nets) {
 }  // namespace
 
 memory_result_t memoryRouteSelected(router_t& router) {
-  const operation_scope_t operation("Memory Routing");
+  const command_scope_t command(router.design, "Memory Routing");
   design_t& design = router.design;
   std::vector<net_t*> nets = selectedNets(design);
   std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
 
   memory_result_t result;
   result.marked = markConnections(design, nets);
+  redraw_pause_t pause(static_cast<size_t>(result.marked) >= MANY_CHANGES);
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
     if (checkInterrupt()) break;
     const char direction = design.layers[layer].direction;
     if (direction == 'X' || direction == 'Y') result.routed += layer_router_t(router, layer).run(nets);
   }
+  pause.setRepaint(result.routed > 0);
   return result;
 }
 

@@ -48,6 +48,7 @@ void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& che
   for (auto track = checkpoint.tracks.rbegin(); track != checkpoint.tracks.rend(); ++track)
     add(*createTrack(design, net.groups, track->edge, track->width, track->layer, track->fixState),
         track->error, track->selected);
+  if (net.isUnassigned()) return;
   buildNetGroups(design, net);
   syncNetLayerParts(design, net);
 }

@@ -1,6 +1,7 @@
 #include "router/passes/net_routing.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "checks/clearance_check.h"
 #include "checks/delay_tree.h"
@@ -10,6 +11,7 @@
 #include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
 #include "design/items/tidy_junctions.h"
+#include "design/items/tool_session.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
@@ -20,6 +22,7 @@
 #include "router/passes/rip_up.h"
 #include "router/passes/route_progress.h"
 #include "router/passes/stub_marking.h"
+#include "router/passes/withheld_connections.h"
 #include "router/router.h"
 #include "router/search/group_weights.h"
 #include "runtime/scoped_value.h"
@@ -146,6 +149,7 @@ class net_router_t {
   }
 
   void routeConnections() {
+    if (pass_.withheld) pass_.withheld->apply(design_, net_);
     // Each round joins two groups or puts one aside.
     for (size_t rounds = 2 * net_.connections.size(); rounds > 0 && !stopped_; --rounds) {
       if (checkInterrupt()) return;
@@ -287,30 +291,17 @@ class net_router_t {
   bool stopped_ = false;
 };
 
-// A pair runs side by side best when it keeps to the grid.
-class contour_scope_t {
- public:
-  contour_scope_t(tool_options_t& options, bool isPair) : options_(options), before_(options.contour) {
-    if (isPair) options.contour = false;
-  }
-  contour_scope_t(const contour_scope_t&) = delete;
-  contour_scope_t& operator=(const contour_scope_t&) = delete;
-  ~contour_scope_t() { options_.contour = before_; }
-
- private:
-  tool_options_t& options_;
-  bool before_;
-};
-
 }  // namespace
 
 void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals) {
   const tool_options_t& options = router.design.options;
   if (!options.lockGraphics)
-    userInterface().setOperationName((options.smoothing ? "Smoothing (" : "Routing (") + net.name() + ")");
+    userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router, net);
   const pad_blocks_t blocks(router);
-  const contour_scope_t contour(router.design.options, terminals.first != nullptr);
+  // A pair runs side by side best when it keeps to the grid.
+  std::optional<scoped_value_t<bool>> onGrid;
+  if (terminals.first) onGrid.emplace(router.design.options.contour, false);
   net_router_t(router, net, effortMode, terminals).run();
 }
 
@@ -321,7 +312,7 @@ bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pa
   const bool isDue = shouldRouteNet(router, net, effortMode);
   if (isDue) {
     for (design_events_t* listener : router.design.listeners) listener->netChanging(net);
-    if (router.progress) router.progress->netStarts(router, net);
+    router.followers.tell(&route_progress_t::netStarts, router, net);
     routeNet(router, net, effortMode, terminals);
   }
   router.costs.openListLimits = limits;

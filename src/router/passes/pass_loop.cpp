@@ -6,7 +6,9 @@
 #include <utility>
 
 #include "design/items/selection.h"
+#include "design/items/tool_session.h"
 #include "design/records/statistics.h"
+#include "design/settings/locked_redraw.h"
 #include "router/pairs/pair_routing.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/conflict_opening.h"
@@ -80,10 +82,10 @@ class pass_loop_t {
 
     pass_.passNumber = 1;
     countDelayErrors();
-    if (router_.progress) router_.progress->runStarts(router_);
+    router_.followers.tell(&route_progress_t::runStarts, router_);
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
     pass_.conflicts = {};
-    if (router_.progress) router_.progress->runEnds(router_);
+    router_.followers.tell(&route_progress_t::runEnds, router_);
   }
 
  private:
@@ -111,6 +113,7 @@ class pass_loop_t {
   }
 
   void runPass() {
+    const locked_redraw_t locked(design_);
     startPass();
     sweep();
     keepIfBest();
@@ -119,9 +122,8 @@ class pass_loop_t {
     if (pass_.passNumber >= design_.options.passes || !canImprove()) goBackToBest();
     settleConflicts();
     if (design_.options.pushing && !checkInterrupt()) {
-      userInterface().pushOperationName("Cleaning up");
+      const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, nets_);
-      userInterface().popOperationName();
     }
     if (design_.options.smoothing && pass_.passNumber == design_.options.passes)
       shortenRoutes(router_, nets_);
@@ -232,7 +234,7 @@ class pass_loop_t {
     pass_.routed = 0;
     setPassCosts(router_, completion, pass_.passNumber);
     startRound();
-    if (router_.progress) router_.progress->passStarts(router_);
+    router_.followers.tell(&route_progress_t::passStarts, router_);
   }
 
   // Errors and failures count as the last round leaves them.
@@ -258,7 +260,7 @@ class pass_loop_t {
     pass_.vias = stats.vias;
     pass_.segments = stats.segments;
     pass_.length = stats.total;
-    if (router_.progress) router_.progress->passEnds(router_);
+    router_.followers.tell(&route_progress_t::passEnds, router_);
     pass_.totalTime += cpuCentiseconds() - pass_.passStart;
     pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
     pass_.active = false;
@@ -285,22 +287,6 @@ class pass_loop_t {
   int passesInVain_ = 0;
 };
 
-// The user watches the router at work, unless the display is locked.
-class open_display_t {
- public:
-  explicit open_display_t(bool locked) : locked_(locked) {
-    if (!locked_) userInterface().resumeRedraw();
-  }
-  open_display_t(const open_display_t&) = delete;
-  open_display_t& operator=(const open_display_t&) = delete;
-  ~open_display_t() {
-    if (!locked_) userInterface().suspendRedraw();
-  }
-
- private:
-  bool locked_;
-};
-
 }  // namespace
 
 void runRoutePasses(router_t& router, std::vector<net_t*> nets) {
@@ -309,11 +295,12 @@ void runRoutePasses(router_t& router, std::vector<net_t*> nets) {
 
 void autoRouteSelected(router_t& router) {
   const tool_options_t& options = router.design.options;
-  const operation_scope_t operation(options.smoothing ? "Smoothing" : "Routing");
-  const open_display_t display(options.lockGraphics);
+  const command_scope_t command(router.design, options.smoothing ? "Smoothing" : "Routing");
   std::vector<net_t*> nets = selectedNets(router.design);
   std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
   runRoutePasses(router, std::move(nets));
+  userInterface().setOperationName("Autoroute");
+  followSettings(router);
 }
 
 }  // namespace kavit

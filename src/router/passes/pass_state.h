@@ -10,6 +10,8 @@
 
 namespace kavit {
 
+class withheld_connections_t;
+
 // Who was in whose way during the run: a net's next way costs more where it meets the same again, and more
 // with each time. Without that, nets would trade places for ever. Items and nets may be gone: they are
 // compared, never read.
@@ -64,6 +66,7 @@ struct pass_state_t {
   std::unordered_set<const net_t*> exhaustedNets;      // whose search found nothing left to explore
   bool waysWander = false;           // the search itself looks for ways that take as long as they should
   item_t* pinOrderMarker = nullptr;  // the connection being routed of a net with a pin order
+  const withheld_connections_t* withheld = nullptr;  // while the nets are prepared
   conflict_memory_t conflicts;
   std::unordered_set<const net_t*> crossed;  // by others since their last turn
   bool active = false;

@@ -113,7 +113,7 @@ void markConnectionAttempt(router_t& router, group_t& source, attempt_t attempt)
     marker = *first;
   }
   setAttempt(*marker, attempt);
-  if (attempt == attempt_t::givenUp) setObjectFixState(*marker, fix_state_t::held);
+  if (attempt == attempt_t::givenUp) setObjectFixState(design, *marker, fix_state_t::held);
   if (net.ordered) return;
 
   item_t* beyond = marker->end.first();

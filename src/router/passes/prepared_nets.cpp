@@ -55,14 +55,24 @@ bool hasCopper(const item_t& item) {
 prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& nets)
     : router_(router), nets_(nets) {
   for (net_t* net : nets_) prepare(*net);
+  router_.pass.withheld = &withheld_;
 }
 
 void prepared_nets_t::prepare(net_t& net) {
   design_t& design = router_.design;
-  for (item_t* item : itemsOf(net)) {
+  const std::vector<item_t*> items = itemsOf(net);
+  // Undo must not bring copper back as held.
+  const auto getsHeld = [&](const item_t* item) {
+    return item->kind != item_kind_t::junction && item->kind != item_kind_t::connection &&
+           item->fixState != fix_state_t::fixed && mustStay(design, *item);
+  };
+  if (std::ranges::any_of(items, getsHeld)) tellNetChanging(design, net);
+  withheld_.note(net);
+  for (item_t* item : items) {
     if (item->kind == item_kind_t::junction) continue;
     wireBonds_.holdWireBondItem(design, *item);
-    if (!isFixedOrHeld(*item) && mustStay(design, *item)) setObjectFixState(*item, fix_state_t::held);
+    if (!isFixedOrHeld(*item) && mustStay(design, *item))
+      setObjectFixState(router_.design, *item, fix_state_t::held);
     if (item->kind == item_kind_t::connection)
       setAttempt(*item, attempt_t::open);
     else if (item->qualifier && planeIsOutOfReach(design, *item))
@@ -74,9 +84,10 @@ void prepared_nets_t::prepare(net_t& net) {
 }
 
 prepared_nets_t::~prepared_nets_t() {
+  router_.pass.withheld = nullptr;
   for (const net_t* net : nets_)
     for (item_t* item : itemsOf(*net)) {
-      if (item->fixState == fix_state_t::held) setObjectFixState(*item, fix_state_t::unfixed);
+      if (item->fixState == fix_state_t::held) setObjectFixState(router_.design, *item, fix_state_t::unfixed);
       item->qualifier = hasCopper(*item);
     }
 }

@@ -5,6 +5,7 @@
 
 #include "design/items/item.h"
 #include "design/items/wire_bonds.h"
+#include "router/passes/withheld_connections.h"
 
 namespace kavit {
 
@@ -23,6 +24,7 @@ class prepared_nets_t {
   router_t& router_;
   const std::vector<net_t*>& nets_;
   held_items_t wireBonds_;
+  withheld_connections_t withheld_;
 };
 
 }  // namespace kavit

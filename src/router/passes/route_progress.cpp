@@ -59,7 +59,7 @@ void reportConnection(router_t& router, const std::vector<item_t*>& items, route
   pass.vias += route.vias;
   pass.segments += route.segments;
   pass.length += route.length;
-  if (router.progress) router.progress->connectionDone(router, items, result);
+  router.followers.tell(&route_progress_t::connectionDone, router, items, result);
   if (programOptions().batch && router.traceLetter != 'N') logConnection(router, route, result);
 }
 

@@ -43,32 +43,28 @@ class open_ways_t {
  public:
   open_ways_t(router_t& router, int time)
       : router_(router),
-        options_(router.design.options),
+        errors_(router.design.options.errors, true),
+        pushing_(router.design.options.pushing, true),
+        contour_(router.design.options.contour, true),
+        smoothing_(router.design.options.smoothing, false),  // only what is in conflict is ripped up
+        silent_(router.followers.muted, true),
         costs_(router.costs),
-        pass_(router.pass),
-        progress_(router.progress) {
-    tool_options_t& options = router.design.options;
-    options.errors = options.pushing = options.contour = true;
-    options.smoothing = false;  // only what is in conflict is ripped up
+        pass_(router.pass) {
     setNegotiationCosts(router, viaSetting(router), crossingShare(time));
     router.pass.round = 2;
-    router.progress = nullptr;
   }
   open_ways_t(const open_ways_t&) = delete;
   open_ways_t& operator=(const open_ways_t&) = delete;
   ~open_ways_t() {
-    router_.design.options = options_;
     router_.costs = costs_;
     router_.pass = std::move(pass_);
-    router_.progress = progress_;
   }
 
  private:
   router_t& router_;
-  tool_options_t options_;
+  scoped_value_t<bool> errors_, pushing_, contour_, smoothing_, silent_;
   pass_costs_t costs_;
   pass_state_t pass_;
-  route_progress_t* progress_;
 };
 
 class untangling_t {

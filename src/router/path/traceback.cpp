@@ -69,6 +69,7 @@ traced_t traceTarget(router_t& router, const search_node_t& target) {
     barNode(router, *blockedNode(chain, corridor.size(), found.blockedAt));
     return {};
   }
+  router.followers.tell(&route_progress_t::pointsTraced, router, found.points);
   traced_t traced{pathFromPoints(found.points), found.crosses, chain.back().node};
   const bool isDetour = router.delay.hasMinimum();  // and meant to be one
   if (router.design.options.angle != 90 && !isDetour) tidyPathJogs(router, traced.way);

@@ -25,6 +25,7 @@ search_progress_t continueSearch(router_t& router, int steps) {
     // What cannot beat the best target is passed over: the order is not that of the estimates alone.
     const bool canWin = !boundReached(router, node->cost, node->estimate);
     if ((canWin && searchShouldStop(router, *node)) || checkInterrupt()) return {route_result_t::retry};
+    if (canWin) router.followers.tell(&route_progress_t::nodeExpands, router, *node);
     if (!canWin)
       node->closed = true;
     else if (isSpecialNode(node->kind))

@@ -145,12 +145,16 @@ std::optional<box_t> delaySearchArea(const router_t& router, const search_node_t
   const box_t direct = window.target ? boxOfTwoPoints(node.entry, boxCentre(window.target->box)) : region;
   const double expected = expectedDelay(router, node);
   const int64_t spare = window.hasMaximum() ? reachOf(window.maximum - expected, perUnit) : MAXCOORD;
+  const int64_t missing = reachOf(window.minimum - expected, perUnit);
+  if (router.followers.anybodyListens())
+    router.followers.tell(
+        &route_progress_t::delayFrameChanged, router,
+        delay_frame_t{direct, static_cast<coord_t>(missing / 2), static_cast<coord_t>(spare / 2)});
   if (expected >= window.minimum) {
     if (spare == 0) return std::nullopt;
     return grownWithinRange(direct, spare);
   }
   // Room for a loop that makes up for half of what is missing, there and back.
-  const int64_t missing = reachOf(window.minimum - expected, perUnit);
   const int64_t clearance = router.design.spacing.trackClearance[node.layer];
   const int64_t width = router.current.fullWidth[node.layer];
   const int64_t wanted = std::max(3 * clearance + 2 * width, missing / 2 + 2 * clearance + width);

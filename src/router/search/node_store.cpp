@@ -279,6 +279,7 @@ const std::vector<search_node_t*>& reachedTargets(const router_t& router) {
 
 search_marker_t* makeFloodMarker(router_t& router, const box_t& box, int layer) {
   const net_t* none = router.design.unassignedNet.get();
+  router.followers.tell(&route_progress_t::regionExplored, router, box, layer);
   return &router.store->markers.add(box, layer, none ? none->groups : nullptr);
 }
 

@@ -13,6 +13,7 @@ constexpr int MOST_SEARCHES = 12;  // for one connection
 
 // Where no track fits through what a search took for a way, the next one looks for another.
 found_route_t searchUntilTrackFits(router_t& router, group_t& source, int effortMode) {
+  router.followers.tell(&route_progress_t::searchStarts, router);
   two_ended_search_t search(router, source, effortMode);
   found_route_t found{search.explore()};
   for (int searches = 1; !reachedTargets(router).empty(); ++searches) {
@@ -23,6 +24,7 @@ found_route_t searchUntilTrackFits(router_t& router, group_t& source, int effort
   }
   router.store->barred.clear();
   deleteSearchMarkers(router);
+  router.followers.tell(&route_progress_t::searchEnds, router);
   return found;
 }
 

@@ -26,6 +26,12 @@ class kind_set_t {
   constexpr kind_set_t(std::initializer_list<item_kind_t> kinds) {
     for (const item_kind_t kind : kinds) bits_ |= 1u << static_cast<int>(kind);
   }
+  // This kind and all that follow it.
+  static constexpr kind_set_t from(item_kind_t first) {
+    kind_set_t kinds{};
+    kinds.bits_ = ~0u << static_cast<int>(first);
+    return kinds;
+  }
   constexpr void add(item_kind_t kind) { bits_ |= 1u << static_cast<int>(kind); }
   constexpr bool has(item_kind_t kind) const { return bits_ >> static_cast<int>(kind) & 1; }
 
@@ -40,5 +46,7 @@ struct picked_item_t {
 // The nearest visible item no farther away than the tolerance. Connections hide everything else; what lies on
 // upper layers of the display comes first. Power planes are never picked.
 picked_item_t pickNearestItem(const design_t& design, point_t point, coord_t tolerance, kind_set_t kinds);
+// With the tolerance of the design's view.
+picked_item_t pickNearestItem(const design_t& design, point_t point, kind_set_t kinds);
 
 }  // namespace kavit

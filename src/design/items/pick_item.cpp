@@ -1,4 +1,4 @@
-#include "tools/pick_item.h"
+#include "design/items/pick_item.h"
 
 #include <algorithm>
 #include <optional>
@@ -46,10 +46,9 @@ class picker_t {
 std::optional<int> picker_t::layerPosition(const item_t& item) const {
   const layer_table_t& layers = design_.layers;
   const layer_span_t span = item.layers.clippedTo(layers.range());
+  if (!isObjectVisible(design_, item)) return std::nullopt;
   if (span.empty()) return 0;
-  bool visible = false;
-  for (int layer = span.low; layer <= span.high; ++layer) visible |= layers[layer].displayed;
-  for (int layer = span.low; visible && layer <= span.high; ++layer)
+  for (int layer = span.low; layer <= span.high; ++layer)
     if (layers[layer].active)
       return static_cast<int>(layers.order.end() - std::ranges::find(layers.order, layer));
   return std::nullopt;
@@ -101,6 +100,10 @@ picked_item_t pickNearestItem(const design_t& design, point_t point, coord_t tol
       picked.place = picked_place_t::trackEnd;
   }
   return picked;
+}
+
+picked_item_t pickNearestItem(const design_t& design, point_t point, kind_set_t kinds) {
+  return pickNearestItem(design, point, design.view->pickTolerance(design), kinds);
 }
 
 }  // namespace kavit

@@ -1,4 +1,4 @@
-#include "tools/pick_item.h"
+#include "design/items/pick_item.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,110 @@
+#include "router/passes/withheld_connections.h"
+
+#include <utility>
+#include <vector>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/items/selection.h"
+
+namespace kavit {
+
+namespace {
+
+// Sets of a net's groups, each known by a number.
+class joined_groups_t {
+ public:
+  explicit joined_groups_t(const net_t& net) {
+    int number = 0;
+    for (const group_t* group = net.groups; group; group = group->next) sets_[group] = number++;
+  }
+
+  int setOf(const group_t* group) const { return sets_.at(group); }
+  // False when the two were joined already.
+  bool join(const group_t* a, const group_t* b) {
+    const int kept = setOf(a), gone = setOf(b);
+    if (kept == gone) return false;
+    for (auto& [group, set] : sets_)
+      if (set == gone) set = kept;
+    return true;
+  }
+  bool join(const item_t& connection) {
+    return join(connection.start.first()->group, connection.end.first()->group);
+  }
+
+ private:
+  std::unordered_map<const group_t*, int> sets_;
+};
+
+item_t* anyPointItem(const group_t& group) {
+  for (item_t* item : itemsOf(group))
+    if (isPointItem(item->kind)) return item;
+  return nullptr;
+}
+
+}  // namespace
+
+withheld_connections_t::place_t withheld_connections_t::placeOf(const item_t& item) {
+  return {item.box.ll.x, item.box.ll.y, item.box.ur.x, item.box.ur.y, item.layers.low};
+}
+
+std::optional<int> withheld_connections_t::islandOf(const islands_t& islands, const group_t& group) {
+  for (const item_t* item : itemsOf(group))
+    if (const auto found = islands.find(placeOf(*item)); found != islands.end()) return found->second;
+  return std::nullopt;
+}
+
+void withheld_connections_t::note(const net_t& net) {
+  if (allSelected(net.connections)) return;
+  joined_groups_t joined(net);
+  for (const item_t* connection : net.connections)
+    if (connection->selected) joined.join(*connection);
+  for (const item_t* item : itemsOf(net))
+    if (item->kind != item_kind_t::connection && item->kind != item_kind_t::junction)
+      islands_[&net][placeOf(*item)] = joined.setOf(item->group);
+}
+
+void withheld_connections_t::apply(design_t& design, net_t& net) const {
+  const auto noted = islands_.find(&net);
+  if (noted == islands_.end()) return;
+  std::unordered_map<const group_t*, std::optional<int>> island;
+  for (const group_t* group = net.groups; group; group = group->next)
+    island[group] = islandOf(noted->second, *group);
+
+  joined_groups_t joined(net);
+  std::vector<item_t*> between;  // two islands
+  for (item_t* connection : net.connections) {
+    const std::optional<int> from = island[connection->start.first()->group];
+    if (from && from == island[connection->end.first()->group])
+      joined.join(*connection);
+    else
+      between.push_back(connection);
+  }
+
+  // The shortest connections between two groups of an island may lead by way of another one.
+  std::vector<std::pair<item_t*, item_t*>> missing;
+  std::map<int, item_t*> firstOfIsland;
+  for (const group_t* group = net.groups; group; group = group->next) {
+    item_t* point = island[group] ? anyPointItem(*group) : nullptr;
+    if (!point) continue;
+    item_t* first = firstOfIsland.try_emplace(*island[group], point).first->second;
+    if (joined.join(first->group, group)) missing.emplace_back(first, point);
+  }
+  for (item_t* connection : between) {
+    if (!joined.join(*connection))
+      removeAndDeleteItem(design, connection);
+    else if (connection->fixState == fix_state_t::unfixed)
+      setObjectFixState(design, *connection, fix_state_t::held);
+  }
+  for (const auto& [from, to] : missing) {
+    rerootAtItem(design, *to);
+    addItemToDesign(design, *createConnectionItem(design, from, to));
+  }
+  if (!missing.empty()) rerootAtItem(design, *missing.front().first);
+}
+
+}  // namespace kavit

@@ -1,0 +1,36 @@
+// One step of a tool that must not bring anything too close. Pushes and drags work out their room beforehand,
+// but with boxes and the rules that they expect; this looks at what they really did, and can take it back.
+#pragma once
+
+#include <map>
+#include <set>
+#include <utility>
+
+#include "design/items/item_store.h"
+#include "router/passes/changed_nets.h"
+
+namespace kavit {
+
+// Watches the board for as long as it lasts. Whoever changes a net says so first, with tellNetChanging.
+class checked_step_t : changed_nets_t {
+ public:
+  explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design) {}
+
+  // Whether something that was changed is too close to a net that the changed items were clear of before.
+  bool madeErrors() const;
+  // Tracks and vias of the changed nets are as before the step, but they are other items now.
+  using changed_nets_t::takeBack;
+
+ private:
+  using net_pair_t = std::pair<const net_t*, const net_t*>;
+
+  void itemAdded(item_t& item) override;
+  void itemLeaving(item_t& item) override;
+  bool wasChanged(const item_t& item) const;
+
+  design_t& design_;
+  std::map<uint32_t, item_handle_t> changedItems_;  // by slot
+  std::set<net_pair_t> conflictsBefore_;            // both ways round
+};
+
+}  // namespace kavit
