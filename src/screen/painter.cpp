@@ -273,6 +273,17 @@ void painter_t::fillEllipse(const pixel_box_t& box) const {
   }
 }
 
+void painter_t::fillAround(const pixel_box_t& core, std::span<const int16_t> reach) const {
+  if (reach.empty()) return;
+  const int rows = static_cast<int>(reach.size()) - 1, widest = reach.front();
+  const brush_t brush(*this,
+                      {core.x - widest, core.y - rows, core.width + 2 * widest, core.height + 2 * rows});
+  for (int y = brush.area().y; y < brush.area().bottom(); ++y) {
+    const int beyond = reach[std::max({core.y - y, y + 1 - core.bottom(), 0})];
+    brush.paintRow(y, core.x - beyond, core.right() + beyond, fill);
+  }
+}
+
 void painter_t::drawText(pixel_t baseLineStart, std::string_view text) const {
   pixel_box_t cell{baseLineStart.x, baseLineStart.y - FONT_ASCENT, FONT_WIDTH, FONT_HEIGHT};
   for (const char character : text) {

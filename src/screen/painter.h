@@ -64,6 +64,9 @@ struct painter_t {
   void fillPolygon(std::span<const pixel_t> corners) const;
   // Touches all four sides of the box.
   void fillEllipse(const pixel_box_t& box) const;
+  // A box, which may be empty, with a round border: reach[n] is how far the rows n above and below it, and
+  // for n = 0 its own, stand out at either side.
+  void fillAround(const pixel_box_t& core, std::span<const int16_t> reach) const;
 
   // Latin-1 in the built-in font. A character's cell begins FONT_ASCENT rows above the base line.
   void drawText(pixel_t baseLineStart, std::string_view text) const;

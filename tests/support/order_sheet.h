@@ -71,6 +71,7 @@ struct order_sheet_t {
     vpremap(state);
     winSetTarget(&surface);
     vpSwitchDrawState(state);
+    vpSetCurrentPoint(state, {});
     vddSetClipRect(state, state.savedClip);
   }
   ~order_sheet_t() { vpResetDrawing(); }

@@ -56,7 +56,8 @@ bool isNear(pixel_t a, pixel_t b, int tolerance) {
   return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance;
 }
 
-// Walks around a centre at the origin, always to the neighbour that is nearest to the circle through its first pixel.
+// Walks around a centre at the origin, always to the neighbour that is nearest to the circle through its
+// first pixel.
 class arc_walker_t {
  public:
   arc_walker_t(pixel_t start, bool clockwise) : at_(start), sense_(clockwise ? 1 : -1) {}
@@ -98,7 +99,8 @@ void traceArc(shape_path_t& path, const pixel_arc_t& arc) {
   const pixel_t start{arc.start.x - arc.centre.x, arc.start.y - arc.centre.y};
   const pixel_t end{arc.end.x - arc.centre.x, arc.end.y - arc.centre.y};
   const double radius = std::hypot(start.x, start.y);
-  if (radius == 0 || end == pixel_t{} || isTooLargeToTrace(std::max(radius, std::hypot(end.x, end.y)))) return;
+  if (radius == 0 || end == pixel_t{} || isTooLargeToTrace(std::max(radius, std::hypot(end.x, end.y))))
+    return;
   arc_walker_t walker(start, arc.clockwise);
   // Rounding can put the end of a short arc a little behind its start.
   if (!arc.longWay && walker.facesAs(end) && std::abs(walker.lead(end)) <= arcTolerance * radius) return;
@@ -139,19 +141,20 @@ void vpDisk(pixel_t centre, int radius, bool fill) {
   const screen::painter_t& painter = winPainter();
   if (radius < 0) return;
   if (radius >= diskRadiusLimit || !winUsesPalette()) {
-    fill ? painter.fillEllipse(boxOfCircle(centre, radius)) : painter.drawEllipse(boxOfCircle(centre, radius));
+    fill ? painter.fillEllipse(boxOfCircle(centre, radius))
+         : painter.drawEllipse(boxOfCircle(centre, radius));
   } else if (fill) {
-    const std::vector<int16_t>& halfWidths = halfWidthsOf(radius);
-    const int last = std::min(radius, painter.clip.bottom() - 1 - centre.y);
-    for (int y = std::max(-radius, painter.clip.y - centre.y); y <= last; ++y) {
-      const int half = halfWidths[std::abs(y)];
-      painter.fillRow(centre.y + y, centre.x - half, centre.x + half + 1);
-    }
+    painter.fillAround({centre.x, centre.y, 1, 1}, halfWidthsOf(radius));
   } else {
     shape_path_t outline;
     vddGenCircle(outline, centre, radius);
     painter.drawPolyline(outline.points);
   }
+}
+
+void vpEndDisk(pixel_t centre, int radius) {
+  if (radius >= diskRadiusLimit || !winUsesPalette()) return vpDisk(centre, radius, true);
+  winPainter().fillAround({centre.x, centre.y, 0, 0}, halfWidthsOf(radius));
 }
 
 void vpWideCircle(pixel_t centre, int radius, int width) {

@@ -24,5 +24,7 @@ inline screen::pixel_box_t boxOfCircle(screen::pixel_t centre, int radius) {
 // With the back end's painter. Both reach `radius` pixels to every side of the centre.
 void vpDisk(screen::pixel_t centre, int radius, bool fill);
 void vpWideCircle(screen::pixel_t centre, int radius, int width);
+// Without the rightmost column and the bottom row, like the polygon whose end it rounds off.
+void vpEndDisk(screen::pixel_t centre, int radius);
 
 }  // namespace kavit::device

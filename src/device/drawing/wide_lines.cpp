@@ -29,7 +29,8 @@ pixel_t turned(pixel_t offset, bool clockwise) {
 // Half of `width` pixels in a direction, along the line that a pen would draw.
 pixel_t vpWideOffset(pixel_t direction, int width) {
   const bool steep = std::abs(direction.x) < std::abs(direction.y);
-  const int64_t major = std::abs(steep ? direction.y : direction.x), minor = std::abs(steep ? direction.x : direction.y);
+  const int64_t major = std::abs(steep ? direction.y : direction.x),
+                minor = std::abs(steep ? direction.x : direction.y);
   int along = width / 2, across = 0;
   if (minor != 0) {
     int64_t error = 2 * minor - major;
@@ -74,7 +75,8 @@ void drawThinArcs(const pixel_arc_t& arc, int count) {
 // Along the inner side, across the end, and back along the outer side.
 shape_path_t outlineOfArc(const pixel_arc_t& arc, int width, bool squareEnds) {
   const int half = width / 2;
-  const pixel_t atStart = vpWideOffset(arc.start - arc.centre, width), atEnd = vpWideOffset(arc.end - arc.centre, width);
+  const pixel_t atStart = vpWideOffset(arc.start - arc.centre, width),
+                atEnd = vpWideOffset(arc.end - arc.centre, width);
   const bool hasInnerSide = arc.radius > half;
   const pixel_t innerStart = hasInnerSide ? arc.start - atStart : arc.centre;
   const pixel_t innerEnd = hasInnerSide ? arc.end - atEnd : arc.centre;
@@ -97,7 +99,7 @@ shape_path_t outlineOfArc(const pixel_arc_t& arc, int width, bool squareEnds) {
 }  // namespace
 
 wide_line_t::~wide_line_t() {
-  if (deferredDisk_) vpDisk(deferredDisk_->centre, deferredDisk_->radius, true);
+  if (deferredDisk_) deferredDisk_->draw();
 }
 
 void wide_line_t::vpWideSegment(pixel_t from, pixel_t to) {
@@ -112,8 +114,9 @@ bool wide_line_t::hasRoundEnds() const {
 }
 
 void wide_line_t::roundOff(pixel_t from, pixel_t to, int radius) {
-  vpDisk(from, radius, true);
-  deferredDisk_ = {to, radius};
+  const bool slanted = from.x != to.x && from.y != to.y;
+  disk_t{from, radius, slanted}.draw();
+  deferredDisk_ = {to, radius, slanted};
 }
 
 void wide_line_t::drawAlongAxis(pixel_t from, pixel_t to) {
@@ -161,8 +164,8 @@ void vpWideArc(draw_state_t& state, const pixel_arc_t& arc, bool alwaysFilled) {
 
   vddFillTrapezoids(winPainter(), outlineOfArc(arc, width, state.squareSpot));
   if (state.squareSpot) return;
-  vpDisk(arc.start, half, true);
-  vpDisk(arc.end, half, true);
+  vpEndDisk(arc.start, half);
+  vpEndDisk(arc.end, half);
 }
 
 }  // namespace kavit::device

@@ -1,4 +1,5 @@
-// Lines and arcs wider than a pixel. The back end's pen is thin, so they are made of boxes, polygons and disks.
+// Lines and arcs wider than a pixel. The back end's pen is thin, so they are made of boxes, polygons and
+// disks.
 #pragma once
 
 #include <optional>
@@ -7,8 +8,8 @@
 
 namespace kavit::device {
 
-// A polyline in the viewport's width. Each segment draws the disk at its start, and the last one's end gets its disk
-// when this object ends, so that every corner has exactly one.
+// A polyline in the viewport's width. Each segment draws the disk at its start, and the last one's end gets
+// its disk when this object ends, so that every corner has exactly one.
 class wide_line_t {
  public:
   explicit wide_line_t(draw_state_t& state) : state_(state) {}
@@ -22,6 +23,9 @@ class wide_line_t {
   struct disk_t {
     screen::pixel_t centre;
     int radius;
+    bool endsPolygon;
+
+    void draw() const { endsPolygon ? vpEndDisk(centre, radius) : vpDisk(centre, radius, true); }
   };
 
   bool hasRoundEnds() const;
