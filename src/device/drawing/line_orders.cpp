@@ -42,7 +42,11 @@ int64_t squaredDistance(pixel_t a, pixel_t b) {
 // Mapping leaves the two ends at different distances; up to two steps of the centre even that out.
 pixel_t balancedCentre(pixel_t start, pixel_t end, const pixel_t mapped) {
   const auto imbalance = [&](pixel_t at) { return squaredDistance(start, at) - squaredDistance(end, at); };
-  const auto step = [](int along, int across) { return (along > std::abs(across) / 2) - (along < -(std::abs(across) / 2)); };
+  const auto step = [](int along, int across) {
+    return (along > std::abs(across) / 2) - (along < -(std::abs(across) / 2));
+  };
+  // Between ends that lie close together a step evens out next to nothing, and shrinks the whole circle.
+  if (squaredDistance(start, end) < 2 * squaredDistance(start, mapped)) return mapped;
   pixel_t centre = mapped;
   for (int round = 0; round < 2; ++round) {
     const pixel_t farther = imbalance(centre) > 0 ? start : end;
@@ -76,7 +80,8 @@ void drawClosedArc(const interpreter_t& run, const pixel_arc_t& arc) {
   }
 }
 
-// Where the dots of a grid lie along one axis, in stream units. The step's fraction is counted in ten-thousandths.
+// Where the dots of a grid lie along one axis, in stream units. The step's fraction is counted in
+// ten-thousandths.
 std::vector<coord_t> gridPlaces(coord_t first, coord_t last, double step) {
   constexpr int64_t whole = 10000;
   const int64_t units = int64_t(step), fraction = int64_t((step - double(units)) * whole);
@@ -130,8 +135,9 @@ void pointOrder(const interpreter_t& run, order16_t order) {
 void arcOrder(const interpreter_t& run, order16_t order) {
   draw_state_t& state = run.state;
   const point_t centre = order.point(0), end = order.point(1);
-  pixel_arc_t arc{state.devPoint, run.map(end), run.map(centre), vpMapLength(state, order.length()), order.mirrored(),
-                  goesTheLongWay(state.curPoint, end, centre, order.mirrored())};
+  pixel_arc_t arc{state.devPoint,   run.map(end),
+                  run.map(centre),  vpMapLength(state, order.length()),
+                  order.mirrored(), goesTheLongWay(state.curPoint, end, centre, order.mirrored())};
   run.resumePath();
   if (arc.radius <= 0) {
     if (arc.start != arc.end) run.path.lineTo(arc.end);
@@ -162,9 +168,11 @@ void circleOrder(const interpreter_t& run, order16_t order) {
 
 void gridOrder(const interpreter_t& run, order16_t order) {
   const draw_state_t& state = run.state;
-  const point_t from = state.ndcWin.toUnits(order.operandPoint(0)), to = state.ndcWin.toUnits(order.operandPoint(8));
+  const point_t from = state.ndcWin.toUnits(order.operandPoint(0)),
+                to = state.ndcWin.toUnits(order.operandPoint(8));
   const point_t step = order.operandPoint(24), corner = state.windowBoxCurrent().ur;
-  const double stepX = std::ldexp(step.x, -state.ndcWin.shift), stepY = std::ldexp(step.y, -state.ndcWin.shift);
+  const double stepX = std::ldexp(step.x, -state.ndcWin.shift),
+               stepY = std::ldexp(step.y, -state.ndcWin.shift);
   if (std::min(stepX, stepY) * state.map().num / state.map().den < 2) return;  // too dense to be seen as dots
 
   const screen::painter_t& painter = winPainter();
