@@ -13,4 +13,5 @@
 #include "device/viewports/notices.h"
 #include "device/viewports/pane_splitting.h"
 #include "device/viewports/streams.h"
+#include "device/viewports/view_colours.h"
 #include "device/viewports/view_control.h"

@@ -100,6 +100,14 @@ void callOnStopRequest(void (*wakeUp)()) {
   wakeUpProgram = wakeUp;
 }
 
+void askToStop() {
+  requestStop(SIGTERM);
+}
+
+void askToQuit() {
+  quit(SIGQUIT);
+}
+
 bool stopRequested() {
   return requested != 0;
 }

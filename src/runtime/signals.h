@@ -13,4 +13,8 @@ bool takeStopRequest();
 // For a program that sleeps: the function is called in the signal handler, after the request is noted.
 void callOnStopRequest(void (*wakeUp)());
 
+// What a terminate and a quit signal do, for the keys that mean the same.
+void askToStop();
+void askToQuit();
+
 }  // namespace kavit

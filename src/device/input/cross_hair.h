@@ -2,8 +2,6 @@
 // draws or copies under it takes it away first.
 #pragma once
 
-#include "device/viewports/view_id.h"
-
 namespace kavit {
 
 struct viewport_t;
@@ -15,24 +13,23 @@ bool vddSetCrossHair(viewport_t& viewport, bool show);
 // To where the pointer is now.
 void vddMoveCrossHair();
 
-// The cross-hair is away, from whatever viewport, for as long as this lives.
-class cross_hair_hidden_t {
- public:
-  cross_hair_hidden_t();
-  cross_hair_hidden_t(const cross_hair_hidden_t&) = delete;
-  cross_hair_hidden_t& operator=(const cross_hair_hidden_t&) = delete;
-  ~cross_hair_hidden_t();
-
- private:
-  view_id stream_ = NO_VIEW;
-};
-
 namespace device {
 
-// The viewport that has it; null when it is not shown.
-viewport_t* crossHairViewport();
+// Between these the cross-hair is off the screen, but counts as shown. They nest.
+void suspendCrossHair();
+void resumeCrossHair();
+
 void resetCrossHair();
 
 }  // namespace device
+
+// The cross-hair is away, from whatever viewport, for as long as this lives.
+class cross_hair_hidden_t {
+ public:
+  cross_hair_hidden_t() { device::suspendCrossHair(); }
+  cross_hair_hidden_t(const cross_hair_hidden_t&) = delete;
+  cross_hair_hidden_t& operator=(const cross_hair_hidden_t&) = delete;
+  ~cross_hair_hidden_t() { device::resumeCrossHair(); }
+};
 
 }  // namespace kavit

@@ -5,6 +5,7 @@
 
 #include "device/input/graphics_input.h"
 #include "runtime/point.h"
+#include "screen/pixels.h"
 
 namespace kavit::device {
 
@@ -28,7 +29,7 @@ struct readout_t {
   bool useSnapped = true;
   corner_t corner = corner_t::upper_left;
   int textColour = 7, backgroundColour = 0;
-  point_t topLeft, bottomRight;  // pixels of the window, inclusive
+  screen::pixel_box_t box;
   point_t offset;
   double scale = 1;
   int decimals = 0;

@@ -18,6 +18,8 @@ void vddSetPaneTracking(bool on);
 screen::pixel_t winPointerPosition();
 // A pixel in window coordinates.
 point_t winPointerToViewportOf(const draw_state_t& state, screen::pixel_t pixel);
+// What the viewport shows, in window coordinates.
+box_t vddShownWindow(const draw_state_t& state);
 // The topmost pane of the viewport's window whose drawing area holds the pointer, else the viewport itself.
 viewport_t& vpaneUnderPointer(viewport_t& viewport);
 
@@ -45,6 +47,8 @@ void warpPointer(const viewport_t& viewport, screen::pixel_t position);
 void trackInput(viewport_t& window, bool hasPosition);
 // Takes the pointer to be in this viewport, or in none.
 void setInputViewport(viewport_t* viewport);
+// For a viewport that closes.
+void forgetPointerIn(const viewport_t& viewport);
 
 void setPointerBusy(bool busy);
 void setPointerShown(bool shown);

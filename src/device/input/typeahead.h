@@ -2,7 +2,8 @@
 // queues for events that come from the program itself; "\033x\n" in the ring says that one of them waits.
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,8 @@ constexpr char ESCAPE = '\033';
 
 // An overrun of the ring is a failure_t.
 void vddPushInput(std::string_view text);
+// An escape, the letter, each number after a blank, and a line feed.
+void vddPushItem(char letter, std::initializer_list<int> numbers = {});
 // The next byte, 1 to 255, or -1. It does not run the pump.
 int vddGetInputChar();
 void vddUngetInputChar(int character);
@@ -37,6 +40,8 @@ void vddSetIdleEscape(bool on);
 
 namespace device {
 
+// Whether a message may be handled now without the danger of an overrun.
+bool hasRoomForMessage();
 // What is in the ring, without taking it.
 std::string pendingInput();
 void resetTypeahead();

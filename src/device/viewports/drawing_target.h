@@ -26,7 +26,7 @@ class drawing_scope_t {
   explicit drawing_scope_t(viewport_t& viewport);
   drawing_scope_t(const drawing_scope_t&) = delete;
   drawing_scope_t& operator=(const drawing_scope_t&) = delete;
-  ~drawing_scope_t();
+  ~drawing_scope_t() noexcept(false);
 };
 
 // Takes the cross-hair away until a picture is finished, and brings it back.

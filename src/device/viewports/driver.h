@@ -27,6 +27,9 @@ void vsetAltRenderMode(bool on);
 void vsetErrorLog(bool on);
 bool vgetErrorLog();
 
+// What the drawing area of such a viewport leaves free at its left and top.
+constexpr point_t NO_DISPLAY_MARGIN{46, 60};
+
 // A pixel is a colour index of seven planes: 64 colours for the application, and the overlay plane above
 // them.
 constexpr int DISPLAY_PLANES = 7;

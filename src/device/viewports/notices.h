@@ -28,7 +28,13 @@ void vddNotify(const viewport_t* viewport, unsigned notices);
 void vddSetExposedRect(viewport_t& viewport, point_t lowerLeft, point_t upperRight);
 
 namespace device {
+
+// For all of the viewport; with `resized` the application also learns of a new size.
+void askForRedraw(const viewport_t& viewport, bool resized = false);
+// For what lies within a box of the window's pixels, y upwards.
+void askForRedrawWithin(viewport_t& viewport, const box_t& box);
 void resetNotices();
-}
+
+}  // namespace device
 
 }  // namespace kavit

@@ -56,4 +56,8 @@ std::optional<std::string> vfgets(int size, view_id stream);
 // Writes what vgetc reads to dpxtrace.log.
 void vsetInputTrace(bool on);
 
+namespace device {
+void resetStreams();
+}
+
 }  // namespace kavit

@@ -32,9 +32,19 @@ struct text_page_t {
 }  // namespace device
 
 // For the driver's own use.
-void vddCreateTextWindow(viewport_t& viewport);
-void vddTextDestroy(viewport_t& viewport);
+void vddStartTextPage(viewport_t& viewport);
 void vddTextWrite(viewport_t& viewport, std::string_view text);
-void vddTextRedraw(viewport_t& viewport);
+// Without a display the entry viewport is the standard output, and whoever reads that gets letters for what would
+// happen to its window.
+enum class terminal_code_t : char {
+  create = 'O',
+  hide = 'v',
+  show = 'V',
+  destroy = 'E',
+  tell_place = 's',
+  highlight_on = 'd',
+  highlight_off = 'u',
+};
+void vddTellTerminal(terminal_code_t code);
 
 }  // namespace kavit

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "device/viewports/view_colours.h"
 #include "device/viewports/view_id.h"
 #include "runtime/point.h"
 
@@ -21,11 +22,6 @@ int vgetName(view_id stream, std::string& name);
 int vgetColours(view_id stream, int& colours);
 int vgetPaneParent(view_id stream, view_id& parent);
 int vgetPaneTop(view_id stream, view_id& top);
-// The colour index of the background; the query answers 0 for a stream that is no viewport.
-int vgetBackground(view_id stream);
-void vsetBackground(view_id stream, int colour);
-// The masks of `count` drawing planes and of the `first` planes above them.
-int vsetPlanes(view_id stream, int count, int first, int& lowerMask, int& upperMask);
 
 // ---- Size and place
 

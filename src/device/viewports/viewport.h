@@ -3,6 +3,8 @@
 #pragma once
 
 #include <list>
+#include <memory>
+#include <vector>
 #include <string>
 #include <string_view>
 
@@ -65,9 +67,11 @@ struct viewport_t : viewport_definition_t {
   bool borderPending = false;
   bool redrawPending = false;
   int hideLevel = 0;  // 0 while shown
+  bool leftButtonIsMiddle = false;  // it was pressed in this window with Control
 
   vdd_device_state_t state;  // of the kinds that take orders
   device::text_page_t text;  // of the others
+  std::shared_ptr<screen::surface_t> iconImage;
 };
 
 inline viewport_t& viewportOf(const draw_state_t& state) {

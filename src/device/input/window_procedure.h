@@ -1,0 +1,11 @@
+// The one place where the screen's messages arrive. It turns them into the bytes of the input, keeps track of the
+// pointer, and lays a window out again when its size changes.
+#pragma once
+
+#include "screen/messages.h"
+
+namespace kavit {
+
+void winWindowProc(const screen::message_t& message);
+
+}  // namespace kavit

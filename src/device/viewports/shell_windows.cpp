@@ -1,0 +1,71 @@
+#include "device/viewports/shell_windows.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <iterator>
+#include <sstream>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <vector>
+
+#include "device/viewports/driver_errors.h"
+#include "device/viewports/viewport.h"
+#include "runtime/environment.h"
+#include "screen/windows.h"
+
+namespace kavit {
+
+namespace {
+
+std::vector<std::string> wordsOf(std::string_view text) {
+  std::istringstream words{std::string(text)};
+  return {std::istream_iterator<std::string>(words), {}};
+}
+
+int startTerminal(std::string_view viewportName, std::vector<std::string> command) {
+  if (!vfindViewportByName(viewportName)) return VIEW_WRONG_KIND;
+  if (!command.empty()) command.insert(command.begin(), "-e");
+  command.insert(command.begin(), {"xterm", "-geometry", "80x30+200+200"});
+  std::vector<char*> arguments;
+  for (std::string& word : command) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+
+  // As a grandchild, for which nobody has to wait.
+  const pid_t child = ::fork();
+  if (child == 0) {
+    if (::fork() == 0) ::execvp(arguments[0], arguments.data());
+    ::_exit(0);
+  }
+  if (child > 0) {
+    ::waitpid(child, nullptr, 0);
+    return VIEW_OK;
+  }
+  vddReportError(VDD_NO_CHILD_PROCESS, errno, "viewio/startTerminal");
+  return VIEW_FAILED;
+}
+
+}  // namespace
+
+void vcloakShell(bool hide) {
+  const std::string words = ':' + environmentVariable("dpx_cloakshell").value_or("") + ':';
+  if (words.find(":WINDOWID:") == words.npos) return;
+  const unsigned long terminal = std::strtoul(environmentVariable("WINDOWID").value_or("").c_str(), nullptr, 0);
+  if (terminal != 0) screen::showForeignWindow(terminal, !hide);
+}
+
+int vopenEditorWindow(std::string_view viewportName, const std::string& fileName) {
+  std::vector<std::string> command = wordsOf(environmentVariable("vmr_editor").value_or(""));
+  if (command.empty()) command.push_back("vi");
+  command.push_back(fileName.starts_with('-') || fileName.starts_with('+') ? "./" + fileName : fileName);
+  return startTerminal(viewportName, command);
+}
+
+int vopenShellWindow(std::string_view viewportName) {
+  return startTerminal(viewportName, {});
+}
+
+int vopenCommandWindow(std::string_view viewportName, std::string_view command) {
+  return startTerminal(viewportName, wordsOf(command.substr(0, command.find("-n"))));
+}
+
+}  // namespace kavit
