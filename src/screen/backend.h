@@ -48,6 +48,8 @@ class backend_t {
   virtual void warpPointer(const window_t& window, pixel_t position) = 0;
   virtual void setCursorShape(cursor_shape_t shape) = 0;
   virtual void registerMessage(const char*) {}
+  virtual void showForeignWindow(uint64_t, bool) {}
+  virtual void ringBell() {}
 
   virtual int64_t now() const = 0;
   // Reports all that has arrived, by the functions below.

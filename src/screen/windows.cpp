@@ -255,6 +255,14 @@ void warpPointer(window_id_t id, pixel_t position) {
   if (const window_t* window = findWindow(id)) backend().warpPointer(*window, position);
 }
 
+void showForeignWindow(uint64_t nativeNumber, bool shown) {
+  if (isScreenOpen()) backend().showForeignWindow(nativeNumber, shown);
+}
+
+void ringBell() {
+  if (isScreenOpen()) backend().ringBell();
+}
+
 void setCursorShape(cursor_shape_t shape) {
   if (isScreenOpen()) backend().setCursorShape(shape);
 }

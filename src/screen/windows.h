@@ -78,6 +78,10 @@ void giveKeyboardTo(window_id_t window);
 void setWindowTitle(window_id_t window, const std::string& title);
 std::string windowTitle(window_id_t window);
 
+// Hides the window of another program, or brings it back to where it was.
+void showForeignWindow(uint64_t nativeNumber, bool shown);
+void ringBell();
+
 // --- The pointer ---
 
 enum class cursor_shape_t { arrow, wait };

@@ -117,6 +117,18 @@ class x11_backend_t : public backend_t {
     XFlush(display_);
   }
 
+  // A window manager gives a window its place on the root when it lets go of it, and takes it from there
+  // again.
+  void showForeignWindow(uint64_t nativeNumber, bool shown) override {
+    if (shown)
+      XMapWindow(display_, nativeNumber);
+    else
+      XWithdrawWindow(display_, nativeNumber, DefaultScreen(display_));
+    XFlush(display_);
+  }
+
+  void ringBell() override { XBell(display_, 0); }
+
   void registerMessage(const char* name) override { registered_ = XInternAtom(display_, name, False); }
 
   int64_t now() const override {
