@@ -1,5 +1,4 @@
-// Texts that a record owns through a plain pointer, in small-record memory. The interaction interpreter's
-// variables are such texts, and these are the bodies of its string callbacks; everybody else uses
+// Texts that a record owns through a plain pointer, in small-record memory. Where there is a choice, use
 // std::string. Null means no text, and an ended text leaves null behind.
 #pragma once
 

@@ -1,0 +1,24 @@
+// How actions record and replay macros.
+#include "uic/callbacks/own_callbacks.h"
+#include "uic/macros/macro_files.h"
+#include "uic/macros/macro_log.h"
+
+namespace kavit::uic {
+
+slice_t macroCallbacks() {
+  return {
+      {"setEventMacroLog",
+       [](macro_log_t& log, std::string_view name, bool& ok) { ok = log.openEventMacroLog(name); }},
+      {"closeEventMacroLog", method<&macro_log_t::stopEventMacroLog>},
+      {"inMacroLog", method<&macro_log_t::inMacroLog>},
+      {"execEventMacroLog",
+       [](macro_player_t& player, std::string_view name) { player.runEventMacroFile(name); }},
+      {"UIClockMacro", method<&macro_player_t::UICincMacroLock>},
+      {"UICunlockMacro", method<&macro_player_t::UICdecMacroLock>},
+      {"UICstartEventLog", method<&macro_player_t::UICclearMacroLock>},
+      {"UIXmacroFilename", UIXmacroFilename},
+      {"UIXcouldOpenMacro", UIXcouldOpenMacro},
+  };
+}
+
+}  // namespace kavit::uic

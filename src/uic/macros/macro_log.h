@@ -1,0 +1,39 @@
+// Records a macro: while the log is open, every event of the user that fires a transition becomes a line of
+// it.
+#pragma once
+
+#include <array>
+
+#include "uic/events/event_table.h"
+#include "uic/macros/macro_player.h"
+#include "uic/values/native_types.h"
+#include "uic/values/text_forms.h"
+
+namespace kavit::uic {
+
+class macro_log_t {
+ public:
+  macro_log_t(const macro_player_t& player, const text_forms_t& forms, const outputs_t& outputs)
+      : player_(player), forms_(forms), outputs_(outputs) {}
+
+  // Closes the log and begins the macro of this name. The result is whether its file could be made.
+  bool openEventMacroLog(std::string_view name);
+  void stopEventMacroLog() { file_ = {}; }
+  bool inMacroLog() const { return static_cast<bool>(file_); }
+
+  // Writes nothing while a macro executes, and never a special or an external event.
+  void UIClogEvent(int code, event_values_t values);
+  template <class... Values>
+  void UIClogNamedEvent(std::string_view name, const Values&... values) {
+    if (const std::optional<int> code = UICeventByName(name))
+      UIClogEvent(*code, std::array<value_t, sizeof...(Values)>{toValue(values)...});
+  }
+
+ private:
+  const macro_player_t& player_;
+  const text_forms_t& forms_;
+  const outputs_t& outputs_;
+  output_t file_;
+};
+
+}  // namespace kavit::uic
