@@ -46,7 +46,8 @@ struct chunk_store_t {
 } store;
 
 bool liesStrictlyInside(const box_t& inner, const box_t& outer) {
-  return inner.ll.x > outer.ll.x && inner.ll.y > outer.ll.y && inner.ur.x < outer.ur.x && inner.ur.y < outer.ur.y;
+  return inner.ll.x > outer.ll.x && inner.ll.y > outer.ll.y && inner.ur.x < outer.ur.x &&
+         inner.ur.y < outer.ur.y;
 }
 
 }  // namespace
@@ -99,11 +100,14 @@ void vchunkDisplay(int32_t id, point_t ll, point_t ur, bool) {
   const chunk_t& chunk = found->second;
   draw_state_t& state = store.output->state;
   if (store.visibleParts) {
-    if (store.visibleParts->size() < tooManyRectangles) vpReplayRectangles(state, chunk.orders, *store.visibleParts, chunk.box);
+    if (store.visibleParts->size() < tooManyRectangles)
+      vpReplayRectangles(state, chunk.orders, *store.visibleParts, chunk.box);
   } else if (liesStrictlyInside(chunk.box, {ll, ur})) {
     vpinterpret(state, chunk.orders);
   } else {
-    vpReplaySegment(state, chunk.orders, {ll, ur});
+    // What lies just outside may still be rounded to a pixel inside.
+    const coord_t margin = 1 + 3 * state.map().den / state.map().num;
+    vpReplaySegment(state, chunk.orders, {{ll.x - margin, ll.y - margin}, {ur.x + margin, ur.y + margin}});
   }
 }
 
@@ -129,8 +133,10 @@ void vchunkReport() {
   // The addresses are those that the chunks would have if they lay end to end.
   unsigned used = 0, taken = 0;
   for (const int32_t id : ids) {
-    const unsigned size = unsigned(store.table()[id].orders.size()), room = std::max(16u, std::bit_ceil(size));
-    std::fprintf(file, "%8x CHUNK    size - %6u %6u name - %10d  end - %8x\n", taken, size, room, id, taken + size);
+    const unsigned size = unsigned(store.table()[id].orders.size()),
+                   room = std::max(16u, std::bit_ceil(size));
+    std::fprintf(file, "%8x CHUNK    size - %6u %6u name - %10d  end - %8x\n", taken, size, room, id,
+                 taken + size);
     used += size;
     taken += room;
     std::fprintf(file, "%8x EACHUNK\n", taken);

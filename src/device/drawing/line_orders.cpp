@@ -14,24 +14,11 @@ namespace {
 
 using screen::pixel_t;
 
-// Clockwise from the upper right.
-int quadrantOf(point_t p, point_t centre) {
-  if (p.x >= centre.x) return p.y > centre.y ? 0 : 1;
-  return p.y < centre.y ? 2 : 3;
-}
-
-double slopeOf(point_t p, point_t centre) {
-  if (p.x == centre.x) return centre.y >= p.y ? INT16_MIN : INT16_MAX;
-  return (double(p.y) - centre.y) / (double(p.x) - centre.x);
-}
-
-// Right for ends that lie close together, and only for those does it matter.
+// More than half a turn. Asked in stream units, where ends that fall on one pixel can still be told apart.
 bool goesTheLongWay(point_t start, point_t end, point_t centre, bool clockwise) {
-  const int from = quadrantOf(start, centre), to = quadrantOf(end, centre);
-  if ((from == 3 && to == 0) || (from == 1 && to == 2)) return !clockwise;
-  if ((from == 0 && to == 3) || (from == 2 && to == 1)) return clockwise;
-  const double startSlope = slopeOf(start, centre), endSlope = slopeOf(end, centre);
-  return clockwise ? endSlope > startSlope : endSlope < startSlope;
+  const int64_t turn =
+      int64_t(start.x - centre.x) * (end.y - centre.y) - int64_t(start.y - centre.y) * (end.x - centre.x);
+  return clockwise ? turn > 0 : turn < 0;
 }
 
 int64_t squaredDistance(pixel_t a, pixel_t b) {
