@@ -71,7 +71,7 @@ void violation_markers_t::itemAdded(item_t& item) {
     markersOf_[marker.first].insert(&marker);
     if (marker.second) markersOf_[marker.second].insert(&marker);
   } else if (isOnline(item) || item.errorMark) {
-    checkLater(item);
+    checkLater(item, isOnline(item));
   }
 }
 
@@ -210,22 +210,26 @@ bool violation_markers_t::isOnline(const item_t& item) const {
          takesPartInChecks(item);
 }
 
-void violation_markers_t::checkLater(const item_t& item) {
-  if (!programOptions().batch && design_.tree.isBuilt()) changed_[item.slot] = design_.store.handle(&item);
+void violation_markers_t::checkLater(const item_t& item, bool isNew) {
+  if (programOptions().batch || !design_.tree.isBuilt()) return;
+  changed_item_t& changed = changed_[item.slot];
+  const item_handle_t handle = design_.store.handle(&item);
+  changed = {handle, isNew || (changed.isNew && changed.handle == handle)};
 }
 
 // Only now is every track attached, and what it ends on decides how far its copper counts.
 void violation_markers_t::stepEnded() {
   const spacing_mode_scope_t minimum(design_, spacing_mode_t::minimum);
-  for (const auto& [slot, handle] : std::exchange(changed_, {}))
-    if (item_t* item = design_.store.find(handle); item && item->indexed) renewErrorMarks(*item);
+  for (const auto& [slot, changed] : std::exchange(changed_, {}))
+    if (item_t* item = design_.store.find(changed.handle); item && item->indexed)
+      renewErrorMarks(*item, changed.isNew);
 }
 
-void violation_markers_t::renewErrorMarks(item_t& item) {
+void violation_markers_t::renewErrorMarks(item_t& item, bool isNew) {
   bool inConflict = markersOf_.contains(&item);
   forEachConflict(design_, item, [&](item_t& other) {
     inConflict = true;
-    if (isOnline(item)) setItemErrorMark(design_, other, true);
+    if (isNew) setItemErrorMark(design_, other, true);
     return false;
   });
   setItemErrorMark(design_, item, inConflict);

@@ -50,9 +50,14 @@ class violation_markers_t : public design_events_t {
   };
   using marker_set_t = std::set<error_item_t*, by_age_t>;
 
+  struct changed_item_t {
+    item_handle_t handle;
+    bool isNew = false;  // for the online check: what it is too close to gets a mark as well
+  };
+
   bool isOnline(const item_t& item) const;
-  void checkLater(const item_t& item);
-  void renewErrorMarks(item_t& item);
+  void checkLater(const item_t& item, bool isNew = false);
+  void renewErrorMarks(item_t& item, bool isNew);
   template <class Condition>
   void removeMarkers(Condition condition);
   void checkItemAndMark(item_t& item, check_summary_t& summary);
@@ -63,7 +68,7 @@ class violation_markers_t : public design_events_t {
 
   design_t& design_;
   std::unordered_map<const item_t*, marker_set_t> markersOf_;  // by both items that a marker names
-  std::map<uint32_t, item_handle_t> changed_;  // by slot: whose marks may be wrong until the step ends
+  std::map<uint32_t, changed_item_t> changed_;  // by slot: whose marks may be wrong until the step ends
 };
 
 }  // namespace kavit

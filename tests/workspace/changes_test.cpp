@@ -75,9 +75,9 @@ TEST_F(Changes, ARefusedMoveChangesNothing) {
 }
 
 TEST_F(Changes, WhatIsDroppedOnCopperOfItsNetIsJoinedAtOnce) {
-  open(SMALL_JOB + R"(.cop "B" 1 4 40000 40000 50000 40000 0 50000 40000 50000 50000 0
-      50000 50000 40000 50000 0 40000 50000 40000 40000 0 0
-      .via "B" "V" 10000 35000 1 2 U .rou "B" 1 100 U 10000 30000 10000 35000)");
+  std::string text = SMALL_JOB + R"(.via "B" "V" 10000 35000 1 2 U .rou "B" 1 100 U 10000 30000 10000 35000)";
+  open(text.insert(text.find(".pad"), R"(.cop "B" 1 4 40000 40000 50000 40000 0 50000 40000 50000 50000 0
+      50000 50000 40000 50000 0 40000 50000 40000 40000 0 )"));
   design.options.moveComponents = true;
   ASSERT_EQ(net("B").connections.size(), 3u);
   drag({32000, 30000}, {48000, 42000});
@@ -91,7 +91,8 @@ TEST_F(Changes, OnlyWhatIsTooCloseKeepsItsErrorMark) {
   selectTyped(design, "*");
   ASSERT_EQ(workspace.markers.checkTree().total(), 1);
   const auto markedTrack = [&] {
-    return *std::ranges::find_if(itemsOf(net("A")), [](item_t* i) { return i->errorMark; });
+    const std::vector<item_t*> items = itemsOf(net("A"));
+    return *std::ranges::find_if(items, [](const item_t* item) { return item->errorMark; });
   };
   workspace.run("Split", [&] { splitTrackInTwo(design, *markedTrack(), {15000, 10000}); });
   ASSERT_EQ(marked("A"), 1);

@@ -13,6 +13,7 @@
 #include "checks/net_laws.h"
 #include "design/items/net_walk.h"
 #include "design/loaded_design.h"
+#include "runtime/failure.h"
 #include "workspace/workspace.h"
 
 namespace kavit {
@@ -110,7 +111,7 @@ struct open_job_t : testing::Test, user_interface_t {
 
   void open(const std::string& text = SMALL_JOB + ROUTE_OF_A, const std::string& name = "job") {
     scratch.write(name + ".rif", text + " .eof\n");
-    ASSERT_EQ(workspace.job.loadJob(scratch.file(name)), JOB_LOADED);
+    require(workspace.job.loadJob(scratch.file(name)) == JOB_LOADED);
   }
   void TearDown() override {
     endActiveTool(design);
