@@ -87,7 +87,7 @@ TEST_F(Changes, WhatIsDroppedOnCopperOfItsNetIsJoinedAtOnce) {
 }
 
 TEST_F(Changes, OnlyWhatIsTooCloseKeepsItsErrorMark) {
-  open(SMALL_JOB + ROUTE_OF_A + R"(.via "B" "V" 12000 10300 1 2 U)");
+  open(SMALL_JOB + R"(.via "B" "V" 12000 10300 1 2 U )" + ROUTE_OF_A);
   selectTyped(design, "*");
   ASSERT_EQ(workspace.markers.checkTree().total(), 1);
   const auto markedTrack = [&] {
