@@ -59,17 +59,19 @@ chunk_extent_t vddChunkBounds(const draw_state_t& state, order_bytes_t bytes, sc
       hasMarks = true;
       box = enclosing(box, boxOfMarks(state, order));
     } else if (const std::optional<box_t> extent = device::extentOfOrder(order, current, width)) {
-      box = enclosing(box, vpBoxOfCorners(vpMapPoint(state, extent->ll, true), vpMapPoint(state, extent->ur, true)));
+      box = enclosing(
+          box, vpBoxOfCorners(vpMapPoint(state, extent->ll, true), vpMapPoint(state, extent->ur, true)));
     }
     current = device::pointAfterOrder(order, current, state.pattern);
   }
   if (box.empty()) return dragged.extent = chunkEmpty;
   box = intersection(grown(box, boxMargin), largestBox);
-  const bool inside = !hasMarks && intersection(box, state.windowBox) == box && !vddIsOverlapped(viewportOf(state));
+  const bool inside =
+      !hasMarks && intersection(box, state.windowBox) == box && !vddIsOverlapped(viewportOf(state));
   return dragged.extent = inside ? chunkInside : chunkNeedsClipping;
 }
 
-void vddSaveRegion(draw_state_t&, const screen::pixel_box_t& box) {
+void vddSaveRegion(const screen::pixel_box_t& box) {
   dragged.width = box.width;
   dragged.height = box.height;
   dragged.picture = {};

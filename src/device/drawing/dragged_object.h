@@ -16,7 +16,7 @@ enum chunk_extent_t {
 // `box` gets the pixels that the orders cover, with the echo's offset and a margin. The answer is remembered.
 chunk_extent_t vddChunkBounds(const draw_state_t& state, order_bytes_t bytes, screen::pixel_box_t& box);
 // Remembers the size of the box, and captures its picture if the last chunk was inside.
-void vddSaveRegion(draw_state_t& state, const screen::pixel_box_t& box);
+void vddSaveRegion(const screen::pixel_box_t& box);
 void vddRestoreRegion(screen::pixel_t topLeft);
 // Fills a box of the remembered size with colour 0.
 void vddClearRegion(const draw_state_t& state, screen::pixel_t topLeft);

@@ -181,7 +181,8 @@ bool userIsAhead() {
 
   constexpr std::string_view MOTION = "\033t\n";
   vddReadInput(input.size());
-  for (size_t place; (place = input.find(MOTION)) != input.npos; ginSkipMotion()) input.erase(place, MOTION.size());
+  for (size_t place; (place = input.find(MOTION)) != input.npos; ginSkipMotion())
+    input.erase(place, MOTION.size());
   vddPushInput(input);
   return false;
 }
@@ -209,7 +210,7 @@ void beginEcho(draw_state_t& state, order16_t order) {
   paintOverlay(modeDraw, [&](draw_state_t& own) {
     vpinterpret(own, figure.objectOrders);
     figure.objectKind = vddChunkBounds(own, figure.objectOrders, box);
-    vddSaveRegion(own, box);
+    vddSaveRegion(box);
     drawRubberLines();
   });
   figure.objectCorner = pixel_t{box.x, box.y} - figure.at;
@@ -223,7 +224,8 @@ void defineLines(order16_t order) {
 }
 
 void addPoints(std::vector<pixel_t>& points, const draw_state_t& state, order16_t order) {
-  for (int index = 0; index < order.pointCount(); ++index) points.push_back(vpMapPoint(state, order.point(index)));
+  for (int index = 0; index < order.pointCount(); ++index)
+    points.push_back(vpMapPoint(state, order.point(index)));
 }
 
 }  // namespace
