@@ -3,7 +3,7 @@
 #pragma once
 
 #include <functional>
-#include <string_view>
+#include <string>
 
 #include "widgets/parts/item_parts.h"
 
@@ -16,6 +16,15 @@ void wgtSetIconToggleState(view_id view, int item, wgt_item_state_t state);
 // From anchor, bitmap, state and pickable. Picture and colour are asked for at every redraw.
 void wgtCreatePaletteIcon(const wgt_item_desc_t& desc);
 void wgtSetPaletteIconState(view_id view, int item, wgt_item_state_t state);
+
+// From anchor, state and pickable; it is normal or selected.
+void wgtCreateIconButton(const wgt_item_desc_t& desc, int icon);
+void wgtSetIconButtonState(view_id view, int item, wgt_item_state_t state);
+// Opens and selects a square viewport whose picture becomes the icon of this id.
+view_id wgtCreateIconViewport(const std::string& name, int icon, int size);
+// Closes that viewport; the picture stays until it is destroyed.
+void wgtSaveIconViewport(int icon);
+void wgtDestroyIconViewport(int icon);
 
 // For every kind of icon.
 void wgtSetIconPickable(view_id view, int item, bool on);

@@ -3,21 +3,19 @@
 #pragma once
 
 #include <functional>
-#include <string>
+#include <vector>
 
+#include "widgets/menus/menu_entry.h"
 #include "widgets/parts/item_parts.h"
 
 namespace kavit {
 
-struct wgt_menu_entry_t {
-  std::string text{};
   bool enabled = true;  // it can be highlighted and chosen
   bool disabledLook = false;
   colidx_t colour = wgtDefaultColour;
 };
 struct wgt_menu_callbacks_t {
-  std::function<int(view_id)> count;
-  std::function<wgt_menu_entry_t(view_id, int entry)> entry;
+  std::function<std::vector<wgt_menu_entry_t>(view_id)> entries;
   std::function<int(view_id)> initial;  // the entry that is highlighted at first; none when out of range
 };
 void wgtSetMenuCallbacks(wgt_menu_callbacks_t callbacks);

@@ -4,23 +4,14 @@
 
 #include <functional>
 #include <optional>
-#include <string>
+#include <vector>
 
+#include "widgets/menus/menu_entry.h"
 #include "widgets/parts/item_parts.h"
 
 namespace kavit {
 
-struct wgt_topbar_entry_t {
-  std::string text{};
-  bool enabled = true;  // it can be highlighted and chosen
-  bool disabledLook = false;
-  colidx_t colour = wgtDefaultColour;
-};
-struct wgt_topbar_callbacks_t {
-  std::function<int(view_id)> count;
-  std::function<wgt_topbar_entry_t(view_id, int entry)> entry;
-};
-void wgtSetTopBarCallbacks(wgt_topbar_callbacks_t callbacks);
+void wgtSetTopBarCallback(std::function<std::vector<wgt_menu_entry_t>(view_id)> entries);
 void wgtSetTopBarPickDisabled(bool on);
 
 // An empty pane, selected; 0 when it cannot be opened.
@@ -35,7 +26,7 @@ void wgtRedrawTopBar(view_id view);
 // The viewport that was selected before is selected afterwards.
 void wgtCloseTopBar(view_id view);
 
-// Draws an entry as it is when not highlighted.
+// Draws an entry anew.
 void wgtResetTopBarItem(view_id view, int entry);
 void wgtClearTopBarHighlight(view_id view);
 // Moves the highlight to the entry under the point.

@@ -45,8 +45,9 @@ struct dtl_dialog_t {
   colidx_t background = 0;
   int entryCount = 0;  // of a menu or a top bar
   coord_t checkBoxSize = 40, radioButtonSize = 40;
-  int64_t scrollValuesPerUnit = 1;  // more in a scroll-bar pane whose range would not fit into coordinates
-  seglab_t nextLabel = 0;           // labels are never used again
+  seglab_t nextLabel = 0;  // labels are never used again
+  // In a scroll-bar pane: the scroll value at coordinate 0 along the bar, and how it grows with each unit.
+  double firstScrollValue = 0, scrollValuesPerUnit = 1;
 
   parts_t parts;                                                        // in drawing order
   std::unordered_map<int, std::vector<parts_t::iterator>> partsOfItem;  // each in drawing order
@@ -73,6 +74,8 @@ void dtlSetFloodClear(view_id view, bool flood);
 int dtlDeleteDialog(view_id view);
 // Also closes the viewport and removes its definition. The result is that of closing, or -1.
 int dtlCloseDialog(view_id view, bool retile);
+// For the shut-down of the framework, which takes viewports and segments with it.
+void dtlForgetDialogs();
 
 // Building. What is drawn after a part is opened belongs to that part, and shows at the next redraw.
 
