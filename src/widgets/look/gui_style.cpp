@@ -48,14 +48,17 @@ wgt_gui_style_t wgtSetGuiStyle(wgt_gui_style_t style) {
   return gui.style;
 }
 
-wgt_gui_style_t wgtGetGuiStyle() { return gui.style; }
+wgt_gui_style_t wgtGetGuiStyle() {
+  return gui.style;
+}
 
-const wgt_colours_t& wgtColours() { return gui.colours; }
+const wgt_colours_t& wgtColours() {
+  return gui.colours;
+}
 
 void wgtRefreshColours() {
   if (!gui.coloursStale) return;
   takeColours();
-  if (vgetNumPlanes() > SIXTEEN_COLOUR_PLANES && vddActiveColourMap()) useFixedColours(47, 15, 31, 63);
   gui.coloursStale = false;
 }
 
@@ -64,9 +67,13 @@ void wgtResetGuiStyle() {
   wgtRefreshColours();
 }
 
-void wgtSetTextType(int type) { gui.textType = type; }
+void wgtSetTextType(int type) {
+  gui.textType = type;
+}
 
-int wgtTextType() { return gui.textType; }
+int wgtTextType() {
+  return gui.textType;
+}
 
 wgt_size_t wgtTextExtent(std::string_view text) {
   constexpr length_t HEIGHT = 40;

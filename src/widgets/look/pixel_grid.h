@@ -1,5 +1,5 @@
-// The pixels of a viewport in its world units. Widgets put their edges on pixels, so that lines stay one pixel
-// apart whatever the scale.
+// The pixels of a viewport in its world units. Widgets put their edges on pixels, so that lines stay one
+// pixel apart whatever the scale.
 #pragma once
 
 #include "display/display.h"
@@ -10,7 +10,7 @@ class pixel_grid_t {
  public:
   explicit pixel_grid_t(view_id view) : view_(view) {}
 
-  // The world size of so many pixels.
+  // The world size of so many pixels; at least 1.
   coord_t width(int pixels) const;
   coord_t height(int pixels) const;
   point_t pixel() const { return {width(1), height(1)}; }

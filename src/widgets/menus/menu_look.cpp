@@ -21,7 +21,8 @@ row_colours_t drawRowFace(const box_t& row, bool option, bool highlighted, colid
   if (!isWindows()) {
     const wgt_bevel_t bevel = highlighted ? highlightBevel() : wgt_bevel_t::flat;
     drawFace(bevel, colour, row, 1);
-    return {bevel == wgt_bevel_t::pressed ? colour : GROUND, highlighted ? pressedTextColour() : colours.text};
+    return {bevel == wgt_bevel_t::pressed ? colour : GROUND,
+            highlighted ? pressedTextColour() : colours.text};
   }
   const row_colours_t face = highlighted ? row_colours_t{colours.highlightBackground, colours.highlightText}
                              : option    ? row_colours_t{GROUND, colours.windowText}
@@ -30,12 +31,20 @@ row_colours_t drawRowFace(const box_t& row, bool option, bool highlighted, colid
   return face;
 }
 
-bool isSeparator(std::string_view text) { return text.size() > 2 && text.substr(2).starts_with("---"); }
+bool isSeparator(std::string_view text) {
+  return text.size() > 2 && text.substr(2).starts_with("---");
+}
 
 void drawSeparator(const box_t& row) {
   const coord_t y = centreOf(row).y;
   if (isMotif()) wgtDrawSeparator(row, 1);
   if (isWindows()) polyline(wgtColours().frameLine, {{row.ll.x, y}, {row.ur.x, y}});
+}
+
+// The font has no check mark.
+void drawTick(colidx_t colour, point_t baseline) {
+  for (const coord_t y : {baseline.y + 1, baseline.y + 2})
+    polyline(colour, {{baseline.x, y + 3}, {baseline.x + 3, y}, {baseline.x + 9, y + 6}});
 }
 
 }  // namespace
@@ -52,13 +61,16 @@ void menu_look_t::drawFrame(const box_t& box) const {
 }
 
 void menu_look_t::drawEntry(const wgt_menu_entry_t& entry, const box_t& row, bool highlighted) const {
-  const row_colours_t face = drawRowFace(row, mode == atItem, highlighted && entry.enabled, faceOr(entry.colour));
+  const row_colours_t face =
+      drawRowFace(row, mode == atItem, highlighted && entry.enabled, faceOr(entry.colour));
   if (isSeparator(entry.text) && !isOriginal()) return drawSeparator(row);
 
   const coord_t indent = isOpenLook() ? 11 : isWindows() ? 6 : 8;
   const point_t start{centredText ? centreOf(row).x : indent, row.ll.y + descent + (isWindows() ? 1 : 2)};
   useDeviceFont(centredText ? DSP_CENTRED : DSP_LEFT);
-  drawText(entry.disabledLook && isWindows() ? wgtColours().disabledText : face.text, start, entry.text);
+  const colidx_t ink = entry.disabledLook && isWindows() ? wgtColours().disabledText : face.text;
+  drawText(ink, start, entry.text);
+  if (entry.text.starts_with(wgtCheckMark)) drawTick(ink, movedBy(start, {textBox(entry.text).ll.x, 0}));
   if (entry.disabledLook && !isWindows()) hatch(face.ground, shrunk(row, 2));
 }
 
@@ -67,8 +79,8 @@ void menu_look_t::drawArrow(wgt_direction_t direction, const box_t& row, bool hi
   const row_colours_t face = drawRowFace(row, mode == atItem, highlighted, colour);
   const box_t square = shrunk(row, (widthOf(row) - heightOf(row)) / 2, 0);
   if (isWindows())
-    drawPicture(direction == wgt_direction_t::up ? picture_t::arrowUp : picture_t::arrowDown, upperLeft(square),
-                face.text, face.ground);
+    drawPicture(direction == wgt_direction_t::up ? picture_t::arrowUp : picture_t::arrowDown,
+                upperLeft(square), face.text, face.ground);
   else if (isOpenLook())
     wgtDrawOpenLookArrow(direction, square, true, colour, 5, {1, 1});
   else

@@ -10,10 +10,6 @@
 
 namespace kavit {
 
-  bool enabled = true;  // it can be highlighted and chosen
-  bool disabledLook = false;
-  colidx_t colour = wgtDefaultColour;
-};
 struct wgt_menu_callbacks_t {
   std::function<std::vector<wgt_menu_entry_t>(view_id)> entries;
   std::function<int(view_id)> initial;  // the entry that is highlighted at first; none when out of range
