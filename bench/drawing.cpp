@@ -1,5 +1,6 @@
-// What the display device pays for a board: tracks with round ends, pads, and poured shapes, at several
-// zooms. Rooms: device
+// What the display device pays for a board: tracks with round ends, pads and poured shapes.
+//
+// Rooms: device
 #include <benchmark/benchmark.h>
 #include <cmath>
 #include <numbers>
