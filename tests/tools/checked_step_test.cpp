@@ -2,10 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "design/board_fixture.h"
 #include "design/items/edit_item.h"
 
-#include "routing_text.h"
+#include "drag_board.h"
 
 namespace kavit {
 namespace {
@@ -27,6 +26,26 @@ TEST(CheckedStep, TakesBackNewErrorsAndBearsOldOnes) {
   EXPECT_TRUE(step.madeErrors());
   step.takeBack();
   EXPECT_EQ(routing(moved), "0,0-2000,0");
+}
+
+TEST(CheckedStep, AnArcStaysWhereItsWideLegHasNoRoomToFollow) {
+  drag_board_t board;
+  board.design.options.curvedRoutes = true;
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.track(net, {0, 0}, {3000, 0}, 1, 400);
+  board.track(net, {3000, 0}, {3000, 3000});
+  board.pad(net, {3000, 3000});
+  board.connect();
+  ASSERT_EQ(board.drag({{3000, 0}, {2500, 500}}), move_start_t::started);
+  const std::string rounded = routing(net);
+
+  board.track(*board.design.unassignedNet, {2200, -300}, {2600, -300});
+  board.session.doMoveSegment({3000, 0});
+  EXPECT_EQ(routing(net), rounded);
+  board.session.doMoveSegment({2300, 700});
+  EXPECT_NE(routing(net), rounded) << "the drag goes on";
+  EXPECT_EQ(netFaults(net), "");
 }
 
 }  // namespace

@@ -105,6 +105,7 @@ struct dragging_t {
   drag_session_t session{router, brackets};
 
   explicit dragging_t(unsigned seed) : board(seed) {
+    if (seed % 2 == 1) mixRules();
     setUpRouterTables(router);
     fixWhatIsHeld(design);
     tool_options_t& options = design.options;
@@ -114,6 +115,11 @@ struct dragging_t {
     options.slide = board.oneOf(2);
     options.curvedRoutes = board.oneOf(4);
     options.effort = board.number(0, 10);
+  }
+
+  void mixRules() {
+    for (rif_spacing_rec_t& rule : design.description.spacings) rule.value = 10 * board.number(2, 16);
+    buildSpacingTables(design);
   }
 
   // On an end or in the middle of something.

@@ -42,8 +42,9 @@ TEST_F(Changes, UndoAfterRoutingAPartOfANetHoldsNothing) {
 }
 
 TEST_F(Changes, UndoAfterMitringAtAWireBondHoldsNothing) {
-  std::string text = SMALL_JOB + R"(.via "A" "V" 12000 10000 1 2 U
-      .rou "A" 1 100 U 10000 10000 12000 10000 2 100 U 12000 10000 20000 10000 2 100 U 20000 10000 20000 15000)";
+  std::string text = SMALL_JOB + R"(.via "A" "V" 12000 10000 1 2 U .via "A" "V" 20000 13000 1 2 U
+      .rou "A" 1 100 U 10000 10000 12000 10000 2 100 U 12000 10000 20000 10000
+               2 100 U 20000 10000 20000 13000 1 100 U 20000 13000 20000 15000)";
   open(text.replace(text.find("1 X 2 Y"), 7, "1 B 2 U"));
   selectTyped(design, "A");
   workspace.run("Mitre", [&] { mitreSelectedNets(design); });
