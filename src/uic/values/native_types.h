@@ -1,13 +1,10 @@
 // Which C++ type stands for which type of the interpreter, in callbacks, events and modal runs:
 //
-//   int, long, short, double   int, long int, short int, double
-//   bool                       rboolean_t
-//   uint8_t                    layer_t
-//   point_t                    point_t
+//   int, long, short, double                int, long int, short int, double
+//   bool, uint8_t, point_t                  rboolean_t, layer_t, point_t
 //   std::string, string_view, const char*   char *
-//   layer_list_t, selection_t  list_t, lstsel_p
-//   dialogue_id_t, resource_id_t, palette_id_t, window_id_t, colour_t, etn_id_t, stream_id_t   their UIF and
-//   UIC types
+//   layer_list_t, selection_t               list_t, lstsel_p
+//   dialogue_id_t and the others below      UIFdialogueId_t and the other ids and handles
 #pragma once
 
 #include <type_traits>
