@@ -1,0 +1,203 @@
+#include "uif/menus/cascade.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "uif/core/selection.h"
+#include "uif/core/viewport_records.h"
+#include "uif/input/event_loop.h"
+#include "uif/input/focus.h"
+#include "widgets/widgets.h"
+
+namespace kavit::uif {
+
+namespace {
+
+cascade_t cascade;
+
+view_id topBarOf(const UIFwindow_t* window) {
+  return window && window->extension ? window->extension->topBar : 0;
+}
+
+int topBarEntryOf(const UIFmenuItem_t& item) {
+  const std::vector<UIFmenuItem_t*> items = topBarItems(*item.parent);
+  return static_cast<int>(std::ranges::find(items, &item) - items.begin());
+}
+
+std::optional<wgt_menu_place_t> placeOf(size_t level) {
+  const UIFmenuItem_t& menu = *cascade.levels[level].menu;
+  if (level > 0) return wgtPlaceMenuBesideItem(cascade.levels[level - 1].pane, menu.position());
+  if (!cascade.popup) return wgtPlaceMenuBelowTopBar(topBarOf(windowOfViewport(cascade.topLevel)), topBarEntryOf(menu));
+  const UIFwindow_t* window = UIFfindWindow(cascade.popup->window);
+  if (!window || !window->viewport) return std::nullopt;
+  return wgtPlaceMenuAtPoint(window->viewport, cascade.popup->position, cascade.levels[0].initial);
+}
+
+bool openPane(size_t level) {
+  const std::optional<wgt_menu_place_t> place = placeOf(level);
+  const view_id pane = place ? wgtCreateMenuPane(cascade.parent, *place) : 0;
+  if (!pane) return false;
+  const UIFmenuItem_t& menu = *cascade.levels[level].menu;
+  cascade.levels[level].pane = pane;
+  UIFregisterVp(pane, UIFrecordClass::menu, menu.menuId, menu.resId);
+  UIFcacheSelVp(pane, true);
+  return wgtBuildMenu(pane);
+}
+
+bool openLevel(UIFmenuItem_t& menu, int initial) {
+  cascade.levels.push_back({&menu, initial, 0});
+  if (openPane(cascade.levels.size() - 1)) return true;
+  UIFcloseMenus(cascade.levels.size() - 1, true);
+  return false;
+}
+
+void clearTopBarHighlight() {
+  const view_id topBar = topBarOf(windowOfViewport(cascade.topLevel));
+  if (!topBar) return;
+  UIFcacheSelVp(topBar, true);
+  wgtClearTopBarHighlight(topBar);
+}
+
+bool popupMayClose() {
+  if (!cascade.popup || !cascade.popup->cancel) return true;
+  const popup_t popup = *cascade.popup;
+  const UIFmenuItem_t& menu = *cascade.levels.front().menu;
+  return popup.cancel(popup.window, menu.menuId, menu.resId) != 0;
+}
+
+// The top-level windows whose top bar shows the menu, or with `orBelow` also one below it.
+std::vector<UIFwindow_t*> windowsShowing(const UIFmenuItem_t& menu, bool orBelow) {
+  std::vector<UIFwindow_t*> windows;
+  for (const UIFwindowId_t id : topLevelWindows()) {
+    const UIFmenuItem_t* shown = topBarMenu(UIFfindWindow(id));
+    if (shown == &menu || (shown && orBelow && shown->isWithin(menu))) windows.push_back(UIFfindWindow(id));
+  }
+  return windows;
+}
+
+}  // namespace
+
+std::optional<size_t> cascade_t::levelOf(view_id pane) const {
+  const auto found = std::ranges::find(levels, pane, &level_t::pane);
+  if (found == levels.end()) return std::nullopt;
+  return found - levels.begin();
+}
+
+const cascade_t& openCascade() { return cascade; }
+
+UIFwindow_t* windowOfViewport(view_id viewport) { return UIFfindWindow(windowAround(viewport)); }
+
+UIFmenuItem_t* topBarMenu(const UIFwindow_t* window) {
+  if (!window || !window->extension) return nullptr;
+  return UIFfindMenuNode(window->extension->topBarMenuId, window->extension->topBarResId);
+}
+
+bool popUpMenu(UIFmenuItem_t& menu, int initial, const UIFwindow_t& window, popup_t popup) {
+  int kind = UIF_NONE;
+  UIFgetWindowAttr(window.id, UIF_ATTR_KIND, kind);
+  cascade.topLevel = topLevelRecord(window.viewport)->stream;
+  cascade.parent = kind != UIF_NONE ? window.viewport : cascade.topLevel;
+  cascade.popup = std::move(popup);
+  return openLevel(menu, initial);
+}
+
+bool pullDownMenu(UIFmenuItem_t& menu, view_id topBar) {
+  cascade.parent = cascade.topLevel = topLevelRecord(topBar)->stream;
+  return openLevel(menu, -1);
+}
+
+bool openSubMenu(UIFmenuItem_t& menu) { return openLevel(menu, -1); }
+
+bool UIFcloseMenus(size_t levelsLeft, bool force) {
+  if (cascade.levels.size() <= levelsLeft) return true;
+  if (levelsLeft == 0 && !force && !popupMayClose()) return false;
+  while (cascade.levels.size() > levelsLeft) {
+    const view_id pane = cascade.levels.back().pane;
+    cascade.levels.pop_back();
+    if (pane) closeMenuPane(pane);
+  }
+  if (cascade.levels.empty()) {
+    clearTopBarHighlight();
+    forgetCascade();
+  } else if (const view_id pane = cascade.levels.back().pane) {
+    UIFcacheSelVp(pane, true);
+    wgtClearMenuHighlight(pane);
+  }
+  return true;
+}
+
+void UIFcloseMenuPanes(bool movePointer) {
+  for (size_t level = cascade.levels.size(); level-- > 0;)
+    if (level < cascade.levels.size() && cascade.levels[level].pane)
+      closeMenuPane(std::exchange(cascade.levels[level].pane, 0), movePointer);
+}
+
+void UIFreopenMenuCascade() {
+  std::vector<cascade_t::level_t>& levels = cascade.levels;
+  for (size_t level = 0; level < levels.size(); ++level) {
+    if (levels[level].pane) continue;
+    // A pop-up keeps the entry by which it was placed.
+    const bool placedByEntry = level == 0 && cascade.popup;
+    if (!placedByEntry) levels[level].initial = level + 1 < levels.size() ? levels[level + 1].menu->position() : -1;
+    if (!openPane(level)) UIFcloseMenus(level, true);
+  }
+}
+
+void refreshTopBar(const UIFwindow_t& window) {
+  const view_id topBar = topBarOf(&window);
+  if (!topBar) return;
+  UIFcacheSelVp(topBar, true);
+  wgtRefreshTopBar(topBar);
+}
+
+void UIFrebuildMenuViews(const UIFmenuItem_t& menu, bool withDescendants) {
+  for (const UIFwindow_t* window : windowsShowing(menu, withDescendants)) refreshTopBar(*window);
+  const auto first = std::ranges::find_if(cascade.levels, [&](const cascade_t::level_t& level) {
+    return level.menu == &menu || (withDescendants && level.menu->isWithin(menu));
+  });
+  if (first == cascade.levels.end() || !first->pane) return;
+  if (first + 1 == cascade.levels.end()) {
+    UIFcacheSelVp(first->pane, true);
+    return wgtRebuildMenu(first->pane);
+  }
+  // The menus beside it may have to move, and keep pixels of it that no longer hold.
+  UIFcloseMenuPanes(false);
+  UIFreopenMenuCascade();
+}
+
+void UIFrefreshMenuEntry(const UIFmenuItem_t& item) {
+  if (!item.parent) return;
+  for (const UIFwindow_t* window : windowsShowing(*item.parent, false))
+    if (const view_id topBar = topBarOf(window); topBar && !item.isSeparator()) {
+      UIFcacheSelVp(topBar, true);
+      wgtResetTopBarItem(topBar, topBarEntryOf(item));
+    }
+  for (const cascade_t::level_t& level : cascade.levels)
+    if (level.menu == item.parent && level.pane) {
+      UIFcacheSelVp(level.pane, true);
+      wgtRefreshMenuItem(level.pane, item.position());
+    }
+}
+
+void UIFcloseMenuViews(const UIFmenuItem_t& node) {
+  const auto first = std::ranges::find_if(cascade.levels, [&](const auto& level) { return level.menu->isWithin(node); });
+  UIFcloseMenus(first - cascade.levels.begin(), true);
+  for (UIFwindow_t* window : windowsShowing(node, true)) {
+    window->extension->topBarMenuId = window->extension->topBarResId = UIF_NONE;
+    refreshTopBar(*window);
+  }
+}
+
+void closeMenuPane(view_id pane, bool movePointer) {
+  detachViewport(pane);
+  wgtCloseMenu(pane, movePointer, true);
+  UIFinvalidateVpCache();
+}
+
+void forgetCascade() {
+  const cascade_t closed = std::exchange(cascade, {});
+  if (!closed.popup || closed.popup->loopId == UIF_NONE) return;
+  UIFendLoop(closed.popup->loopId);
+}
+
+}  // namespace kavit::uif
