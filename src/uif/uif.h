@@ -11,6 +11,8 @@
 #include "uif/drawing.h"
 #include "uif/errors.h"
 #include "uif/events.h"
+#include "uif/icons.h"
+#include "uif/menus.h"
 #include "uif/text.h"
 #include "uif/types.h"
 #include "uif/windows.h"

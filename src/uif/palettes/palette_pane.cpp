@@ -8,7 +8,6 @@
 #include "uif/core/layers.h"
 #include "uif/core/selection.h"
 #include "uif/core/viewport_records.h"
-#include "uif/dialogues/item.h"
 #include "uif/input/event_routing.h"
 #include "uif/input/focus.h"
 #include "uif/input/state_stack.h"
@@ -28,9 +27,13 @@ struct press_t {
 };
 press_t lastPress;
 
-bool isColumn(int position) { return position == UIF_PALETTE_LEFT || position == UIF_PALETTE_RIGHT; }
+bool isColumn(int position) {
+  return position == UIF_PALETTE_LEFT || position == UIF_PALETTE_RIGHT;
+}
 
-wgt_item_state_t stateOf(const palette_icon_t& icon) { return wgtItemState(icon.enabled, icon.selected); }
+wgt_item_state_t stateOf(const palette_icon_t& icon) {
+  return wgtItemState(icon.enabled, icon.selected);
+}
 
 // In pixels, with the origin in the upper left corner: icons stay in place when the pane is resized.
 void setPaneWindow(view_id pane) {
@@ -44,7 +47,8 @@ view_id openPane(UIFpaletteId_t paletteId, const palette_t& palette, view_id par
   const bool column = isColumn(position);
   int thickness = 0;
   for (const palette_group_t& group : palette.groups)
-    for (const palette_icon_t& icon : group.icons) thickness = std::max(thickness, column ? icon.width : icon.height);
+    for (const palette_icon_t& icon : group.icons)
+      thickness = std::max(thickness, column ? icon.width : icon.height);
   thickness += 2 * ICON_GAP;
 
   pixel_size_t least;
@@ -72,8 +76,12 @@ void addIcons(const palette_t& palette, bool column) {
   point_t corner{ICON_GAP, -ICON_GAP};
   for (const palette_group_t& group : palette.groups)
     for (const palette_icon_t& icon : group.icons) {
-      wgtCreatePaletteIcon({.view = palette.pane, .item = icon.resId, .anchor = corner, .bitmap = icon.bitmap,
-                            .state = stateOf(icon), .pickable = icon.enabled});
+      wgtCreatePaletteIcon({.view = palette.pane,
+                            .item = icon.resId,
+                            .anchor = corner,
+                            .bitmap = icon.bitmap,
+                            .state = stateOf(icon),
+                            .pickable = icon.enabled});
       if (column)
         corner.y -= icon.height + ICON_GAP;
       else
@@ -92,9 +100,10 @@ wgt_icon_look_t iconLook(view_id view, int resId) {
   const UIFvpRecord_t* record = UIFfindVpRecord(view);
   if (record && record->recordClass == UIFrecordClass::palette) {
     const palette_icon_t* icon = placeOf(record->value, resId).icon;
-    return icon ? wgt_icon_look_t{icon->bitmap, icon->selected ? colours.selectedText : colours.text} : wgt_icon_look_t{};
+    return icon ? wgt_icon_look_t{icon->bitmap, icon->selected ? colours.selectedText : colours.text}
+                : wgt_icon_look_t{};
   }
-  return uifIconColourQuery(view, resId);
+  return {};
 }
 
 void deliverPress(UIFevent_t event, int code) {
@@ -127,7 +136,9 @@ void onDoubleClick(const UIFevent_t& event) {
     deliverPress(event, UIF_ICON_DOUBLE_CLICKED);
 }
 
-bool isOfPalette(const UIFevent_t& event) { return event.recordClass == UIFrecordClass::palette; }
+bool isOfPalette(const UIFevent_t& event) {
+  return event.recordClass == UIFrecordClass::palette;
+}
 
 void defineItsState() {
   const auto whileEnabled = [](void (*work)(const UIFevent_t&)) {
