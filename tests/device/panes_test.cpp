@@ -1,4 +1,6 @@
 // Windows and their panes: layout, stacking, what is drawn where, and what the application is told.
+#include "device/viewports/drawing_target.h"
+
 #include "window_fixture.h"
 
 using namespace kavit;
@@ -166,6 +168,7 @@ TEST_F(Panes, WindowsComeBackWithTheMainOneUnlessTheApplicationHidThem) {
   const view_id second = driver.openWindow("second", 50, 50);
   const view_id hidden = driver.open("hidden=graphics:ll=(0,0):ur=(9,9):colours=16:unmapped");
   EXPECT_TRUE(visIconic(hidden));
+  input();
   viconiseAll();
   EXPECT_TRUE(user.shownWindows().empty());
 

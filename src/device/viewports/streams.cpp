@@ -1,5 +1,6 @@
 #include "device/viewports/streams.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <map>
 #include <memory>
@@ -60,7 +61,8 @@ void copyToEntryLog(const std::string& text) {
   if (streams.entryLog) logFprintf(streams.entryLog.get(), "%s", text.c_str());
 }
 
-view_id openViewport(viewport_t& viewport, std::optional<unsigned long> nativeWindow, std::string_view location) {
+view_id openViewport(viewport_t& viewport, std::optional<unsigned long> nativeWindow,
+                     std::string_view location) {
   if (viewport.isOpen()) return viewport.stream;
   if (viewport.isPane() && !(viewport.parent = vfindViewportByName(viewport.parentName))) {
     vddReportError(VDD_PARENT_NOT_FOUND, viewport.name, location);
@@ -170,7 +172,8 @@ void vsetCloseHook(std::function<void(view_id)> hook) {
   streams.closeHook = std::move(hook);
 }
 
-int vwrite(view_id stream, std::span<const uint8_t> orders, bool defer, bool drawNow, bool bracket, int level) {
+int vwrite(view_id stream, std::span<const uint8_t> orders, bool defer, bool drawNow, bool bracket,
+           int level) {
   viewport_t* const viewport = vfindViewport(stream);
   if (!viewport) {
     std::FILE* const file = vfileOf(stream);

@@ -1,6 +1,8 @@
 #include "device/viewports/text_windows.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "device/viewports/viewport.h"
 #include "runtime/log.h"
@@ -25,7 +27,8 @@ void paintPage(const viewport_t& viewport) {
   painter.fillBox(painter.target->box());
   painter.ink = INK;
   int baseLine = 0;
-  for (const std::string& line : viewport.text.lines) painter.drawText({0, baseLine += screen::FONT_HEIGHT}, line);
+  for (const std::string& line : viewport.text.lines)
+    painter.drawText({0, baseLine += screen::FONT_HEIGHT}, line);
 }
 
 std::string& cursorLine(text_page_t& page) {
@@ -90,6 +93,18 @@ int changePage(view_id stream, std::string_view forTerminal, change_t change) {
   return VIEW_OK;
 }
 
+void showDebugText(view_id stream, std::string_view text) {
+  constexpr screen::pixel_t PLACE{200, 200};
+  const viewport_t* const viewport = vfindViewport(stream);
+  if (!viewport || vddNoDisplayMode()) return;
+  screen::painter_t painter;
+  painter.target = screen::surfaceOf(viewport->windowId);
+  painter.ink = INK;
+  painter.paper = PAPER;
+  painter.drawText(PLACE, text);
+  screen::syncScreen();
+}
+
 }  // namespace
 
 void vddStartTextPage(viewport_t& viewport) {
@@ -102,12 +117,14 @@ void vddTextWrite(viewport_t& viewport, std::string_view text) {
 }
 
 int vclearText(view_id stream) {
-  return changePage(stream, "C", [](text_page_t& page) { page = {std::vector<std::string>(page.lines.size())}; });
+  return changePage(stream, "C",
+                    [](text_page_t& page) { page = {std::vector<std::string>(page.lines.size())}; });
 }
 
 int vclearTextToEnd(view_id stream) {
-  return changePage(stream, "D",
-                    [](text_page_t& page) { std::fill(page.lines.begin() + page.row - 1, page.lines.end(), ""); });
+  return changePage(stream, "D", [](text_page_t& page) {
+    std::fill(page.lines.begin() + page.row - 1, page.lines.end(), "");
+  });
 }
 
 int vclearTextLine(view_id stream) {
@@ -121,10 +138,21 @@ int vhomeText(view_id stream) {
 int vmoveTextCursor(view_id stream, int column, int row) {
   const viewport_t* const viewport = vfindViewport(stream);
   if (viewport && viewport->kind != viewport_kind_t::information) return VIEW_WRONG_KIND;
-  return changePage(stream, "M " + std::to_string(row) + ' ' + std::to_string(column), [&](text_page_t& page) {
-    page.column = std::clamp(column, 1, MOST_COLUMNS);
-    page.row = std::clamp(row, 1, static_cast<int>(page.lines.size()));
-  });
+  return changePage(stream, "M " + std::to_string(row) + ' ' + std::to_string(column),
+                    [&](text_page_t& page) {
+                      page.column = std::clamp(column, 1, MOST_COLUMNS);
+                      page.row = std::clamp(row, 1, static_cast<int>(page.lines.size()));
+                    });
+}
+
+void winDebugText(view_id stream, std::string_view text) {
+  showDebugText(stream, text);
+  showDebugText(stream, std::string(text.size(), ' '));
+}
+
+void winDebugTextPause(view_id stream, std::string_view text) {
+  showDebugText(stream, text);
+  std::this_thread::sleep_for(std::chrono::seconds(2));
 }
 
 void vddTextHighlight(bool on) {

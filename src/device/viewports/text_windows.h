@@ -22,6 +22,11 @@ int vmoveTextCursor(view_id stream, int column, int row);
 // Tells the terminal that stands for the entry viewport when there is no display.
 void vddTextHighlight(bool on);
 
+// For debugging: a text at a fixed place of any viewport's window. The first wipes it out again at once, the
+// second stops the program for two seconds.
+void winDebugText(view_id stream, std::string_view text);
+void winDebugTextPause(view_id stream, std::string_view text);
+
 namespace device {
 
 struct text_page_t {
@@ -34,8 +39,8 @@ struct text_page_t {
 // For the driver's own use.
 void vddStartTextPage(viewport_t& viewport);
 void vddTextWrite(viewport_t& viewport, std::string_view text);
-// Without a display the entry viewport is the standard output, and whoever reads that gets letters for what would
-// happen to its window.
+// Without a display the entry viewport is the standard output, and whoever reads that gets letters for what
+// would happen to its window.
 enum class terminal_code_t : char {
   create = 'O',
   hide = 'v',

@@ -1,5 +1,6 @@
 #include "device/viewports/view_control.h"
 
+#include "device/drawing/regions.h"
 #include "device/input/cross_hair.h"
 #include "device/input/pointer.h"
 #include "device/viewports/drawing_target.h"
@@ -184,6 +185,14 @@ void vrelayoutAllGraphics() {
   }
 }
 
+int vpanViewport(view_id stream, int direction) {
+  return onWindowOrPane(stream, [&](viewport_t& viewport) {
+    if (viewport.iconised) return VIEW_OK;
+    const drawing_scope_t scope(viewport);
+    return vddpan(viewport.state, direction) ? VIEW_OK : VIEW_FAILED;
+  });
+}
+
 int vgetVisibility(view_id stream) {
   viewport_t* const viewport = vfindViewport(stream);
   if (!viewport || !(viewport->isGraphics() || viewport->isPane())) return VIEW_WRONG_KIND;
@@ -198,8 +207,8 @@ int visIconised(view_id stream) {
 }
 
 int vsetCrossHair(view_id stream, bool on) {
-  return onWindowOrPane(stream,
-                        [&](viewport_t& viewport) { return !viewport.iconised && vddSetCrossHair(viewport, on); });
+  return onWindowOrPane(
+      stream, [&](viewport_t& viewport) { return !viewport.iconised && vddSetCrossHair(viewport, on); });
 }
 
 int vsetCursorShown(view_id stream, bool on) {

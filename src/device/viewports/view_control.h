@@ -45,6 +45,8 @@ int vresizeCurrentWindow(int width, int height);
 // Takes over what the user has done to the window, without notices.
 int vrefreshGeometry(view_id stream);
 void vrelayoutAllGraphics();
+// Moves the picture by one pan step in a pan_direction_t, and leaves the clip on the stripe that comes free.
+int vpanViewport(view_id stream, int direction);
 
 // ---- Stacking and redrawing. To redraw is to ask the application for it, by notices in the input.
 
