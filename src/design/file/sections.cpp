@@ -55,12 +55,26 @@ struct records_of_t {
   }
 
   static void clear(rif_design_t& design) { design.*LIST = list_t{}; }
+
+  static bool isPresent(const rif_design_t& design) {
+    const list_t& list = design.*LIST;
+    if constexpr (requires { list.has_value(); }) return list.has_value();
+    if constexpr (requires { list.empty(); }) return !list.empty();
+    return true;
+  }
 };
 
 template <auto LIST, auto READ, auto WRITE>
 constexpr section_t section(std::string_view keyword, occurrence_t occurrence) {
   using records = records_of_t<LIST, READ, WRITE>;
-  return {keyword, occurrence, records::read, records::write, records::reverse, records::clear};
+  const auto always = [](const rif_design_t&) { return true; };
+  return {keyword,
+          occurrence,
+          records::read,
+          records::write,
+          records::reverse,
+          records::clear,
+          occurrence == occurrence_t::once ? always : records::isPresent};
 }
 
 constexpr auto ONCE = occurrence_t::once, OPTIONAL_ONCE = occurrence_t::optional,

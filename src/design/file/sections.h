@@ -27,6 +27,7 @@ struct section_t {
   void (*write)(token_file_t& file, const rif_design_t& design);
   void (*reverse)(rif_design_t& design);  // the records of a repeated section
   void (*clear)(rif_design_t& design);
+  bool (*isPresent)(const rif_design_t& design);  // a required section always is
 };
 
 std::span<const section_t> designSections();

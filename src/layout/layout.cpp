@@ -1,0 +1,177 @@
+#include "layout/layout.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "design/file/fields.h"
+#include "design/file/sections.h"
+#include "runtime/failure.h"
+#include "runtime/files.h"
+
+namespace kavit::layout {
+
+namespace {
+
+constexpr coord_t THOU = 2540;
+
+struct header_t {
+  std::string_view keyword;
+  int version;
+};
+constexpr header_t LAYOUT_HEADER{".pcb", 1}, DESIGN_HEADER{".rif", 6};
+
+// --- Files ---
+
+// Repeated sections stay in the file's order.
+rif_design_t readSections(token_file_t& file, int version) {
+  rif_design_t design{.version = version};
+  walkSections(file, [&](const section_t& section) { section.read(file, design); });
+  return design;
+}
+
+rif_design_t readFile(const std::string& path, header_t header) {
+  token_file_t file(path, "r", DESIGN_FILE_ERRORS);
+  requireKeyword(file, header.keyword);
+  if (readInteger(file) != header.version) fatalError(INCOMPATIBLE_PROGRAM, path);
+  return readSections(file, DESIGN_HEADER.version);
+}
+
+rif_design_t readJob(const std::string& path) {
+  token_file_t file(path, "r", DESIGN_FILE_ERRORS);
+  return readSections(file, readDesignVersion(file));
+}
+
+void writeSections(const rif_design_t& design, const std::string& path, header_t header) {
+  token_file_t file(path, "w", DESIGN_FILE_ERRORS);
+  tfWriteToken(file, header.keyword);
+  tfWriteLong(file, header.version);
+  tfWriteNewlines(file);
+  for (const section_t& section : designSections())
+    if (section.isPresent(design)) section.write(file, design);
+  tfWriteToken(file, "\n.eof\n");
+  file.close();
+}
+
+// Reading and writing a record turns its entries round, and their order can matter: a second turn restores
+// it.
+void writeFile(const rif_design_t& design, const std::string& path, header_t header) {
+  replaced_file_t target(path, DESIGN_FILE_ERRORS);
+  writeSections(design, target.path(), header);
+  writeSections(readFile(target.path(), header), target.path(), header);
+  target.commit();
+}
+
+// --- Names ---
+
+template <class visit_t>
+void forEachNetNameOfRouting(rif_design_t& design, visit_t visit) {
+  for (auto* records : {&design.vias, &design.bondPads})
+    for (rif_via_rec_t& record : *records) visit(record.net.name);
+  for (rif_route_rec_t& route : design.routes) visit(route.net.name);
+}
+
+template <class visit_t>
+void forEachNetName(rif_design_t& design, visit_t visit) {
+  for (rif_net_rec_t& net : design.nets) {
+    visit(net.name);
+    for (rif_attr_t& attribute : net.attributes)
+      if (attribute.name == "net_shield") visit(attribute.value);
+  }
+  for (auto* areas : {&design.copperAreas, &design.powerPlanes})
+    for (rif_net_area_rec_t& area : *areas) visit(area.net.name);
+  for (rif_con_rec_t& connection : design.connections) visit(connection.net.name);
+  forEachNetNameOfRouting(design, visit);
+}
+
+std::map<std::string, rif_component_rec_t*> componentsByName(rif_design_t& design) {
+  std::map<std::string, rif_component_rec_t*> components;
+  for (rif_component_rec_t& component : design.components) components[component.name] = &component;
+  return components;
+}
+
+[[noreturn]] void notInLayout(const std::string& jobPath, const std::string& name) {
+  fatalError(DESIGN_FILE_ERRORS + ERROR_READING_TOKEN, jobPath + ": the layout has no \"" + name + "\"");
+}
+
+void giveRoutingTheLayoutsNames(rif_design_t& job, layout_t& layout, const std::string& jobPath) {
+  std::set<std::string> netNames{""};  // routing of no net
+  forEachNetName(layout, [&](const std::string& name) { netNames.insert(name); });
+  forEachNetNameOfRouting(job, [&](std::string& name) {
+    if (const size_t mark = name.find('$'); mark != std::string::npos) name.erase(0, mark + 1);
+    if (!netNames.contains(name)) notInLayout(jobPath, name);
+  });
+
+  std::set<std::string> padNames;
+  for (const rif_pad_rec_t& pad : layout.pads) padNames.insert(pad.name);
+  for (const auto* records : {&job.vias, &job.bondPads})
+    for (const rif_via_rec_t& record : *records)
+      if (!padNames.contains(record.definition.name)) notInLayout(jobPath, record.definition.name);
+}
+
+void takePlace(rif_component_rec_t& component, const rif_component_rec_t& placed) {
+  component.alternate = placed.alternate;
+  component.x = placed.x;
+  component.y = placed.y;
+  component.rotation = placed.rotation;
+  component.side = placed.side;
+  component.fixed = placed.fixed;
+  component.bondPads = placed.bondPads;
+}
+
+void movePinFieldsToComponents(rif_design_t& design) {
+  const auto components = componentsByName(design);
+  for (rif_con_rec_t& connection : design.connections)
+    for (rif_con_node_t& node : connection.nodes) {
+      const auto component = components.find(node.component.name);
+      if (!node.attributes.empty() && component != components.end()) {
+        std::vector<rif_com_pin_t>& pins = component->second->pins;
+        auto pin = std::ranges::find(pins, node.pin, &rif_com_pin_t::pin);
+        if (pin == pins.end()) pin = pins.insert(pins.begin(), {.pin = node.pin});
+        pin->attributes = node.attributes;
+      }
+      node.attributes.clear();
+    }
+}
+
+}  // namespace
+
+layout_t readLayout(const std::string& path) {
+  return readFile(path, LAYOUT_HEADER);
+}
+
+void writeLayout(const layout_t& layout, const std::string& path) {
+  writeFile(layout, path, LAYOUT_HEADER);
+}
+
+void writeJob(layout_t layout, const std::string& jobPath) {
+  std::map<std::string, std::string> jobNames;
+  for (const rif_net_rec_t& net : layout.nets)
+    jobNames[net.name] = std::to_string((net.width + THOU / 2) / THOU) + "$" + net.name;
+  forEachNetName(layout, [&](std::string& name) {
+    if (const auto renamed = jobNames.find(name); renamed != jobNames.end()) name = renamed->second;
+  });
+  writeFile(layout, jobPath, DESIGN_HEADER);
+}
+
+void mergeJob(layout_t& layout, const std::string& jobPath) {
+  rif_design_t job = readJob(jobPath);
+  giveRoutingTheLayoutsNames(job, layout, jobPath);
+  const auto components = componentsByName(layout);
+  for (const rif_component_rec_t& placed : job.components)
+    if (!components.contains(placed.name)) notInLayout(jobPath, placed.name);
+
+  for (const rif_component_rec_t& placed : job.components) takePlace(*components.at(placed.name), placed);
+  layout.vias = std::move(job.vias);
+  layout.bondPads = std::move(job.bondPads);
+  layout.routes = std::move(job.routes);
+}
+
+void upgradeRifFile(const std::string& path) {
+  rif_design_t design = readJob(path);
+  movePinFieldsToComponents(design);
+  for (rif_routing_area_rec_t& area : design.routingAreas) area.isDefault = false;
+  writeFile(design, path, DESIGN_HEADER);
+}
+
+}  // namespace kavit::layout

@@ -1,0 +1,27 @@
+// Layouts, which router jobs are made from and go back into. A layout file is headed `.pcb 1` and holds the
+// sections of a version 6 design. In a job each net's name also tells its width, `10$GND`, so that patterns
+// can choose by it. For the batch front end. Whatever fails is a failure_t, and leaves the target file as it
+// was.
+#pragma once
+
+#include <string>
+
+#include "design/file/description.h"
+
+namespace kavit::layout {
+
+using layout_t = rif_design_t;
+
+layout_t readLayout(const std::string& path);
+void writeLayout(const layout_t& layout, const std::string& path);
+
+// The layout as a design file.
+void writeJob(layout_t layout, const std::string& jobPath);
+// Takes routes, vias, free bond pads and the places of components from a routed job, which must name nothing
+// that the layout lacks.
+void mergeJob(layout_t& layout, const std::string& jobPath);
+
+// Rewrites a design file of an older version as version 6, without a default routing area.
+void upgradeRifFile(const std::string& path);
+
+}  // namespace kavit::layout
