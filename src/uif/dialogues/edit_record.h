@@ -1,6 +1,7 @@
 // The text of the field that is being edited, with its cursor and how far it is scrolled. It draws nothing.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -26,6 +27,7 @@ struct UIFeditRecord_t {
   // As near as the text allows; the column counts from the start of the line.
   void placeCursor(int line, int column);
 
+  std::string visibleText() const { return buffer.substr(std::min<size_t>(firstVisible, buffer.size())); }
   // A stored text may hold several lines.
   int cursorLine() const;
   int cursorColumn() const;

@@ -27,6 +27,7 @@ struct dialogue_t;
 struct list_record_t {
   std::shared_ptr<UIFlistCallbacks_t> entryOps;
   std::unordered_map<UIFresourceId_t, std::vector<UIFdlgRule_t>> entryRules;
+  std::unordered_map<UIFresourceId_t, UIFaction_t> entryActions;
   UIFresourceId_t scrollBarId = UIF_NONE;
   int rows = 0;         // as of the last refresh
   int visibleRows = 0;  // 0 while no table shows it

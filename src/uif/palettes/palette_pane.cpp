@@ -8,6 +8,7 @@
 #include "uif/core/layers.h"
 #include "uif/core/selection.h"
 #include "uif/core/viewport_records.h"
+#include "uif/dialogues/item_looks.h"
 #include "uif/input/event_routing.h"
 #include "uif/input/focus.h"
 #include "uif/input/state_stack.h"
@@ -103,7 +104,7 @@ wgt_icon_look_t iconLook(view_id view, int resId) {
     return icon ? wgt_icon_look_t{icon->bitmap, icon->selected ? colours.selectedText : colours.text}
                 : wgt_icon_look_t{};
   }
-  return {};
+  return uifIconColourQuery(view, resId);
 }
 
 void deliverPress(UIFevent_t event, int code) {

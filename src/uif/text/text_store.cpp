@@ -137,14 +137,22 @@ char textCharacterAt(const text_store_t& text, text_position_t position) {
                                                                    : '\0';
 }
 
-bool textRangeValid(const text_store_t& text, const text_range_t& range) {
+text_position_t textResolve(const text_store_t& text, text_position_t position) {
+  if (position.line == UIFTEXT_END) position.line = text.lineCount();
+  if (position.column == UIFTEXT_END) position.column = textDisplayLength(text, position.line) + 1;
+  return position;
+}
+
+std::optional<text_range_t> textCheckedRange(const text_store_t& text, text_position_t start,
+                                             text_position_t end) {
+  if (end.line == UIFTEXT_END) end = {text.lineCount(), UIFTEXT_END};
+  const text_range_t range{start, end};
   const auto lastColumn = [&](int line) { return std::max(textDisplayLength(text, line), 1); };
   const auto exists = [&](text_position_t at) {
     return at.line >= 1 && at.line <= text.lineCount() && at.column >= 1 && at.column <= lastColumn(at.line);
   };
-  text_position_t end = range.end;
   if (end.column == UIFTEXT_END) end.column = lastColumn(end.line);
-  return exists(range.start) && exists(end) && range.start <= end;
+  return exists(start) && exists(end) && start <= end ? std::optional(range) : std::nullopt;
 }
 
 void textSetPosition(text_store_t& text, text_position_t position) {

@@ -62,8 +62,11 @@ struct text_store_t {
 const text_line_t& textGetLine(const text_store_t& text, int line);
 int textDisplayLength(const text_store_t& text, int line);
 char textCharacterAt(const text_store_t& text, text_position_t position);
-// Here and below, the end line is a real one: UIFTEXT_END has been replaced.
-bool textRangeValid(const text_store_t& text, const text_range_t& range);
+// UIFTEXT_END becomes the last line, and the column behind the line's end.
+text_position_t textResolve(const text_store_t& text, text_position_t position);
+// None unless it lies in the text. The end line UIFTEXT_END becomes the last line, with all its columns.
+std::optional<text_range_t> textCheckedRange(const text_store_t& text, text_position_t start,
+                                             text_position_t end);
 
 void textSetPosition(text_store_t& text, text_position_t position);
 // Writes at the position and moves it on. Newlines, tabs and attribute codes take effect.
