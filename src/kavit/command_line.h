@@ -1,12 +1,12 @@
 // The command line of kavit: its switches, and the words that are none.
 #pragma once
 
-#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
 #include "batch/batch_job.h"
+#include "editor/editor_options.h"
 #include "kavit/exit_notice.h"
 #include "runtime/program_options.h"
 
@@ -18,18 +18,6 @@ struct usage_error_t : std::runtime_error {
 };
 
 enum class report_t { none, version, help };
-
-struct editor_options_t {
-  bool displayFlag = false;    // -dsp
-  std::string startupMacro;    // -mac, -b
-  bool endAfterMacro = false;  // -b
-  bool combined = false;       // -combeditor: a peer viewing tool runs beside the editor
-  struct window_size_t {
-    int width = 0;
-    int height = 0;
-  };
-  std::optional<window_size_t> windowSize;  // -window, in pixels
-};
 
 struct command_line_t {
   program_options_t options;

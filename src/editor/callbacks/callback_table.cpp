@@ -1,0 +1,46 @@
+#include "editor/callbacks/callback_table.h"
+
+#include "editor/callbacks/slices.h"
+#include "editor/editor.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+
+uic::registry_t callbackTable() {
+  uic::registry_t table;
+  // Windows, events and jobs.
+
+  // The view.
+
+  // Options, selection and commands.
+
+  // Reports.
+
+  // Routing by hand.
+
+  // Peers.
+
+  return table;
+}
+
+void provideParts(uic::context_t& context, editor_t& editor) {
+  workspace_t& workspace = *editor.workspace;
+  const auto withDesign = [&]<class T>(T& thing) {
+    context.provide<T>([&thing, &design = editor.design] { return design.isLoaded() ? &thing : nullptr; });
+  };
+  context.provideAlways(editor);
+  context.provideAlways(*editor.application);
+  context.provideAlways(*editor.hooks);
+  context.provideAlways(*editor.peers);
+  context.provideAlways(*editor.messageLine);
+  context.provideAlways(*editor.view);
+  context.provideAlways(workspace.job);
+
+  withDesign(workspace);
+  withDesign(workspace.design);
+  withDesign(workspace.router);
+  withDesign(workspace.undo);
+  withDesign(workspace.drag);
+}
+
+}  // namespace kavit::editor

@@ -1,0 +1,33 @@
+#include "editor/editor.h"
+
+#include "editor/callbacks/callback_table.h"
+#include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
+#include "editor/peers/peers.h"
+#include "editor/view/design_view.h"
+#include "editor/windows/message_line.h"
+#include "uic/interpreter.h"
+#include "workspace/workspace.h"
+
+namespace kavit {
+
+using namespace editor;
+
+editor_t::editor_t(editor_options_t commandLine)
+    : options(std::move(commandLine)),
+      workspace(std::make_unique<workspace_t>()),
+      design(workspace->design),
+      application(std::make_unique<application_t>(*this)),
+      interpreter(std::make_unique<uic::interpreter_t>("Trackwright", *application, callbackTable())),
+      hooks(std::make_unique<hooks_t>(*this)),
+      peers(std::make_unique<peers_t>(*this)),
+      messageLine(std::make_unique<message_line_t>(*this)),
+      view(std::make_unique<design_view_t>(*this)) {
+  provideParts(interpreter->context(), *this);
+}
+
+editor_t::~editor_t() {
+  if (std::uncaught_exceptions() == 0) workspace->job.closeJob();
+}
+
+}  // namespace kavit

@@ -1,0 +1,46 @@
+// The editor with all its parts. The program makes one; whatever works on it gets it, or one of its parts, by
+// reference. Only the names of the parts stand here, so include the headers of those that you use.
+#pragma once
+
+#include <memory>
+
+#include "editor/editor_options.h"
+
+namespace kavit {
+
+struct design_t;
+struct workspace_t;
+
+namespace uic {
+class interpreter_t;
+}
+
+namespace editor {
+class application_t;
+class design_view_t;
+class hooks_t;
+class message_line_t;
+struct peers_t;
+}  // namespace editor
+
+// A new part is a member here, made in editor.cpp; a line in callbacks/callback_table.cpp hands it to the
+// callbacks. The parts are made in this order, before the windows exist, and may use those above them.
+struct editor_t {
+  explicit editor_t(editor_options_t commandLine);
+  editor_t(const editor_t&) = delete;
+  editor_t& operator=(const editor_t&) = delete;
+  ~editor_t();  // closes the job while all parts are still there
+
+  const editor_options_t options;
+  const std::unique_ptr<workspace_t> workspace;
+  design_t& design;  // that of the workspace; it may not be loaded
+
+  const std::unique_ptr<editor::application_t> application;  // the event loops
+  const std::unique_ptr<uic::interpreter_t> interpreter;
+  const std::unique_ptr<editor::hooks_t> hooks;  // the user's actions become events
+  const std::unique_ptr<editor::peers_t> peers;
+  const std::unique_ptr<editor::message_line_t> messageLine;
+  const std::unique_ptr<editor::design_view_t> view;
+};
+
+}  // namespace kavit

@@ -1,0 +1,34 @@
+// The editor's two windows: the main window with its top bar, and in it the pane that shows the design. All
+// of this is harmless while they do not exist.
+#pragma once
+
+#include <string_view>
+
+#include "geometry/types.h"
+#include "uif/types.h"
+
+namespace kavit {
+struct editor_t;
+}
+
+namespace kavit::editor {
+
+constexpr UIFwindowId_t MAIN_WINDOW = 1;
+constexpr UIFwindowId_t GRAPHICS_WINDOW = 2;
+
+// Makes and opens both. A combined editor adopts the window `xid` of its peer.
+void init_x_stuff(editor_t& editor, int xid);
+void setWindowTitle(editor_t& editor, std::string_view designName);
+// Gives the graphics window its world area and its first view, for the design that is open.
+void set_window_size(editor_t& editor);
+
+// Drawing goes to the graphics window again, after a menu or a dialogue has drawn.
+void selectGraphicsView();
+void flushDisplay();
+UIFrect_t getGraphicsView();
+
+// The framework's rectangles run from top left to bottom right.
+UIFrect_t rectOf(const box_t& box);
+box_t boxOf(const UIFrect_t& rect);  // of any two opposite corners
+
+}  // namespace kavit::editor

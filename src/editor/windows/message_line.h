@@ -1,0 +1,35 @@
+// The text behind the menus, which tells what the editor is doing: the top of a stack of names. Most code
+// reaches it through runtime/user_interface.h.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace kavit {
+struct editor_t;
+}
+
+namespace kavit::editor {
+
+class message_line_t {
+ public:
+  explicit message_line_t(editor_t& editor) : editor_(editor) {}
+
+  void pushOperationName(std::string_view name);
+  void popOperationName();
+  // On an empty stack the name is only shown.
+  void operationNameSetTop(std::string_view name);
+  // Leaves the stack alone.
+  void showOperationText(std::string_view text);
+
+  const std::string& text() const { return shown_; }
+  size_t depth() const { return names_.size(); }
+
+ private:
+  editor_t& editor_;
+  std::vector<std::string> names_;
+  std::string shown_;
+};
+
+}  // namespace kavit::editor
