@@ -83,15 +83,16 @@ bool followEntry(const UIFevent_t& event) {
 }
 
 bool dropEntry(const UIFevent_t& event) {
-  const std::optional<int> target = event.action == UIF_END_DRAG ? rowUnder(event) : std::nullopt;
+  constexpr int NOWHERE = -1;
+  const int target = event.action == UIF_END_DRAG ? rowUnder(event).value_or(NOWHERE) : NOWHERE;
   toggleOutline();
   const entry_drag_t ended = drag;
   abandonEntryDrag();
 
   UIFdlgItem_t& list = *ended.list;
   const std::optional<UIFlistCell_t> source = list.list->entryOps->find(ended.entryId);
-  const bool moves = source && target && *target != source->row && *target != source->row + 1;
-  if (moves) moveEntry({&list, *source}, *target);
+  const bool moves = source && target != NOWHERE && target != source->row && target != source->row + 1;
+  if (moves) moveEntry({&list, *source}, target);
   uifRedrawList(list);
   if (moves) deliverItemEvent(*list.dialogue, ended.entryId, UIF_ENTRY_MOVED);
   if (list.dialogue->display && list.list->topRow != ended.firstTopRow)

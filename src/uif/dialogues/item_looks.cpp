@@ -262,7 +262,10 @@ void uifRebuildItem(UIFdlgItem_t& item) {
   if (!item.dialogue->viewport()) return;
   if (item.type == UIF_ITEM_DIALOGUE) return showDialogueTitle(*item.dialogue);
   if (item.type == UIF_ITEM_RADIO_GROUP) return;
-  UIFcloseDialogueOptionMenu(item.dialogue->id);
+  if (item.isOptionList())
+    UIFrebuildOptionMenu(item.dialogue->id);
+  else
+    UIFcloseDialogueOptionMenu(item.dialogue->id);
   const canvas_t canvas(*item.dialogue);
   if (item.isField())
     dtlRedrawItem(canvas.view, item.resId);
