@@ -18,9 +18,9 @@
 #include "router/router.h"
 #include "runtime/failure.h"
 #include "runtime/user_interface.h"
-#include "tools/mitre.h"
-#include "tools/optimum_spacing.h"
-#include "tools/selection_commands.h"
+#include "tools/edit/mitre.h"
+#include "tools/edit/optimum_spacing.h"
+#include "tools/edit/selection_commands.h"
 
 namespace kavit {
 

@@ -14,7 +14,7 @@
 #include "push/push_engine.h"
 #include "router/passes/debug_settings.h"
 #include "router/router.h"
-#include "tools/drag_session.h"
+#include "tools/drag/drag_session.h"
 #include "undo/undo_brackets.h"
 #include "undo/undo_store.h"
 

@@ -5,12 +5,12 @@
 
 #include "design/items/selection.h"
 #include "router/router.h"
-#include "tools/corner_legs.h"
-#include "tools/drag_session.h"
-#include "tools/mitre.h"
-#include "tools/optimum_spacing.h"
+#include "tools/drag/corner_legs.h"
+#include "tools/drag/drag_session.h"
+#include "tools/edit/mitre.h"
+#include "tools/edit/optimum_spacing.h"
+#include "tools/edit/unmitre.h"
 #include "tools/routing_text.h"
-#include "tools/unmitre.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {

@@ -4,7 +4,7 @@
 #include "design/items/selection_gestures.h"
 #include "design/items/tidy_junctions.h"
 #include "router/passes/autoroute.h"
-#include "tools/mitre.h"
+#include "tools/edit/mitre.h"
 
 #include "open_job.h"
 

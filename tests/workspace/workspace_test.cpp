@@ -5,8 +5,8 @@
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/debug_stops.h"
-#include "tools/mitre.h"
-#include "tools/selection_commands.h"
+#include "tools/edit/mitre.h"
+#include "tools/edit/selection_commands.h"
 
 #include "open_job.h"
 

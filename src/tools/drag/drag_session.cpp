@@ -1,0 +1,266 @@
+#include "tools/drag/drag_session.h"
+
+#include <string>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/delete_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/pick_item.h"
+#include "design/items/selection.h"
+#include "design/items/tidy_junctions.h"
+#include "design/records/moving_items.h"
+#include "design/settings/option_setters.h"
+#include "router/passes/autoroute.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+#include "tools/checked_step.h"
+#include "tools/drag/corner_legs.h"
+#include "tools/drag/drag_45.h"
+#include "tools/drag/drag_arc.h"
+#include "tools/drag/drag_point.h"
+#include "tools/drag/move_permission.h"
+#include "tools/edit/selection_commands.h"
+#include "tools/drag/slide_segment.h"
+#include "tools/drag/track_ends.h"
+#include "undo/undo_brackets.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr const char* STEP_NAME = "Move";
+
+std::string nameOfMove(const item_t& item) {
+  const component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr;
+  if (item.kind == item_kind_t::pad) return "Move Component (" + component->name() + ")";
+  if (component) return "Move Bond Pad (" + component->name() + ")";
+  return netOperationName(item.kind == item_kind_t::bond_pad ? "Move Bond Pad" : "Move", item.net());
+}
+
+struct chosen_item_t {
+  item_t* item = nullptr;
+  bool isNew = false;  // a junction that was made to be moved
+};
+
+// Near its end a track is moved by that end, unless that is a pad.
+chosen_item_t chooseItem(design_t& design, point_t cursor, coord_t tolerance) {
+  kind_set_t kinds = kind_set_t::from(item_kind_t::bond_pad);
+  if (design.options.moveComponents) kinds.add(item_kind_t::pad);
+  const picked_item_t picked = pickNearestItem(design, cursor, tolerance, kinds);
+  if (picked.place != picked_place_t::trackStart && picked.place != picked_place_t::trackEnd)
+    return {picked.item};
+  item_t& track = *picked.item;
+  const bool atStart = (picked.place == picked_place_t::trackStart) == (trackDirection(track) != 2);
+  item_t* contact = (atStart ? track.start : track.end).first();
+  if (!contact || contact->kind == item_kind_t::pad || contact->kind == item_kind_t::bond_pad)
+    return {&track};
+  item_t* end = ensureJunction(design, track, *contact);
+  return {end, end != contact};
+}
+
+// Where an item is, to find what stands for it after its net was built anew.
+class item_place_t {
+ public:
+  explicit item_place_t(const item_t& item)
+      : net_(*item.net()), kind_(item.kind), box_(item.box), layers_(item.layers) {}
+
+  item_t* find(design_t& design) const {
+    const std::vector<item_t*> items = itemsOf(net_);
+    for (item_t* item : items)
+      if (item->kind == kind_ && item->box == box_ && item->layers == layers_) return item;
+    if (kind_ != item_kind_t::junction) return nullptr;
+    for (item_t* item : items) {
+      if (!isTrack(item->kind) || item->layers != layers_) continue;
+      for (item_t* contact : listContacts(*item))
+        if (isTrack(contact->kind) && contactPosition(*item, *contact) == box_.ll)
+          return ensureJunction(design, *item, *contact);
+    }
+    return nullptr;
+  }
+
+ private:
+  const net_t& net_;
+  item_kind_t kind_;
+  box_t box_;
+  layer_span_t layers_;
+};
+
+// A via or bond pad that was dropped on copper of its net is joined to it.
+void settleItem(design_t& design, item_t& item) {
+  if (!isPadKind(item.kind) || item.net()->isUnassigned()) return tidyAroundItem(design, &item);
+  moving_items_t dropped(design);
+  dropped.add(item);
+  dropped.putBack();
+}
+
+}  // namespace
+
+drag_session_t::drag_session_t(router_t& router, undo_brackets_t& undo)
+    : tool_session_t(router.design), router_(router), undo_(undo), orthogonal_(router.push) {}
+
+item_t* drag_session_t::item() const {
+  return design_.store.find(item_);
+}
+
+coord_t drag_session_t::cursorGrid() const {
+  return item() && item()->kind == item_kind_t::via ? design_.rules.viaGrid : design_.rules.trackGrid;
+}
+
+overlay_t drag_session_t::overlay() const {
+  overlay_t overlay;
+  overlay.delayItem = item_;
+  if (component_)
+    for (const auto* items : {&component_->items(), &component_->wireBonds()})
+      for (const item_t* item : *items) overlay.floating.push_back(design_.store.handle(item));
+  return overlay;
+}
+
+// --- Start ---
+
+move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coord_t> tolerance) {
+  endActiveTool(design_);
+  const auto [item, isNew] =
+      chooseItem(design_, cursor, tolerance.value_or(design_.view->pickTolerance(design_)));
+  if (!item) return move_start_t::nothingThere;
+  if (const std::optional<refusal_t> refusal = whyNotMovable(design_, *item)) {
+    if (isNew) tidyJunction(design_, *item, false);
+    showMessage(refusal->message, refusal->text);
+    return move_start_t::refused;
+  }
+  previous_ = cursor;
+  begin(*item);
+  return move_start_t::started;
+}
+
+void drag_session_t::begin(item_t& item) {
+  activate();
+  item_ = design_.store.handle(&item);
+  userInterface().pushOperationName(nameOfMove(item));
+  if (design_.options.undoLimit < 1) oneUndoStep_.emplace(design_.options.undoLimit, 1);
+  undo_.begin(STEP_NAME);
+  net_t& net = *item.net();
+  component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr;
+  for (design_events_t* listener : design_.listeners) {
+    if (component) listener->componentChanging(*component);
+    listener->netChanging(net);
+  }
+  if (item.kind == item_kind_t::pad) component_.emplace(design_, *component);
+  if (item.fixState == fix_state_t::preroute) setObjectFixState(design_, item, fix_state_t::unfixed);
+  if (!net.isUnassigned()) makeCurrentRouteNet(router_, net);
+  design_.view->setCursorGrid(cursorGrid());
+  finishStep();
+}
+
+// --- Steps ---
+
+void drag_session_t::doMoveSegment(point_t cursor) {
+  if (!item()) return;
+  const busy_scope_t busy;
+  const drag_step_t done = checkedStep(*item(), cursor);
+  if (done.outcome == drag_outcome_t::cancel) return cancel();
+  item_ = done.item ? design_.store.handle(done.item) : item_handle_t{};
+  previous_ = done.point;
+  finishStep();
+}
+
+// Components and bond pads push nothing, and are checked where they would land.
+drag_step_t drag_session_t::checkedStep(item_t& item, point_t cursor) {
+  if (design_.options.errors || component_ || item.kind == item_kind_t::bond_pad) return step(item, cursor);
+  const item_place_t place(item);
+  checked_step_t check(design_);
+  tellNetChanging(design_, *item.net());
+  const drag_step_t done = step(item, cursor);
+  if (done.outcome == drag_outcome_t::cancel || !check.madeErrors()) return done;
+  check.takeBack();
+  return {drag_outcome_t::stays, place.find(design_), previous_};
+}
+
+drag_step_t drag_session_t::stepSliding(item_t& item, point_t cursor) {
+  if (!design_.options.slide || !design_.options.lockGraphics)
+    return slideSegment(design_, item, previous_, cursor);
+  const operation_name_t name("pushing");
+  const redraw_pause_t pause;
+  return slideSegment(design_, item, previous_, cursor);
+}
+
+// Declines where nothing is to be curved.
+drag_step_t drag_session_t::stepCurved(item_t& item, point_t cursor) {
+  const bool isArc = item.kind == item_kind_t::curved_track;
+  if (!isArc && !design_.options.curvedRoutes) return {drag_outcome_t::declined, &item, previous_};
+  const drag_step_t step = dragFillet(design_, item, previous_, cursor);
+  if (step.outcome != drag_outcome_t::declined || !isTrack(item.kind)) return step;
+  return bendTrack(design_, item, previous_, cursor);
+}
+
+drag_step_t drag_session_t::step(item_t& item, point_t cursor) {
+  if (component_) return component_->step(item, previous_, cursor);
+  if (item.kind == item_kind_t::bond_pad) return dragPointItem(design_, item, previous_, cursor);
+  if (const drag_step_t step = stepCurved(item, cursor); step.outcome != drag_outcome_t::declined)
+    return step;
+
+  const int angle = design_.options.angle;
+  if (!isTrack(item.kind)) {
+    if (angle == 0) return dragPointItem(design_, item, previous_, cursor);
+    if (angle == 45 && item.kind == item_kind_t::junction)
+      if (const drag_step_t step = dragCorner45(design_, item, previous_, cursor);
+          step.outcome != drag_outcome_t::declined)
+        return step;
+    return orthogonal_.step(item, previous_, cursor);
+  }
+  if (angle == 0 || (!isOrthogonalTrack(item.kind) && !isDiagonalTrack(item)))
+    return dragTrackToCorner(design_, item, previous_, cursor);
+  if (const drag_step_t step = stepSliding(item, cursor); step.outcome != drag_outcome_t::declined)
+    return step;
+  return isOrthogonalTrack(item.kind) ? orthogonal_.step(item, previous_, cursor)
+                                      : dragDiagonal(design_, item, previous_, cursor);
+}
+
+// --- End ---
+
+void drag_session_t::leave() {
+  item_ = {};
+  oneUndoStep_.reset();
+  undo_.store().optionsChanged();
+  design_.view->setCursorGrid(0);
+  userInterface().popOperationName();
+}
+
+void drag_session_t::keep() {
+  const busy_scope_t busy;
+  if (component_) {
+    const std::vector<item_handle_t> items = overlay().floating;
+    component_.reset();
+    if (getRouteOnMoveToggle(design_)) routeComponent(items);
+  } else if (item()) {
+    settleItem(design_, *item());
+  }
+  undo_.end(STEP_NAME);
+  leave();
+}
+
+void drag_session_t::takeBack() {
+  const busy_scope_t busy;
+  component_.reset();
+  undo_.cancel(STEP_NAME);
+  leave();
+}
+
+// What moved is routed anew where that left connections.
+void drag_session_t::routeComponent(const std::vector<item_handle_t>& items) {
+  clearSelection(design_);
+  for (const item_handle_t handle : items) {
+    item_t* item = design_.store.find(handle);
+    if (!item || item->net()->isUnassigned()) continue;
+    selectItem(design_, *item, true);
+    for (item_t* contact : listContacts(*item))
+      if (contact->kind == item_kind_t::connection) selectItem(design_, *contact, true);
+  }
+  autoRouteSelected(router_);
+  tidySelectedNets(design_);
+  clearSelection(design_);
+}
+
+}  // namespace kavit

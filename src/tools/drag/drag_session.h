@@ -1,0 +1,58 @@
+// Moves items with the mouse, from pressing it to letting it go: picks what to move, chooses the way to drag
+// it, and makes one step to undo of it all. The editor calls it with plain points.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "design/items/item_store.h"
+#include "design/items/tool_session.h"
+#include "runtime/scoped_value.h"
+#include "tools/edit/component_edit.h"
+#include "tools/drag/drag_90.h"
+#include "tools/drag/drag_step.h"
+
+namespace kavit {
+
+struct router_t;
+
+enum class move_start_t { nothingThere, refused, started };
+
+class drag_session_t final : public tool_session_t {
+ public:
+  // Both must outlive the session.
+  drag_session_t(router_t& router, undo_brackets_t& undo);
+  ~drag_session_t() override { end(); }
+
+  // Takes what lies no farther from the cursor than the tolerance, which is that of the view unless given.
+  // Why an item may not be moved is told to the user.
+  move_start_t startMoveSegment(point_t cursor, std::optional<coord_t> tolerance = {});
+  void doMoveSegment(point_t cursor);
+
+  item_t* item() const;  // null when nothing is left to drag
+  coord_t cursorGrid() const;
+  overlay_t overlay() const override;
+
+ private:
+  void keep() override;
+  void takeBack() override;
+
+  void begin(item_t& item);
+  drag_step_t checkedStep(item_t& item, point_t cursor);
+  drag_step_t step(item_t& item, point_t cursor);
+  drag_step_t stepCurved(item_t& item, point_t cursor);
+  drag_step_t stepSliding(item_t& item, point_t cursor);
+  void leave();
+  void routeComponent(const std::vector<item_handle_t>& items);
+
+  router_t& router_;
+  undo_brackets_t& undo_;
+  orthogonal_drag_t orthogonal_;
+  std::optional<component_drag_t> component_;
+  item_handle_t item_;
+  point_t previous_;
+  std::optional<scoped_value_t<int>>
+      oneUndoStep_;  // a move can be cancelled even when the user keeps no steps
+};
+
+}  // namespace kavit

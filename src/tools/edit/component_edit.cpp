@@ -1,0 +1,133 @@
+#include "tools/edit/component_edit.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "checks/clearance_check.h"
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/items/tool_session.h"
+#include "design/records/component_pads.h"
+#include "runtime/user_interface.h"
+#include "tools/drag/move_permission.h"
+#include "undo/undo_brackets.h"
+
+namespace kavit {
+
+namespace {
+
+bool isClear(design_t& design, const component_move_t& move) {
+  return itemsAreClear(design, move.items()) && itemsAreClear(design, move.wireBonds());
+}
+
+move_check_t checkFor(design_t& design) {
+  if (design.options.errors) return {};
+  return [&design](const component_move_t& move) { return isClear(design, move); };
+}
+
+int angleStep(const design_t& design) {
+  return design.options.angle == 0 ? 1 : design.options.angle;
+}
+
+float turned(float angle, int by) {
+  return std::fmod(angle + static_cast<float>(by), 360.0f);
+}
+
+std::vector<pad_item_t*> selectedPads(const design_t& design, item_kind_t kind) {
+  std::vector<pad_item_t*> pads;
+  for (const net_t* net : selectedNets(design))
+    for (item_t* item : itemsOf(*net))
+      if (item->kind == kind && item->selected) pads.push_back(&asPad(*item));
+  return pads;
+}
+
+std::vector<component_t*> selectedComponents(const design_t& design) {
+  std::vector<component_t*> components;
+  for (const pad_item_t* pad : selectedPads(design, item_kind_t::pad))
+    if (pad->component && std::ranges::find(components, pad->component) == components.end())
+      components.push_back(pad->component);
+  return components;
+}
+
+}  // namespace
+
+drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor) {
+  const rif_component_rec_t& record = *component_.record;
+  const point_t from{record.x, record.y};
+  const point_t to =
+      nearGridPoint(translatePoint(from, pointDelta(asPad(pad).position, cursor)), design_.rules.trackGrid);
+  if (to == from) return stays(pad, previous);
+  move_.moveTo(to);
+  if (!design_.options.errors && !isClear(design_, move_)) {
+    move_.moveTo(from);
+    return stays(pad, previous);
+  }
+  return {drag_outcome_t::moved, &pad, cursor};
+}
+
+void fullMoveComponent(design_t& design, std::string_view name, point_t position, int side, int angle,
+                       bool fixed) {
+  component_t* component = findComponent(design, name);
+  if (!component) return;
+  endActiveTool(design);
+  redraw_pause_t pause;
+  pause.setRepaint(false);
+  moveComponentTo(design, *component, position);
+  if (component->record->rotation != static_cast<float>(angle))
+    rotateComponent(design, *component, static_cast<float>(angle));
+  setComponentSide(design, *component, side);
+  component->record->fixed = fixed;
+}
+
+void rotateSelectedComponents(design_t& design, undo_brackets_t& undo) {
+  const command_scope_t command(design, "Rotating");
+  const redraw_pause_t pause;
+  const undo_operation_t step(undo, "Rotate");
+  const std::vector<component_t*> components = selectedComponents(design);
+  for (component_t* component : components)
+    if (!component->record->fixed)
+      rotateComponent(design, *component, turned(component->record->rotation, angleStep(design)),
+                      checkFor(design));
+  if (components.empty())
+    for (pad_item_t* bondPad : selectedPads(design, item_kind_t::bond_pad))
+      rotateBondPadItem(design, *bondPad);
+}
+
+void swapSelectedComponents(design_t& design, undo_brackets_t& undo) {
+  const command_scope_t command(design, "Swapping");
+  const redraw_pause_t pause;
+  const undo_operation_t step(undo, "Swap");
+  for (component_t* component : selectedComponents(design))
+    if (!component->record->fixed)
+      setComponentSide(design, *component, 1 - component->record->side, checkFor(design));
+}
+
+void rotateBondPadItem(design_t& design, pad_item_t& old) {
+  if (const std::optional<refusal_t> refusal = whyNotMovable(design, old))
+    return showMessage(refusal->message, refusal->text);
+  const int step = angleStep(design);
+  component_t* component = old.component;
+  pad_item_t& pad = *createPadItem(design, old.group, old.definition, old.position, component, old.pin,
+                                   turned(old.angle, step), old.layers, old.fixState);
+  if (!design.options.errors && !itemIsClear(design, pad)) return deleteItem(design, &pad);
+
+  for (design_events_t* listener : design.listeners) {
+    if (component) listener->componentChanging(*component);
+    listener->netChanging(*old.net());
+  }
+  if (component) {
+    component->bondPads[static_cast<size_t>(old.pin)] = &pad;
+    adjustBondPadAngle(*component, old.pin, static_cast<float>(step));
+  }
+  const deferred_delete_t deferred(design);
+  transferContacts(old, pad);
+  addItemToDesign(design, pad);
+  deleteItem(design, &old);
+  forwardDeletedItems(design, old, pad);
+}
+
+}  // namespace kavit

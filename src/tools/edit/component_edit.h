@@ -1,0 +1,43 @@
+// Changes placed components by hand: drags, turns, moves to the other side. Routing and wire bonds of their
+// pads follow. Where errors are not allowed, a change that brings anything too close is taken back.
+#pragma once
+
+#include <string_view>
+
+#include "design/records/component_move.h"
+#include "tools/drag/drag_step.h"
+
+namespace kavit {
+
+class undo_brackets_t;
+
+// A component on its way under the cursor, off the board until the drag ends.
+class component_drag_t {
+ public:
+  component_drag_t(design_t& design, component_t& component)
+      : design_(design), component_(component), move_(design, component, true) {}
+
+  // Brings one of its pads as near to the cursor as the grid allows.
+  drag_step_t step(item_t& pad, point_t previous, point_t cursor);
+  const std::vector<item_t*>& items() const { return move_.items(); }
+  const std::vector<item_t*>& wireBonds() const { return move_.wireBonds(); }
+
+ private:
+  design_t& design_;
+  component_t& component_;
+  component_move_t move_;
+};
+
+// Puts a component where the arguments say, whatever is there. Nothing happens without one of this name.
+void fullMoveComponent(design_t& design, std::string_view name, point_t position, int side, int angle,
+                       bool fixed);
+
+// Both are one step to undo and leave fixed components alone. Without a selected component, selected bond
+// pads turn.
+void rotateSelectedComponents(design_t& design, undo_brackets_t& undo);
+void swapSelectedComponents(design_t& design, undo_brackets_t& undo);
+
+// Turns a bond pad by the angle that the user works with, 1 degree where that is any.
+void rotateBondPadItem(design_t& design, pad_item_t& bondPad);
+
+}  // namespace kavit

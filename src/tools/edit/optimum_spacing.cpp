@@ -1,0 +1,87 @@
+#include "tools/edit/optimum_spacing.h"
+
+#include "checks/clearance_check.h"
+#include "design/design.h"
+#include "design/items/delete_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/items/routing_area.h"
+#include "design/items/selection.h"
+#include "design/items/tool_session.h"
+#include "push/push_engine.h"
+#include "runtime/user_interface.h"
+#include "tools/drag/track_ends.h"
+
+namespace kavit {
+
+bool designHasOptimumSpacings(const design_t& design) {
+  const spacing_rules_t& spacing = design.spacing;
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
+    for (const spacing_rule_t rule : {TRACK_VIA, TRACK_TRACK, TRACK_PAD}) {
+      const auto at = static_cast<size_t>(layer);
+      if (spacing.optimum[rule][at] > spacing.minimum[rule][at]) return true;
+    }
+  return false;
+}
+
+namespace {
+
+// First the track finds the best place between its neighbours. They make room only if that was not enough.
+void spaceTrack(push_engine_t& push, item_t& track) {
+  const spacing_mode_scope_t optimum(push.design(), spacing_mode_t::optimum);
+  pushItemAside(push, track, 0);
+  if (push.design().options.pushing && !isDeleted(track)) pushItemAside(push, track);
+}
+
+void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
+  design_t& design = push.design();
+  const auto isToBeSpaced = [&](item_t& item) {
+    return isOrthogonalTrack(item.kind) && itemInRoutingArea(design, item);
+  };
+  rerootNetAtTerminal(design, net);
+  const deferred_delete_t deferred(design);
+  std::vector<item_t*> tracks = itemsOf(net);
+  std::erase_if(tracks,
+                [&](item_t* item) { return (onlySelected && !item->selected) || !isToBeSpaced(*item); });
+  for (item_t* track : tracks) {
+    track = resolveReplacedItem(track);
+    if (track && isToBeSpaced(*track)) spaceTrack(push, *track);
+  }
+}
+
+void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySelected) {
+  for (net_t* net : nets) {
+    if (checkInterrupt()) return;
+    if (!net->isUnassigned()) spaceNet(push, *net, onlySelected);
+  }
+}
+
+double clearPercent(design_t& design, const std::vector<net_t*>& nets) {
+  const spacing_mode_scope_t optimum(design, spacing_mode_t::optimum);
+  double total = 0, clear = 0;
+  for (const net_t* net : nets) {
+    if (net->isUnassigned()) continue;
+    for (item_t* item : itemsOf(*net)) {
+      if (!isTrack(item->kind)) continue;
+      const double length = itemLength(*item);
+      total += length;
+      if (itemIsClear(design, *item)) clear += length;
+    }
+  }
+  return total < 1 ? 100 : 100 * clear / total;
+}
+
+}  // namespace
+
+double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets) {
+  spaceNets(push, nets, false);
+  return clearPercent(push.design(), nets);
+}
+
+void optimumSpaceSelection(push_engine_t& push) {
+  const command_scope_t command(push.design(), "Optimum Spacing");
+  spaceNets(push, selectedNets(push.design()), true);
+}
+
+}  // namespace kavit

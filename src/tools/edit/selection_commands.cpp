@@ -1,0 +1,162 @@
+#include "tools/edit/selection_commands.h"
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/dangling_routing.h"
+#include "design/items/delete_item.h"
+#include "design/items/edit_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/routing_area.h"
+#include "design/items/selection.h"
+#include "design/items/tool_session.h"
+#include "design/items/unroute.h"
+#include "design/items/wire_bonds.h"
+#include "design/ratsnest/connections.h"
+#include "push/push_engine.h"
+#include "runtime/scoped_value.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+void netChanges(design_t& design, item_t& item) {
+  if (net_t* net = item.net())
+    for (design_events_t* listener : design.listeners) listener->netChanging(*net);
+}
+
+void forEachSelectedItem(design_t& design, const std::function<void(item_t&)>& visit) {
+  const auto visitNet = [&](net_t& net) {
+    const deferred_delete_t deferred(design);
+    for (item_t* item : itemsOf(net)) {
+      if (checkInterrupt()) return;
+      if (!isDeleted(*item)) visit(*item);
+    }
+  };
+  forEachSelectedNet(design, visitNet, visit);
+}
+
+// --- Fix and unfix ---
+
+void fixComponent(design_t& design, item_t& pad, bool fixed) {
+  component_t* component = asPad(pad).component;
+  if (!design.options.moveComponents || !component || component->record->fixed == fixed ||
+      !itemInRoutingArea(design, pad))
+    return;
+  for (design_events_t* listener : design.listeners) listener->componentChanging(*component);
+  component->record->fixed = fixed;
+}
+
+void fixItem(design_t& design, item_t& item, bool fixed) {
+  if (item.kind == item_kind_t::pad) return fixComponent(design, item, fixed);
+  if (!isPadKind(item.kind) && !isTrack(item.kind)) return;
+  const fix_state_t state = fixed ? fix_state_t::fixed : fix_state_t::unfixed;
+  if (item.fixState == state || isWireBond(design, item) || !itemInRoutingArea(design, item)) return;
+  netChanges(design, item);
+  setObjectFixState(design, item, state);
+}
+
+// --- Width ---
+
+class width_change_t {
+ public:
+  explicit width_change_t(push_engine_t& push) : push_(push), design_(push.design()) {}
+
+  void apply(item_t& item) {
+    if (!isTrack(item.kind)) return;
+    held_.holdWireBondItem(design_, item);
+    if (!itemInRoutingArea(design_, item)) return;
+    const net_t& net = *item.net();
+    const int layer = item.layers.low;
+    const coord_t width = netTrackWidth(design_, net, layer, design_.options.widthType);
+    const coord_t oldWidth = asTrack(item).width;
+    if (width == oldWidth) return;
+    if (item.fixState == fix_state_t::fixed) skippedFixed_ = true;
+    if (isFixedOrHeld(item)) return;
+    // A short piece would be wider than long, and a necked net stays narrow where its rules want it wide.
+    const line_t line = itemEndPoints(item);
+    if (pointDistance(line.start, line.end) <= width ||
+        netTrackWidth(design_, net, layer, width_type_t::necked) > width)
+      return;
+    netChanges(design_, item);
+    changedAny_ = true;
+    setTrackWidth(design_, item, width);
+    widenWithPush(push_, item, oldWidth);
+  }
+  bool skippedFixed() const { return skippedFixed_; }
+  bool changedAny() const { return changedAny_; }
+
+ private:
+  push_engine_t& push_;
+  design_t& design_;
+  held_items_t held_;
+  bool skippedFixed_ = false, changedAny_ = false;
+};
+
+}  // namespace
+
+void fixSelectedItems(design_t& design) {
+  const command_scope_t command(design, "Fixing");
+  forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, true); });
+}
+
+void unfixSelectedItems(design_t& design) {
+  const command_scope_t command(design, "Unfixing");
+  forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, false); });
+}
+
+void unrouteSelection(design_t& design) {
+  const command_scope_t command(design, "Unrouting");
+  held_items_t held;
+  bool skippedFixed = false;
+  std::vector<item_t*> routing;
+  forEachSelectedItem(design, [&](item_t& item) {
+    held.holdWireBondItem(design, item);
+    const bool isVia = item.kind == item_kind_t::via;
+    if (!isVia && !isTrack(item.kind)) return;
+    if (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item))) return;
+    if (item.fixState == fix_state_t::fixed) skippedFixed = true;
+    if (isFixedOrHeld(item)) return;
+    netChanges(design, item);
+    routing.push_back(&item);
+  });
+  {
+    const redraw_pause_t pause(routing.size() >= MANY_CHANGES);
+    unrouteItems(design, routing);
+  }
+  if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
+}
+
+void changeWidthOfSelection(push_engine_t& push) {
+  design_t& design = push.design();
+  const command_scope_t command(design, "Changing Width");
+  const scoped_value_t noPushing(design.options.pushing, false);
+  width_change_t change(push);
+  {
+    redraw_pause_t pause(design.options.lockGraphics);
+    forEachSelectedItem(design, [&](item_t& item) { change.apply(item); });
+    pause.setRepaint(change.changedAny());
+  }
+  if (change.skippedFixed()) showMessage(9250004, "Fixed item(s) not modified.");
+}
+
+void tidySelectedNets(design_t& design) {
+  const command_scope_t command(design, "Tidying");
+  for (net_t* net : selectedNets(design)) {
+    if (checkInterrupt()) return;
+    for (design_events_t* listener : design.listeners) listener->netChanging(*net);
+    stripDanglingRouting(design, *net, dangling_mode_t::openEnds);
+  }
+}
+
+void minconTree(design_t& design) {
+  const command_scope_t command(design, "Mincon Busy");
+  const redraw_pause_t pause;
+  for (net_t* net : selectedNets(design)) {
+    if (checkInterrupt()) return;
+    if (!net->isUnassigned()) refreshNetConnections(design, *net);
+  }
+}
+
+}  // namespace kavit

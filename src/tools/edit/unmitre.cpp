@@ -1,0 +1,183 @@
+#include "tools/edit/unmitre.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "checks/clearance_check.h"
+#include "design/design.h"
+#include "design/items/contacts.h"
+#include "design/items/delete_item.h"
+#include "design/items/edit_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/items/routing_area.h"
+#include "design/items/selection.h"
+#include "design/items/tidy_junctions.h"
+#include "design/items/tool_session.h"
+#include "design/items/wire_bonds.h"
+#include "geometry/grid.h"
+#include "router/search/crossing_prices.h"
+#include "runtime/user_interface.h"
+#include "tools/drag/corner_legs.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int ROUNDS = 3;
+
+// Ways around a corner in the order in which they are tried, by what the track continues at its start and at
+// its end: a horizontal track, a vertical one, anything else. X goes along x first and Y along y; x and y
+// turn half way.
+constexpr std::string_view WAYS[3][3] = {
+    {"xXYy", "XYxy", "XYxy"},
+    {"YXxy", "yXYx", "YXyx"},
+    {"YXxy", "XYyx", "XYxy"},
+};
+
+size_t kindOf(const item_t* neighbour) {
+  if (!neighbour) return 2;
+  return neighbour->kind == item_kind_t::x_track ? 0 : neighbour->kind == item_kind_t::y_track ? 1 : 2;
+}
+
+bool isWithin(coord_t value, coord_t a, coord_t b) {
+  return std::min(a, b) < value && value < std::max(a, b);
+}
+
+// The corners of a way; none when it cannot turn half way.
+std::vector<point_t> cornersOf(char way, point_t from, point_t to, coord_t grid) {
+  const point_t middle = nearGridPoint(midPoint(from, to), grid);
+  switch (way) {
+    case 'X':
+      return {{to.x, from.y}};
+    case 'Y':
+      return {{from.x, to.y}};
+    case 'x':
+      if (isWithin(middle.x, from.x, to.x)) return {{middle.x, from.y}, {middle.x, to.y}};
+      return {};
+    default:
+      if (isWithin(middle.y, from.y, to.y)) return {{from.x, middle.y}, {to.x, middle.y}};
+      return {};
+  }
+}
+
+class unmitre_run_t {
+ public:
+  explicit unmitre_run_t(design_t& design) : design_(design), grid_(design.rules.trackGrid) {}
+
+  void run(const std::vector<net_t*>& nets) {
+    const deferred_delete_t deferred(design_);
+    for (net_t* net : nets) {
+      if (checkInterrupt()) break;
+      if (!net->isUnassigned()) collect(*net);
+    }
+    const redraw_pause_t pause(tracks_.size() >= MANY_CHANGES);
+    for (int round = 0; round < ROUNDS; ++round) {
+      for (size_t ways = 1; ways <= WAYS[0][0].size(); ++ways) straightenAll(ways);
+      if (round + 1 < ROUNDS) halveAll();
+    }
+    tidyItems(design_, tracks_);
+  }
+
+ private:
+  bool qualifies(item_t& item) const;
+  void collect(net_t& net);
+  void straightenAll(size_t ways);
+  bool straighten(item_t& track, size_t ways);
+  bool isClear(item_t& track, const std::vector<point_t>& way);
+  void halveAll();
+
+  design_t& design_;
+  const coord_t grid_;
+  held_items_t wires_;
+  std::vector<item_t*> tracks_;
+};
+
+bool unmitre_run_t::qualifies(item_t& item) const {
+  const tool_options_t& options = design_.options;
+  if (!item.selected || !itemInRoutingArea(design_, item)) return false;
+  if (options.curvedRoutes) return item.kind == item_kind_t::curved_track;
+  return item.kind == item_kind_t::angled_track && (options.angle == 0 || isDiagonalTrack(item));
+}
+
+void unmitre_run_t::collect(net_t& net) {
+  rerootNetAtTerminal(design_, net);
+  bool told = false;
+  for (item_t* item : itemsOf(net)) {
+    if (!qualifies(*item)) continue;
+    wires_.holdWireBondItem(design_, *item);
+    if (isFixedOrHeld(*item)) continue;
+    if (!std::exchange(told, true))
+      for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+    tracks_.push_back(item);
+  }
+}
+
+// One track that gives way may make room for another.
+void unmitre_run_t::straightenAll(size_t ways) {
+  for (bool changed = true; changed && !checkInterrupt();) {
+    const size_t before = tracks_.size();
+    std::erase_if(tracks_, [&](item_t* track) { return isDeleted(*track) || straighten(*track, ways); });
+    changed = tracks_.size() < before;
+  }
+}
+
+bool unmitre_run_t::straighten(item_t& item, size_t ways) {
+  const edge_t edge = asTrack(item).edge;
+  const bool reversed = trackDirection(item) == 2;
+  const item_t *atStart = item.start.first(), *atEnd = item.end.first();
+  if (reversed) std::swap(atStart, atEnd);
+  for (const char way : WAYS[kindOf(atStart)][kindOf(atEnd)].substr(0, ways)) {
+    const std::vector<point_t> corners = cornersOf(way, edge.start, edge.end, grid_);
+    std::vector<point_t> points{edge.start};
+    points.insert(points.end(), corners.begin(), corners.end());
+    points.push_back(edge.end);
+    if (corners.empty() || !isClear(item, points)) continue;
+    reshapeTrack(design_, item, {edge.start, edge.end}, asTrack(item).width);
+    std::vector<item_t*> pieces{&item};
+    for (const point_t corner : corners) pieces.push_back(splitTrackInTwo(design_, *pieces.back(), corner));
+    tidyItems(design_, pieces);
+    return true;
+  }
+  return false;
+}
+
+// Pads that are not turned by right angles keep the track that leads to them.
+bool unmitre_run_t::isClear(item_t& item, const std::vector<point_t>& way) {
+  for (size_t i = 1; i < way.size(); ++i) {
+    track_item_t piece =
+        trialTrack(design_, *item.net(), {way[i - 1], way[i]}, asTrack(item).width, item.layers.low);
+    if (!itemIsClear(design_, piece)) return false;
+    for (const contact_side_t side : {AT_START, AT_END}) {
+      item_t* end = followTrack(item, side);
+      if (end && padAtOddAngle(*end) && !itemsSeparated(design_, piece, *end)) return false;
+    }
+  }
+  return true;
+}
+
+void unmitre_run_t::halveAll() {
+  for (size_t i = 0, count = tracks_.size(); i < count; ++i) {
+    item_t& track = *tracks_[i];
+    if (isDeleted(track) || !isDiagonalTrack(track)) continue;
+    const line_t line = itemEndPoints(track);
+    const coord_t x = nearGridCoord(midPoint(line.start, line.end).x, grid_);
+    if (!isWithin(x, line.start.x, line.end.x)) continue;
+    const int slope = (line.end.x > line.start.x) == (line.end.y > line.start.y) ? 1 : -1;
+    tracks_.push_back(splitTrackInTwo(design_, track, {x, line.start.y + slope * (x - line.start.x)}));
+  }
+}
+
+}  // namespace
+
+void unmitreNets(design_t& design, const std::vector<net_t*>& nets) {
+  unmitre_run_t(design).run(nets);
+}
+
+void unmitreSelectedNets(design_t& design) {
+  const command_scope_t command(design, "Unmitering");
+  unmitreNets(design, selectedNets(design));
+}
+
+}  // namespace kavit

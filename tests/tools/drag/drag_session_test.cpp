@@ -1,0 +1,333 @@
+#include "tools/drag/drag_session.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+
+#include "checks/clearance_check.h"
+#include "design/items/selection.h"
+#include "tools/drag/drag_board.h"
+#include "tools/edit/mitre.h"
+
+namespace kavit {
+namespace {
+
+// A corner at (2000, 0) between pads at (0, 0) and (2000, 2000).
+struct corner_drag_t : drag_board_t {
+  net_t& a = net("A");
+  pad_item_t &left = pad(a, {0, 0}), &top = pad(a, {2000, 2000});
+  track_item_t& across = track(a, {0, 0}, {2000, 0});
+  track_item_t& up = track(a, {2000, 0}, {2000, 2000});
+
+  corner_drag_t() : drag_board_t("U") { connect(); }
+  void cutCorner() {
+    design.options.mitreMax = 1000;
+    selectNets(design, "A");
+    mitreSelectedNets(design);
+  }
+};
+
+TEST(Dragging, FollowsTheCursorInEveryMode) {
+  using points_t = std::initializer_list<point_t>;
+  const struct {
+    const char* what;
+    int angle;
+    std::function<void(corner_drag_t&)> prepare;
+    points_t points;
+    std::string routing;
+  } cases[] = {
+      {"a track at right angles",
+       90,
+       {},
+       {{1000, 0}, {1000, 310}},
+       "0,0-0,300 0,300-2000,300 2000,300-2000,2000"},
+      {"a track at any angle",
+       0,
+       {},
+       {{1000, 0}, {1000, 310}, {1210, 420}},
+       "0,0-1200,400 1200,400-2000,0 2000,0-2000,2000"},
+      {"a corner at any angle", 0, {}, {{2000, 0}, {2210, -320}}, "0,0-2200,-300 2000,2000-2200,-300"},
+      {"a corner at right angles",
+       90,
+       {},
+       {{2000, 0}, {1600, 100}},
+       "0,0-1600,0 1600,0-1600,2000 1600,2000-2000,2000"},
+      {"a corner inwards at 45 degrees",
+       45,
+       {},
+       {{2000, 0}, {1700, 400}},
+       "0,0-1300,0 1300,0-2000,700 2000,700-2000,2000"},
+      {"a corner outwards at 45 degrees",
+       45,
+       {},
+       {{2000, 0}, {2300, -400}},
+       "0,-400-0,0 0,-400-2000,-400 2000,-400-2000,2000"},
+      {"a diagonal inwards",
+       45,
+       [](auto& b) { b.cutCorner(); },
+       {{1500, 500}, {1300, 700}},
+       "0,0-600,0 600,0-2000,1400 2000,1400-2000,2000"},
+      {"a diagonal outwards",
+       45,
+       [](auto& b) { b.cutCorner(); },
+       {{1500, 500}, {1600, 400}, {1700, 300}},
+       "0,0-1400,0 1400,0-2000,600 2000,600-2000,2000"},
+      {"a diagonal out to its corner",
+       45,
+       [](auto& b) { b.cutCorner(); },
+       {{1500, 500}, {2100, -100}},
+       "0,0-2000,0 2000,0-2000,2000"},
+      {"past a pad that stays",
+       90,
+       [](auto& b) {
+         b.pad(b.net("B"), {300, 400});
+       },
+       {{1500, 0}, {1500, 600}},
+       "0,0-0,100 0,100-2000,100 2000,100-2000,2000"},
+      {"past it as far as there is room",
+       90,
+       [](auto& b) {
+         b.pad(b.net("B"), {300, 400});
+         b.design.options.contour = true;
+       },
+       {{1500, 0}, {1500, 600}},
+       "0,0-0,100 0,100-600,100 600,100-600,600 600,600-2000,600 2000,600-2000,2000"},
+      {"over it with errors",
+       90,
+       [](auto& b) {
+         b.pad(b.net("B"), {300, 400});
+         b.design.options.errors = true;
+       },
+       {{1500, 0}, {1500, 400}},
+       "0,0-0,400 0,400-2000,400 2000,400-2000,2000"},
+      {"an arc through the cursor",
+       0,
+       [](auto& b) { b.design.options.curvedRoutes = true; },
+       {{1000, 0}, {1000, -1000}},
+       "0,0-2000,0~16383 2000,0-2000,2000"},
+      {"a rounded corner",
+       0,
+       [](auto& b) { b.design.options.curvedRoutes = true; },
+       {{2000, 0}, {1600, 400}},
+       "0,0-700,0 700,0-2000,1300~8192 2000,1300-2000,2000"},
+      {"a rounded corner made square again",
+       0,
+       [](auto& b) { b.design.options.curvedRoutes = true; },
+       {{2000, 0}, {1600, 400}, {2010, -10}},
+       "0,0-2000,0 2000,0-2000,2000"},
+  };
+  for (const auto& c : cases) {
+    corner_drag_t board;
+    board.design.options.angle = c.angle;
+    if (c.prepare) c.prepare(board);
+    EXPECT_EQ(board.drag(c.points), move_start_t::started) << c.what;
+    board.session.end();
+    EXPECT_EQ(routing(board.a), c.routing) << c.what;
+    EXPECT_EQ(netFaults(board.a), "") << c.what;
+  }
+}
+
+TEST(Dragging, ViasTakeTheAxesInTurns) {
+  drag_board_t board("XY");
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.pad(net, {2000, 2000});
+  board.track(net, {0, 0}, {2000, 0});
+  const pad_item_t& via = board.via(net, {2000, 0});
+  board.track(net, {2000, 0}, {2000, 2000}, 2);
+  board.connect();
+  board.design.options.angle = 90;
+  board.drag({{2000, 0}, {2300, 300}});
+  EXPECT_EQ(via.position, (point_t{2300, 0}));
+  board.session.doMoveSegment({2600, 300});
+  EXPECT_EQ(via.position, (point_t{2300, 300}));
+  board.session.end();
+  EXPECT_EQ(netFaults(net), "");
+}
+
+// Tracks that are wider than their pad or via count as copper only as far as that reaches.
+TEST(Dragging, KeepsDistances) {
+  const struct {
+    const char* what;
+    int angle;
+    void (*build)(drag_board_t& board, net_t& wide, net_t& other);
+    std::initializer_list<point_t> points;
+  } cases[] = {
+      {"bent",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.design.options.curvedRoutes = true;
+         board.track(wide, {3700, 1000}, {3700, 1600}, 1, 400);
+         board.pad(wide, {3700, 1600});
+         board.pad(other, {3700, 400});
+       },
+       {{3700, 1600}, {4620, 1980}}},
+      {"an arc by its end",
+       0,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.pad(wide, {2200, 1400});
+         board.track(wide, {2200, 1400}, {4300, 1400}, 1, 400, 8000);
+         board.pad(other, {2300, 800});
+       },
+       {{4300, 1400}, {4030, 1160}}},
+      {"a via away from a short track",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.pad(wide, {0, 0});
+         board.track(wide, {0, 0}, {0, 100}, 1, 400);
+         board.via(wide, {0, 100});
+         board.track(other, {-1500, -255}, {1500, -255}, 1, 80);
+         for (auto& rule : board.design.description.spacings)
+           if (rule.code == TRACK_TRACK) rule.value = 110;
+         buildSpacingTables(board.design);
+       },
+       {{0, 100}, {130, 380}}},
+      {"a via onto a fixed track",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         setObjectFixState(board.track(wide, {0, -2800}, {0, 0}, 1, 400), fix_state_t::fixed);
+         board.via(wide, {0, 0});
+         board.track(other, {-1000, 300}, {1000, 300});
+       },
+       {{0, 0}, {0, -950}}},
+      {"a track that slides onto another one",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.design.options.slide = true;
+         board.track(other, {300, 600}, {900, 600}, 1, 200);
+         board.pad(wide, {600, 1300});
+         for (const line_t& line :
+              {line_t{{0, 1300}, {600, 1300}}, line_t{{0, 300}, {0, 1300}}, line_t{{0, 300}, {600, 300}}})
+           board.track(wide, line.start, line.end);
+       },
+       {{600, 1300}, {670, 740}, {320, 70}}},
+      {"a via inside the bend of an arc",
+       90,
+       [](drag_board_t& board, net_t& wide, net_t& other) {
+         board.via(wide, {150, 2150});
+         board.track(other, {1000, 1500}, {4000, 1500}, 1, 200, -30679);
+       },
+       {{150, 2150}, {-350, 2390}}},
+  };
+  for (const auto& c : cases) {
+    drag_board_t board("U");
+    c.build(board, board.net("wide"), board.net("other"));
+    board.connect();
+    board.design.options.angle = c.angle;
+    ASSERT_TRUE(itemsAreClear(board.design, itemsOf(board.net("wide")))) << c.what;
+    EXPECT_EQ(board.drag(c.points), move_start_t::started) << c.what;
+    board.session.end();
+    EXPECT_TRUE(itemsAreClear(board.design, itemsOf(board.net("wide"))))
+        << c.what << ": " << routing(board.net("wide"));
+  }
+}
+
+TEST(Dragging, CancelledMovesLeaveNoTrace) {
+  for (const int limit : {0, 5}) {
+    corner_drag_t board;
+    board.design.options.angle = 90;
+    board.design.options.undoLimit = limit;
+    board.drag({{1000, 0}, {1000, 300}});
+    board.session.end();
+    const std::string before = routing(board.a);
+    board.drag({{2000, 1000}, {2300, 1000}, {2600, 1500}});
+    EXPECT_NE(routing(board.a), before);
+    board.session.cancel();
+    EXPECT_EQ(routing(board.a), before);
+    EXPECT_FALSE(board.undo.canRedo());
+    EXPECT_FALSE(board.session.isActive());
+    EXPECT_EQ(board.design.options.undoLimit, limit);
+    EXPECT_EQ(board.undo.canUndo(), limit > 0) << "the move before is still there";
+  }
+}
+
+TEST(Dragging, TellsWhyAnItemStays) {
+  corner_drag_t board;
+  board.across.fixState = fix_state_t::fixed;
+  EXPECT_EQ(board.drag({{1000, 0}}), move_start_t::refused);
+  EXPECT_EQ(board.drag({{1000, 500}}), move_start_t::nothingThere);
+  EXPECT_EQ(board.drag({{1990, 0}, {2100, 100}}), move_start_t::started) << "the other track is free";
+  board.session.end();
+  EXPECT_EQ(routing(board.a), "0,0-2000,0 2000,0-2100,100 2000,2000-2100,100");
+  EXPECT_EQ(netFaults(board.a), "");
+}
+
+// Two tracks that hang between pads, the lower one from below and the upper one from above.
+struct slide_board_t : drag_board_t {
+  net_t &lower = net("LOWER"), &upper = net("UPPER");
+  track_item_t& bar = hang(upper, {1000, 4000}, {4000, 4000}, 1700);
+
+  slide_board_t() : drag_board_t("U") {
+    hang(lower, {0, 0}, {5000, 0}, 1000);
+    design.options.angle = 90;
+    design.options.slide = true;
+  }
+  track_item_t& hang(net_t& owner, point_t a, point_t b, coord_t level) {
+    for (const point_t end : {a, b}) {
+      pad(owner, end);
+      track(owner, end, {end.x, level});
+    }
+    return track(owner, {a.x, level}, {b.x, level});
+  }
+  // Where the two bars are after the lower one was dragged to a level.
+  std::pair<coord_t, coord_t> slideTo(coord_t level) {
+    connect();
+    drag({{2500, 1000}, {2500, level}});
+    session.end();
+    for (const net_t* net : {&lower, &upper}) EXPECT_EQ(netFaults(*net), "");
+    return {levelOf(lower), levelOf(upper)};
+  }
+  static coord_t levelOf(const net_t& net) {
+    for (const item_t* item : itemsOf(net))
+      if (item->kind == item_kind_t::x_track) return asTrack(*item).edge.start.y;
+    return 0;
+  }
+};
+
+TEST(Sliding, DrivesParallelTracksOrStopsBeforeThem) {
+  const struct {
+    const char* what;
+    std::function<void(slide_board_t&)> prepare;
+    coord_t to;
+    std::pair<coord_t, coord_t> levels;
+  } cases[] = {
+      {"free", {}, 1440, {1400, 1700}},
+      {"no pushing", {}, 1640, {1500, 1700}},
+      {"pushing", [](auto& b) { b.design.options.pushing = true; }, 1640, {1600, 1800}},
+      {"pushing against something fixed",
+       [](auto& b) {
+         b.design.options.pushing = true;
+         b.bar.fixState = fix_state_t::fixed;
+       },
+       1640,
+       {1500, 1700}},
+      {"pushing against something that stops behind",
+       [](auto& b) {
+         b.design.options.pushing = true;
+         b.area(item_kind_t::no_track_area, *b.design.unassignedNet, {{2000, 1900}, {3000, 3500}},
+                spanOf(1, 1));
+       },
+       1940,
+       {1600, 1800}},
+      {"errors allowed", [](auto& b) { b.design.options.errors = true; }, 1640, {1600, 1700}},
+      {"past a pad",
+       [](auto& b) {
+         b.pad(b.net("PAD"), {500, 1200});
+       },
+       1200,
+       {1500, 1700}},
+      {"crossing a track, which cancels the move",
+       [](auto& b) {
+         b.track(b.net("CROSS"), {-500, 1100}, {300, 1300});
+       },
+       1500,
+       {1000, 1700}},
+  };
+  for (const auto& c : cases) {
+    slide_board_t board;
+    if (c.prepare) c.prepare(board);
+    EXPECT_EQ(board.slideTo(c.to), c.levels) << c.what;
+  }
+}
+
+}  // namespace
+}  // namespace kavit

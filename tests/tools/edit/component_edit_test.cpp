@@ -1,0 +1,163 @@
+#include "tools/edit/component_edit.h"
+
+#include <gtest/gtest.h>
+
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/loaded_design.h"
+#include "design/net_faults.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+#include "tools/drag/drag_session.h"
+#include "undo/undo_brackets.h"
+
+namespace kavit {
+namespace {
+
+// Two parts with two pins each, joined by two nets, and a third one that is in the way at (20000, 14000). The
+// second pin has no copper on the second side.
+const std::string PARTS = boardText() + R"(.net "A" U S 100 V "V" .net "B" U S 100 V "V"
+    .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+    .pad "P" 0 1 1 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766 .pad "TOP" 0 1 1 1 -300 0 300 0 32766 S
+    .sym "S" 2 "a" 0 0 2000 0 .pak "K" "S" 2 "a" "P" 15 "P" 15 .pak "T" "S" 2 "a" "P" 15 "TOP" 15
+    .par "BOTH" "K" 0 .par "ONE" "T" 0
+    .com "U1" "BOTH" "a" 10000 10000 0 0 .com "U2" "BOTH" "a" 20000 10000 0 0
+    .com "U3" "ONE" "a" 20000 14000 0 0 .con "A" "U1" 1 "U2" 1 .con "B" "U1" 2 "U3" 2
+    .rou "A" 1 100 U 10000 10000 10000 8000 1 100 U 10000 8000 20000 8000 1 100 U 20000 8000 20000 10000 )";
+
+struct component_edit_test_t : testing::Test, user_interface_t {
+  void showMessage(message_kind_t, int number, std::string_view) override { messages.push_back(number); }
+
+  std::vector<int> messages;
+  const user_interface_scope_t scope{*this};
+  const std::unique_ptr<design_t> owner = loadText(PARTS, loose_letter_t::unfixed);
+  design_t& design = *owner;
+  push_engine_t push{design};
+  router_t router{design, push};
+  undo_store_t undo{design};
+  undo_brackets_t brackets{undo};
+  component_t &u1 = part("U1"), &u2 = part("U2"), &u3 = part("U3");
+
+  component_edit_test_t() { setUpRouterTables(router); }
+  ~component_edit_test_t() override {
+    for (const auto& net : design.nets) EXPECT_EQ(netFaults(*net), "");
+  }
+
+  component_t& part(std::string_view name) { return *findComponent(design, name); }
+  static point_t placeOf(const component_t& component) { return {component.record->x, component.record->y}; }
+  void select(const component_t& component) {
+    clearSelection(design);
+    selectItem(design, *component.pins[0].pad, true);
+  }
+};
+
+TEST_F(component_edit_test_t, APadDragsItsComponentWhereThereIsRoom) {
+  drag_session_t session(router, brackets);
+  const point_t pad = u2.pins[1].pad->position;
+  EXPECT_EQ(session.startMoveSegment(pad, 100), move_start_t::nothingThere) << "pads are not picked";
+  design.options.moveComponents = true;
+  u2.record->fixed = true;
+  EXPECT_EQ(session.startMoveSegment(pad, 100), move_start_t::refused);
+  EXPECT_EQ(messages, std::vector{9250089});
+  u2.record->fixed = false;
+
+  ASSERT_EQ(session.startMoveSegment(pad, 100), move_start_t::started);
+  session.doMoveSegment({pad.x + 1040, pad.y + 1010});
+  EXPECT_EQ(placeOf(u2), (point_t{21000, 11000})) << "the component is on the grid";
+  session.doMoveSegment({pad.x, pad.y + 4000});
+  EXPECT_EQ(placeOf(u2), (point_t{21000, 11000})) << "another component is there";
+  design.options.errors = true;
+  session.doMoveSegment({pad.x, pad.y + 4000});
+  EXPECT_EQ(placeOf(u2), (point_t{20000, 14000}));
+  session.cancel();
+  EXPECT_EQ(placeOf(u2), (point_t{20000, 10000}));
+  EXPECT_TRUE(findNet(design, "A")->connections.empty());
+}
+
+TEST_F(component_edit_test_t, NetsOfAMovedComponentAreRoutedWhenWanted) {
+  drag_session_t session(router, brackets);
+  design.options.moveComponents = design.options.routeOnComponentMove = design.options.combined = true;
+  ASSERT_EQ(session.startMoveSegment({20000, 10000}, 100), move_start_t::started);
+  session.doMoveSegment({24000, 9000});
+  session.end();
+  EXPECT_EQ(placeOf(u2), (point_t{24000, 9000}));
+  EXPECT_TRUE(findNet(design, "A")->connections.empty());
+  EXPECT_TRUE(undo.undoStep());
+  EXPECT_EQ(placeOf(u2), (point_t{20000, 10000}));
+}
+
+TEST_F(component_edit_test_t, SelectedComponentsTurnAndChangeSides) {
+  design.options.angle = 90;
+  select(u2);
+  rotateSelectedComponents(design, brackets);
+  EXPECT_EQ(u2.record->rotation, 90);
+  EXPECT_EQ(u2.pins[1].pad->position, (point_t{20000, 12000}));
+  design.options.angle = 0;
+  select(u2);
+  rotateSelectedComponents(design, brackets);
+  EXPECT_EQ(u2.record->rotation, 91);
+  EXPECT_EQ(undo.undoSteps().front().operationName, "Rotate");
+
+  select(u2);
+  swapSelectedComponents(design, brackets);
+  EXPECT_EQ(u2.record->side, 1);
+  EXPECT_EQ(u2.pins[0].pad->layers, spanOf(2, 2));
+  select(u3);
+  swapSelectedComponents(design, brackets);
+  EXPECT_EQ(u3.record->side, 0);
+  EXPECT_EQ(messages, std::vector{9250000}) << "a connected pad has no copper there";
+  u2.record->fixed = true;
+  select(u2);
+  swapSelectedComponents(design, brackets);
+  EXPECT_EQ(u2.record->side, 1);
+}
+
+TEST_F(component_edit_test_t, AComponentIsPutWhereTheArgumentsSay) {
+  fullMoveComponent(design, "NONE", {0, 0}, 1, 90, true);
+  fullMoveComponent(design, "U2", {30000, 20000}, 1, 180, true);
+  EXPECT_EQ(placeOf(u2), (point_t{30000, 20000}));
+  EXPECT_EQ(u2.record->rotation, 180);
+  EXPECT_EQ(u2.record->side, 1);
+  EXPECT_TRUE(u2.record->fixed);
+}
+
+TEST_F(component_edit_test_t, BondPadsTurnByThemselves) {
+  net_t& net = *findNet(design, "A");
+  item_t& track = *net.root->end.first();
+  pad_item_t& old = *createPadItem(design, net.groups, findPadDefinition(design, "P"), {30000, 30000},
+                                   nullptr, 0, 0, spanOf(1, 2), fix_state_t::fixed);
+  addItemToDesign(design, old);
+  linkItems(track, old);
+  rotateBondPadItem(design, old);
+  EXPECT_EQ(messages, std::vector{9250089});
+  setObjectFixState(old, fix_state_t::unfixed);
+  design.options.angle = 45;
+  rotateBondPadItem(design, old);
+  item_t* turned = track.end.first();
+  ASSERT_EQ(turned->kind, item_kind_t::bond_pad);
+  EXPECT_EQ(asPad(*turned).angle, 45);
+  removeAndDeleteItem(design, turned);
+}
+
+TEST_F(component_edit_test_t, TheBondPadsOfAComponentStayAsTheyWereTurned) {
+  for (const char* side : {"0", "1"}) {
+    const auto die = loadText(boardText() + R"(.net "A" U S 100 V ""
+        .pad "P" 0 1 2 1 -300 0 300 0 32766 S 1 2 1 -300 0 300 0 32766
+        .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "DIE" "K" 0
+        .com "U" "DIE" "a" 10000 10000 90 )" +
+                              side + " bpd 1 5000 0 10 .con \"A\" \"U\" 1 ");
+    component_t& component = *findComponent(*die, "U");
+    die->options.angle = 45;
+    rotateBondPadItem(*die, *component.bondPads[0]);
+    EXPECT_EQ(component.bondPads[0]->angle, 145);
+    applyComponentSide(*die, component);  // builds it again from its record
+    EXPECT_EQ(component.bondPads[0]->angle, 145);
+  }
+}
+
+}  // namespace
+}  // namespace kavit

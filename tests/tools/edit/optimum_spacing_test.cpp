@@ -1,0 +1,129 @@
+#include "tools/edit/optimum_spacing.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+
+#include "design/board_fixture.h"
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/net_faults.h"
+#include "push/pushed_board.h"
+
+namespace kavit {
+namespace {
+
+// Straight nets between pads, one above the other. Tracks want 400 between them.
+struct optimum_spacing_test_t : testing::Test {
+  board_fixture_t board{"U"};
+  design_t& design = board.design;
+  push_engine_t push{design};
+  std::vector<net_t*> nets;
+
+  optimum_spacing_test_t() {
+    design.description.optimumSpacings.push_back({.code = TRACK_TRACK, .value = 400});
+    buildSpacingTables(design);
+  }
+  // The second one is shorter than those beside it.
+  void addTracks(std::initializer_list<coord_t> levels) {
+    for (const coord_t y : levels) {
+      const coord_t inset = nets.size() == 1 ? 2000 : 0;
+      net_t& net = *nets.emplace_back(&board.net("N" + std::to_string(y)));
+      board.pad(net, {inset, y});
+      board.pad(net, {9000 - inset, y});
+      board.track(net, {inset, y}, {9000 - inset, y});
+    }
+    board.connect();
+  }
+  // Where each net has its longest track.
+  std::vector<coord_t> levels() {
+    std::vector<coord_t> levels;
+    for (const net_t* net : nets) {
+      const std::vector<item_t*> items = itemsOf(*net);
+      const item_t* longest =
+          *std::ranges::max_element(items, {}, [](const item_t* i) { return itemLength(*i); });
+      levels.push_back(itemEndPoints(*longest).start.y);
+    }
+    return levels;
+  }
+};
+
+TEST_F(optimum_spacing_test_t, ATrackMovesToWhereItHasRoom) {
+  addTracks({0, 300, 2000});
+  EXPECT_TRUE(designHasOptimumSpacings(design));
+  const double clear = optimumSpacePass(push, {nets[1]});
+  EXPECT_EQ(levels(), (std::vector{0, 500, 2000}));
+  // The short ways down to its pads are still too near.
+  EXPECT_GT(clear, 90);
+  EXPECT_LT(clear, 100);
+}
+
+TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
+  addTracks({0, 300, 700});
+  EXPECT_EQ(optimumSpacePass(push, {nets[1]}), 0);
+  EXPECT_EQ(levels(), (std::vector{0, 300, 700}));
+  design.options.pushing = true;
+  selectItem(design, *nets[1]->root, true);
+  optimumSpaceSelection(push);
+  EXPECT_EQ(levels(), (std::vector{0, 300, 700})) << "only a pad is selected";
+  selectNets(design, "N300");
+  optimumSpaceSelection(push);
+  EXPECT_EQ(levels(), (std::vector{-200, 300, 800}));
+  for (const net_t* net : nets) EXPECT_EQ(netFaults(*net), "");
+}
+
+void addFlatPad(board_fixture_t& board, net_t& net, point_t at) {
+  design_t& design = board.design;
+  const layer_span_t layers = design.layers.range();
+  const outline_t shape = board_fixture_t::rectangle({{-300, -100}, {300, 100}});
+  design.description.pads.push_back(
+      {.name = "FLAT", .uShapes = {{layers, shape}}, .sShapes = {{layers, shape}}});
+  pad_definition_t& definition = *design.padDefinitions.emplace_back(std::make_unique<pad_definition_t>());
+  definition.record = &design.description.pads.back();
+  pad_item_t& pad =
+      *newPadItem(design, item_kind_t::pad, net.groups, &definition, at, layers, fix_state_t::fixed);
+  addPadStackShapes(design, pad, padstackShapesAt(design, definition, 0, 0, false, false));
+  addItemToDesign(design, pad);
+}
+
+// Where there is no room for the optimum nothing comes closer than the minimum.
+TEST(OptimumSpacing, KeepsMinimumDistances) {
+  const struct {
+    const char* what;
+    void (*build)(board_fixture_t& board, net_t& spaced, net_t& other);
+  } cases[] = {
+      {"a pad beside the end of a track",
+       [](board_fixture_t& board, net_t& spaced, net_t& other) {
+         board.track(spaced, {0, 0}, {0, 1000});
+         board.pad(other, {-500, 0});
+         board.pad(other, {100, -235});
+       }},
+      {"a track that is wider than the pad it leaves",
+       [](board_fixture_t& board, net_t& spaced, net_t& other) {
+         board.track(spaced, {-200, 0}, {0, 0}, 1, 400);
+         board.pad(spaced, {0, 0});
+         board.pad(other, {300, 600});
+         board.track(other, {300, -2000}, {300, 600});
+       }},
+      {"a track that leaves the narrow side of its pad for the grid",
+       [](board_fixture_t& board, net_t& spaced, net_t& other) {
+         addFlatPad(board, spaced, {40, 0});
+         board.track(spaced, {40, -1000}, {40, 0}, 1, 400);
+         board.track(other, {-1000, 265}, {1000, 265});
+       }},
+  };
+  for (const auto& c : cases) {
+    pushed_board_t board("X");
+    board.design.description.optimumSpacings = {{.code = TRACK_TRACK, .value = 210},
+                                                {.code = TRACK_PAD, .value = 360}};
+    buildSpacingTables(board.design);
+    net_t& spaced = board.net("spaced");
+    c.build(board, spaced, board.net("other"));
+    board.connect();
+    ASSERT_TRUE(board.conflicts().empty()) << c.what;
+    optimumSpacePass(board.push, {&spaced});
+    for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << c.what << ": " << example;
+  }
+}
+
+}  // namespace
+}  // namespace kavit
