@@ -100,6 +100,10 @@ class application_scope_t {
 // Does nothing while an entry is running.
 void UIFreportError(int ftnCode, int errorCode);
 
+inline void traceCall(std::string_view name, arguments_t arguments) {
+  if (tracesCalls()) trace("%s", callText(name, arguments).c_str());
+}
+
 // Runs an entry's work in its frame, without a trace.
 template <class Work>
 int framed(call_name_t call, Work&& work) {
@@ -114,7 +118,7 @@ int framed(call_name_t call, Work&& work) {
 // Prints the call and runs the work in its frame.
 template <class Work>
 int traced(call_name_t call, arguments_t arguments, Work&& work) {
-  if (tracesCalls()) trace("%s", callText(call.name, arguments).c_str());
+  traceCall(call.name, arguments);
   return framed(call, work);
 }
 

@@ -15,8 +15,8 @@ struct UIFwindow_t;
 
 namespace kavit::uif {
 
-// Starts every layer, once the core is up and before the built-in resources are read.
-void startLayers();
+// Starts every layer, once the core is up. The result is that of loading the last built-in resource.
+int startLayers();
 
 enum class quit_step_t {
   beforeWindows,  // close what is on the screen

@@ -53,6 +53,8 @@ UIFvpRecord_t* parentRecord(view_id stream);
 UIFvpRecord_t* topLevelRecord(view_id stream);
 // The top-level window that a viewport lies in; UIF_NONE when its top-level viewport is no window.
 UIFwindowId_t windowAround(view_id stream);
+// The id that its events carry: its own, or for a scroll bar or a title bar that of its owner.
+int ownerId(const UIFvpRecord_t& record);
 
 // What a class of viewport does differently from the others. Every member may stay empty.
 struct viewport_class_t {

@@ -13,10 +13,12 @@ void setBackground(UIFwindow_t& window, int colour);
 int setFillPattern(UIFwindow_t& window, int patternId);
 void setLineStyle(UIFwindow_t& window, int32_t style, int size);
 int setFont(UIFwindow_t& window, UIFfontId_t fontId);
+// A height or width of text, which is in pixels while text scaling is off.
+coord_t textSizeInWorld(const UIFwindow_t& window, coord_t size);
 // Sends font, height, orientation, justification and mirror.
 void uifApplyTextAttributes(UIFwindow_t& window);
 
-// What a window that has just been opened draws with.
+// Stores what a window that has just been opened draws with.
 void setOpeningAttributes(UIFwindow_t& window);
 // Tells a new viewport every attribute that its record holds.
 void sendAllAttributes(UIFwindow_t& window);

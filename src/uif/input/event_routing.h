@@ -38,6 +38,7 @@ void allowActivation();
 // Takes one of the UIF_..._EVENTS.
 bool eventsEnabled(int group);
 
+void startRouting();
 void resetRouting();
 
 }  // namespace uif

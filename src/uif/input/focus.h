@@ -25,6 +25,8 @@ view_id outermostEntered();
 
 // The pointer is now in this viewport, or with 0 in none: sends the leave and enter events.
 void pointerEntered(view_id stream);
+// Sends the leave events to it and to the viewports in it that hold the pointer.
+void leaveViewport(view_id stream);
 // Before a viewport closes: it is left, loses the focus, and loses its record.
 void detachViewport(view_id stream);
 

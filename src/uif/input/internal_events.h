@@ -12,6 +12,7 @@ enum class internal_event_t {
   reopenMenus = -32757,
   dialogueRedraw = -32750,
   reopenOptionMenu = -32749,
+  flushMarker = -32748,
   autoScroll = -32747,
   restoreDockedDialogues = -32745,
   viewportRedraw = -32744,

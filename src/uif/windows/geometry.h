@@ -2,6 +2,8 @@
 // downwards.
 #pragma once
 
+#include <string>
+
 #include "uif/windows/window.h"
 
 namespace kavit {
@@ -18,6 +20,9 @@ struct pixel_box_t {
 struct percent_box_t {
   double llx, lly, urx, ury;
 };
+
+// The corners as a viewport's definition has them: "ll=(x,y):ur=(x,y)".
+std::string cornersText(percent_box_t box);
 
 enum class extent_t { outer, inner, onScreen };
 pixel_box_t viewportExtent(view_id viewport, extent_t kind);

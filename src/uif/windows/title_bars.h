@@ -21,6 +21,7 @@ void highlightTitleBar(title_bar_t bar, bool highlighted);
 
 // One of the UIF_CURRENT_... modes.
 int uifCurrentWindowMode();
+void setCurrentWindowMode(int mode);
 void uifSetCurrentFlag(UIFwindow_t& window, bool current);
 
 void startTitleBars();

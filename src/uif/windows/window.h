@@ -57,7 +57,8 @@ struct scroll_bar_t {
 };
 
 struct update_state_t {
-  UIFregion_t damage = -1;
+  UIFregion_t damage = -1;     // collects what the next update must draw
+  UIFregion_t delivered = -1;  // what the update actions are shown
   bool windowQueued = false, exposeQueued = false, regionQueued = false;
   bool clearFirst = false;
   bool clipToDamage = false;
@@ -112,7 +113,7 @@ struct UIFwindow_t {
   uif::title_bar_t titleBar;
   uif::scroll_bar_t horizontalBar, verticalBar;
   int cursorType = UIF_POINTER_CURSOR;
-  int shownGrid = UIF_NONE, gridColour = 0;
+  int snapGrid = UIF_NONE, shownGrid = UIF_NONE, gridColour = 0;
   UIFdialogueId_t dialogue = UIF_NONE;  // the one drawn into it; then it is never fitted by shrinking
 
   bool opened = false, visible = false, border = false, tiled = false, sizeable = true, hasTopBar = false;
@@ -146,15 +147,23 @@ UIFwindow_t* UIFfindWindow(UIFwindowId_t id);
 
 namespace uif {
 
+// The stack of one action type; null when the window has none for it.
+action_stack_t* actionsOf(const UIFwindow_t& window, int type);
+void shareActions(UIFwindow_t& window, const UIFwindow_t& source, int types);
+
 UIFwindow_t& topWindowOf(UIFwindow_t& window);
 // The top-level window that is or holds the id; null when there is none.
 UIFwindow_t* findTopWindow(UIFwindowId_t id);
 // Newest first.
 std::vector<UIFwindowId_t> topLevelWindows();
+// The panes directly in it, group after group.
+std::vector<UIFwindow_t*> panesOf(const UIFwindow_t& window);
 // The window and all panes in it, each before its own panes.
 std::vector<UIFwindowId_t> windowTree(const UIFwindow_t& window);
 // The pane itself, then the others of its ring. A top-level window is alone in its ring.
 std::vector<UIFwindow_t*> ringOf(UIFwindow_t& window);
+// Its ring when it may be split, since the pieces act as one; else itself alone.
+std::vector<UIFwindow_t*> splitRingOf(UIFwindow_t& window);
 // The others of its ring that show what is drawn into it.
 std::vector<UIFwindow_t*> duplicatesOf(const UIFwindow_t& window);
 

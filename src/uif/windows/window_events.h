@@ -1,0 +1,17 @@
+// What a window does with its events and with the device's notices.
+#pragma once
+
+#include "uif/events.h"
+#include "uif/windows/window.h"
+
+namespace kavit::uif {
+
+// Calls the window's actions for the event; the result is the last one's.
+int UIFdispatchWindowEvent(const UIFevent_t& event);
+// Calls the scroll actions of one direction.
+void callScrollActions(const UIFwindow_t& window, bool vertical, int code, int64_t value = 0,
+                       int64_t size = 0);
+
+void startWindowEvents();
+
+}  // namespace kavit::uif
