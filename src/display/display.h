@@ -8,6 +8,7 @@
 #include "display/calls/drawing.h"
 #include "display/calls/dynamics.h"
 #include "display/calls/fonts.h"
+#include "display/calls/pane_edit.h"
 #include "display/calls/panning.h"
 #include "display/calls/picking.h"
 #include "display/calls/segments.h"

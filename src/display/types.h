@@ -3,11 +3,11 @@
 
 #include <cstdint>
 
+#include "device/viewports/view_id.h"
 #include "runtime/point.h"
 
 namespace kavit {
 
-using view_id = int32_t;
 using length_t = int32_t;  // in world units
 using colidx_t = int16_t;
 using rot_t = double;     // degrees, counter-clockwise
@@ -15,6 +15,7 @@ using orien_t = int16_t;  // whole degrees, counter-clockwise
 
 using seg_id = int32_t;
 using model_id = int32_t;  // each model has segments of its own
+constexpr model_id FIRST_MODEL = -1;
 using pick_mask = int32_t;
 
 using seglab_t = int32_t;
@@ -70,5 +71,13 @@ constexpr int DSP_PAN_LEFT = 1;
 constexpr int DSP_PAN_RIGHT = 2;
 constexpr int DSP_PAN_UP = 3;
 constexpr int DSP_PAN_DOWN = 4;
+
+// Special ways of expanding segments, for plotting and checking.
+struct dsp_expander_switches_t {
+  bool suppressChunks = false;
+  bool trackLines = false;   // lines are drawn step by step, and only steps with an end inside the window
+  bool passWidths = false;   // also those that change nothing
+  bool filterPicks = false;  // a pick leaves out the parts whose mask shares no bit with its own
+};
 
 }  // namespace kavit

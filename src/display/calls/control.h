@@ -43,6 +43,7 @@ void dspDisplayList(bool on);
 void dspBltPans(bool on);
 // Filled boxes and circles, wide lines, fingers and bullets are drawn grown by this amount; 0 ends it.
 void dspSetOversize(length_t amount);
+void dspSetExpanderSwitches(const dsp_expander_switches_t& switches);
 // Off: the package leaves clipping in the selected viewport to the device.
 void setSoftClipping(bool on);
 
@@ -52,7 +53,7 @@ point_t dspInqMovedCursor();
 
 // Every call nested no deeper than `level` prints itself to `stream`, or without one to the file "wcalls".
 void dspSetCallTrace(int level, std::FILE* stream);
-// The numbered debugging commands; 0 lists them. Command 4 takes a file descriptor.
+// The numbered debugging commands; 0 lists them. Command 4 takes the handle of an open file.
 void vddDebugMenu(int command, int argument = 0);
 
 // The next character of a stream, taken or only looked at, and one put back.

@@ -4,11 +4,10 @@
 
 #include <span>
 
+#include "device/input/echo.h"
 #include "display/types.h"
 
 namespace kavit {
-
-struct dyn_line_t;
 
 void dspDynInit();
 // The point against which the moving figure's coordinates are taken.
