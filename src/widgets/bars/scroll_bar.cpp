@@ -31,10 +31,18 @@ constexpr bar_parts_t VERTICAL_PARTS{{wgt_part::bottomEnd, wgt_part::troughBelow
 constexpr bar_parts_t HORIZONTAL_PARTS{{wgt_part::leftEnd, wgt_part::troughLeft, wgt_part::leftArrow},
                                        {wgt_part::rightEnd, wgt_part::troughRight, wgt_part::rightArrow}};
 
-bool isArrow(wgt_part_kind_t kind) { return kind >= wgt_part::upArrow && kind < wgt_part::slider; }
-bool isEndMark(wgt_part_kind_t kind) { return kind >= wgt_part::topEnd && kind <= wgt_part::rightEnd + 1; }
-bool isTroughArea(wgt_part_kind_t kind) { return kind >= wgt_part::troughAbove && kind <= wgt_part::troughRight; }
-bool moves(wgt_part_kind_t kind) { return isArrow(kind) || kind == wgt_part::slider || isTroughArea(kind); }
+bool isArrow(wgt_part_kind_t kind) {
+  return kind >= wgt_part::upArrow && kind < wgt_part::slider;
+}
+bool isEndMark(wgt_part_kind_t kind) {
+  return kind >= wgt_part::topEnd && kind <= wgt_part::rightEnd + 1;
+}
+bool isTroughArea(wgt_part_kind_t kind) {
+  return kind >= wgt_part::troughAbove && kind <= wgt_part::troughRight;
+}
+bool moves(wgt_part_kind_t kind) {
+  return isArrow(kind) || kind == wgt_part::slider || isTroughArea(kind);
+}
 
 // A bar laid out for one position of its slider.
 class bar_drawing_t {
@@ -70,14 +78,15 @@ bar_drawing_t::bar_drawing_t(view_id view, const wgt_scroll_bar_t& bar, wgt_plac
     return static_cast<coord_t>(
         std::lround(std::clamp<double>(values / dialogue.scrollValuesPerUnit, MINCOORD, MAXCOORD)));
   };
-  layout_ = wgtLayoutScrollBar({.box = turned(pixel_grid_t(view).rounded(bar.box)),
-                                .pixel = turned(pixel_),
-                                .endArea = bar.endArea && bar.vertical,
-                                .sliderLength = inUnits(double(bar.slider.length)),
-                                .sliderPosition = inUnits(double(bar.slider.position) - dialogue.firstScrollValue),
-                                .minPercent = sliderMinPercent,
-                                .placement = placement},
-                               wgtGetGuiStyle());
+  layout_ =
+      wgtLayoutScrollBar({.box = turned(pixel_grid_t(view).rounded(bar.box)),
+                          .pixel = turned(pixel_),
+                          .endArea = bar.endArea && bar.vertical,
+                          .sliderLength = inUnits(double(bar.slider.length)),
+                          .sliderPosition = inUnits(double(bar.slider.position) - dialogue.firstScrollValue),
+                          .minPercent = sliderMinPercent,
+                          .placement = placement},
+                         wgtGetGuiStyle());
 }
 
 box_t bar_drawing_t::boxOf(wgt_part_kind_t kind) const {
@@ -95,7 +104,8 @@ void bar_drawing_t::draw(wgt_part_kind_t kind) const {
   if (isArrow(kind)) {
     drawArrow(static_cast<wgt_direction_t>((kind - wgt_part::upArrow) / 2), box, pressed);
   } else if (isEndMark(kind)) {
-    if (isOpenLook()) wgtDrawBevel(pressed ? wgt_bevel_t::pressed : wgt_bevel_t::raised, colour_, box, pixel_.x);
+    if (isOpenLook())
+      wgtDrawBevel(pressed ? wgt_bevel_t::pressed : wgt_bevel_t::raised, colour_, box, pixel_.x);
   } else if (isTroughArea(kind)) {
     drawTroughArea(box);
   } else if (kind == wgt_part::slider) {
@@ -121,7 +131,8 @@ void bar_drawing_t::drawArrow(wgt_direction_t direction, const box_t& box, bool 
   } else if (isWindows()) {
     const box_t face = shrunk(box, pixel_.x, pixel_.y);
     fill(colours.buttonFace, box);
-    drawPicture(pictureFrom(picture_t::arrowUp), upperLeft(pressed ? face : box), colours.text, colours.buttonFace);
+    drawPicture(pictureFrom(picture_t::arrowUp), upperLeft(pressed ? face : box), colours.text,
+                colours.buttonFace);
     outline(colours.frameLine, box);
     if (pressed)
       polyline(colours.bevelDark, {face.ll, upperLeft(face), face.ur});
@@ -151,10 +162,7 @@ void bar_drawing_t::drawTroughArea(const box_t& box) const {
                       {cable.ur.x, std::min(cable.ur.y, indicator.ur.y)}};
   fill(GROUND, box);
   fill(colours.bevelDark, turned(cable));
-  if (heightOf(inSight) <= 0) return;
-  dspPattern(static_cast<fpat_id>(bitmapOf(picture_t::checker)));
-  fill(colours.text, turned(inSight));
-  dspPattern(DSP_SOLID);
+  if (heightOf(inSight) > 0) fill(colours.text, turned(inSight));
 }
 
 void bar_drawing_t::drawTrough(const box_t& box) const {
@@ -238,7 +246,8 @@ void wgtMoveScrollBarSlider(view_id view, int item, wgt_slider_t slider, wgt_par
 }
 
 void wgtSetScrollPartPressed(view_id view, int item, wgt_part_kind_t part, bool pressed) {
-  if (isArrow(part) || isEndMark(part)) wgtShowItemPart(view, item, pressed ? part + 1 : part, {part, part + 1});
+  if (isArrow(part) || isEndMark(part))
+    wgtShowItemPart(view, item, pressed ? part + 1 : part, {part, part + 1});
 }
 
 int64_t wgtScrollValueAt(view_id view, coord_t coordinate) {
@@ -255,6 +264,8 @@ int64_t wgtSliderSizeWindows(view_id view, bool vertical) {
   return valuesOfPixels(view, vertical, WINDOWS_SLIDER_LENGTH);
 }
 
-void wgtSetSliderMinPercent(int percent) { sliderMinPercent = percent; }
+void wgtSetSliderMinPercent(int percent) {
+  sliderMinPercent = percent;
+}
 
 }  // namespace kavit

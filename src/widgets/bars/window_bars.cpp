@@ -17,10 +17,10 @@ namespace {
 constexpr int LEAST_BAR_LENGTH = 150;
 
 constexpr state_parts_t TITLE_PARTS{wgt_part::title, wgt_part::titleSelected, NO_LOOK, NO_LOOK};
-constexpr state_parts_t LEFT_BUTTON_PARTS{wgt_part::titleLeftButton, wgt_part::titleLeftButtonPressed, NO_LOOK,
-                                          NO_LOOK};
-constexpr state_parts_t RIGHT_BUTTON_PARTS{wgt_part::titleRightButton, wgt_part::titleRightButtonPressed, NO_LOOK,
-                                           NO_LOOK};
+constexpr state_parts_t LEFT_BUTTON_PARTS{wgt_part::titleLeftButton, wgt_part::titleLeftButtonPressed,
+                                          NO_LOOK, NO_LOOK};
+constexpr state_parts_t RIGHT_BUTTON_PARTS{wgt_part::titleRightButton, wgt_part::titleRightButtonPressed,
+                                           NO_LOOK, NO_LOOK};
 
 void drawTitle(const std::string& title, const box_t& box, point_t point, bool selected) {
   const wgt_colours_t& colours = wgtColours();
@@ -35,7 +35,8 @@ void addTitleButton(int number, const state_parts_t& kinds, wgt_part_kind_t pick
                     colidx_t colour) {
   const box_t box{{left, 4}, {left + 15, 19}};
   openStateParts(number, kinds, wgt_item_state_t::normal, [&](wgt_item_state_t state, dtl_resource_t&) {
-    if (!isWindows()) wgtDrawBevel(wgtIsSelected(state) ? wgt_bevel_t::pressed : wgt_bevel_t::raised, colour, box, 1);
+    if (!isWindows())
+      wgtDrawBevel(wgtIsSelected(state) ? wgt_bevel_t::pressed : wgt_bevel_t::raised, colour, box, 1);
   });
   dtlOpenResource(number, pickKind, false, true).box = box;
   if (!isWindows()) fill(GROUND, box);
@@ -44,9 +45,14 @@ void addTitleButton(int number, const state_parts_t& kinds, wgt_part_kind_t pick
 }  // namespace
 
 view_id wgtCreateTitleBar(view_id parent, int number, const wgt_title_bar_t& bar) {
-  const view_id view = openPane(parent, {"Title", number, LEAST_BAR_LENGTH, isWindows() ? 20 : 25, {0, 99.9},
-                                         {100, 100},
-                                         "backgnd=" + std::to_string(vgetBackground(parent)) + ":forcetile:"});
+  const view_id view =
+      openPane(parent, {"Title",
+                        number,
+                        LEAST_BAR_LENGTH,
+                        isWindows() ? 20 : 25,
+                        {0, 99.9},
+                        {100, 100},
+                        "backgnd=" + std::to_string(vgetBackground(parent)) + ":forcetile:"});
   wgtRebuildTitleBar(view, number, bar);
   return view;
 }
@@ -57,7 +63,7 @@ bool wgtRebuildTitleBar(view_id view, int number, const wgt_title_bar_t& bar) {
   const box_t box = usePixelWindow(view);
   const colidx_t colour = faceOr(bar.colour);
   useDeviceFont(DSP_CENTRED);
-  const point_t titlePoint = movedBy(centreOf(box), {0, textBox(bar.title).ll.y});
+  const point_t titlePoint = movedBy(centreOf(box), {0, -centreOf(textBox(bar.title)).y});
 
   dtlBeginUpdate(view);
   dtlOpenResource(number, wgt_part::titleFrame, true, true).box = box;
@@ -97,8 +103,9 @@ void wgtSetTitleRightButtonPickable(view_id view, int number, bool on) {
 view_id wgtCreateScrollPane(view_id parent, int number, const wgt_scroll_pane_t& pane) {
   const int thickness = isWindows() ? 18 : 20;
   const view_id view =
-      pane.vertical ? openPane(parent, {"VScroll", number, thickness, LEAST_BAR_LENGTH, {99.9, 0}, {100, 100}})
-                    : openPane(parent, {"HScroll", number, LEAST_BAR_LENGTH, thickness, {0, 0}, {100, 0.1}});
+      pane.vertical
+          ? openPane(parent, {"VScroll", number, thickness, LEAST_BAR_LENGTH, {99.9, 0}, {100, 100}})
+          : openPane(parent, {"HScroll", number, LEAST_BAR_LENGTH, thickness, {0, 0}, {100, 0.1}});
   wgtRebuildScrollPane(view, number, pane);
   return view;
 }
@@ -122,6 +129,8 @@ bool wgtRebuildScrollPane(view_id view, int number, const wgt_scroll_pane_t& pan
   return true;
 }
 
-void wgtCloseWindowBar(view_id view) { dtlCloseDialog(view, true); }
+void wgtCloseWindowBar(view_id view) {
+  dtlCloseDialog(view, true);
+}
 
 }  // namespace kavit

@@ -84,7 +84,8 @@ void wgtSetPaletteIconState(view_id view, int item, wgt_item_state_t state) {
 }
 
 void wgtCreateIconButton(const wgt_item_desc_t& desc, int icon) {
-  const box_t box = movedBy(dspBxIcon(icon), desc.anchor);
+  const point_t size = dspBxIcon(icon).ur;
+  const box_t box = movedBy({{0, -size.y}, {size.x, 0}}, desc.anchor);
   dtlBeginUpdate(desc.view);
   openStateParts(desc.item, BUTTON_PARTS, desc.state, [&](wgt_item_state_t, dtl_resource_t& part) {
     part.box = box;
@@ -119,7 +120,9 @@ void wgtSaveIconViewport(int icon) {
   vcfDeleteViewport(name);
 }
 
-void wgtDestroyIconViewport(int icon) { vddDestroyIcon(icon); }
+void wgtDestroyIconViewport(int icon) {
+  vddDestroyIcon(icon);
+}
 
 void wgtSetIconPickable(view_id view, int item, bool on) {
   wgtSetPartPickable(view, item, on, wgt_part::background);

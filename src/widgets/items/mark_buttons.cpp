@@ -47,22 +47,25 @@ mark_button_t layOut(const wgt_item_desc_t& desc, coord_t size, const box_t& mar
 void putLabelOnMark(mark_button_t& button, const wgt_item_desc_t& desc, coord_t size) {
   button.mark = button.whole = shrunk(button.whole, 0, -2 * button.pixel.x);
   useLabelFont(size * 4 / 5, DSP_CENTRED);
-  button.labelPoint = movedBy(centreOf(button.whole), {0, textBox(desc.text).ll.y});
+  button.labelPoint = movedBy(centreOf(button.whole), {0, -centreOf(textBox(desc.text)).y});
   button.label = shrunk(button.whole, 2 * button.pixel.x);
   button.labelOnMark = true;
 }
 
-wgt_bevel_t bevelFor(bool on) { return on ? wgt_bevel_t::pressed : wgt_bevel_t::raised; }
+wgt_bevel_t bevelFor(bool on) {
+  return on ? wgt_bevel_t::pressed : wgt_bevel_t::raised;
+}
 
 void drawOpenLookCheck(const mark_button_t& button, bool on) {
   const wgt_colours_t& colours = wgtColours();
   const auto [ll, ur] = button.mark;
   const coord_t t = button.pixel.x;
-  fill(GROUND, button.mark);
+  fill(GROUND, {ll, {ur.x + t, ur.y}});
   if (on) drawPicture(picture_t::checkMark, upperLeft(button.mark), colours.text, GROUND);
   // The mark's tail passes through a gap in the upper right corner.
   polyline(colours.bevelLight, {ll, {ll.x, ur.y - 2 * t}, {ur.x - (on ? 5 : 2) * t, ur.y - 2 * t}});
-  polyline(colours.bevelDark, {{ll.x + t, ll.y}, {ur.x - 2 * t, ll.y}, {ur.x - 2 * t, ur.y - (on ? 6 : 3) * t}});
+  polyline(colours.bevelDark,
+           {{ll.x + t, ll.y}, {ur.x - 2 * t, ll.y}, {ur.x - 2 * t, ur.y - (on ? 6 : 3) * t}});
 }
 
 void drawCheckMark(const mark_button_t& button, bool on) {
@@ -87,7 +90,8 @@ void drawRadioMark(const mark_button_t& button, bool on) {
 
 void drawLabel(const mark_button_t& button, const std::string& text, bool on, bool disabled) {
   const wgt_colours_t& colours = wgtColours();
-  if (isWindows()) return drawText(disabled ? colours.disabledText : colours.windowText, button.labelPoint, text);
+  if (isWindows())
+    return drawText(disabled ? colours.disabledText : colours.windowText, button.labelPoint, text);
   drawText(on ? pressedTextColour() : colours.text, button.labelPoint, text);
   if (disabled) hatch(on && button.labelOnMark ? button.colour : GROUND, button.label);
 }
@@ -110,7 +114,8 @@ void build(const wgt_item_desc_t& desc, const mark_button_t& button, const state
 
 void wgtCreateCheckBox(const wgt_item_desc_t& desc) {
   const coord_t size = dtlFindDialog(desc.view)->checkBoxSize, low = -size / 2, high = low + size - 1;
-  build(desc, layOut(desc, size, {{low, low}, {high, high}}), CHECK_PARTS, wgt_part::checkPick, drawCheckMark);
+  build(desc, layOut(desc, size, {{low, low}, {high, high}}), CHECK_PARTS, wgt_part::checkPick,
+        drawCheckMark);
 }
 
 void wgtSetCheckBoxState(view_id view, int item, wgt_item_state_t state) {

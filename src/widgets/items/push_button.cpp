@@ -13,7 +13,8 @@ using namespace widgets;
 
 namespace {
 
-constexpr state_parts_t PLAIN_PARTS{wgt_part::button, wgt_part::buttonPressed, wgt_part::buttonDisabled, NO_LOOK};
+constexpr state_parts_t PLAIN_PARTS{wgt_part::button, wgt_part::buttonPressed, wgt_part::buttonDisabled,
+                                    NO_LOOK};
 constexpr state_parts_t DEFAULT_PARTS{wgt_part::defaultButton, wgt_part::defaultButtonPressed,
                                       wgt_part::defaultButtonDisabled, NO_LOOK};
 
@@ -58,7 +59,7 @@ void layOutLabel(button_t& button, const std::string& text) {
 
   button.label = label;
   const point_t middle = centreOf({box.ll, {button.indicator ? right : box.ur.x, box.ur.y}});
-  button.labelPoint = {middle.x, middle.y + extent.ll.y};
+  button.labelPoint = {middle.x, middle.y - centreOf(extent).y};
   const coord_t halfWidth = button.pixel.x + widthOf(extent) / 2;
   button.hatchBox = movedBy({{-halfWidth, extent.ll.y}, {halfWidth, extent.ur.y}}, button.labelPoint);
 }
@@ -90,7 +91,8 @@ void drawWindowsOption(const button_t& button) {
   fill(colours.buttonFace, arrow);
   // The picture's blank rows may reach below a low button.
   const coord_t top = std::max(centreOf(arrow).y + 5 * button.pixel.y, arrow.ll.y + 15 * button.pixel.y);
-  drawPicture(picture_t::optionArrow, {arrow.ll.x, std::min(top, arrow.ur.y)}, colours.text, colours.buttonFace);
+  drawPicture(picture_t::optionArrow, {arrow.ll.x, std::min(top, arrow.ur.y)}, colours.text,
+              colours.buttonFace);
   outline(colours.frameLine, button.box);
   outline(colours.frameLine, arrow);
   wgtDrawWindowsEdge(arrow, button.pixel);
@@ -114,8 +116,8 @@ void drawIndicator(const button_t& button, bool pressed) {
   if (isMotif())
     wgtDrawBevel(wgt_bevel_t::raised, button.colour, box, button.pixel.x);
   else if (isOpenLook())
-    wgtDrawOpenLookArrow(wgt_direction_t::down, box, !pressed, button.colour, heightOf(box) / 3 / button.pixel.y,
-                         button.pixel);
+    wgtDrawOpenLookArrow(wgt_direction_t::down, box, !pressed, button.colour,
+                         heightOf(box) / 3 / button.pixel.y, button.pixel);
   else
     wgtDrawArrow(wgt_direction_t::up, box, !pressed, button.colour, ARROW_MARGIN, button.pixel);
 }
@@ -126,14 +128,17 @@ void drawBevelledLook(const button_t& button, bool pressed, bool disabled) {
   if (button.isDefault && isMotif() && !pressed)
     wgtDrawBevel(wgt_bevel_t::sunken, button.colour, groundOf(button), pixel);
   drawFace(pressed ? wgt_bevel_t::pressed : wgt_bevel_t::raised, button.colour, button.box, pixel);
-  if (button.isDefault && isOpenLook()) wgtDrawStadiumOutline(shrunk(button.box, 2 * pixel), pixel, colours.text);
+  if (button.isDefault && isOpenLook())
+    wgtDrawStadiumOutline(shrunk(button.box, 2 * pixel), pixel, colours.text);
   if (button.indicator) drawIndicator(button, pressed);
   if (button.label.empty()) return;
   drawText(pressed || button.isDefault ? pressedTextColour() : colours.text, button.labelPoint, button.label);
   if (disabled) hatch(GROUND, button.hatchBox);
 }
 
-bool isDefaultButton(view_id view, int item) { return dtlFindPart(view, item, wgt_part::defaultButton); }
+bool isDefaultButton(view_id view, int item) {
+  return dtlFindPart(view, item, wgt_part::defaultButton);
+}
 
 }  // namespace
 
@@ -146,8 +151,8 @@ void wgtCreatePushButton(const wgt_item_desc_t& desc) {
                    (isWindows() ? drawWindowsLook : drawBevelledLook)(button, wgtIsSelected(state),
                                                                       wgtIsDisabled(state));
                  });
-  openGroundPart(desc.item, desc.isDefault ? wgt_part::defaultBackground : wgt_part::background, groundOf(button),
-                 desc.pickable);
+  openGroundPart(desc.item, desc.isDefault ? wgt_part::defaultBackground : wgt_part::background,
+                 groundOf(button), desc.pickable);
   dtlEndUpdate();
   useDeviceFont();
 }

@@ -19,19 +19,28 @@ struct {
 
 constexpr int SIXTEEN_COLOUR_PLANES = 4;
 
-// For displays that have no room for the user interface's own colours.
-void useFixedColours(colidx_t background, colidx_t face, colidx_t light, colidx_t dark) {
-  gui.colours.dialogueBackground = background;
-  gui.colours.face = face;
-  gui.colours.bevelLight = gui.colours.selectedText = light;
-  gui.colours.bevelDark = gui.colours.text = dark;
+// For a display that has no room for the desktop's colours.
+void useSixteenColours() {
+  constexpr colidx_t LIGHT = 7, DARK = 13, FACE = 15;
+  gui.colours.face = FACE;
+  gui.colours.bevelLight = gui.colours.selectedText = LIGHT;
+  gui.colours.dialogueBackground = gui.colours.bevelDark = gui.colours.text = DARK;
+}
+
+void useDesktopColours() {
+  wgt_colours_t& colours = gui.colours = std::bit_cast<wgt_colours_t>(vgetSystemColours());
+  // The desktop's background, light edges and selected text are all white, and would vanish on each other.
+  colours.selectedText = colours.highlightBackground;
+  if (gui.style == wgt_gui_style_t::windows) return;
+  colours.dialogueBackground = colours.buttonFace;
+  colours.face = colours.scrollTrough;
 }
 
 void takeColours() {
   if (vgetNumPlanes() > SIXTEEN_COLOUR_PLANES)
-    gui.colours = std::bit_cast<wgt_colours_t>(vgetSystemColours());
+    useDesktopColours();
   else if (vgetNumPlanes() == SIXTEEN_COLOUR_PLANES)
-    useFixedColours(13, 15, 7, 13);
+    useSixteenColours();
 }
 
 }  // namespace
@@ -42,8 +51,8 @@ wgt_gui_style_t wgtInitGuiStyle() {
 }
 
 wgt_gui_style_t wgtSetGuiStyle(wgt_gui_style_t style) {
-  takeColours();
   if (vgetNumPlanes() >= SIXTEEN_COLOUR_PLANES) gui.style = style;
+  takeColours();
   gui.coloursStale = true;
   return gui.style;
 }

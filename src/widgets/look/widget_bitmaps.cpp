@@ -19,7 +19,8 @@ using rows_t = std::array<uint16_t, SIDE>;  // from the top, the highest bit lef
 
 // In the order of picture_t.
 constexpr rows_t PICTURES[] = {
-    {0, 0x0002, 0x000C, 0x0018, 0x0030, 0x0060, 0x18E0, 0x3DC0, 0x7FC0, 0x3F80, 0x1F80, 0x0F00, 0x0700, 0x0200},
+    {0, 0x0002, 0x000C, 0x0018, 0x0030, 0x0060, 0x18E0, 0x3DC0, 0x7FC0, 0x3F80, 0x1F80, 0x0F00, 0x0700,
+     0x0200},
     {0xFFF8, 0x8008, 0x8008, 0x8008, 0x8008, 0x8008, 0x8008, 0x8008, 0x8008, 0x8008, 0x8008, 0x8008, 0xFFF8},
     {0xFFF8, 0xC018, 0xA028, 0x9048, 0x8888, 0x8508, 0x8208, 0x8508, 0x8888, 0x9048, 0xA028, 0xC018, 0xFFF8},
     {0x0700, 0x18C0, 0x2020, 0x4010, 0x4010, 0x8008, 0x8008, 0x8008, 0x4010, 0x4010, 0x2020, 0x18C0, 0x0700},
@@ -39,11 +40,6 @@ std::map<picture_t, int> madeBitmaps;
 
 int makeBitmap(picture_t picture) {
   std::vector<std::string> rows;
-  if (picture == picture_t::checker) {
-    constexpr int PATTERN_SIDE = 32;
-    for (int row = 0; row < PATTERN_SIDE; ++row) rows.push_back(row % 2 ? "AAAAAAAA" : "55555555");
-    return vddDefineBitmap(PATTERN_SIDE, PATTERN_SIDE, 0, 0, rows);
-  }
   for (const uint16_t bits : PICTURES[static_cast<int>(picture)]) {
     std::string& digits = rows.emplace_back();
     for (int shift = SIDE - 4; shift >= 0; shift -= 4) digits += "0123456789ABCDEF"[bits >> shift & 0xF];

@@ -1,4 +1,4 @@
-// The small pictures on widgets: marks, arrows and the checker pattern. Each is made when it is first needed.
+// The small pictures on widgets: marks and arrows. Each is made when it is first needed.
 #pragma once
 
 #include "display/display.h"
@@ -26,7 +26,6 @@ enum class picture_t {
   wedgeDown,
   wedgeLeft,
   wedgeRight,
-  checker,
 };
 
 int bitmapOf(picture_t picture);
