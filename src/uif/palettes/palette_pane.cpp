@@ -243,6 +243,8 @@ void showIconStates(const palette_t& palette, const std::vector<const palette_ic
     wgtSetPaletteIconState(palette.pane, icon->resId, stateOf(*icon));
     wgtSetIconPickable(palette.pane, icon->resId, icon->enabled);
   }
+  // Neighbouring buttons share their edges, so they must be drawn in their order.
+  dtlRedrawDialog(palette.pane);
 }
 
 bool iconFits(const palette_t& palette, UIFresourceId_t resId, int position, pixel_size_t window) {

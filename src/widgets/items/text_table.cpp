@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "device/drawing/palette.h"
 #include "device/viewports/view_control.h"
 #include "runtime/scoped_value.h"
 #include "widgets/look/box.h"
@@ -83,7 +84,9 @@ colidx_t drawCellGround(const table_t& table, const cell_t& cell) {
   const bool selected = cell.content.selected;
   if (isWindows()) {
     fill(selected ? colours.highlightBackground : GROUND, cell.box);
-    return cell.content.disabled ? colours.disabledText : selected ? colours.highlightText : colours.windowText;
+    return cell.content.disabled ? colours.disabledText
+           : selected            ? colours.highlightText
+                                 : colours.windowText;
   }
   if (selected && !isMotif()) {
     wgtDrawBevel(wgt_bevel_t::pressed, colours.face, cell.box, table.pixel);
@@ -99,7 +102,10 @@ void drawCell(const table_t& table, const cell_t& cell) {
   useDeviceFont();
   point_t start = cell.textPoint;
   if (content.marker != wgtDefaultColour) {
-    drawText(content.marker, start, "*");
+    if (isWindows() && !winUsesPalette())
+      fill(content.marker, {start, movedBy(start, {table.letterWidth, table.letterWidth})});
+    else
+      drawText(content.marker, start, "*");
     start.x += table.letterWidth * 3 / 2;
   }
   drawText(colour, start, content.text);
@@ -127,7 +133,8 @@ void placeCells(table_t& table) {
     const coord_t right = std::min(edge - table.pixel, table.inner.ur.x) - gap;
     for (int row = 0; row < table.rows; ++row) {
       const coord_t top = table.inner.ur.y - gap - row * table.rowStep, bottom = top - table.cellHeight + 1;
-      table.cells.push_back({{}, {{left, bottom}, {right, top}}, {left + 4 * table.pixel, bottom + baseline}});
+      table.cells.push_back(
+          {{}, {{left, bottom}, {right, top}}, {left + 4 * table.pixel, bottom + baseline}});
     }
     left = edge + table.pixel + gap;
   }
@@ -147,7 +154,8 @@ void refreshCell(table_t& table, int row, int column) {
 
 void refreshAll(table_t& table) {
   for (int column = 0; column < table.columns(); ++column)
-    for (int row = 0; row < table.rows; ++row) setContent(table.at(row, column), table.desc.cell(row, column));
+    for (int row = 0; row < table.rows; ++row)
+      setContent(table.at(row, column), table.desc.cell(row, column));
   const scoped_value_t frameOff(table.frameOn, false);
   dtlRedrawItem(table.view, table.item);
 }
@@ -191,7 +199,8 @@ void dtlFillTable(view_id view, int item) {
   if (!table || !table->cells.empty()) return;
   placeCells(*table);
   for (int column = 0; column < table->columns(); ++column)
-    for (int row = 0; row < table->rows; ++row) table->at(row, column).content = table->desc.cell(row, column);
+    for (int row = 0; row < table->rows; ++row)
+      table->at(row, column).content = table->desc.cell(row, column);
 
   dtlBeginUpdate(view);
   for (cell_t& cell : table->cells) {
