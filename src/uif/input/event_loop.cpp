@@ -163,6 +163,7 @@ using namespace uif;
 void UIFrunLoop(int id) {
   const application_scope_t scope;
   const running_loop_t loop(id);
+  const scoped_value_t<bool> readsEverything(loops.readsSelectively, false);
   while (!loops.running.back().ended)
     if (!handleWaitingInput() && !loops.running.back().ended) sleepUntilNeeded();
 }

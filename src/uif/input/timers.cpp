@@ -12,7 +12,6 @@ namespace kavit {
 namespace uif {
 namespace {
 
-constexpr int REPEAT_MILLISECONDS = 33;
 constexpr int MILLISECONDS_PER_HUNDREDTH = 10;
 
 struct running_timer_t {
@@ -59,6 +58,12 @@ void uifCancelDelay() {
 
 void startTimer(timer_kind_t timer, int milliseconds, std::function<void()> function) {
   timers.running[timer] = {screen::screenTime() + milliseconds, std::move(function)};
+}
+
+bool runWhenOver(timer_kind_t timer, std::function<void()> function) {
+  const auto found = timers.running.find(timer);
+  if (found != timers.running.end()) found->second.function = std::move(function);
+  return found != timers.running.end();
 }
 
 void stopTimer(timer_kind_t timer) {

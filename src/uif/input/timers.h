@@ -23,8 +23,11 @@ int uifElapsed();
 void uifStartDelay(int hundredths, std::function<void()> function);
 void uifCancelDelay();
 
-enum class timer_kind_t { hold, repeat, delay };
+enum class timer_kind_t { hold, repeat, delay, autoScrollPause };
+inline constexpr int REPEAT_MILLISECONDS = 33;
 void startTimer(timer_kind_t timer, int milliseconds, std::function<void()> function);
+// Gives a running timer another function; false when it does not run.
+bool runWhenOver(timer_kind_t timer, std::function<void()> function);
 void stopTimer(timer_kind_t timer);
 // Milliseconds until the next timer is due; none when no timer runs.
 std::optional<int> timeToNextTimer();

@@ -237,8 +237,8 @@ bool followPointer(const UIFevent_t& event) {
   if (drag.resizes)
     drag.slider = {std::abs(inRange(value) - drag.grabbedAt), (inRange(value) + drag.grabbedAt) / 2};
   else
-    drag.slider.position = inRange(bar.thumbPosition + value - drag.grabbedAt);
-  showSlider(bar, drag.slider);
+    drag.slider.position = bar.thumbPosition + value - drag.grabbedAt;
+  showSlider(bar, {drag.slider.length, inRange(drag.slider.position)});
   return true;
 }
 

@@ -48,12 +48,15 @@ UIFwindowId_t reportedId(UIFwindow_t& window) {
 int callUpdateActions(const UIFwindowId_t id, UIFwindowId_t reported) {
   const int start = uifElapsed();
   const UIFregion_t region = UIFfindWindow(id)->update.delivered;
-  const bool resized = std::exchange(UIFfindWindow(id)->update.resized, false);
+  const bool resized = UIFfindWindow(id)->update.resized;
   int result = 0;
   for (const int type : {UIF_UPDATE, UIF_LATE_UPDATE})
     if (const UIFwindow_t* window = UIFfindWindow(id); window && (window->enabledActions & type))
       result = actionsOf(*window, type)->call(reported, region, resized);
-  if (UIFwindow_t* window = UIFfindWindow(id)) window->update.lastDuration = uifElapsed() - start;
+  if (UIFwindow_t* window = UIFfindWindow(id)) {
+    window->update.lastDuration = uifElapsed() - start;
+    if (!window->update.exposeQueued) window->update.resized = false;  // else it was resized again meanwhile
+  }
   return result;
 }
 

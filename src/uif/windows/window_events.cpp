@@ -9,6 +9,7 @@
 #include "uif/input/focus.h"
 #include "uif/input/internal_events.h"
 #include "uif/input/state_stack.h"
+#include "uif/input/timers.h"
 #include "uif/windows/geometry.h"
 #include "uif/windows/rectangles.h"
 #include "uif/windows/title_bars.h"
@@ -97,12 +98,16 @@ int autoScrollDivisor(int redrawHundredths) {
   return redrawHundredths >= SLOW_REDRAW ? 2 : std::min(SLOW_REDRAW / std::max(redrawHundredths, 1) + 2, 20);
 }
 
+// Each step moves the world under the pointer, which asks for the next one. Without a pause between them the
+// view would fly to the end.
 void autoScrollStep(UIFwindowId_t id) {
   UIFwindow_t* window = UIFfindWindow(id);
   if (!window) return;
   window->autoScrollQueued = false;
   const int code = edgeNear(*window, window->rawPointer);
   if (!code || window->viewport != currentFocus().stream) return;
+  if (runWhenOver(timer_kind_t::autoScrollPause, [id] { autoScrollStep(id); })) return;
+  startTimer(timer_kind_t::autoScrollPause, REPEAT_MILLISECONDS, [] {});
   const bool vertical = code == UIF_SCROLL_UP_BY || code == UIF_SCROLL_DOWN_BY;
   callScrollActions(*window, vertical, code,
                     spanOf(window->view, vertical).extent() / autoScrollDivisor(window->update.lastDuration));
