@@ -7,7 +7,6 @@
 #include "batch/progress_reporter.h"
 #include "batch/run_clock.h"
 #include "batch/status_file.h"
-#include "checks/delay_tree.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
@@ -79,7 +78,6 @@ class job_runner_t {
     runJob();
     stopIfAsked();
     if (!results_.isSaved()) results_.save();
-    reportDelayErrors();
     status_.append(statusRecord(".status") + " F");
   }
 
@@ -141,14 +139,6 @@ class job_runner_t {
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRoute('S');
-  }
-
-  // The records of a stage count connections; a net can have them all and still break its rules. Not only
-  // routing changes the length of tracks.
-  void reportDelayErrors() const {
-    for (const net_t* net : selectedNets(design_))
-      if (net->connections.empty() && countDelayViolations(design_, *net) > 0)
-        failureMessage("Delay rules not met: " + net->name());
   }
 
   void autoRoute(char letter) {

@@ -4,7 +4,6 @@
 
 #include "router/passes/route_progress.h"
 #include "router/router.h"
-#include "runtime/user_interface.h"
 
 namespace kavit {
 
@@ -31,24 +30,29 @@ void progress_reporter_t::passStarts(const router_t&) {
 
 void progress_reporter_t::connectionDone(const router_t& router, const std::vector<item_t*>&,
                                          route_result_t) {
-  const report_mode_t mode = programOptions().reportMode;
-  const int64_t now = clock_(), second = now / 100;
-  if (mode != report_mode_t::separate && second <= quietUntil_) return;
+  const bool tellsEach = programOptions().reportMode == report_mode_t::separate && router.pass.round == 1;
+  if (tellsEach || clock_() / 100 > quietUntil_) writeProgress(router);
+}
 
-  const bool replaces = mode == report_mode_t::small && status_.endsInProgress();
+void progress_reporter_t::workGoesOn(const router_t& router) {
+  if (clock_() / 100 > quietUntil_) writeProgress(router);
+}
+
+// A count falls where errors were mended or routing was taken back.
+void progress_reporter_t::writeProgress(const router_t& router) {
+  const int64_t now = clock_();
+  const bool replaces = programOptions().reportMode == report_mode_t::small && status_.endsInProgress();
   if (!replaces) kept_ = latest_;
   const pass_statistics_t pass = passStatistics(router);
   const progress_t more = {pass.completed - kept_.completed, pass.errors - kept_.errors,
                            pass.failed - kept_.failed, tenthsSince(kept_.time, now)};
-  // Smoothing takes back what it counted when it keeps a net's old routing.
-  if (std::min({more.completed, more.errors, more.failed}) < 0 || more.count() == 0) return;
   status_.writeProgress(progressRecord(router.pass.passNumber, more), replaces);
   latest_ = {pass.completed, pass.errors, pass.failed, now};
-  quietUntil_ = second + QUIET_SECONDS;
+  quietUntil_ = now / 100 + QUIET_SECONDS;
 }
 
 std::string progress_reporter_t::progressRecord(int pass, const progress_t& more) const {
-  const bool isSingle = more.count() == 1;
+  const bool isSingle = more.count() == 1 && std::min({more.completed, more.errors, more.failed}) == 0;
   const std::string time = " " + std::to_string(more.time);
   if (letter_ == 'S') {
     if (isSingle) return statusRecord(".sm_cur", {pass, more.time});
@@ -65,8 +69,7 @@ std::string progress_reporter_t::progressRecord(int pass, const progress_t& more
 
 void progress_reporter_t::passEnds(const router_t& router) {
   const int64_t tenths = tenthsSince(passStart_, clock_());
-  // A pass that was stopped has met few errors, and still is no better than a whole one.
-  const bool saved = (!checkInterrupt() || !results_.isSaved()) && savePass(router.pass);
+  const bool saved = savePass(router.pass);
   status_.compact();
   status_.append(endRecord(router, tenths, saved));
 }

@@ -26,6 +26,7 @@ class progress_reporter_t : public route_progress_t {
   void passStarts(const router_t& router) override;
   void connectionDone(const router_t& router, const std::vector<item_t*>& items,
                       route_result_t result) override;
+  void workGoesOn(const router_t& router) override;
   void passEnds(const router_t& router) override;
 
  private:
@@ -34,6 +35,7 @@ class progress_reporter_t : public route_progress_t {
     int64_t time = 0;
     int64_t count() const { return completed + errors + failed; }
   };
+  void writeProgress(const router_t& router);
   bool savePass(const pass_state_t& pass);
   std::string progressRecord(int pass, const progress_t& more) const;
   std::string endRecord(const router_t& router, int64_t tenths, bool saved) const;

@@ -127,14 +127,11 @@ edge_distance_t arcCircleDistance(const arc_t& arc, const circle_t& circle) {
   const intersection_t met = intersectArcCircle(arc, circle);
   if (met.count > 0) return meetingAt(met.points[0]);
   if (met.count < 0) return meetingAt(arcMidpoint(arc));
-  if (pointDistance(arc.start, circle.centre) >= circle.radius) {
-    const point_t p = nearestPointOnArc(circle.centre, arc), q = nearestPointOnCircle(p, circle);
-    return {pointDistance(p, q), p, q};
-  }
   nearest_pair_t nearest;
   const auto offer = [&](point_t p) {
     nearest.offer(pointCircleDistance(p, circle), p, nearestPointOnCircle(p, circle));
   };
+  offer(nearestPointOnArc(circle.centre, arc));
   offer(arc.start);
   offer(arc.end);
   const intersection_t facing = intersectLineArc(lineEquationDD(arc.centre, toRealPoint(circle.centre)), arc);

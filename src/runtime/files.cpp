@@ -182,6 +182,9 @@ replaced_file_t::replaced_file_t(const std::string& target, int errorBase)
   const bool exists = portStat(target, status) == 0;
   if (exists && (!S_ISREG(status.st_mode) || isOwnOutput(status))) return;
   if (exists) target_ = std::filesystem::canonical(target).string();  // replace the file, not a link to it
+  // A rename asks only the directory.
+  if (exists && ::faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0)
+    fatalFileError(errorBase + ERROR_CREATING_FILE, target);
 
   path_ = directoryName(target_) + "/.kavit-XXXXXX";
   const descriptor_t file(::mkostemp(path_.data(), O_CLOEXEC));
@@ -198,6 +201,10 @@ replaced_file_t::~replaced_file_t() {
 
 void replaced_file_t::commit(const std::string& keepOldAs) {
   if (!pending_) return;
+  // After a power cut the new name must not stand for data that never reached the disk.
+  const descriptor_t written(::open(path_.c_str(), O_WRONLY | O_CLOEXEC));
+  if (written.get() < 0 || (::fsync(written.get()) != 0 && errno != EINVAL))
+    fatalFileError(errorBase_ + ERROR_WRITING_FILE, target_);
   if (!keepOldAs.empty() && fileExists(target_)) {
     // A second name keeps the target in place all the time; where the file system has none, a rename must do.
     portUnlink(keepOldAs);

@@ -64,6 +64,13 @@ TEST_F(ProgressReporter, ProgressRecordsAddUpInEveryMode) {
   // The last one stays now: the next tells what came after it.
   connectionAfter(6, &pass_state_t::routed);
   EXPECT_EQ(words(), wordsOf(".mp_m_cur 2 3 1 1 70 .err \"x\" .mp_m_cur 2 2 0 0 70"));
+
+  // Time goes on while routing is only tried, and errors that were mended leave the sum.
+  now += 600;
+  --router.pass.errors;
+  ++router.pass.routed;
+  reporter.workGoesOn(router);
+  EXPECT_EQ(words(), wordsOf(".mp_m_cur 2 3 1 1 70 .err \"x\" .mp_m_cur 2 3 -1 0 130"));
 }
 
 TEST_F(ProgressReporter, OnlyTheBestPassIsSaved) {

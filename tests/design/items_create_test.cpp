@@ -92,7 +92,7 @@ TEST(CreateItem, AreasLieOnEachLayerOfTheirSpanWithoutTheirCutOuts) {
   EXPECT_FALSE(pointInItemBox({9500, 1000}, copper));
   for (const item_part_t* part : copper.parts) {
     EXPECT_EQ(part->layers.low, part->layers.high);
-    EXPECT_FALSE(part->qualifier);
+    EXPECT_TRUE(part->qualifier) << "all copper: routes may end there";
   }
   EXPECT_EQ(std::count_if(copper.parts.begin(), copper.parts.end(),
                           [](const item_part_t* part) { return part->layers.low == 2; }),

@@ -246,10 +246,10 @@ TEST(LoadDesign, ViasOfUnknownKindStayInTheDescription) {
 // --- Areas ---
 
 TEST(LoadDesign, BoundariesHaveARecordForEveryEdge) {
-  const auto design =
-      loadText(boardText() +
-               "C 1 1000 2000 3000 2000 32766 "
-               ".rar \"left\" 4 0 0 9 0 0 9 0 9 9 0 9 9 0 9 0 0 9 0 0 0 .rar \"right\" D 1 0 0 900 0 32766 ");
+  const auto design = loadText(
+      boardText() +
+      "C 1 1000 2000 3000 2000 32766 "
+      ".rar \"left\" D 4 0 0 9 0 0 9 0 9 9 0 9 9 0 9 0 0 9 0 0 0 .rar \"right\" D 1 0 0 900 0 32766 ");
   int edges = 0, areas = 0;
   design->tree.visit(WHOLE_RANGE, design->layers.range(), [&](const item_part_t& part) {
     if (part.kind == item_kind_t::board_outline && part.ownsShape) ++edges;

@@ -136,11 +136,23 @@ TEST_F(Settings, UnknownWordsEndTheirSectionOnly) {
     EXPECT_THROW(read(broken), failure_t) << broken;
 }
 
+TEST_F(Settings, SectionsWithoutAnOwnerAreKept) {
+  const std::string foreign = ".new\nname \"a .tool\"  .5\n";
+  const scratch_directory_t directory;
+  directory.write("kept.set", ".set 1 .tool vias no\n" + foreign + ".grid grid_track 7 .eof");
+  for (int saves = 0; saves < 2; ++saves) settings.writeSettingsFile(directory.file("kept.set"));
+  const std::string text = directory.read("kept.set");
+  EXPECT_NE(text.find(foreign), std::string::npos) << text;
+  EXPECT_EQ(text.find(".new"), text.rfind(".new"));
+  EXPECT_EQ(text.find(".grid"), text.rfind(".grid"));
+}
+
 TEST_F(Settings, ValuesThatWouldHarmAreNotTaken) {
   // On a board of one design type only, with minimum spacings of 100.
   read(
       ".set 1 .tool smoothing yes effort 2 re-route no pushing yes spivia yes width_val -5 "
-      ".grid grid_track 0 grid_via -1 .layer 9 active displayed 3 active undisplayed "
+      ".grid grid_track 0 grid_via -1 grid_track 500000000 grid_via 500000000 .layer 9 active displayed 3 "
+      "active undisplayed "
       ".xtalk xtalkOptSpT-T \"0.01\" xtalkOptSpT-V \"0\"");
   EXPECT_EQ(options.effort, 10) << "smoothing has options of its own";
   EXPECT_TRUE(options.reroute);
@@ -220,7 +232,7 @@ TEST_F(Settings, TheDesignsSettingsOverrideThoseOfTheInstallation) {
   EXPECT_EQ(options.effort, 3);
   EXPECT_TRUE(options.vias && options.slide);
   EXPECT_FALSE(options.errors);
-  EXPECT_EQ(options.mitreMax, 77);
+  EXPECT_EQ(options.mitreMax, 0) << "as the design says";
   EXPECT_EQ(options.report.fileName, scratch.file("d"));
   ::unsetenv("vmr_programs");
 }

@@ -1,5 +1,6 @@
 #include "geometry/edge_distance.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <random>
 #include <vector>
@@ -56,6 +57,15 @@ std::vector<point_t> pointsAlong(const edge_t& edge) {
     }
   }
   return points;
+}
+
+// Its start is rounded onto the circle, and the rest of it lies inside.
+TEST(EdgeDistance, AnArcThatStartsOnACircleIsNotClearOfIt) {
+  const edge_t circle = circleEdge({0, 0}, 100000);
+  for (coord_t y = 0; y < 100000; y += 1237) {
+    const point_t start{toCoord(std::sqrt(1e10 - double{1} * y * y)), y};
+    EXPECT_LE(centreLineDistance({start, {-20000, 10000}, 4000}, circle).distance, 1) << y;
+  }
 }
 
 TEST(EdgeDistance, AgreesWithPointsAlongRandomEdges) {

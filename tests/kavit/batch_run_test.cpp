@@ -101,19 +101,6 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   }
 }
 
-// The straight way takes 25.4.
-TEST_F(BatchRun, DelaysAreKeptOrTold) {
-  const std::string ordered =
-      changed(changed(TWO_NETS, ".rif 6", ".rif 5"), ".net \"A\" U S 25400 V \"VIA\"",
-              ".cla \"T\" -1 SPO \"1\" DL 1 1e-05 .net \"A\" U S 25400 V \"VIA\" C \"T\" D");
-  for (const auto& [window, isKept] : {std::pair("MIN 30 MAX 31", true), {"MAX 25", false}}) {
-    const std::string pins = std::string("\"U1\" 1 O \"1\" \"U2\" 1 O \"2\" ") + window;
-    scratch.write("delay.rif", changed(ordered, "\"U1\" 1 \"U2\" 1", pins));
-    EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "delay.rif"), 0);
-    EXPECT_EQ(stages().ends_with(" .err \"Delay rules not met: A\""), !isKept) << stages();
-  }
-}
-
 TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
   const std::string corners = R"(.rou "A" 1 25400 U 1270000 635000 1270000 1270000
       1 25400 U 1270000 1270000 3810000 1270000 1 25400 U 3810000 1270000 3810000 635000 .eof)";
@@ -125,6 +112,10 @@ TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
             ".rou \"A\" 1 25400 U 1270000 635000 1270000 1016000 1 25400 U 1524000 1270000 1270000 1016000 "
             "1 25400 U 1524000 1270000 3556000 1270000 1 25400 U 3556000 1270000 3810000 1016000 "
             "1 25400 U 3810000 635000 3810000 1016000");
+
+  scratch.write("limited.rif", changed(scratch.read("corners.rif"), ".net", ".mtr 0 260000 .net"));
+  EXPECT_EQ(runJob(".rcf 2 .job C" + ALL, "limited.rif"), 0);
+  EXPECT_EQ(stages(), ".mi_str 15000 .mi_end 13828 t") << "or as the design says";
 }
 
 TEST_F(BatchRun, TracksAreSpreadInPasses) {

@@ -1,6 +1,7 @@
 // What becomes of connections that others stand in the way of.
 #include <gtest/gtest.h>
 
+#include "router/passes/changed_nets.h"
 #include "router/passes/conflict_opening.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/making_way.h"
@@ -9,6 +10,7 @@
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
 #include "router/search/two_ended_search.h"
+#include "runtime/signals.h"
 
 #include "routed_board.h"
 
@@ -53,7 +55,7 @@ TEST_F(Completion, OpenConnectionTakesItsWayAndOthersFindNewOnes) {
 }
 
 // Both need the one door in a wall across the board.
-TEST_F(Completion, NoConflictIsLeftWhereOneOfTwoHasToStayOpen) {
+TEST_F(Completion, RoutesWithErrorsStayMarkedAndCounted) {
   net_t &a = board.net("A"), &b = board.net("B");
   board.pad(a, {-1000, 0});
   board.pad(a, {-1000, 12000});
@@ -62,15 +64,21 @@ TEST_F(Completion, NoConflictIsLeftWhereOneOfTwoHasToStayOpen) {
   board.keepOut({{-31000, 6000}, {-110, 6200}});
   board.keepOut({{110, 6000}, {41000, 6200}});
   finish();
-  autoRouteSelected(router);
-  EXPECT_EQ(a.connections.size() + b.connections.size(), 1u);
-  for (net_t* net : {&a, &b}) {
-    EXPECT_EQ(netFaults(*net), "");
-    EXPECT_TRUE(checkNetClearance(router, *net));
+  for (const bool reroute : {false, true}) {
+    design.options.reroute = reroute;
+    board.selectAll();
+    autoRouteSelected(router);
+    EXPECT_EQ(countOpenConnections(nets), 0);
+    EXPECT_EQ(std::tuple(router.pass.routed, router.pass.errors, router.pass.failed), std::tuple(1, 1, 0));
+    EXPECT_EQ(router.pass.round > 1, reroute) << "rounds route again";
+    for (net_t* net : {&a, &b}) {
+      EXPECT_EQ(netFaults(*net), "");
+      EXPECT_TRUE(std::ranges::any_of(itemsOf(*net), [](const item_t* item) { return item->errorMark; }));
+    }
   }
 }
 
-// The same door for five: that four stay open needs no ten passes to find out.
+// The same door for five: that four stay in conflict needs no ten passes to find out.
 TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
   for (const coord_t x : {-2000, -1000, 0, 1000, 2000}) {
     net_t& net = board.net(std::string(1, static_cast<char>('C' + x / 1000)));
@@ -81,8 +89,30 @@ TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
   board.keepOut({{110, 6000}, {41000, 6200}});
   finish();
   autoRouteSelected(router);
-  EXPECT_EQ(countOpenConnections(nets), 4);
+  EXPECT_EQ(router.pass.errors, 4);
   EXPECT_LE(router.pass.passNumber, 6);
+}
+
+TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {
+  for (const coord_t x : {-1000, 0, 1000}) {
+    net_t& net = board.net(std::string(1, static_cast<char>('C' + x / 1000)));
+    board.pad(net, {x, 0});
+    board.pad(net, {x, 12000});
+  }
+  board.keepOut({{-31000, 6000}, {-110, 6200}});
+  board.keepOut({{110, 6000}, {41000, 6200}});
+  finish();
+  // When a net has lost its routing and found no new one yet.
+  struct stopper_t : route_progress_t {
+    void searchStarts(const router_t& router) override {
+      if (router.pass.round == 2) askToStop();
+    }
+  } stopper;
+  const following_t following(router.followers, stopper);
+  autoRouteSelected(router);
+  EXPECT_EQ(router.pass.round, 2);
+  EXPECT_EQ(countOpenConnections(nets), 0);
+  EXPECT_EQ(std::tuple(router.pass.routed, router.pass.errors, router.pass.failed), std::tuple(1, 2, 0));
 }
 
 TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {
@@ -96,9 +126,16 @@ TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {
   way(b, {-6000, 9000}, {6000, 9000});
   way(c, {-6000, 3000}, {6000, 3000});
   finish();
+  changed_nets_t told(design);
   openConflicts(router, nets);
   EXPECT_EQ(a.connections.size(), 1u);
   EXPECT_EQ(b.connections.size() + c.connections.size(), 0u);
+
+  told.takeBack();
+  a.fixState = net_fix_t::fixed;
+  openConflicts(router, nets);
+  EXPECT_EQ(a.connections.size(), 0u) << "unless its net is fixed";
+  EXPECT_EQ(b.connections.size() + c.connections.size(), 2u);
 }
 
 // Only the straight way leads out between the pin's neighbours, beside the grid, and B runs across it.

@@ -75,10 +75,10 @@ TEST_F(PassCosts, AreLowWhileNetsNegotiateButNeverNothing) {
   EXPECT_EQ(costs.repeatNetRipupCost, 1905000);
 
   router.settings.wrongWay = 10;
-  router.settings.errBase = 0;
+  router.settings.errBase = 3;
   setNegotiationCosts(router, 0, 0.5);
   EXPECT_TRUE(costs.alongLayersOnly());
-  EXPECT_EQ(costs.errorCost, 635000);
+  EXPECT_EQ(costs.errorCost, 3 * 635000);
 
   ASSERT_TRUE(costs.byEstimateAlone);
   setPassCosts(router, 0, 1);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <ostream>
 
+#include "design/items/tidy_junctions.h"
 #include "router/costs/move_costs.h"
 #include "router/search/group_weights.h"
 #include "router/search/via_types.h"

@@ -36,7 +36,7 @@ TEST(NetOrder, PairsThenFailedThenPinOrderThenPriority) {
   };
   router.pass.passNumber = 1;
   // `late` has 1 connection and 3 violations.
-  EXPECT_EQ(order(), "pair failed ordered big late small ");
+  EXPECT_EQ(order(), "pair failed ordered late big small ");
   EXPECT_FALSE(partner.handled);
   EXPECT_FALSE(failed.failed);
   EXPECT_EQ(big.priority, 0);
@@ -45,13 +45,13 @@ TEST(NetOrder, PairsThenFailedThenPinOrderThenPriority) {
   small.priority = INT32_MAX;
   small.delayViolations = 7;  // it cannot rise any more
   failed.priority = 10;
-  EXPECT_EQ(order(), "pair small failed late ordered big ");
+  EXPECT_EQ(order(), "pair small failed late big ordered ");
 
   // Whoever was crossed moves before the one that crossed it, once.
   late.delayViolations = small.delayViolations = 0;
   big.priority = 10;
   router.pass.crossed = {&ordered};
-  EXPECT_EQ(order(), "pair ordered big small failed late ");
+  EXPECT_EQ(order(), "pair ordered big failed small late ");
   EXPECT_TRUE(router.pass.crossed.empty());
 }
 

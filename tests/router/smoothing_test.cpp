@@ -63,7 +63,7 @@ TEST_F(Smoothing, MovesAnotherNetThatForcesVias) {
 }
 
 // A's trial crosses B, which cannot give way: it has a pin that nothing reaches.
-TEST_F(Smoothing, FailedTrialsHoldOpenConnectionsOnlyWhileSmoothing) {
+TEST_F(Smoothing, FailedTrialsHoldOpenConnections) {
   net_t& other = board.net("B");
   board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1));
   board.router_fixture_t::pad(net, {20000, 0}, spanOf(1, 1));
@@ -80,13 +80,10 @@ TEST_F(Smoothing, FailedTrialsHoldOpenConnectionsOnlyWhileSmoothing) {
     board.keepOut(wall);
   board.finish();
   board.smooth();
-  for (const bool isSmoothing : {false, true}) {
-    board.options.smoothing = isSmoothing;
-    untangleNets(board.router, {&net, &other}, 1);
-    EXPECT_EQ(netRouteStats(board.design, net).vias, 2);
-    ASSERT_EQ(other.connections.size(), 1u);
-    EXPECT_EQ(other.connections.front()->fixState == fix_state_t::held, isSmoothing);
-  }
+  untangleNets(board.router, {&net, &other}, 1);
+  EXPECT_EQ(netRouteStats(board.design, net).vias, 2);
+  ASSERT_EQ(other.connections.size(), 1u);
+  EXPECT_EQ(other.connections.front()->fixState, fix_state_t::held);
 }
 
 // Hundreds of pins with a via each into a plane would otherwise cost a trial of the whole net each.

@@ -1,6 +1,7 @@
 #include "runtime/files.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "runtime/environment.h"
@@ -52,6 +53,19 @@ TEST(ReplacedFile, LeavesDevicesInPlaceAndNamesWhatCannotBeCreated) {
     EXPECT_EQ(failure.code(), 904);
     EXPECT_EQ(failure.text(), "/no/such/directory/file: No such file or directory");
   }
+}
+
+TEST(ReplacedFile, LeavesAWriteProtectedTargetAlone) {
+  const scratch_directory_t scratch;
+  scratch.write("kept", "old");
+  ::chmod(scratch.file("").c_str(), 0777);
+  ::chmod(scratch.file("kept").c_str(), 0444);
+  constexpr uid_t NOBODY = 65534;
+  const uid_t user = ::geteuid();
+  ASSERT_EQ(::seteuid(user == 0 ? NOBODY : user), 0);  // root may write anything
+  EXPECT_THROW(replaced_file_t(scratch.file("kept"), 900), failure_t);
+  EXPECT_NO_THROW(replaced_file_t(scratch.file("new"), 900));
+  ASSERT_EQ(::seteuid(user), 0);
 }
 
 TEST(Files, TheCurrentDirectoryIsNamedWithoutTheAutomounter) {

@@ -1,10 +1,12 @@
 #include "design/items/create_item.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "design/design.h"
 #include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
+#include "design/items/solid_boxes.h"
 #include "design/items/track_rectangles.h"
 #include "geometry/coordinate.h"
 #include "geometry/edge.h"
@@ -157,11 +159,17 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
   area->outline = outline;
   area->holes = holes;
   for (const box_t& box : boxes) extendBoxByBox(box, area->box);
-  area->selfContained = boxes.size() * pieces.size() == 1;
+  // Routes may end in the parts that have the qualifier.
+  std::vector<box_t> solid;
+  if (isCopperArea(kind)) solid = solidBoxes(boxes, outline, holes, design.rules.minimumTrackPitch);
+  area->selfContained = boxes.size() * pieces.size() == 1 && (!isCopperArea(kind) || solid == boxes);
   if (area->selfContained) return area;
-  for (const layer_span_t piece : pieces)
-    for (const box_t& box : boxes)
-      addLayerPart(design, *area, nullptr, box, piece, kind == item_kind_t::power_plane);
+  std::vector<box_t> around = boxes;
+  std::erase_if(around, [&](const box_t& box) { return std::ranges::find(solid, box) != solid.end(); });
+  for (const layer_span_t piece : pieces) {
+    for (const box_t& box : around) addLayerPart(design, *area, nullptr, box, piece, false);
+    for (const box_t& box : solid) addLayerPart(design, *area, nullptr, box, piece, true);
+  }
   return area;
 }
 

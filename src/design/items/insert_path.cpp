@@ -65,7 +65,7 @@ void trimToItem(design_t& design, item_t& b) {
   group_t& group = *b.group;
   const auto mustStay = [&](const item_t& item) {
     return &item == &b || isFixedOrHeld(item) || item.end.size() != 1 ||
-           item.end.first()->kind == item_kind_t::connection ||
+           item.end.first()->kind == item_kind_t::connection || item.kind == item_kind_t::bond_pad ||
            (isPadKind(item.kind) && asPad(item).component);
   };
   std::vector<item_t*> trimmed;

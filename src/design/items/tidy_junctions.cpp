@@ -206,13 +206,22 @@ namespace {
 
 bool isDanglingEnd(const item_t& item) {
   if (isFixedOrHeld(item) || item.start.size() != 1 || !item.end.empty()) return false;
-  if (isArea(item.kind) || (isPadKind(item.kind) && asPad(item).component)) return false;
+  if (isArea(item.kind) || item.kind == item_kind_t::bond_pad) return false;  // somebody has put it there
+  if (isPadKind(item.kind) && asPad(item).component) return false;
   // A track that stays keeps a junction at its open end.
   const item_t& parent = *item.start.first();
   return item.kind != item_kind_t::junction || !isTrack(parent.kind) || !isFixedOrHeld(parent);
 }
 
 }  // namespace
+
+void tidyNetStart(design_t& design, net_t& net) {
+  item_t* const start = net.root;
+  if (net.isUnassigned() || !start || start->kind == item_kind_t::pad || isCopperArea(start->kind)) return;
+  rerootNetAtTerminal(design, net);
+  // A net without a terminal keeps its root.
+  if (net.root != start && start->kind == item_kind_t::junction) tidyJunction(design, *start, true);
+}
 
 void tidyInsertedItem(design_t& design, item_t* item) {
   const deferred_delete_t deferred(design);

@@ -19,6 +19,8 @@ void tidyItems(design_t& design, std::vector<item_t*>& work, bool loneEnds = fal
 void tidyAroundItem(design_t& design, item_t* item);
 void tidyAroundHeldItem(design_t& design, item_t* item);
 void tidyNetJunctions(design_t& design, group_t& group);
+// Makes a pad or a copper area the root of the net, and tidies the item that was it before.
+void tidyNetStart(design_t& design, net_t& net);
 void tidyInsertedItem(design_t& design, item_t* item);
 // Joins or trims two tracks where b is attached at a's end; what lies around goes to the work list if there
 // is one.

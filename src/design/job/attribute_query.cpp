@@ -149,6 +149,7 @@ class query_parser_t {
     std::string text, line;
     while (std::getline(file, line))
       if (!line.starts_with('#')) text += line + ' ';
+    if (file.bad()) fail(QUERY_FILE_NOT_READ);
     expression_t expression = query_parser_t(text, level_ + 1).parse();
     advance();
     return expression;

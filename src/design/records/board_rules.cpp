@@ -58,10 +58,10 @@ void readRouterSettings(design_t& design) {
   rules.unconnectedPads = board.unconnectedPads;
   rules.unconnectedVias = board.unconnectedVias;
 
-  if (description.mitre) {
-    rules.mitreMin = description.mitre->minimum;
-    rules.mitreMax = description.mitre->maximum;
-  }
+  // The settings of a design may overrule these.
+  const rif_mitre_rec_t mitre = description.mitre.value_or(rif_mitre_rec_t{});
+  design.options.mitreMin = std::max(mitre.minimum, 0);
+  design.options.mitreMax = std::max(mitre.maximum, 0);
   if (description.fatten) {
     rules.fattenNecked = description.fatten->minNecked;
     rules.fattenUnnecked = description.fatten->minUnnecked;

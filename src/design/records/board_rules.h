@@ -33,7 +33,6 @@ struct board_rules_t {
   std::array<layer_t, 2> componentLayers{};  // of the first and of the second side
   int unconnectedPads = 0,
       unconnectedVias = 0;  // 1: no copper on inner layers where nothing connects; 2: per part
-  coord_t mitreMin = 0, mitreMax = 0;
   coord_t fattenNecked = 0, fattenUnnecked = 0;
   // The size of the rectangles that areas, tracks at an angle and pads are cut into. At least 1.
   coord_t minimumTrackPitch = 1;

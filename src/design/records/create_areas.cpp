@@ -66,10 +66,9 @@ void createRoutingAreas(design_t& design) {
     if (!area) continue;
     area->name = record.name;
     design.routingAreas.push_back(area);
-    if (!record.isDefault || design.routingArea) continue;
-    design.routingArea = area;
-    addItemToDesign(design, *area);
+    if (record.isDefault) design.routingArea = area;  // of several, the last in the file
   }
+  if (design.routingArea) addItemToDesign(design, *design.routingArea);
 }
 
 // --- Areas ---

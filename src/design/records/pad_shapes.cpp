@@ -85,6 +85,12 @@ std::vector<pad_shape_t> stackShapes(const design_t& design, const pad_definitio
   const outline_t hole{circleEdge({0, 0}, drill / 2)};
   std::vector<pad_shape_t> shapes;
   stack_builder_t builder(shapes);
+  // Without a bond layer the pin is there all the same, and nothing can reach it.
+  if (definition.isBondTerminal && !layers[stack.front().layers.low].isBond()) {
+    builder.nextLayer(side == 0 ? layers.first : layers.last);
+    builder.add(terminalOutline(), false, false);
+    return shapes;
+  }
   for (int layer = layers.first; layer <= layers.last; ++layer) {
     if (!layers[layer].present) continue;
     builder.nextLayer(layer);

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "design/design.h"
+#include "design/file/fields.h"
 #include "design/settings/units.h"
 #include "runtime/file_names.h"
 #include "runtime/user_interface.h"
@@ -104,8 +105,12 @@ bool getRouteOnMoveToggle(const design_t& design) {
   return design.options.routeOnComponentMove && design.options.combined;
 }
 
+bool isUsableGrid(coord_t grid) {
+  return grid > 0 && grid <= MAX_LENGTH;
+}
+
 void setTrkGrid(design_t& design, coord_t grid) {
-  if (grid <= 0) return;
+  if (!isUsableGrid(grid)) return;
   design.rules.trackGrid = grid;
   tellGridsChanged(design);
 }
@@ -113,7 +118,7 @@ void setTrkGrid(design_t& design, coord_t grid) {
 void setViaGrid(design_t& design, std::string_view text) {
   board_rules_t& rules = design.rules;
   const coord_t grid = toDbUnits(rules.units, text);
-  if (grid <= 0) return;
+  if (!isUsableGrid(grid)) return;
   rules.viaGrid = grid;
   tellGridsChanged(design);
   if (rules.trackGrid > 0 && grid % rules.trackGrid != 0)

@@ -42,6 +42,8 @@ bool getRouteOnMoveToggle(const design_t& design);
 
 // --- Grids and spacings ---
 
+// Other grids are ignored: a design that was saved with one would not load again.
+bool isUsableGrid(coord_t grid);
 void setTrkGrid(design_t& design, coord_t grid);  // 0 or less changes nothing
 void setViaGrid(design_t& design, std::string_view text);
 coord_t screenGrid(const design_t& design);  // its step; 0 when it is off

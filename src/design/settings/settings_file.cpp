@@ -20,6 +20,33 @@ void writeSectionKeyword(token_file_t& file, const std::string& keyword) {
   tfWriteNewlines(file);
 }
 
+bool isSectionKeyword(const std::string& token) {
+  return token.size() > 1 && token[0] == '.' && token[1] >= 'a' && token[1] <= 'z';
+}
+
+// The sections of a file that none of these is the owner of, as they stand there.
+std::string foreignSections(const std::string& path, const std::vector<settings_section_t>& owned) {
+  std::string kept;
+  try {
+    token_file_t file(path, "r", DESIGN_FILE_ERRORS);
+    const std::string& text = file.text();
+    bool keeps = false;
+    for (size_t done = 0; !file.atEnd(); tfNextToken(file)) {
+      const std::string& token = file.token();
+      const size_t at = text.find(token, done);
+      if (at == std::string::npos) break;
+      if (isSectionKeyword(token))
+        keeps = token != ".set" && token != ".eof" &&
+                std::ranges::find(owned, token, &settings_section_t::keyword) == owned.end();
+      if (keeps) kept += text.substr(done, at - done) + token;
+      done = at + token.size();
+    }
+  } catch (const failure_t&) {
+    return {};  // a file that cannot be read has nothing to keep
+  }
+  return kept;
+}
+
 }  // namespace
 
 // --- The file ---
@@ -38,6 +65,8 @@ void settings_t::writeSettingsFile(const std::string& path) const {
     writeSectionKeyword(file, section.keyword);
     section.write(file);
   }
+  if (const std::string kept = fileExists(path) ? foreignSections(path, sections_) : ""; !kept.empty())
+    tfWriteToken(file, kept + "\n");
   writeSectionKeyword(file, ".eof");
   file.close();
   target.commit();

@@ -40,7 +40,8 @@ class settings_t {
  public:
   void add(settings_section_t section);
 
-  // Both throw what goes wrong with the file, as DESIGN_FILE_ERRORS.
+  // Both throw what goes wrong with the file, as DESIGN_FILE_ERRORS. Sections of the file that have no
+  // owner in this run are passed over in reading, and kept in writing.
   void writeSettingsFile(const std::string& path) const;
   void readSettingsFile(const std::string& path) const;
   void tellAllRead() const;

@@ -74,7 +74,7 @@ settings_section_t gridSection(design_t& design) {
           integerSetting(
               "grid_via", [&rules] { return rules.viaGrid; },
               [&rules](int grid) {
-                if (grid > 0) rules.viaGrid = grid;
+                if (isUsableGrid(grid)) rules.viaGrid = grid;
               }),
       },
       [&design] { tellGridsChanged(design); });

@@ -126,8 +126,9 @@ void setNegotiationCosts(router_t& router, double viaSetting, double crossingSha
   costs.viaCost = viaShareOf(costs, costs.baseCost * viaSetting);
   // However cheap vias are, nets must have a reason to keep out of each other's way.
   const int32_t via = std::max(costs.viaCost, costs.baseCost / 2);
-  costs.errorCost = costs.ripupSelectedCost = costs.repeatNetRipupCost = costs.repeatItemRipupCost =
+  costs.ripupSelectedCost = costs.repeatNetRipupCost = costs.repeatItemRipupCost =
       roundedCost(via * crossingShare);
+  costs.errorCost = roundedCost(via * crossingShare * settings.errBase);
   costs.viaRipupCost = 0;
   costs.byEstimateAlone = true;
 }

@@ -26,9 +26,6 @@ namespace kavit {
 
 namespace {
 
-// As a multiple of its guide's length. Beyond that a net does better alone.
-constexpr double LONGEST_PARTNER = 1.5;
-
 // How much of a net is to lie beside its guide.
 constexpr double MOSTLY = 0.75;
 
@@ -48,12 +45,6 @@ struct terminal_route_t {
     });
   }
   bool isClear(design_t& design) const { return isComplete && itemsAreClear(design, items); }
-  double length() const {
-    double length = 0;
-    for (const item_t* item : items)
-      if (isTrack(item->kind)) length += itemLength(*item);
-    return length;
-  }
   item_t* firstTrack() const {
     const auto found = std::ranges::find_if(items, [](const item_t* item) { return isTrack(item->kind); });
     return isComplete && found != items.end() ? *found : nullptr;
@@ -98,12 +89,12 @@ class net_memory_t {
   std::vector<connection_t> connections_;
 };
 
-// The second net of a pair beside the first one, which is routed already.
+// The second net of a pair beside the first one, which is routed already. Where it cannot follow, it is left
+// to be routed alone.
 class partner_routing_t {
  public:
-  partner_routing_t(router_t& router, const net_pair_t& pair, int effortMode)
+  partner_routing_t(router_t& router, const net_pair_t& pair)
       : router_(router),
-        effortMode_(effortMode),
         design_(router.design),
         guideStart_(*pair.first),
         guideEnd_(*pair.second),
@@ -120,7 +111,7 @@ class partner_routing_t {
     if (!isOpen() || !guideRoute().isComplete) return;
     const size_t open = partner_.connections.size();
     for (design_events_t* listener : design_.listeners) listener->netChanging(partner_);
-    if (follow(via_room_t::none) || follow(via_room_t::both) || followPartly())
+    if (follow(via_room_t::none) || follow(via_room_t::both))
       report(static_cast<int>(open - partner_.connections.size()));
   }
 
@@ -158,52 +149,6 @@ class partner_routing_t {
     return false;
   }
 
-  // Pads that do not lie beside those of the guide are found by a search. It may come along beside the guide
-  // by itself. Else a run is laid there for it, on the side that makes the shorter way.
-  bool followPartly() {
-    net_memory_t partnerBefore(partner_);
-    searchWay();
-    if (partnerRoute().isClear(design_) && isBesideGuide()) return true;
-    partnerBefore.restore(design_);
-
-    std::optional<net_checkpoint_t> best;
-    double least = LONGEST_PARTNER * guideRoute().length();
-    for (const route_side_t side : {route_side_t::left, route_side_t::right}) {
-      const coord_t distance = runAndSearch(side);
-      const terminal_route_t route = partnerRoute();
-      if (route.isClear(design_) && isBesideGuide(distance) && route.length() < least) {
-        best = makeCheckpoint(partner_);
-        least = route.length();
-      }
-      partnerBefore.restore(design_);
-    }
-    if (best) restoreCheckpoint(design_, partner_, *best);
-    return best.has_value();
-  }
-  // Returns how far from the guide the run is.
-  coord_t runAndSearch(route_side_t side) {
-    item_t* track = guideRoute().firstTrack();
-    const deferred_delete_t deferred(design_);
-    if (!track) return 0;
-    const std::vector<item_t*> run = runBesideGuide(router_, *track, guideStart_, partner_, side);
-    if (run.empty()) return 0;
-    const coord_t distance =
-        distanceToGuide(guideRoute(), itemEndPoints(*run.front()).start, run.front()->layers);
-    refreshNetConnections(design_, partner_);  // from the pads to the ends of the run
-    searchWay();
-    return distance;
-  }
-  void searchWay() {
-    tool_options_t& options = design_.options;  // nothing else may change
-    const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
-        reroute(options.reroute, false);
-    const scoped_value_t silent(router_.followers.muted, true);
-    pass_state_t score = router_.pass;
-    giveNetTurn(router_, partner_, effortMode_);
-    std::swap(score.conflicts, router_.pass.conflicts);  // a memory that points into itself
-    router_.pass = std::move(score);
-  }
-
   static coord_t distanceToGuide(const terminal_route_t& guide, point_t point, layer_span_t layers) {
     coord_t least = NO_DISTANCE;
     for (const item_t* item : guide.items)
@@ -212,12 +157,10 @@ class partner_routing_t {
     return least;
   }
 
-  // Whether most of the partner is no farther from the guide than the pads are from each other, or than it
-  // has to be.
-  bool isBesideGuide(coord_t necessary = 1) const {
-    const coord_t distance =
-        std::max(necessary, std::min(pointDistance(start_->position, guideStart_.position),
-                                     pointDistance(end_->position, guideEnd_.position)));
+  // Whether most of the partner is no farther from the guide than the pads are from each other.
+  bool isBesideGuide() const {
+    const coord_t distance = std::max(1, std::min(pointDistance(start_->position, guideStart_.position),
+                                                  pointDistance(end_->position, guideEnd_.position)));
     const terminal_route_t guide = guideRoute(), route = partnerRoute();
     int near = 0, all = 0;
     for (const item_t* item : route.items) {
@@ -246,7 +189,7 @@ class partner_routing_t {
 
   void report(int connections) {
     const terminal_route_t route = partnerRoute(), guide = guideRoute();
-    router_.pass.routed += connections;
+    if (router_.pass.round == 1) router_.pass.routed += connections;
     reportConnection(router_, route.items, route_result_t::routed);
     if (!guide.isClear(design_)) return;
     route.fix();
@@ -254,7 +197,6 @@ class partner_routing_t {
   }
 
   router_t& router_;
-  int effortMode_;
   design_t& design_;
   pad_item_t &guideStart_, &guideEnd_;
   net_t &guide_, &partner_;
@@ -272,7 +214,7 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     const net_pair_t& pair = found->second;
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair, effortMode).run();
+    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair).run();
     net->handled = true;
   }
 }

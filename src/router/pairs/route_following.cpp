@@ -17,7 +17,6 @@
 #include "design/records/via_spans.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
-#include "router/pairs/side_run.h"
 #include "router/path/path_items.h"
 #include "router/router.h"
 
@@ -174,18 +173,6 @@ followed_route_t followGuideRoute(router_t& router, item_t& guideStart, item_t& 
       std::ranges::find_if(route.items, [](const item_t* item) { return isTrack(item->kind); });
   if (first != route.items.end()) route.firstTrack = *first;
   return route;
-}
-
-std::vector<item_t*> runBesideGuide(router_t& router, item_t& guideStart, item_t& guideRoot, net_t& net,
-                                    route_side_t side) {
-  const deferred_delete_t deferred(router.design);
-  rerootAtItem(router.design, guideRoot);
-  std::vector<guide_track_t> guide = guideBetween(guideStart, followChainToBranch(guideStart));
-  if (guide.empty()) return {};
-  dropStubs(guide);
-  chooseSides(guide, side, 0);
-  const route_segments_t run = clearRunBeside(router.design, net, guide);
-  return buildFollowedRoute(router, net, run, nullptr, nullptr, make_room_t::no);
 }
 
 // --- The new route ---

@@ -24,11 +24,6 @@ enum class make_room_t { no, yes };
 followed_route_t followGuideRoute(router_t& router, item_t& guideStart, item_t& guideRoot, item_t& newStart,
                                   make_room_t makeRoom, via_room_t viaRoom = via_room_t::none);
 
-// Lays only the stretch on which the net can run beside the guide, on one side of it. It has a group of its
-// own; its ends are still to be connected. Empty when that is not worth it.
-std::vector<item_t*> runBesideGuide(router_t& router, item_t& guideStart, item_t& guideRoot, net_t& net,
-                                    route_side_t side);
-
 // Puts a way into a net as tracks and vias. Where it does not begin at an item it gets a group of its own;
 // without an end it stops at a junction. Nothing is made when a via is missing that it needs.
 std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const route_segments_t& segments,

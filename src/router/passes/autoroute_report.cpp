@@ -43,6 +43,10 @@ void autoroute_report_t::passStarts(const router_t& router) {
 }
 
 void autoroute_report_t::connectionDone(const router_t& router, const std::vector<item_t*>&, route_result_t) {
+  workGoesOn(router);
+}
+
+void autoroute_report_t::workGoesOn(const router_t& router) {
   if (cpuCentiseconds() - lastRow_ >= ROW_INTERVAL) writeRow(router, false);
 }
 

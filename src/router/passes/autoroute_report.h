@@ -20,6 +20,7 @@ class autoroute_report_t : public route_progress_t {
   void passStarts(const router_t& router) override;
   void connectionDone(const router_t& router, const std::vector<item_t*>& items,
                       route_result_t result) override;
+  void workGoesOn(const router_t& router) override;
   void passEnds(const router_t& router) override;
   void runEnds(const router_t& router) override;
 

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "checks/clearance_check.h"
+#include "design/items/board.h"
 #include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
 #include "router/passes/rip_up.h"
@@ -33,6 +34,7 @@ size_t countConflicts(design_t& design, const std::vector<item_t*>& way) {
 way_t worstWay(design_t& design, const std::vector<net_t*>& nets) {
   way_t worst;
   for (net_t* net : nets) {
+    if (net->fixState == net_fix_t::fixed) continue;
     std::unordered_set<const item_t*> seen;
     for (item_t* item : itemsOf(*net)) {
       if (!ripUpCandidate(design, *item) || seen.contains(item) || itemIsClear(design, *item)) continue;
@@ -52,6 +54,7 @@ void openConflicts(router_t& router, const std::vector<net_t*>& nets) {
     const way_t worst = worstWay(router.design, nets);
     if (!worst.net) return;
     const deferred_delete_t deferred(router.design);
+    tellNetChanging(router.design, *worst.net);
     ripUpItems(router.design, *worst.net, collectTrackRun(router.design, *worst.item));
   }
 }

@@ -1,5 +1,4 @@
-// Ends conflicts between nets that found no way past each other: a connection that is open does less harm
-// than a short.
+// Turns conflicts into open connections, for which others can then make way.
 #pragma once
 
 #include <vector>

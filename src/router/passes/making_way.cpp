@@ -64,6 +64,7 @@ class way_maker_t {
       // Vias may take the place of other routing, too, but such places take long to find.
       router_.costs.viaErrorPercent = trial % 2 == 0 ? CROSSING_VIAS : 0;
       tryFor(first);
+      router_.followers.tellAlways(&route_progress_t::workGoesOn, router_);
       const int left = countOpenConnections(nets_);
       inVain = left < fewest ? 0 : inVain + 1;
       fewest = std::min(fewest, left);
@@ -207,6 +208,7 @@ left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effor
   const pass_costs_t costs = router.costs;
   const scoped_value_t silent(router.followers.muted, true);
   router.pass.conflicts = {};
+  ++router.pass.round;
   way_maker_t maker(router, nets, effortMode);
   maker.run(patience);
   router.costs = costs;

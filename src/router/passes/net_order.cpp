@@ -5,6 +5,7 @@
 
 #include "design/records/statistics.h"
 #include "router/router.h"
+#include "runtime/list.h"
 
 namespace kavit {
 
@@ -18,9 +19,12 @@ void orderNetsForPass(router_t& router, std::vector<net_t*>& nets) {
     const int64_t weight = int64_t{net->delayViolations} * router.costs.pinOrderWeight;
     net->priority = static_cast<int32_t>(std::min<int64_t>(net->priority + weight, INT32_MAX));
   }
-  std::ranges::stable_sort(nets, {}, [&](const net_t* net) {
+  const auto key = [&](const net_t* net) {
     return std::tuple(!pass.pairs.contains(net), !net->failed, !pass.crossed.contains(net),
                       isFirst && !net->ordered, -int64_t{net->priority});
+  };
+  listSort(nets, [&](const net_t* a, const net_t* b) {
+    return key(a) > key(b) ? 1 : key(a) < key(b) ? -1 : 0;
   });
   router.pass.crossed.clear();
   for (net_t* net : nets) {

@@ -120,7 +120,8 @@ class net_router_t {
         net_(net),
         effortMode_(effortMode),
         terminals_(terminals),
-        violationsBefore_(net.delayViolations) {}
+        violationsBefore_(net.delayViolations),
+        openBefore_(net.connections.size()) {}
 
   void run() {
     prepare();
@@ -202,14 +203,12 @@ class net_router_t {
       }
       markConnectionAttempt(router_, source, isRetry ? attempt_t::retry : attempt_t::givenUp);
       count(&pass_state_t::failed);
-      if (design_.options.smoothing)
-        stopped_ = true;
-      else if (!isRetry)
-        ++pass_.givenUp;
+      stopped_ = design_.options.smoothing;
     }
   }
+  // Later rounds route the same connections again: their score is taken when they end.
   void count(int pass_state_t::*which) {
-    ++(pass_.*which);
+    if (pass_.round == 1) ++(pass_.*which);
     counted_.push_back(which);
   }
 
@@ -225,7 +224,7 @@ class net_router_t {
     if (tuneDelays(design_, net_) || !design_.options.reroute || pass_.round > 1 || checkInterrupt()) return;
     const net_checkpoint_t shortWays = makeCheckpoint(net_);
     const int violations = countDelayViolations(design_, net_);
-    const int givenUp = pass_.givenUp, priority = net_.priority;
+    const int priority = net_.priority;
     const auto counted = counted_;
     uncount();
     restoreCheckpoint(design_, net_, fixedPartOf(shortWays));
@@ -246,18 +245,19 @@ class net_router_t {
     // The net is complete, whatever the other search came to.
     pass_.failedNets.erase(&net_);
     pass_.exhaustedNets.erase(&net_);
-    pass_.givenUp = givenUp;
     net_.priority = priority;
     stopped_ = net_.failed = false;
   }
 
   void uncount() {
-    for (int pass_state_t::*which : counted_) --(pass_.*which);
+    if (pass_.round == 1)
+      for (int pass_state_t::*which : counted_) --(pass_.*which);
     counted_.clear();
   }
 
   bool isWorse() const {
-    return stopped_ || checkInterrupt() || net_.delayViolations > violationsBefore_ ||
+    return stopped_ || checkInterrupt() || net_.connections.size() > openBefore_ ||
+           net_.delayViolations > violationsBefore_ ||
            (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_);
   }
 
@@ -286,6 +286,7 @@ class net_router_t {
 
   net_checkpoint_t checkpoint_;
   int32_t violationsBefore_;
+  size_t openBefore_;
   double wrongWayBefore_ = 0;
   std::vector<int pass_state_t::*> counted_;
   bool stopped_ = false;

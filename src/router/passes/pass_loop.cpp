@@ -1,8 +1,7 @@
 #include "router/passes/pass_loop.h"
 
 #include <algorithm>
-#include <limits>
-#include <tuple>
+#include <optional>
 #include <utility>
 
 #include "design/items/selection.h"
@@ -11,17 +10,17 @@
 #include "design/settings/locked_redraw.h"
 #include "router/pairs/pair_routing.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/board_score.h"
+#include "router/passes/changed_nets.h"
 #include "router/passes/conflict_opening.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/making_way.h"
-#include "router/passes/net_checkpoint.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
 #include "router/passes/untangling.h"
-#include "router/shortening/shortening.h"
 #include "runtime/processor_time.h"
 #include "runtime/program_options.h"
 #include "runtime/scoped_value.h"
@@ -54,11 +53,8 @@ namespace {
 constexpr int MOST_ROUNDS = 20;       // over the nets in one pass
 constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second round on
 // Trials in a row that close no connection, while a board is completed without conflicts.
-constexpr int PATIENCE = 24, LAST_PATIENCE = 40;
-constexpr int MOST_UNTANGLINGS = 2;  // of a board that stays incomplete
-// Passes that may come no closer to a complete board, times the connections that are open: another pass may
-// well close one, but hardly many.
-constexpr int MOST_PASSES_IN_VAIN = 10;
+constexpr int PATIENCE = 24;
+constexpr int MOST_PASSES_IN_VAIN = 3;  // in a row, that come no closer to a complete board
 
 class pass_loop_t {
  public:
@@ -84,6 +80,7 @@ class pass_loop_t {
     countDelayErrors();
     router_.followers.tell(&route_progress_t::runStarts, router_);
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
+    sinceBest_.reset();
     pass_.conflicts = {};
     router_.followers.tell(&route_progress_t::runEnds, router_);
   }
@@ -105,38 +102,53 @@ class pass_loop_t {
     return pass_.passNumber == 1 || design_.options.smoothing || canImprove();
   }
   bool canImprove() const {
-    if (pass_.errors > 0) return true;
+    if (passesInVain_ >= MOST_PASSES_IN_VAIN) return false;
+    if (pass_.errors > 0 && design_.options.reroute) return true;
     // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short.
-    return effortMode_ == HIGHEST_EFFORT_MODE && std::ranges::any_of(pass_.failedNets, [&](const net_t* net) {
-             return !pass_.exhaustedNets.contains(net);
-           });
+    return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
+           std::ranges::any_of(pass_.failedNets,
+                               [&](const net_t* net) { return !pass_.exhaustedNets.contains(net); });
   }
 
   void runPass() {
     const locked_redraw_t locked(design_);
     startPass();
-    sweep();
-    keepIfBest();
-    negotiate();
-    if (design_.options.smoothing && !checkInterrupt()) untangleNets(router_, nets_, pass_.passNumber);
-    if (pass_.passNumber >= design_.options.passes || !canImprove()) goBackToBest();
-    settleConflicts();
+    if (design_.options.smoothing)
+      smooth();
+    else
+      route();
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, nets_);
     }
-    if (design_.options.smoothing && pass_.passNumber == design_.options.passes)
-      shortenRoutes(router_, nets_);
     endPass();
+  }
+
+  void smooth() {
+    sweep();
+    if (!checkInterrupt()) untangleNets(router_, nets_, pass_.passNumber);
+  }
+
+  // Conflicts move about while prices rise. A pass ends with the best board that the run has had, also when
+  // it is stopped.
+  void route() {
+    ++passesInVain_;
+    sweep();
+    keepIfBest();
+    if (design_.options.errors && design_.options.reroute) {
+      negotiate();
+      goBackToBest();
+      tryToComplete();
+    }
+    goBackToBest();
   }
 
   // Whoever was crossed by a later net gets another turn at once, and so on.
   void negotiate() {
-    if (pass_.errors == 0) return;
     const cost_settings_t& settings = router_.settings;
     const scoped_value_t passCosts(router_.costs, router_.costs);
     setNegotiationCosts(router_, std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
-    while (pass_.round < MOST_ROUNDS && pass_.errors > 0 && !checkInterrupt()) {
+    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt()) {
       ++pass_.round;
       startRound();
       sweep();
@@ -144,41 +156,32 @@ class pass_loop_t {
     }
   }
 
-  // Where routing may be ripped up, nothing needs to stay in conflict. Before the last pass it does until
-  // that costs no connection which could be made: otherwise prices go on rising from where they were.
-  void settleConflicts() {
-    const tool_options_t& options = design_.options;
-    const bool isLast = pass_.passNumber >= options.passes || !canImprove();
-    if (!options.errors || !options.reroute || options.smoothing || checkInterrupt()) return;
-    if (pass_.errors + pass_.failed == 0 || (!isLast && (pass_.passNumber == 1 || !mayGoBack()))) return;
-
-    const state_t before = isLast ? state_t() : currentState();
-    const int openBefore = countOpenConnections(nets_);
+  // A trial: what is in conflict is opened, and the others make way for it. Unless that settles the board,
+  // routes with errors stay.
+  void tryToComplete() {
+    const bool isLast = pass_.passNumber >= design_.options.passes || !canImprove();
+    if (score_.missing() == 0 || (pass_.passNumber == 1 && !isLast) || checkInterrupt()) return;
+    const board_score_t before = score_;
+    changed_nets_t trial(design_);
     openConflicts(router_, nets_);
-    const left_open_t left = makeWay(router_, nets_, effortMode_, PATIENCE);
-    pass_.givenUp = 0;  // those had another chance
-    ++passesInVain_;
-    if (left.connections < fewestOpen_) {
-      passesInVain_ = 0;
-      fewestOpen_ = left.connections;
-      if (mayGoBack()) settled_ = currentState();
-    }
-    const bool mayGetBetter = left.reachable > 0 || left.connections > openBefore;
-    if (!isLast && mayGetBetter && passesInVain_ * fewestOpen_ < MOST_PASSES_IN_VAIN) return restore(before);
-    if (left.connections > fewestOpen_) restore(settled_);
-    endWithoutConflicts();
+    makeWay(router_, nets_, effortMode_, PATIENCE);
+    const board_score_t after = takeScore(router_, nets_);
+    if (after.failed > before.failed || !after.isBetterThan(before)) trial.takeBack();
+    keepIfBest();
   }
-  // No pass follows: nothing is left that another one would try again.
-  void endWithoutConflicts() {
-    pass_.errors = 0;
-    left_open_t left = fewestOpen_ > 0 ? makeWay(router_, nets_, effortMode_, LAST_PATIENCE) : left_open_t{};
-    // Detours and vias that nobody needs any more take the room that is missing.
-    for (int i = 0; i < MOST_UNTANGLINGS && left.reachable > 0 && !checkInterrupt(); ++i) {
-      untangleNets(router_, nets_, i + 1);
-      left = makeWay(router_, nets_, effortMode_, PATIENCE);
-    }
-    pass_.failed = left.connections;
-    pass_.failedNets.clear();
+
+  void keepIfBest() {
+    score_ = takeScore(router_, nets_);
+    if (sinceBest_ && !score_.isBetterThan(bestScore_)) return;
+    bestScore_ = score_;
+    sinceBest_.emplace(design_);
+    passesInVain_ = 0;
+  }
+  void goBackToBest() {
+    if (!bestScore_.isBetterThan(score_)) return;
+    sinceBest_->takeBack();
+    sinceBest_.emplace(design_);
+    score_ = takeScore(router_, nets_);
   }
 
   void sweep() {
@@ -188,37 +191,6 @@ class pass_loop_t {
       giveNetTurn(router_, *net, effortMode_);
       net->handled = true;
     }
-  }
-
-  // All routing of the run's nets.
-  using state_t = std::vector<std::pair<net_t*, net_checkpoint_t>>;
-  state_t currentState() const {
-    state_t state;
-    for (net_t* net : nets_) state.emplace_back(net, makeCheckpoint(*net));
-    return state;
-  }
-  void restore(const state_t& state) {
-    for (const auto& [net, checkpoint] : state) restoreCheckpoint(design_, *net, checkpoint);
-  }
-
-  // Conflicts move about while prices rise: the last state of a board that is never clean may be worse than
-  // one before.
-  std::pair<int, int> score() const { return {pass_.errors, pass_.failed}; }
-  // Nets outside the run may have been pushed aside meanwhile, and would meet what comes back.
-  bool mayGoBack() const {
-    return !design_.options.smoothing && std::ranges::all_of(design_.nets, [](const auto& net) {
-      return net->selection != 0 || net->fixState != net_fix_t::free;
-    });
-  }
-  void keepIfBest() {
-    if (!mayGoBack() || checkInterrupt() || (!best_.empty() && score() >= bestScore_)) return;
-    bestScore_ = score();
-    best_ = currentState();
-  }
-  void goBackToBest() {
-    if (best_.empty() || checkInterrupt() || score() <= bestScore_) return;
-    restore(best_);
-    std::tie(pass_.errors, pass_.failed) = bestScore_;
   }
 
   void startPass() {
@@ -231,17 +203,14 @@ class pass_loop_t {
     router_.nodeBudget = passNodeBudget(router_, effortMode_, router_.nodeBudget);
     pass_.active = true;
     pass_.round = 1;
-    pass_.routed = 0;
+    pass_.routed = pass_.errors = pass_.failed = 0;
     setPassCosts(router_, completion, pass_.passNumber);
     startRound();
     router_.followers.tell(&route_progress_t::passStarts, router_);
   }
 
-  // Errors and failures count as the last round leaves them.
   void startRound() {
     pass_.failedNets.clear();
-    pass_.errors = 0;
-    pass_.failed = pass_.givenUp;
     orderNetsForPass(router_, nets_);
   }
 
@@ -255,6 +224,7 @@ class pass_loop_t {
     tuneAllDelays();
     // Errors were marked when each net was routed. What it met may have moved since.
     for (net_t* net : nets_) checkNetClearance(router_, *net);
+    if (!design_.options.smoothing) score_ = takeScore(router_, nets_);
     countDelayErrors();
     const route_stats_t stats = programOptions().batch ? batchRouteStats(design_) : boardRouteStats(design_);
     pass_.vias = stats.vias;
@@ -280,10 +250,8 @@ class pass_loop_t {
   pass_state_t& pass_;
   std::vector<net_t*>& nets_;
   int effortMode_;
-  state_t best_;  // after the best round so far
-  std::pair<int, int> bestScore_;
-  state_t settled_;  // without conflicts, with the fewest open connections so far
-  int fewestOpen_ = std::numeric_limits<int>::max();
+  board_score_t score_, bestScore_;
+  std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
   int passesInVain_ = 0;
 };
 

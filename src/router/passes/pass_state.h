@@ -50,9 +50,8 @@ class conflict_memory_t {
 struct pass_state_t {
   int passNumber = 0, round = 1;  // a pass may go round the nets several times
   bool isFirstRound() const { return passNumber == 1 && round == 1; }
-  // Connections: routed in this pass, with errors in its last round, given up in the whole run. Failed are
-  // these and what failed in the last round.
-  int routed = 0, errors = 0, failed = 0, givenUp = 0;
+  // Connections: counted as the first round goes, and read off the board whenever a round has ended.
+  int routed = 0, errors = 0, failed = 0;
   int connectionsToRoute = 0, totalConnections = 0, selectedConnections = 0;
   int netsWithRouting = 0, netsWithPinOrder = 0, netsWithDelayErrors = 0;
   // Added in this pass; once it has ended, of the whole board.

@@ -20,6 +20,8 @@ class route_progress_t {
   virtual void passStarts(const router_t&) {}
   virtual void netStarts(const router_t&, const net_t&) {}
   virtual void connectionDone(const router_t&, const std::vector<item_t*>& /*items*/, route_result_t) {}
+  // Now and then while routing is tried that may not stay. The counts of the pass are those of what does.
+  virtual void workGoesOn(const router_t&) {}
   virtual void passEnds(const router_t&) {}  // its counts are those of the whole board now
   virtual void runEnds(const router_t&) {}
 
@@ -41,7 +43,10 @@ class route_followers_t {
   // tell(&route_progress_t::netStarts, router, net)
   template <class News, class... Arguments>
   void tell(News news, const Arguments&... arguments) const {
-    if (muted) return;
+    if (!muted) tellAlways(news, arguments...);
+  }
+  template <class News, class... Arguments>
+  void tellAlways(News news, const Arguments&... arguments) const {
     // A follower may wait for the user, who may bring in others meanwhile.
     for (size_t i = 0; i < followers_.size(); ++i) (followers_[i]->*news)(arguments...);
   }

@@ -56,9 +56,11 @@ pass_statistics_t passStatistics(const router_t& router) {
 void reportConnection(router_t& router, const std::vector<item_t*>& items, route_result_t result) {
   const route_totals_t route = totalsOf(items);
   pass_state_t& pass = router.pass;
-  pass.vias += route.vias;
-  pass.segments += route.segments;
-  pass.length += route.length;
+  if (pass.round == 1) {  // later rounds replace routes
+    pass.vias += route.vias;
+    pass.segments += route.segments;
+    pass.length += route.length;
+  }
   router.followers.tell(&route_progress_t::connectionDone, router, items, result);
   if (programOptions().batch && router.traceLetter != 'N') logConnection(router, route, result);
 }

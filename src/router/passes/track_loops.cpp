@@ -1,17 +1,25 @@
 #include "router/passes/track_loops.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <numbers>
 
 #include "checks/clearance_check.h"
+#include "design/design.h"
 #include "design/items/net_walk.h"
 #include "geometry/grid.h"
+#include "router/passes/octagon.h"
 #include "router/path/traceback.h"
-#include "router/shortening/octagon.h"
 
 namespace kavit {
 
 namespace {
+
+// Coordinates are whole numbers, so that run and rise of a diagonal may differ by one unit.
+bool runsInEightDirections(point_t from, point_t to) {
+  const int64_t dx = std::abs(int64_t{to.x} - from.x), dy = std::abs(int64_t{to.y} - from.y);
+  return dx == 0 || dy == 0 || std::abs(dx - dy) <= 1;
+}
 
 // A loop leaves the track in one slot of its length and returns in the next, on one of its two sides.
 struct loop_t {
@@ -163,7 +171,7 @@ class loop_finder_t {
 
 std::vector<point_t> wayWithLoops(design_t& design, net_t& net, const straight_track_t& track, double extra) {
   const edge_t& edge = track.edge;
-  if (edge.isArc() || edge.start == edge.end || !isOneWay(edge.start, edge.end)) return {};
+  if (edge.isArc() || edge.start == edge.end || !runsInEightDirections(edge.start, edge.end)) return {};
   return loop_finder_t(design, net, track).way(extra);
 }
 

@@ -32,11 +32,6 @@ double crossingShare(int time) {
   return time % 3 == 0 ? 0.3 : 0.5;
 }
 
-// With two layers a via is worth a longer detour: what it leads to cuts through the only other layer.
-double viaSetting(const router_t& router) {
-  return router.settings.viaSmoothing * (countRoutingLayers(router.design.layers) <= 2 ? 2 : 1);
-}
-
 // While it lasts a way across other nets costs less than a via, and trials leave no trace in the
 // score of the pass.
 class open_ways_t {
@@ -50,7 +45,7 @@ class open_ways_t {
         silent_(router.followers.muted, true),
         costs_(router.costs),
         pass_(router.pass) {
-    setNegotiationCosts(router, viaSetting(router), crossingShare(time));
+    setNegotiationCosts(router, router.settings.viaSmoothing, crossingShare(time));
     router.pass.round = 2;
   }
   open_ways_t(const open_ways_t&) = delete;
@@ -70,11 +65,7 @@ class open_ways_t {
 class untangling_t {
  public:
   untangling_t(router_t& router, const std::vector<net_t*>& nets, int time)
-      : router_(router),
-        design_(router.design),
-        isSmoothing_(design_.options.smoothing),
-        openWays_(router, time),
-        wholeNets_(time % 2 == 0) {
+      : router_(router), design_(router.design), openWays_(router, time), wholeNets_(time % 2 == 0) {
     for (const net_t* net : nets)
       if (net->fixState == net_fix_t::free && !net->ordered && !router.pass.pairs.contains(net))
         movable_.insert(net);
@@ -165,7 +156,7 @@ class untangling_t {
     takeOut(net, routing);
     if (settle(trial, net) && trial.saved() > 0 && trial.isSound()) return;
     trial.takeBack();
-    if (isSmoothing_) trial.holdOpenConnections();
+    trial.holdOpenConnections();
   }
 
   void takeOut(net_t& net, const std::vector<item_t*>& routing) {
@@ -221,7 +212,6 @@ class untangling_t {
 
   router_t& router_;
   design_t& design_;
-  const bool isSmoothing_;
   open_ways_t openWays_;
   const bool wholeNets_;  // are taken out at once, every other time: their branches may then join elsewhere
   std::unordered_set<const net_t*> movable_;
@@ -231,7 +221,10 @@ class untangling_t {
 
 void untangleNets(router_t& router, const std::vector<net_t*>& nets, int time) {
   untangling_t untangling(router, nets, time);
-  for (net_t* net : nets) untangling.run(*net);
+  for (net_t* net : nets) {
+    untangling.run(*net);
+    router.followers.tellAlways(&route_progress_t::workGoesOn, router);
+  }
 }
 
 }  // namespace kavit

@@ -1,5 +1,4 @@
-// Nets that stand in each other's way are routed again together: in smoothing, and for room on a board that
-// stays incomplete.
+// Nets that stand in each other's way are routed again together. A part of smoothing.
 #pragma once
 
 #include <vector>

@@ -86,8 +86,8 @@ bool itemBlocksRoute(const router_t& router, const item_part_t& part, item_kind_
 bool isOwnRouteEnd(const router_t& router, const item_part_t& part) {
   const item_t& item = *part.item;
   const group_state_t state = stateOf(item);
-  if (part.kind == item_kind_t::copper)
-    return item.net() == router.current.net && state != group_state_t::pending;  // routes end at its border
+  if (part.kind == item_kind_t::copper)  // routes end at the border of its solid parts
+    return item.net() == router.current.net && (state != group_state_t::pending || !part.qualifier);
   if (!isPadKind(part.kind)) return false;
   const bool isEnd = item.qualifier && (state == group_state_t::source ||
                                         (state == group_state_t::pending && !padAtOddAngle(item)));

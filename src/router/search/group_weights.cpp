@@ -5,8 +5,6 @@
 
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
-#include "design/items/reroot.h"
-#include "design/items/tidy_junctions.h"
 #include "router/router.h"
 #include "router/search/search_node.h"
 
@@ -33,10 +31,6 @@ int32_t weightOf(const router_t& router, const item_t& item) {
   return static_cast<int32_t>(std::clamp<int64_t>(weight, 0, INT32_MAX));
 }
 
-bool isTerminal(const item_t& item) {
-  return item.kind == item_kind_t::pad || isCopperArea(item.kind);
-}
-
 }  // namespace
 
 int32_t itemRouteWeight(const router_t& router, const item_t& item) {
@@ -51,14 +45,6 @@ void computeGroupWeights(router_t& router, net_t& net) {
     for (const item_t* item = group->root; item; item = nextItemInGroup(*item))
       group->weight = addCost(group->weight, itemRouteWeight(router, *item));
   }
-}
-
-void tidyNetStart(design_t& design, net_t& net) {
-  item_t* const start = net.root;
-  if (net.isUnassigned() || !start || isTerminal(*start)) return;
-  rerootNetAtTerminal(design, net);
-  // A net without a terminal keeps its root.
-  if (net.root != start && start->kind == item_kind_t::junction) tidyJunction(design, *start, true);
 }
 
 }  // namespace kavit

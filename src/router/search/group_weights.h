@@ -6,15 +6,11 @@
 
 namespace kavit {
 
-struct design_t;
 struct router_t;
 
 // Sets group_t::weight of all groups of the net.
 void computeGroupWeights(router_t& router, net_t& net);
 // Layers to route on and sides to leave by make an item heavier, a plane weighs by its share of the board.
 int32_t itemRouteWeight(const router_t& router, const item_t& item);
-
-// Makes a pad or a copper area the root of the net, and tidies the item that was it before.
-void tidyNetStart(design_t& design, net_t& net);
 
 }  // namespace kavit

@@ -202,7 +202,8 @@ void enterTurnedPadsNear(router_t& router, item_part_t& from, const box_t& regio
     const point_t at = referencePoint(*pad->item);
     const box_t& shape = pad->shape->box;
     const box_t copper{{shape.ll.x + at.x, shape.ll.y + at.y}, {shape.ur.x + at.x, shape.ur.y + at.y}};
-    if (pad->layers.contains(layer) && boxesOverlap(copper, near))
+    if (pad->layers.contains(layer) && boxesOverlap(copper, near) &&
+        itemPresentOnLayer(router.design, *pad->item, layer))
       enterOddAnglePad(router, from, region, *pad, ALL_SIDES, layer);
   }
 }

@@ -289,6 +289,7 @@ void enterTarget(router_t& router, item_part_t& from, const box_t& region, const
                  const side_contact_t* previous, const side_contact_t* next, int layer) {
   item_part_t& target = *contact.item;
   item_t& item = *target.item;
+  if (isPadKind(item.kind) && !itemPresentOnLayer(router.design, item, layer)) return;
   if (padAtOddAngle(item)) return enterOddAnglePad(router, from, region, target, contact.sides, layer);
 
   const int sides = entrySides(target) & oppositeSides(contact.sides);

@@ -175,7 +175,7 @@ int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
 int via_sites_t::offerOnPlanes(int layer, const grid_rect_set_t& sites) {
   int found = 0;
   for (item_part_t* plane : around_.planes) {
-    if (!isPending(*plane) || !plane->layers.contains(layer)) continue;
+    if (!isPending(*plane) || !plane->qualifier || !plane->layers.contains(layer)) continue;
     grid_rect_set_t& landing = scratch_.landing;
     landing.reset(router_.design.rules.viaGrid);
     for (const grid_rect_t& site : sites.rects())

@@ -13,7 +13,6 @@
 #include "design/items/edit_item.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
-#include "design/items/reroot.h"
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
 #include "design/items/tidy_junctions.h"
@@ -82,7 +81,7 @@ class mitre_run_t {
 };
 
 void mitre_run_t::collect(net_t& net) {
-  rerootNetAtTerminal(design_, net);
+  tidyNetStart(design_, net);
   bool told = false;
   for (item_t* item : itemsOf(net)) {
     wires_.holdWireBondItem(design_, *item);

@@ -5,9 +5,9 @@
 #include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
-#include "design/items/reroot.h"
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
+#include "design/items/tidy_junctions.h"
 #include "design/items/tool_session.h"
 #include "push/push_engine.h"
 #include "runtime/user_interface.h"
@@ -39,7 +39,7 @@ void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
   const auto isToBeSpaced = [&](item_t& item) {
     return isOrthogonalTrack(item.kind) && itemInRoutingArea(design, item);
   };
-  rerootNetAtTerminal(design, net);
+  tidyNetStart(design, net);
   const deferred_delete_t deferred(design);
   std::vector<item_t*> tracks = itemsOf(net);
   std::erase_if(tracks,

@@ -1,0 +1,61 @@
+#include "design/items/solid_boxes.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "geometry/edge.h"
+#include "geometry/point_in_outline.h"
+#include "geometry/rectangles_of_outline.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr coord_t BORDER_WIDTH = 2;  // takes in what is rounded
+constexpr int SLIVERS_IN_STEP = 4;   // narrower pieces are not worth keeping
+
+void addBorders(const shape_list_t& shapes, coord_t step, std::vector<box_t>& borders) {
+  for (const outline_t& shape : shapes)
+    for (const edge_t& edge : shape) {
+      if (edge.isLine() && (edge.start.x == edge.end.x || edge.start.y == edge.end.y))
+        borders.push_back(edgeBoundingBox(edge));
+      else
+        std::ranges::copy(decomposeTrackPath({&edge, 1}, BORDER_WIDTH, step, MAX_OUTLINE_RECTS).rects,
+                          std::back_inserter(borders));
+    }
+}
+
+// Adds the pieces of the box that no border runs through.
+void addPiecesBetween(const box_t& box, const std::vector<box_t>& borders, coord_t leastSide,
+                      std::vector<box_t>& pieces) {
+  std::vector<box_t> inside;
+  std::ranges::copy_if(borders, std::back_inserter(inside), [&](const box_t& border) {
+    return border.ll.x < box.ur.x && box.ll.x < border.ur.x && border.ll.y < box.ur.y &&
+           box.ll.y < border.ur.y;
+  });
+  if (inside.empty()) return pieces.push_back(box);
+  const box_t& cut = inside[inside.size() / 2];
+  const coord_t left = std::max(box.ll.x, cut.ll.x), right = std::min(box.ur.x, cut.ur.x);
+  for (const box_t& rest :
+       {box_t{box.ll, {left, box.ur.y}}, box_t{{right, box.ll.y}, box.ur},
+        box_t{{left, box.ll.y}, {right, cut.ll.y}}, box_t{{left, cut.ur.y}, {right, box.ur.y}}})
+    if (std::min(rest.ur.x - rest.ll.x, rest.ur.y - rest.ll.y) >= leastSide)
+      addPiecesBetween(rest, inside, leastSide, pieces);
+}
+
+}  // namespace
+
+std::vector<box_t> solidBoxes(const std::vector<box_t>& cover, const shape_list_t& outlines,
+                              const shape_list_t& holes, coord_t step) {
+  std::vector<box_t> borders, pieces;
+  addBorders(outlines, step, borders);
+  addBorders(holes, step, borders);
+  for (const box_t& box : cover) addPiecesBetween(box, borders, std::max(step / SLIVERS_IN_STEP, 1), pieces);
+  std::erase_if(pieces, [&](const box_t& piece) {
+    const auto holds = [&](const outline_t& shape) { return pointInsideEdges(boxCentre(piece), shape); };
+    return std::ranges::none_of(outlines, holds) || std::ranges::any_of(holes, holds);
+  });
+  return pieces;
+}
+
+}  // namespace kavit

@@ -1,0 +1,62 @@
+#include "router/passes/board_score.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "checks/clearance_check.h"
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "design/records/statistics.h"
+#include "router/passes/connection_counts.h"
+#include "router/passes/withheld_connections.h"
+#include "router/router.h"
+
+namespace kavit {
+
+namespace {
+
+// Of two ways that cross, one counts.
+int countWaysInConflict(design_t& design, const net_t& net, std::unordered_set<const item_t*>& counted) {
+  int ways = 0;
+  for (item_t* item : itemsOf(net)) {
+    if ((!isTrack(item->kind) && item->kind != item_kind_t::via) || isFixedOrHeld(*item)) continue;
+    if (counted.contains(item) ||
+        !forEachConflict(design, *item, [&](const item_t& other) { return !counted.contains(&other); }))
+      continue;
+    ++ways;
+    for (const item_t* onWay : collectTrackRun(design, *item)) {
+      counted.insert(onWay);
+      for (const item_t* end : {onWay->start.first(), onWay->end.first()})
+        if (end && end->kind == item_kind_t::via) counted.insert(end);
+    }
+  }
+  return std::min(ways, std::max(netConnectionCount(net), 1));
+}
+
+int countWantedConnections(router_t& router, net_t& net) {
+  if (router.pass.withheld) router.pass.withheld->apply(router.design, net);
+  return static_cast<int>(std::ranges::count_if(net.connections, [](const item_t* connection) {
+    return !isFixedOrHeld(*connection) || attemptOf(*connection) == attempt_t::givenUp;
+  }));
+}
+
+}  // namespace
+
+board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
+  board_score_t score;
+  int leftAlone = 0;
+  std::unordered_set<const item_t*> counted;
+  for (net_t* net : nets) {
+    const bool isFixed = net->fixState == net_fix_t::fixed;
+    (isFixed ? leftAlone : score.failed) += countWantedConnections(router, *net);
+    if (router.design.options.errors && !isFixed)
+      score.errors += countWaysInConflict(router.design, *net, counted);
+  }
+  pass_state_t& pass = router.pass;
+  pass.errors = score.errors;
+  pass.failed = score.failed;
+  pass.routed = std::max(pass.connectionsToRoute - score.missing() - leftAlone, 0);
+  return score;
+}
+
+}  // namespace kavit

@@ -1,0 +1,28 @@
+// How far the nets of a run are from complete and clean, read off the board. What a round counts as it goes
+// is out of date at its end: later nets cross earlier ones, and give way to them.
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "design/records/net.h"
+
+namespace kavit {
+
+struct router_t;
+
+struct board_score_t {
+  int errors = 0;  // connections that would have to go for the others to be clear
+  int failed = 0;  // open, and to be routed by this run
+
+  int missing() const { return errors + failed; }
+  // Of two boards that lack as much, the one that has a route for more is nearer.
+  bool isBetterThan(const board_score_t& other) const {
+    return std::pair(missing(), failed) < std::pair(other.missing(), other.failed);
+  }
+};
+
+// Makes it the score of the pass, too.
+board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets);
+
+}  // namespace kavit

@@ -1,0 +1,107 @@
+// Whole designs on which a route could end where it joins nothing, or take away what a person has placed.
+#include <gtest/gtest.h>
+
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/loaded_design.h"
+#include "design/records/name_tables.h"
+#include "design/settings/option_setters.h"
+#include "router/passes/autoroute.h"
+#include "router/passes/net_checkpoint.h"
+#include "router/router.h"
+
+namespace kavit {
+namespace {
+
+// Net A joins U0 and U1. Parts: TH goes through, SM lies on layer 1, and so does WB, a pin for wire bonds.
+struct two_pins_t {
+  std::string layers = "1 X 2 Y", areas = "", first, second, rest = "";
+
+  std::string text() const {
+    return boardText(layers, "0 0 0 0 P 2540 63500") + ".net \"A\" U S 20000 V \"V\" " + areas + R"(
+      .pad "V" 30000 1 4 1 -30000 0 30000 0 32766 S 1 4 1 -30000 0 30000 0 32766
+      .pad "TH" 50000 1 4 1 -55000 0 55000 0 32766 S 1 4 1 -55000 0 55000 0 32766
+      .pad "SM" 0 1 1 1 -40000 0 40000 0 32766 S 1 1 1 -40000 0 40000 0 32766
+      .sym "S" 1 "a" 0 0
+      .pak "TH" "S" 1 "a" "TH" 15 .pak "SM" "S" 1 "a" "SM" 15 .pak "WB" "S" 1 "a" "SM" 15 B
+      .par "TH" "TH" 0 .par "SM" "SM" 0 .par "WB" "WB" 0 .com "U0" )" +
+           first + " .com \"U1\" " + second + " .con \"A\" \"U0\" 1 \"U1\" 1 " + rest;
+  }
+};
+
+struct routed_t {
+  std::unique_ptr<design_t> design;
+  push_engine_t push{*design};
+  router_t router{*design, push};
+  net_t& net = *findNet(*design, "A");
+
+  explicit routed_t(const two_pins_t& board) : design(loadText(board.text())) {
+    design->options.effort = 10;
+    setUpRouterTables(router);
+    route();
+  }
+  void route() {
+    selectNets(*design, "*");
+    autoRouteSelected(router);
+  }
+  std::vector<item_t*> items(bool (*isWanted)(item_kind_t)) const {
+    std::vector<item_t*> found = itemsOf(net);
+    std::erase_if(found, [&](const item_t* item) { return !isWanted(item->kind); });
+    return found;
+  }
+};
+
+TEST(Areas, AreJoinedInTheirCopperWhateverTheirShape) {
+  const std::string apart = R"("SM" "a" 2857500 2540000 0 0)", inside = R"("TH" "a" 635000 635000 0 0)";
+  const std::string triangle =
+      " 3 63500 63500 4900000 63500 0 4900000 63500 63500 3492500 0 63500 3492500 63500 63500 0";
+  const std::string holed =
+      " 4 300000 300000 1500000 300000 0 1500000 300000 1500000 1500000 0 1500000 1500000 300000 1500000 0"
+      " 300000 1500000 300000 300000 0 C 1 1100000 1200000 1300000 1200000 32766";
+  const two_pins_t boards[] = {
+      {"1 X 2 P 3 Y", ".pop \"A\" 2" + triangle, apart, inside},
+      {"1 X 2 P 3 Y", ".pop \"A\" 2 1 100000 1200000 2300000 1200000 32766", apart, inside},
+      {"1 X 2 Y", ".cop \"A\" 1" + triangle, apart, R"("SM" "a" 635000 635000 0 0)"},
+      {"1 X 2 Y", ".cop \"A\" 1" + holed, apart, R"("SM" "a" 635000 635000 0 0)"},
+  };
+  for (const two_pins_t& board : boards) {
+    routed_t routed(board);
+    EXPECT_TRUE(routed.net.connections.empty()) << board.areas;
+    applySmoothingPreset(routed.design->options);
+    routed.route();
+    // Going back to a checkpoint finds out anew what touches.
+    restoreCheckpoint(*routed.design, routed.net, makeCheckpoint(routed.net));
+    EXPECT_TRUE(routed.net.connections.empty()) << board.areas;
+  }
+}
+
+TEST(Pins, ForOuterLayersAreLeftAndEnteredThere) {
+  const std::string outer = R"("TH" "a" 635000 635000 0 0 PIN 1 attr "pin_routing" "x")",
+                    plain = R"("TH" "a" 635000 1905000 0 0)";
+  for (const auto& [first, second] : {std::pair(outer, plain), {plain, outer}}) {
+    const routed_t routed({"1 X 2 Y 3 Y 4 X", "", first, second});
+    EXPECT_TRUE(routed.net.connections.empty());
+    for (const item_t* track : routed.items(isTrack)) {
+      if (!pointInBox({635000, 635000}, track->box)) continue;
+      EXPECT_TRUE(track->layers.low == 1 || track->layers.low == 4);
+    }
+  }
+}
+
+TEST(Pins, ForWireBondsFailWithoutABondLayer) {
+  const routed_t routed(
+      {.first = R"("WB" "a" 635000 635000 0 0)", .second = R"("TH" "a" 1905000 635000 0 0)"});
+  EXPECT_EQ(routed.router.pass.failed, 1);
+  EXPECT_TRUE(routed.items(isTrack).empty());
+}
+
+TEST(BondPads, StayWithoutAWire) {
+  const routed_t routed({.first = R"("TH" "a" 635000 635000 0 0)",
+                         .second = R"("TH" "a" 1905000 635000 0 0)",
+                         .rest = R"(.bpd "A" "SM" 1270000 1905000 1 1 30 U)"});
+  EXPECT_EQ(routed.items([](item_kind_t kind) { return kind == item_kind_t::bond_pad; }).size(), 1u);
+  EXPECT_TRUE(routed.net.connections.empty());
+}
+
+}  // namespace
+}  // namespace kavit
