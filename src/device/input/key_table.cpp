@@ -29,12 +29,13 @@ struct key_row_t {
 struct key_table_t {
   std::map<int, key_row_t> rows;  // by event code
   std::function<void()> interrupt = askToStop, quit = askToQuit;
+  std::function<bool()> keysGoToForm = [] { return false; };
 } keys;
 
 constexpr int KEYPAD_DIGITS = 9;
-constexpr const char* FUNCTION_KEYS[] = {"TOP",  "FRAME", "WINDOW", "REPAINT", "QUERY", "LEVEL",     "GRID",
-                                         "PUSH", "F9",    "F10",    "HOME",    "SHOW_HIDE", "EXIT", "F14",
-                                         "MACRO", "F16",  "F17",    "POP",     "F19",   "F20"};
+constexpr const char* FUNCTION_KEYS[] = {"TOP",   "FRAME", "WINDOW", "REPAINT", "QUERY",     "LEVEL", "GRID",
+                                         "PUSH",  "F9",    "F10",    "HOME",    "SHOW_HIDE", "EXIT",  "F14",
+                                         "MACRO", "F16",   "F17",    "POP",     "F19",       "F20"};
 
 std::string numberedItem(char letter, int number) {
   return std::string{ESCAPE, letter} + std::to_string(number) + '\n';
@@ -74,7 +75,8 @@ void defineFunctionKeys() {
     const std::string name = 'F' + std::to_string(number);
     keys.rows[EVENT_KEY + key] = {name, FUNCTION_KEYS[number - 1], numberedItem('k', number)};
     keys.rows[EVENT_SHIFTED_KEY + key] = {name + 'S', name + 'S', numberedItem('k', count + number)};
-    if (name != "F11" && name != "F15" && name != "F16") keys.rows[EVENT_CONTROL_KEY + key] = {name + 'C', "", ""};
+    if (name != "F11" && name != "F15" && name != "F16")
+      keys.rows[EVENT_CONTROL_KEY + key] = {name + 'C', "", ""};
   }
 }
 
@@ -117,8 +119,10 @@ void vddInitKeyTable() {
 }
 
 std::string vddTranslateKey(int code) {
-  if (code == CHARACTER_INTERRUPT) keys.interrupt();
+  if (code == CHARACTER_INTERRUPT && !keys.keysGoToForm()) keys.interrupt();
   if (code == CHARACTER_QUIT_C || code == CHARACTER_QUIT_Q) keys.quit();
+  const int digit = code - (EVENT_KEY + KEY_PAD_0);
+  if (digit >= 1 && digit <= KEYPAD_DIGITS && keys.keysGoToForm()) return "";
   if (code >= ' ' && code <= '~') return {static_cast<char>(code)};
   const auto found = keys.rows.find(code);
   return found == keys.rows.end() ? "" : found->second.userText.value_or(found->second.defaultText);
@@ -148,6 +152,10 @@ int vddReadKeyFile(const std::string& path) {
   std::string keyName, value;
   for (char type; file >> keyName >> type >> value;) addUserBinding(keyName, type, value);
   return 0;
+}
+
+void vddSetFormTest(std::function<bool()> test) {
+  keys.keysGoToForm = std::move(test);
 }
 
 void vddSetStopKeyHandlers(std::function<void()> interrupt, std::function<void()> quit) {

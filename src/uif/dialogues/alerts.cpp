@@ -17,7 +17,7 @@ namespace {
 constexpr size_t MAX_MESSAGE_LENGTH = 511;
 // The resources have room for so many lines; for more the dialogue grows.
 constexpr int LINES_LAID_OUT = 2;
-constexpr coord_t LINE_HEIGHT = 16;
+constexpr coord_t LINE_HEIGHT = 18;
 
 struct message_box_t {
   UIFdialogueId_t dialogueId;

@@ -90,17 +90,12 @@ void UIFeditRecord_t::applyKey(uint8_t code) {
     case UIF_KEY_PAN_RIGHT:
       pan(*this, visibleColumns / 2);
       break;
-    case UIF_KEY_PAN_UP:
-    case UIF_KEY_PAN_DOWN:
-    case UIF_KEY_ZOOM_IN:
-    case UIF_KEY_ZOOM_OUT:
-    case '\0':
-      break;
     case key::deleteBackward:
       deleteBackward(*this);
       break;
     default:
-      insert(*this, static_cast<char>(code));
+      // Function and keypad keys are no characters.
+      if (code != '\0' && code < UIF_KEY_HELP) insert(*this, static_cast<char>(code));
   }
 }
 

@@ -34,14 +34,13 @@ void toggleOutline() {
   const auto last = partOfCell(list, {drag.outlinedRow, columns.last});
   const canvas_t canvas(*list.dialogue);
   if (!first || !canvas) return;
-  {
-    const dsp_state_scope_t state;
-    dspSetRasterOp(DSP_XOR);
-    dspColor(OUTLINE_COLOUR);
-    dspWidth(OUTLINE_WIDTH);
-    dspARect(dtlGetPartBox(canvas.view, list.resId, *first).ll,
-             dtlGetPartBox(canvas.view, list.resId, *last).ur);
-  }
+  dspSetRasterOp(DSP_XOR);
+  dspColor(OUTLINE_COLOUR);
+  dspWidth(OUTLINE_WIDTH);
+  dspARect(dtlGetPartBox(canvas.view, list.resId, *first).ll,
+           dtlGetPartBox(canvas.view, list.resId, *last).ur);
+  dspWidth(0);
+  dspSetRasterOp(DSP_COPY);
   dspFlush();
 }
 

@@ -5,6 +5,7 @@
 #include "uif/dialogues/viewport.h"
 #include "uif/menus/option_menus.h"
 #include "widgets/look/box.h"
+#include "widgets/look/pen.h"
 
 namespace kavit::uif {
 
@@ -276,6 +277,7 @@ void uifRebuildItem(UIFdlgItem_t& item) {
 
 box_t dialogueTextBox(point_t origin, std::string_view text) {
   const dsp_state_scope_t state;
+  widgets::useDeviceFont(DSP_LEFT);
   dspSetDefaultHWText();
   dspMove(origin);
   return dspBxText(text).box;

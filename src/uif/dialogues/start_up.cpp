@@ -1,5 +1,6 @@
 #include "uif/dialogues/start_up.h"
 
+#include "device/input/key_table.h"
 #include "runtime/log.h"
 #include "uif/core/layers.h"
 #include "uif/dialogues/display.h"
@@ -11,6 +12,8 @@
 #include "uif/dialogues/presses.h"
 #include "uif/dialogues/resources.h"
 #include "uif/dialogues/viewport.h"
+#include "uif/input/focus.h"
+#include "uif/windows/cursor.h"
 
 namespace kavit::uif {
 
@@ -59,6 +62,12 @@ int deliver(const UIFevent_t& event) {
   return callItemActions(*dialogue, event.resId, event.action);
 }
 
+// There Tab goes from field to field, and must not stop an operation that has not even begun; and a number
+// typed on the keypad must not move the cursor between its digits.
+bool keysGoToDialogue() {
+  return UIFmodalActive() || (dialogueOfViewport(currentFocus().stream) && !isBusy());
+}
+
 std::string titleOf(const UIFvpRecord_t& record) {
   const dialogue_ptr_t dialogue = UIFfindDialogue(record.value);
   return dialogue ? dialogue->root.label : "";
@@ -94,6 +103,7 @@ int startDialogues() {
        .title = titleOf});
   dialogueHooks().viewApplied = hostViewApplied;
   wgtSetLabelCallback(uifTextFieldQuery);
+  vddSetFormTest(keysGoToDialogue);
   startPresses();
   startModalDialogues();
   startDocking();

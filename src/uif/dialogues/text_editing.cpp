@@ -161,7 +161,7 @@ void UIFredrawEditText(dialogue_t& dialogue) {
   if (!place) return;
   const int column = edit->cursorColumn() - edit->firstVisible;
   if (column < 0 || column > place->columns) return;
-  const point_t foot{place->origin.x + column * place->charWidth - 1,
+  const point_t foot{place->origin.x + column * place->charWidth,
                      place->origin.y - edit->cursorLine() * place->lineHeight};
   // Only what lies inside the field is wiped when the field is drawn again.
   const UIFdlgItem_t* field = dialogue.item(edit->itemId);

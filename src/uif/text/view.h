@@ -66,6 +66,7 @@ struct uiftext_view_t {
   std::optional<text_position_t> reportedCursor;
   std::optional<int> typingColour, typingFont;
   bool keysEnabled = true;
+  int lastKey = 0;
   bool keysPaused = false;  // until the view has been painted: a repeating key must not run ahead of a scroll
 
   std::vector<text_region_t> regions;  // oldest first

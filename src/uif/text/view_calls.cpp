@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <numeric>
 
+#include "uif/drawing/attributes.h"
 #include "uif/events.h"
 #include "uif/text/registry.h"
 #include "uif/text/view_painting.h"
@@ -59,9 +60,11 @@ int UIFTEXTcreateWindow(int windowId, int parentId, std::string_view title, bool
 int UIFTEXTcreateView(int windowId, int margin, bool lineNumbers, bool editable, bool verticalBar,
                       bool horizontalBar, int textColour, int backgroundColour, int font) {
   if (findView(windowId)) return UIF_WINDOW_EXISTS;
+  UIFwindow_t* window = UIFfindWindow(windowId);
+  if (!window) return UIF_WINDOW_NOT_FOUND;
+  setBackground(*window, backgroundColour);
   UIFrect_t world{{0, WORLD_SIZE}, {WORLD_SIZE, 0}}, shown = world;
   int error = addTextScrollBars(windowId, verticalBar, horizontalBar);
-  if (!error) error = UIFsetBackground(windowId, backgroundColour);
   if (!error) error = UIFopenWindow(windowId, world, shown);
   if (error) return error;
 
@@ -81,7 +84,7 @@ int UIFTEXTcreateView(int windowId, int margin, bool lineNumbers, bool editable,
   UIFsetFont(windowId, font);
   UIFsetColour(windowId, textColour);
   setTextViewActions(windowId);
-  UIFfindWindow(windowId)->beforeClosing.emplace_back([windowId] { removeView(windowId); });
+  window->beforeClosing.emplace_back([windowId] { removeView(windowId); });
   tvLayout(view);
   UIFflush(UIF_FLUSH_UPDATES);
   return 0;

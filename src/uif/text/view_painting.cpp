@@ -15,6 +15,7 @@ namespace {
 constexpr int NUMBER_DIGITS = 5, NUMBER_PADDING = 6;
 constexpr int TEXT_INSET = 3, RULE_INSET = 2;
 constexpr int BASELINE_RISE = 3;
+constexpr int PAPER = 0;  // draws in the background colour, whichever that is
 
 int numberColumnWidth(const uiftext_view_t& view) {
   return view.lineNumbers ? NUMBER_DIGITS * view.glyphWidth + NUMBER_PADDING : 0;
@@ -72,7 +73,7 @@ void drawCells(const uiftext_view_t& view, int row, const std::vector<painted_ro
     const UIFrect_t rect = cellRect(view, row, static_cast<int>(start), static_cast<int>(run.size()));
     const int colour = view.colourMap[first.style.colour];
     if (first.highlighted) fill(view, rect, colour);
-    drawCharacters(view, {rect.topL.x, rect.botR.y}, run, first.highlighted ? view.background : colour,
+    drawCharacters(view, {rect.topL.x, rect.botR.y}, run, first.highlighted ? PAPER : colour,
                    first.style.font);
   }
 }
@@ -80,20 +81,18 @@ void drawCells(const uiftext_view_t& view, int row, const std::vector<painted_ro
 // An I-beam in front of the cell.
 void drawCursor(const uiftext_view_t& view, int row, int column) {
   const auto [topL, botR] = cellRect(view, row, column, 1);
-  const int x = topL.x - 1, reach = std::max(view.glyphWidth / 2 - 2, 1);
-  UIFsetColour(view.windowId, view.foreground);
-  UIFdrawLine(view.windowId, {x, topL.y}, {x, botR.y});
-  for (const int y : {topL.y, botR.y}) UIFdrawLine(view.windowId, {x - reach, y}, {x + reach, y});
+  const int x = topL.x, reach = std::max(view.glyphWidth / 2 - 2, 1);
+  fill(view, {{x, topL.y}, {x, botR.y}}, view.foreground);
+  for (const int y : {topL.y, botR.y}) fill(view, {{x - reach, y}, {x + reach, y}}, view.foreground);
 }
 
 void tvDrawLine(uiftext_view_t& view, int row, const painted_row_t& wanted) {
   UIFrect_t whole = cellRect(view, row, 0, view.columns + 1);
   whole.topL.x = view.left;
-  fill(view, whole, view.background);
+  fill(view, whole, PAPER);
   if (view.lineNumbers) {
     const int ruleX = view.left + numberColumnWidth(view) + TEXT_INSET - RULE_INSET;
-    UIFsetColour(view.windowId, view.foreground);
-    UIFdrawLine(view.windowId, {ruleX, whole.topL.y}, {ruleX, whole.botR.y});
+    fill(view, {{ruleX, whole.topL.y}, {ruleX, whole.botR.y}}, view.foreground);
     std::string number = wanted.line ? std::to_string(wanted.line) : "";
     number.insert(0, std::max(NUMBER_DIGITS - static_cast<int>(number.size()), 0), ' ');
     drawCharacters(view, {view.left + 1, whole.botR.y}, number, view.foreground, 0);
@@ -117,9 +116,9 @@ void placeThumb(uiftext_view_t& view, bool vertical, int64_t centre, int64_t sho
 void placeThumbs(uiftext_view_t& view) {
   const int lines = std::max(view.text ? view.text->lineCount() : 1, view.rows);
   if (view.verticalBar) placeThumb(view, true, lines - view.lastLine() + view.rows / 2, view.rows, lines);
+  const int columns = std::max(view.text ? view.text->widestLine : 1, view.columns);
   if (view.horizontalBar)
-    placeThumb(view, false, view.first.column + view.columns / 2, view.columns,
-               view.text ? view.text->widestLine : 1);
+    placeThumb(view, false, view.first.column + view.columns / 2, view.columns, columns);
 }
 
 }  // namespace

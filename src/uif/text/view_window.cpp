@@ -1,6 +1,9 @@
 #include "uif/text/view_window.h"
 
+#include <utility>
+
 #include "uif/dialogues.h"
+#include "uif/input/keys.h"
 #include "uif/input/timers.h"
 #include "uif/text/registry.h"
 #include "uif/text/view_painting.h"
@@ -87,10 +90,16 @@ bool repaint(int windowId) {
          }) == 0;
 }
 
+// A key of the keypad sends its digit behind its own code.
+bool isKeypadEcho(int lastCode, int code) {
+  return code >= '1' && code <= '9' && lastCode == keypadCode(code - '0');
+}
+
 bool onKey(int windowId, int code) {
   bool accepted = true;
   withText(windowId, [&](uiftext_view_t& view) {
-    accepted = tvOnKey(view, static_cast<uint8_t>(code), clipboardText());
+    if (!isKeypadEcho(std::exchange(view.lastKey, code), code))
+      accepted = tvOnKey(view, static_cast<uint8_t>(code), clipboardText());
   });
   if (!accepted) UIFalert(UIF_WARNING_ALERT, "Text is Read Only");
   return true;

@@ -59,6 +59,10 @@ void showCursorForFocus() {
   changeShape(wantedShape());
 }
 
+bool isBusy() {
+  return cursor.busyCount > 0;
+}
+
 void resetCursor() {
   cursor = {};
 }

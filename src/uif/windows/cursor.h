@@ -7,6 +7,8 @@ namespace kavit::uif {
 void takeCrossHairAway(bool restore);
 // The shape that belongs to the viewport under the pointer.
 void showCursorForFocus();
+// Whether the application has said that it is working.
+bool isBusy();
 void resetCursor();
 
 }  // namespace kavit::uif
