@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "device/viewports/driver.h"
+#include "device/viewports/view_colours.h"
 #include "runtime/environment.h"
 #include "widgets/look/pen.h"
 
@@ -25,6 +26,15 @@ void useSixteenColours() {
   gui.colours.face = FACE;
   gui.colours.bevelLight = gui.colours.selectedText = LIGHT;
   gui.colours.dialogueBackground = gui.colours.bevelDark = gui.colours.text = DARK;
+}
+
+// While the device's alternative colour map is active.
+void useAlternativeColours() {
+  constexpr colidx_t FACE = 15, LIGHT = 31, BACKGROUND = 47, DARK = 63;
+  gui.colours.dialogueBackground = BACKGROUND;
+  gui.colours.face = FACE;
+  gui.colours.bevelLight = gui.colours.selectedText = LIGHT;
+  gui.colours.bevelDark = gui.colours.text = DARK;
 }
 
 void useDesktopColours() {
@@ -68,6 +78,7 @@ const wgt_colours_t& wgtColours() {
 void wgtRefreshColours() {
   if (!gui.coloursStale) return;
   takeColours();
+  if (vgetNumPlanes() > SIXTEEN_COLOUR_PLANES && vddActiveColourMap()) useAlternativeColours();
   gui.coloursStale = false;
 }
 
