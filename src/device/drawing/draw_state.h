@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "device/drawing/ndc.h"
 #include "device/drawing/opcodes.h"
 #include "runtime/point.h"
 #include "screen/pixels.h"
@@ -15,20 +16,6 @@ struct vpmap_t {
   int offLeft = 0, offTop = 0, offRight = 0, offBottom = 0;
   int den = 1, num = 1;  // den units are num pixels
   bool exact = false;    // a whole number of units a pixel, and no margins
-};
-
-// Stream units are window coordinates less the offset, shifted right.
-struct ndc_t {
-  point_t offset;
-  int shift = 0;
-  friend bool operator==(const ndc_t&, const ndc_t&) = default;
-
-  point_t toUnits(point_t p) const {
-    return {coord_t((int64_t(p.x) - offset.x) >> shift), coord_t((int64_t(p.y) - offset.y) >> shift)};
-  }
-  point_t toWorld(point_t p) const {
-    return {coord_t((int64_t(p.x) << shift) + offset.x), coord_t((int64_t(p.y) << shift) + offset.y)};
-  }
 };
 
 // How the bits of a colour index are shared between the picture and the overlay above it.

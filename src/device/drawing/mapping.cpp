@@ -1,5 +1,7 @@
 #include "device/drawing/mapping.h"
 
+#include <cmath>
+
 #include "device/drawing/attributes.h"
 #include "device/input/pointer.h"
 #include "device/input/readout.h"
@@ -40,24 +42,25 @@ coord_t unmapLength(const vpmap_t& map, int pixels) {
   return coord_t((int64_t(map.den) * pixels + (pixels > 0 ? map.num / 2 : -(map.num / 2))) / map.num);
 }
 
-// Places the low-level dynamics window around the drawing area so that the window's part of it fills that area.
+// Places the low-level dynamics window around the drawing area, at the scale and with the margins of set A:
+// the pointer is read through that set, and must find the picture where it is drawn.
 void buildSetB(draw_state_t& state) {
-  const box_t &whole = state.lldWindow, &shown = state.ndcWindow;
-  const int shift = state.ndcLld.shift;
-  const int wholeX = limited(extent(state.ndcLld.offset.x, whole.ur.x) >> shift);
-  const int wholeY = limited(extent(state.ndcLld.offset.y, whole.ur.y) >> shift);
-  const double partX = double(extent(shown.ll.x, shown.ur.x)) / extent(whole.ll.x, whole.ur.x);
-  const double partY = double(extent(shown.ll.y, shown.ur.y)) / extent(whole.ll.y, whole.ur.y);
-  const point_t corner{limited((int64_t(shown.ll.x) - whole.ll.x) >> shift), limited((int64_t(shown.ll.y) - whole.ll.y) >> shift)};
-  const box_t shownUnits{corner, {limited(wholeX * partX + corner.x - 1), limited(wholeY * partY + corner.y - 1)}};
+  const ndc_t &chunks = state.ndcLld, &shown = state.ndcMap;
+  const vpmap_t& mapA = state.mapA;
+  const auto pixels = [&](int64_t distance) {
+    return limited(std::round(std::ldexp(double(distance) * mapA.num / mapA.den, -shown.shift)));
+  };
+  const int64_t wholeX = extent(chunks.offset.x, state.lldWindow.ur.x);
+  const int64_t wholeY = extent(chunks.offset.y, state.lldWindow.ur.y);
+  const int left = state.areaA.x + mapA.offLeft - pixels(int64_t(shown.offset.x) - chunks.offset.x);
+  const int bottom =
+      state.areaA.bottom() - mapA.offBottom + pixels(int64_t(shown.offset.y) - chunks.offset.y);
+  state.areaB = {left, bottom - pixels(wholeY), pixels(wholeX), pixels(wholeY)};
+  state.windowBoxB = {{0, 0}, {limited(wholeX >> chunks.shift) - 1, limited(wholeY >> chunks.shift) - 1}};
 
-  const vpmap_t scale = mapOnto(shownUnits, state.areaA);
-  const auto pixels = [&](int64_t distance) { return limited((distance >> shift) * scale.num / scale.den); };
-  state.areaB = {state.areaA.x - pixels(int64_t(shown.ll.x) - whole.ll.x),
-                 state.areaA.y - pixels(int64_t(whole.ur.y) - shown.ur.y), pixels(extent(whole.ll.x, whole.ur.x)),
-                 pixels(extent(whole.ll.y, whole.ur.y))};
-  state.windowBoxB = {{0, 0}, {wholeX - 1, wholeY - 1}};
-  state.mapB = mapOnto(state.windowBoxB, state.areaB);
+  const int coarser = chunks.shift - shown.shift;
+  state.mapB = {.den = limited(std::ldexp(mapA.den, std::max(-coarser, 0))),
+                .num = limited(std::ldexp(mapA.num, std::max(coarser, 0)))};
   state.lldActive = true;
 }
 

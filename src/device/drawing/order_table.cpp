@@ -43,7 +43,8 @@ void setSpotType(run_t run, order16_t order) {
 
 void setSoftwareStyle(run_t run, order16_t order) {
   const int length = order.operand<int16_t>();
-  vpSetSoftwareStyle(run.state, order.operand(4), vgetAltRenderMode() ? vpMapLength(run.state, length) : length);
+  vpSetSoftwareStyle(run.state, order.operand(4),
+                     vgetAltRenderMode() ? vpMapLength(run.state, length) : length);
 }
 
 void switchColourStyles(run_t run, order16_t order) {
@@ -68,18 +69,14 @@ box_t boxOperand(order16_t order, int offset = 0) {
   return {order.operandPoint(offset), order.operandPoint(offset + 8)};
 }
 
-box_t inUnits(const ndc_t& ndc, const box_t& box) {
-  return {ndc.toUnits(box.ll), ndc.toUnits(box.ur)};
-}
-
 void changeViewport(run_t run, order16_t) {
   vddSelectViewport(&viewportOf(run.state));
   run.state.remapPending = true;
 }
 
-template <ndc_t draw_state_t::* member>
+template <ndc_t draw_state_t::*member>
 void setNdc(run_t run, order16_t order) {
-  const ndc_t ndc{order.operandPoint(), order.operand<int16_t>(8) & 31};
+  const ndc_t ndc = ndcOf(order);
   if (std::exchange(run.state.*member, ndc) != ndc) run.state.remapPending = true;
 }
 
@@ -91,7 +88,7 @@ void setLimits(run_t run, order16_t order) {
 void setWindow(run_t run, order16_t order) {
   draw_state_t& state = run.state;
   state.ndcWindow = boxOperand(order);
-  vpsetwin(state, inUnits(state.ndcMap, state.ndcWindow), std::exchange(state.remapPending, false));
+  vpsetwin(state, state.ndcMap.boxInUnits(state.ndcWindow), std::exchange(state.remapPending, false));
 }
 
 void setLowLevelWindow(run_t run, order16_t order) {
@@ -123,7 +120,8 @@ void setPan(run_t run, order16_t order) {
 void moveCursor(run_t run, order16_t order) {
   const screen::pixel_box_t& box = run.state.windowBox;
   const screen::pixel_t to = vpMapPoint(run.state, order.point());
-  vddCursorOrder(run.state, {std::max(box.x, std::min(to.x, box.right() - 1)), std::max(box.y, std::min(to.y, box.bottom() - 1))});
+  vddCursorOrder(run.state, {std::max(box.x, std::min(to.x, box.right() - 1)),
+                             std::max(box.y, std::min(to.y, box.bottom() - 1))});
 }
 
 // --- Pixels ---
@@ -168,7 +166,7 @@ void clipToLine(run_t run, order16_t order) {
 }
 
 void startChunk(run_t run, order16_t order) {
-  vstart(order.operand(), inUnits(run.state.ndcLld, boxOperand(order, 4)));
+  vstart(order.operand(), run.state.ndcLld.boxInUnits(boxOperand(order, 4)));
 }
 
 void echoOrder(run_t run, order16_t order) {
@@ -202,10 +200,12 @@ constexpr std::pair<dsp_opcode_t, order_action_t> rows[] = {
     {MODEOP, {setMode, flushesFirst}},
     {RASTEROP, {setRasterOp, flushesFirst}},
     {WIDTHOP, {setWidth, flushesFirst}},
-    {REALWIDTHOP, {[](run_t run, order16_t order) { run.state.realWidths = order.datum() != 0; }, flushesFirst}},
+    {REALWIDTHOP,
+     {[](run_t run, order16_t order) { run.state.realWidths = order.datum() != 0; }, flushesFirst}},
     {STYPEOP, {setSpotType, flushesFirst}},
     {PATTERNOP, {[](run_t run, order16_t order) { vpsetpat(run.state, order.datum()); }, flushesFirst}},
-    {HWSTYLEOP, {[](run_t run, order16_t order) { vpSetHardwareStyle(run.state, order.operand()); }, flushesFirst}},
+    {HWSTYLEOP,
+     {[](run_t run, order16_t order) { vpSetHardwareStyle(run.state, order.operand()); }, flushesFirst}},
     {SWSTYLEOP, {setSoftwareStyle, flushesFirst}},
     {COLSTYLEOFFOP, {switchColourStyles, flushesFirst}},
     {COLSTYLEONOP, {switchColourStyles, flushesFirst}},
@@ -231,7 +231,9 @@ constexpr std::pair<dsp_opcode_t, order_action_t> rows[] = {
     {KILLREGOP, {[](run_t, order16_t order) { vddDeletereg(order.operand<int16_t>()); }, actsOnce}},
     {PICKCOLSOP, {pickColours, flushesFirst}},
     {BITMAPOP, {insertBitmap, flushesFirst}},
-    {ICONOP, {[](run_t run, order16_t order) { vddDrawIcon(order.operand(), run.map(order.point())); }, flushesFirst}},
+    {ICONOP,
+     {[](run_t run, order16_t order) { vddDrawIcon(order.operand(), run.map(order.point())); },
+      flushesFirst}},
 
     {SMASKOP, {[](run_t, order16_t) { vddBeginMaskDrawing(); }, flushesFirst}},
     {EMASKOP, {[](run_t run, order16_t) { vddEndMaskDrawing(run.state); }, flushesFirst}},

@@ -107,22 +107,38 @@ bool vddpan(draw_state_t& state, int direction) {
   pixel_box_t stripe;
   pixel_t shift;
   switch (direction) {
-    case panLeft: stripe = {area.x, area.y, step.x, area.height}; shift.x = step.x; break;
-    case panRight: stripe = {area.right() - step.x, area.y, step.x, area.height}; shift.x = -step.x; break;
-    case panUp: stripe = {area.x, area.y, area.width, step.y}; shift.y = step.y; break;
-    case panDown: stripe = {area.x, area.bottom() - step.y, area.width, step.y}; shift.y = -step.y; break;
-    default: return false;
+    case panLeft:
+      stripe = {area.x, area.y, step.x, area.height};
+      shift.x = step.x;
+      break;
+    case panRight:
+      stripe = {area.right() - step.x, area.y, step.x, area.height};
+      shift.x = -step.x;
+      break;
+    case panUp:
+      stripe = {area.x, area.y, area.width, step.y};
+      shift.y = step.y;
+      break;
+    case panDown:
+      stripe = {area.x, area.bottom() - step.y, area.width, step.y};
+      shift.y = -step.y;
+      break;
+    default:
+      return false;
   }
   stripe = intersection(stripe, area);
   {
     const cross_hair_hidden_t hidden;
     winRestoreReadoutArea();
     winFreeReadoutArea();
-    const pixel_box_t kept = intersection(area, {area.x - shift.x, area.y - shift.y, area.width, area.height});
+    const pixel_box_t kept =
+        intersection(area, {area.x - shift.x, area.y - shift.y, area.width, area.height});
     copyWithinTarget(kept, {kept.x + shift.x, kept.y + shift.y});
     winPlainPainter(state.backgroundColour()).fillBox(stripe);
   }
-  vddSetClipRect(state, stripe);
+  // A shape that was cut at the old right or bottom edge has left out that last column or row.
+  vddSetClipRect(state,
+                 intersection({stripe.x - 1, stripe.y - 1, stripe.width + 1, stripe.height + 1}, area));
   return true;
 }
 
@@ -130,12 +146,15 @@ bool vpanView(int direction, view_id stream, box_t& exposed, box_t& window, int&
   const viewport_t* const viewport = vfindViewport(stream);
   if (!viewport) return false;
   const draw_state_t& state = viewport->state;
-  const auto inWorld = [&](int pixels) { return (int64_t(pixels) * state.map().den / state.map().num) << state.ndcMap.shift; };
+  const auto inWorld = [&](int pixels) {
+    return (int64_t(pixels) * state.map().den / state.map().num) << state.ndcMap.shift;
+  };
   const pixel_t step = panStepOf(state);
   const int64_t dx = inWorld(step.x) * ((direction == panRight) - (direction == panLeft));
   const int64_t dy = inWorld(step.y) * ((direction == panUp) - (direction == panDown));
   const auto moved = [&](point_t p) {
-    return point_t{coord_t(std::clamp<int64_t>(p.x + dx, INT32_MIN, INT32_MAX)), coord_t(std::clamp<int64_t>(p.y + dy, INT32_MIN, INT32_MAX))};
+    return point_t{coord_t(std::clamp<int64_t>(p.x + dx, INT32_MIN, INT32_MAX)),
+                   coord_t(std::clamp<int64_t>(p.y + dy, INT32_MIN, INT32_MAX))};
   };
   const box_t old = state.ndcWindow;
   exposed = window = {moved(old.ll), moved(old.ur)};
@@ -152,11 +171,13 @@ void vddCollectPickColours(const draw_state_t& state, pixel_t corner, pixel_t op
   colours.clear();
   if (!winTarget()) return;
   const cross_hair_hidden_t hidden;
-  const pixel_box_t box = intersection(intersection(vpBoxOfCorners(corner, opposite), state.windowBox), winTarget()->box());
+  const pixel_box_t box =
+      intersection(intersection(vpBoxOfCorners(corner, opposite), state.windowBox), winTarget()->box());
   for (int y = box.y; y < box.bottom(); ++y)
     for (int x = box.x; x < box.right(); ++x) {
       const int colour = winTarget()->at(x, y);
-      if (colours.size() < mostPickColours && std::ranges::find(colours, colour) == colours.end()) colours.push_back(colour);
+      if (colours.size() < mostPickColours && std::ranges::find(colours, colour) == colours.end())
+        colours.push_back(colour);
     }
 }
 

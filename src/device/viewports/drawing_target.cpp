@@ -15,6 +15,7 @@
 #include "device/viewports/viewport.h"
 #include "device/viewports/visible_parts.h"
 #include "runtime/log.h"
+#include "runtime/scoped_value.h"
 #include "screen/windows.h"
 
 namespace kavit {
@@ -125,7 +126,18 @@ void vddApplyPendingClip(viewport_t& viewport) {
   const std::optional<box_t> clip = std::exchange(target.pendingClip, std::nullopt);
   if (!clip) return;
   draw_state_t& state = viewport.state;
-  const screen::pixel_t ll = vpMapPoint(state, clip->ll), ur = vpMapPoint(state, clip->ur);
+  screen::pixel_t ll = vpMapPoint(state, clip->ll), ur = vpMapPoint(state, clip->ur);
+  if (state.setBInUse) {
+    // The window's edges are rounded in the units of set B, which would leave a strip that is never cleared.
+    const box_t window = state.ndcWin.boxInUnits(state.ndcWindow);
+    const scoped_value_t setA(state.setBInUse, false);
+    const screen::pixel_t low = vpMapPoint(state, state.windowBoxA.ll),
+                          high = vpMapPoint(state, state.windowBoxA.ur);
+    if (clip->ll.x <= window.ll.x) ll.x = low.x;
+    if (clip->ll.y <= window.ll.y) ll.y = low.y;
+    if (clip->ur.x >= window.ur.x) ur.x = high.x;
+    if (clip->ur.y >= window.ur.y) ur.y = high.y;
+  }
   // Panes share a window, so a clip that reached beyond the area would paint into the neighbours.
   state.savedClip = intersection({ll.x, ur.y, ur.x - ll.x + 1, ll.y - ur.y + 1}, state.areaA);
   vddSetClipRect(state, state.savedClip);

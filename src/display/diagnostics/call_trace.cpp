@@ -1,6 +1,7 @@
 #include "display/diagnostics/call_trace.h"
 
 #include <cstdarg>
+#include <cstdio>
 #include <utility>
 
 #include "display/calls/control.h"
@@ -38,6 +39,7 @@ traced_call_t::traced_call_t(const char* format, ...) {
     va_start(arguments, format);
     logFprintf(trace.stream, "%*s%s", INDENT * trace.depth, "", formatted(format, arguments).c_str());
     va_end(arguments);
+    std::fflush(trace.stream);  // the last lines matter most when the program crashes
   }
   ++trace.depth;
 }

@@ -231,10 +231,12 @@ void expander_t::followSwitches(dsp_order_t order) {
     case WINDOWOP:
       context.window = order.operand<box_t>();
       return;
-    case NDCOP:
+    case NDCOP:  // the device has the width in the old units
       return cache_.width.reset();
     case LLDWINOP:
       context.dynamicsWindow = order.operand<box_t>();
+      context.rangeCheck = false;  // until the next window, the stages work in the units of the old chunks
+
       return;
     case RANGECHECKOP:
       context.rangeCheck = order.datum() != 0;

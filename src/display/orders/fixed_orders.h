@@ -5,6 +5,7 @@
 #include <array>
 #include <cstring>
 
+#include "device/drawing/ndc.h"
 #include "device/drawing/orders.h"
 #include "display/transform/transformation.h"
 #include "display/types.h"
@@ -76,20 +77,6 @@ struct software_style_t {
   length_t length = 0;
   style_t pattern = DSP_SOLID_LINE;
   friend bool operator==(const software_style_t&, const software_style_t&) = default;
-};
-
-// The operands of NDCOP and its like: a world point less the offset, shifted right, is a device coordinate.
-struct ndc_t {
-  point_t offset;
-  int32_t shift = 0;  // 16 bits in the order, and two bytes of zeros
-  friend bool operator==(const ndc_t&, const ndc_t&) = default;
-
-  length_t length(length_t world) const { return world >> (shift & 31); }
-  point_t point(point_t world) const {
-    return {coord_t(difference(world.x, offset.x) >> (shift & 31)),
-            coord_t(difference(world.y, offset.y) >> (shift & 31))};
-  }
-  box_t box(const box_t& world) const { return {point(world.ll), point(world.ur)}; }
 };
 
 // The operands of GRIDOP.

@@ -81,13 +81,13 @@ void device_stage_t::note(dsp_order_t order) {
     case KACHUNKSOP:
       return vchunkKillAll();
     case LLDNDCOP:
-      record_->chunkNdc = order.operand<ndc_t>();
+      record_->chunkNdc = ndcOf(order);
       return;
     case CLOSEVIEWOP:
       return record_.follow(order);
     case WINDOWOP:
     case FASTWINDOWOP: {
-      const box_t window = record_->chunkNdc.box(order.operand<box_t>());
+      const box_t window = record_->chunkNdc.boxInUnits(order.operand<box_t>());
       record_->chunkWindow = {in16Bits(window.ll), in16Bits(window.ur)};
       drawNow_ |= opcode == WINDOWOP;
       return;

@@ -22,7 +22,7 @@ void normaliser_stage_t::process(order_bytes_t orders, flush_code_t code) {
 void normaliser_stage_t::follow(dsp_order_t order) {
   switch (order.opcode()) {
     case NDCOP:
-      record_->ndc = order.operand<ndc_t>();
+      record_->ndc = ndcOf(order);
       break;
     case DYNINITOP:
       record_->figureOrigin.reset();
@@ -46,17 +46,18 @@ void normaliser_stage_t::normalise(editable_order_t order) const {
   const dsp_opcode_t opcode = order.opcode();
   if (opcode == DYNBEGINOP) {
     for (int i = 0; i < order.pointCount(); ++i)
-      order.setPoint(i, (i == FIGURE_POINT ? record_->figureNdc() : ndc).point(order.point(i)));
+      order.setPoint(i, (i == FIGURE_POINT ? record_->figureNdc() : ndc).toUnits(order.point(i)));
     return;
   }
   if (ndc == ndc_t{}) return;
-  if (opcode == CLIPRECTOP || opcode == HWCLIPOP) return order.setOperand(0, ndc.box(order.operand<box_t>()));
+  if (opcode == CLIPRECTOP || opcode == HWCLIPOP)
+    return order.setOperand(0, ndc.boxInUnits(order.operand<box_t>()));
 
   for (int i = 0, count = order.lengthCount(); i < count; ++i) {
-    const length_t length = ndc.length(order.length(i));
+    const length_t length = order.length(i) >> ndc.shift;
     order.setLength(i, opcode == WIDTHOP ? std::min(length, WIDEST_LINE) : length);
   }
-  mapPoints(order, [&](point_t p) { return ndc.point(p); });
+  mapPoints(order, [&](point_t p) { return ndc.toUnits(p); });
 }
 
 }  // namespace kavit::display
