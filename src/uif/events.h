@@ -47,6 +47,8 @@ int UIFwaitAction();  // handles input until UIFexit
 int UIFexit();        // ends the innermost UIFwaitAction
 int UIFeventLoop(int id);
 int UIFexitEventLoop(int id);
+// Called whenever a loop is about to sleep, so also after a signal has woken it. Holds until UIFquit.
+void UIFsetIdleAction(std::function<void()> action);
 
 // Handles all input and all events that wait.
 int UIFflushEvents();

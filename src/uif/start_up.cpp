@@ -52,6 +52,7 @@ void startDevice(int& argc, char** argv) {
   size_t kept = 0;
   for (int i = 0; i < argc && kept < arguments.size(); ++i)
     if (arguments[kept] == argv[i]) argv[kept++] = argv[i];
+  std::fill(argv + kept, argv + argc, nullptr);
   argc = static_cast<int>(kept);
   vddSetDamageNotify(true);
 }

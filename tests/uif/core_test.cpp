@@ -1,4 +1,3 @@
-#include <regex>
 #include <set>
 
 #include "support/scratch_directory.h"
@@ -12,6 +11,12 @@ namespace kavit {
 namespace {
 
 using uif::resource_kind_t;
+
+std::string withoutAddresses(std::string text) {
+  for (size_t at = text.find("0x"); at != text.npos; at = text.find("0x", at + 2))
+    text.erase(at + 2, text.find_first_not_of("0123456789abcdef", at + 2) - at - 2);
+  return text;
+}
 
 TEST(CallTrace, ShowsTheApplicationsCallsAndTheirErrors) {
   const scratch_directory_t folder;
@@ -31,7 +36,7 @@ TEST(CallTrace, ShowsTheApplicationsCallsAndTheirErrors) {
   UIFsetErrorHandler(nullptr);
 
   EXPECT_EQ(errors, (std::vector{std::pair(41, UIF_WINDOW_NOT_FOUND)})) << "not the UIFupdateRect inside it";
-  EXPECT_EQ(std::regex_replace(folder.read("trace"), std::regex("0x[0-9a-f]+"), "0x"), R"(
+  EXPECT_EQ(withoutAddresses(folder.read("trace")), R"(
 systemName = "Test";
 authorName = "";
 aboutMessage = "";

@@ -145,6 +145,19 @@ TEST_F(Input, APeerEndsALoopThatSleeps) {
   for (const int end : ends) close(end);
 }
 
+TEST_F(Input, TheIdleActionComesAfterAllInputAndAgainAfterASignal) {
+  listen(PANE, UIF_INPUT);
+  bool signalled = false;
+  UIFsetIdleAction([&] {
+    note("idle");
+    if (signalled) UIFexit();
+  });
+  user.screen.type("a");
+  user.then([&] { signalled = true; });
+  UIFwaitAction();
+  EXPECT_EQ(heard(), (lines_t{"key 97", "idle", "idle"}));
+}
+
 TEST_F(Input, EventActionsRunNewestFirstUntilOneAnswers) {
   UIFsetEventAction(9, [&] { return note("old"); });
   UIFsetEventAction(9, [&](int, int argument) {

@@ -39,6 +39,7 @@ struct loops_t {
   std::vector<int> flushes;     // of UIFflushEvents; one marker in the queue ends them all
   bool readsSelectively = false;
   bool ownsTerminateSignal = false;
+  std::function<void()> idleAction;
 } loops;
 
 volatile std::sig_atomic_t terminateSignalled = 0;
@@ -53,6 +54,10 @@ class running_loop_t {
 };
 
 void sleepUntilNeeded() {
+  if (const std::function<void()> idleAction = loops.idleAction) {
+    idleAction();
+    if (loops.running.back().ended || handleWaitingInput()) return;
+  }
   dspFlush();
   screen::waitForMessage(timeToNextTimer());
 }
@@ -153,6 +158,7 @@ void resetEventLoops() {
   for (loop_t& loop : loops.running) loop.ended = true;
   loops.waits.clear();
   loops.flushes.clear();
+  loops.idleAction = {};
   if (std::exchange(loops.ownsTerminateSignal, false)) std::signal(SIGTERM, SIG_DFL);
 }
 
@@ -172,6 +178,10 @@ void UIFendLoop(int id) {
   const auto loop = std::find_if(loops.running.rbegin(), loops.running.rend(),
                                  [&](const loop_t& running) { return running.id == id; });
   if (loop != loops.running.rend()) loop->ended = true;
+}
+
+void UIFsetIdleAction(std::function<void()> action) {
+  loops.idleAction = std::move(action);
 }
 
 int UIFwaitAction() {

@@ -160,7 +160,7 @@ bool enforceSizeLimits(UIFwindow_t& window) {
   if ((tooLarge || tooSmall) &&
       uifLimitViewportSize(window.outerViewport(), limits.currentMinimum, limits.maximum))
     return true;
-  window.fullScreen = window.fullScreen && nearlyEqual(smaller(size, screen), largest);
+  window.fullScreen = nearlyEqual(smaller(size, screen), largest);
   return false;
 }
 
