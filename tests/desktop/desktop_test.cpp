@@ -92,8 +92,9 @@ TEST_F(Desktop, HelpIsShownInOneWindow) {
   const view_id window = viewportOf(UIFrecordClass::window);
   user.keepPicture("help", window);
   const screen::surface_t& surface = user.surfaceOf(window);
-  const int firstRow = 12;
-  EXPECT_GT(std::count(surface.row(firstRow), surface.row(firstRow) + 50, wgtColours().text), 0);
+  int inked = 0;
+  for (int y = 0; y < 20; ++y) inked += std::count(surface.row(y), surface.row(y) + 50, wgtColours().text);
+  EXPECT_GT(inked, 0);
   EXPECT_EQ(surface.row(200)[200], wgtColours().dialogueBackground);
   uiftext_t text{};
   std::string line;

@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "runtime/signals.h"
+#include "uif/dialogues/list_store.h"
 
 #include "form.h"
 
@@ -194,6 +195,22 @@ TEST_F(FormList, ARowIsDraggedInFrontOfAnother) {
   EXPECT_EQ(order, (std::vector{WIDTH + 2, WIDTH + 0, WIDTH + 3, WIDTH + 1}));
   EXPECT_EQ(std::ranges::count(news(), UIF_ENTRY_MOVED, &std::pair<int, int>::second), 2);
   expectPictureIsFresh();
+}
+
+TEST_F(FormList, TheApplicationMayKeepTheEntriesAndAskWhichAreInSight) {
+  const auto entries = std::make_shared<uif::list_store_t>(2);
+  for (int row = 0; row < 100; ++row) entries->add({-1, 0}, {NET + row, "own"});
+  ASSERT_EQ(UIFsetListCallbacks(D, LIST, entries), UIF_OK);
+  UIFsetListScrollPos(D, NET + 50);
+  display();
+  click(NET + 51);
+  EXPECT_TRUE(entries->getElement({51, 0})->selected);
+  std::vector<UIFresourceId_t> inSight;
+  for (UIFresourceId_t id = UIF_NONE;
+       UIFgetNextDisplayedSubItem(D, NET_COLUMN, id, id) == UIF_OK && id != UIF_NONE;)
+    inSight.push_back(id);
+  ASSERT_EQ(std::ssize(inSight), list().visibleRows);
+  EXPECT_EQ(inSight.front(), NET + 50);
 }
 
 TEST_F(FormList, EditableCellsAreTypedInLikeFields) {
