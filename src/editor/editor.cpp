@@ -1,9 +1,14 @@
 #include "editor/editor.h"
 
+#include <exception>
+
+#include "desktop/help_viewer.h"
 #include "editor/callbacks/callback_table.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
+#include "editor/glue/user.h"
 #include "editor/peers/peers.h"
+#include "editor/product.h"
 #include "editor/view/design_view.h"
 #include "editor/windows/message_line.h"
 #include "uic/interpreter.h"
@@ -18,15 +23,17 @@ editor_t::editor_t(editor_options_t commandLine)
       workspace(std::make_unique<workspace_t>()),
       design(workspace->design),
       application(std::make_unique<application_t>(*this)),
-      interpreter(std::make_unique<uic::interpreter_t>("Trackwright", *application, callbackTable())),
+      interpreter(std::make_unique<uic::interpreter_t>(PRODUCT_NAME, *application, callbackTable())),
       hooks(std::make_unique<hooks_t>(*this)),
       peers(std::make_unique<peers_t>(*this)),
       messageLine(std::make_unique<message_line_t>(*this)),
-      view(std::make_unique<design_view_t>(*this)) {
+      view(std::make_unique<design_view_t>(*this)),
+      user(std::make_unique<user_t>(*this)) {
   provideParts(interpreter->context(), *this);
 }
 
 editor_t::~editor_t() {
+  closeHelpViewer();
   if (std::uncaught_exceptions() == 0) workspace->job.closeJob();
 }
 

@@ -20,7 +20,8 @@ class application_t;
 class design_view_t;
 class hooks_t;
 class message_line_t;
-struct peers_t;
+class peers_t;
+class user_t;
 }  // namespace editor
 
 // A new part is a member here, made in editor.cpp; a line in callbacks/callback_table.cpp hands it to the
@@ -41,6 +42,9 @@ struct editor_t {
   const std::unique_ptr<editor::peers_t> peers;
   const std::unique_ptr<editor::message_line_t> messageLine;
   const std::unique_ptr<editor::design_view_t> view;
+
+  // The last part: from here on tools and commands reach the user, and through that all the others.
+  const std::unique_ptr<editor::user_t> user;
 };
 
 }  // namespace kavit

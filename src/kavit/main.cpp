@@ -1,10 +1,14 @@
 // kavit routes printed circuit boards. Started with -rcf it is a router process for another program; without,
 // it is the editor.
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "batch/batch_job.h"
+#include "editor/editor.h"
+#include "editor/product.h"
+#include "editor/startup.h"
 #include "kavit/command_line.h"
 #include "kavit/exit_notice.h"
 #include "kavit/version_report.h"
@@ -39,8 +43,8 @@ std::vector<std::string> commandLineWords(int argc, char** argv) {
   return words;
 }
 
-// The word -zIN:OUT:NAME of a parent process names the pipes to a peer. Only the editor will talk to it.
-void takePeerWord(std::vector<std::string>& words) {
+// The word -zIN:OUT:NAME of a parent process names the pipes to a peer. Only the editor talks to it.
+std::optional<mcs_peer_t> takePeerWord(std::vector<std::string>& words) {
   mcs_peer_t peer;
   MCScommsInit([](mcs_error_t, int, std::string_view) {});
   const mcs_error_t result = MCSgetZArg(words, peer);
@@ -48,6 +52,7 @@ void takePeerWord(std::vector<std::string>& words) {
     logFprintf(stderr, "bad format argument\n");
   else if (result != MCS_OK && result != MCS_NO_Z_ARGUMENT)
     logFprintf(stderr, "Unknown status :%d\n", result);
+  return result == MCS_OK ? std::optional(peer) : std::nullopt;
 }
 
 void setEnvironmentDefaults() {
@@ -79,22 +84,40 @@ int runBatch(const command_line_t& line) {
   return 0;
 }
 
+int runEditor(const command_line_t& line) {
+  const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitNotice(line.exitNotice); });
+  std::optional<editor_t> editor;  // outlives a failure: the clean-up saves its changes
+  int status = 0;
+  try {
+    handleHangUp();
+    openMessages();
+    appInit(editor.emplace(line.editor));
+    printBanner(PRODUCT_NAME, FIRST_YEAR);
+    status = appRun(*editor, line.otherWords.empty() ? "" : line.otherWords.front());
+    editor.reset();
+  } catch (...) {
+    status = reportFailure();
+    if (status != 0) exitCleanup();
+    return status;
+  }
+  sendExitNotice(line.exitNotice);
+  return status;
+}
+
 int run(int argc, char** argv) {
   setEnvironmentDefaults();
   installSignalHandlers();
   std::vector<std::string> words = commandLineWords(argc, argv);
-  takePeerWord(words);
-  const command_line_t line = readCommandLine(words);
+  const std::optional<mcs_peer_t> channel = takePeerWord(words);
+  command_line_t line = readCommandLine(words);
+  line.editor.channel = channel;
   setProgramOptions(line.options);
   if (line.report == report_t::version) {
     printVersionReport();
   } else if (line.report == report_t::help) {
     printHelp();
-  } else if (line.options.batch) {
-    return runBatch(line);
   } else {
-    errorLine("kavit: there is no editor yet; route with -rcf CONTROL DESIGN RESULTS STATUS");
-    return 1;
+    return line.options.batch ? runBatch(line) : runEditor(line);
   }
   return 0;
 }

@@ -41,6 +41,7 @@ struct channel_t {
   std::vector<registration_t> registered;  // the newest last
   bool held = false;
   std::deque<mcs_message_t> queue;  // the oldest first
+  std::string arriving{};           // the start of a packet
 };
 
 struct state_t {
@@ -123,19 +124,6 @@ bool writeWhole(int fd, std::string_view text) {
   return true;
 }
 
-// Pipes hand over a packet in pieces when the peer writes it so.
-mcs_error_t readWhole(int fd, std::string& text, size_t length) {
-  text.resize(length);
-  size_t done = 0;
-  while (done < length) {
-    ssize_t count = ::read(fd, text.data() + done, length - done);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) return done == 0 ? MCS_PIPE_BROKEN : MCS_READ_FAILED;
-    done += static_cast<size_t>(count);
-  }
-  return MCS_OK;
-}
-
 // A length of the header; 0 when there is none.
 size_t lengthAt(const std::string& header, size_t column) {
   size_t length = 0;
@@ -145,20 +133,44 @@ size_t lengthAt(const std::string& header, size_t column) {
   return error == std::errc{} && padded ? length : 0;
 }
 
-mcs_error_t receivePacket(int fd, mcs_message_t& message) {
-  std::string header, body;
-  if (mcs_error_t result = readWhole(fd, header, HEADER_LENGTH); result != MCS_OK) return result;
+// Of the whole packet; none when this is no header.
+std::optional<size_t> packetLength(const std::string& header) {
   for (size_t column : {RECEIVER_LENGTH_AT - 1, MESSAGE_LENGTH_AT - 1, HEADER_LENGTH - 1})
-    if (header[column] != '@') return MCS_READ_FAILED;
-  size_t receiver = lengthAt(header, RECEIVER_LENGTH_AT);
-  size_t length = lengthAt(header, MESSAGE_LENGTH_AT);
-  if (receiver == 0 || length == 0 || HEADER_LENGTH + receiver + 1 + length > MCS_MAX_MSGLEN)
-    return MCS_READ_FAILED;
-  if (mcs_error_t result = readWhole(fd, body, receiver + 1 + length); result != MCS_OK) return result;
-  if (body[receiver] != '@') return MCS_READ_FAILED;
-  message.from = header.substr(0, std::min(header.find(' '), MCS_MAX_NAMELEN));
-  message.to = body.substr(0, receiver);
-  message.text = body.substr(receiver + 1);
+    if (header[column] != '@') return std::nullopt;
+  const size_t receiver = lengthAt(header, RECEIVER_LENGTH_AT), text = lengthAt(header, MESSAGE_LENGTH_AT);
+  const size_t whole = HEADER_LENGTH + receiver + 1 + text;
+  return receiver == 0 || text == 0 || whole > MCS_MAX_MSGLEN ? std::nullopt : std::optional(whole);
+}
+
+// Pipes hand over a packet in pieces when the peer writes it so. This adds one piece to what has come.
+mcs_error_t receivePiece(int fd, std::string& packet, std::optional<mcs_message_t>& message) {
+  const size_t known = packet.size();
+  packet.resize(known < HEADER_LENGTH ? HEADER_LENGTH : packetLength(packet).value_or(known));
+  const ssize_t count = ::read(fd, packet.data() + known, packet.size() - known);
+  packet.resize(known + static_cast<size_t>(std::max<ssize_t>(count, 0)));
+  if (count < 0 && errno == EINTR) return MCS_OK;
+  if (count <= 0) return known == 0 || known == HEADER_LENGTH ? MCS_PIPE_BROKEN : MCS_READ_FAILED;
+  if (packet.size() < HEADER_LENGTH) return MCS_OK;
+
+  const std::optional<size_t> length = packetLength(packet);
+  if (!length) return MCS_READ_FAILED;
+  if (packet.size() < *length) return MCS_OK;
+  const std::string whole = packet;
+  packet.clear();
+  const size_t receiver = lengthAt(whole, RECEIVER_LENGTH_AT);
+  if (whole[HEADER_LENGTH + receiver] != '@') return MCS_READ_FAILED;
+  message = {.to = whole.substr(HEADER_LENGTH, receiver),
+             .from = whole.substr(0, std::min(whole.find(' '), MCS_MAX_NAMELEN)),
+             .text = whole.substr(HEADER_LENGTH + receiver + 1)};
+  return MCS_OK;
+}
+
+mcs_error_t receivePacket(int fd, mcs_message_t& message) {
+  std::string packet;
+  std::optional<mcs_message_t> whole;
+  while (!whole)
+    if (mcs_error_t result = receivePiece(fd, packet, whole); result != MCS_OK) return result;
+  message = std::move(*whole);
   return MCS_OK;
 }
 
@@ -330,6 +342,15 @@ mcs_error_t MCSreadMessage(int channel, mcs_message_t& message) {
   trace("MCSreadMessage (leaving) (channel=<%d>, to=<%s>, from=<%s>, message=<%s>, msgID=<%d>)\n", channel,
         message.to.c_str(), message.from.c_str(), message.text.c_str(), message.id);
   return MCS_OK;
+}
+
+mcs_error_t MCSreadAvailable(int channel, std::optional<mcs_message_t>& message) {
+  call_t call(channel);
+  channel_t* open = openChannel(channel);
+  if (!open) return call.end(MCS_BAD_CHANNEL);
+  const mcs_error_t result = receivePiece(open->inFd, open->arriving, message);
+  if (message) message->id = idOf(*open, message->text);
+  return call.end(result);
 }
 
 mcs_error_t MCSsetMessageID(int channel, const std::string& message, int id) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -69,6 +70,9 @@ mcs_error_t MCSreleaseChannel(int channel);
 mcs_error_t MCSsendMessage(int channel, std::string to, std::string from, const std::string& message);
 mcs_error_t MCSsendMessageAll(int channel, const std::string& message);
 mcs_error_t MCSreadMessage(int channel, mcs_message_t& message);
+// For a descriptor that is known to be readable; it never waits. It reads no further than the end of a
+// packet, and keeps what it has got until that is whole.
+mcs_error_t MCSreadAvailable(int channel, std::optional<mcs_message_t>& message);
 
 // Message names are known by their first word; the latest registration counts.
 mcs_error_t MCSsetMessageID(int channel, const std::string& message, int id);

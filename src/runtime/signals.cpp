@@ -23,12 +23,15 @@ constexpr std::array FATAL_SIGNALS = {
     fatal_signal_t{SIGILL, "illegal instruction"},
     fatal_signal_t{SIGFPE, "floating point exception"},
     fatal_signal_t{SIGSEGV, "segmentation violation"},
+    fatal_signal_t{SIGBUS, "bus error"},
     fatal_signal_t{SIGABRT, "abort"},
 };
 
 volatile std::sig_atomic_t requested = 0;
 volatile std::sig_atomic_t pending = 0;
-volatile std::sig_atomic_t ending = 0;
+volatile std::sig_atomic_t lastSignal = 0;
+volatile std::sig_atomic_t endAsked = 0;
+volatile std::sig_atomic_t ending = 0;  // the signal that ends the program
 volatile std::time_t lastQuit = 0;
 void (*volatile wakeUpProgram)() = nullptr;
 
@@ -44,13 +47,15 @@ void reportSignal(int signal) {
 
 void endAtOnce(int signal) {
   if (ending) ::_exit(1);
-  ending = 1;
+  ending = signal;
   runInCopy([signal] { reportSignal(signal); });
   emergencyCleanup();
   ::_exit(1);
 }
 
-void requestStop(int) {
+void requestStop(int signal) {
+  lastSignal = signal;
+  if (signal == SIGINT || signal == SIGHUP) endAsked = 1;
   requested = 1;
   pending = 1;
   if (wakeUpProgram) wakeUpProgram();
@@ -101,11 +106,27 @@ void callOnStopRequest(void (*wakeUp)()) {
 }
 
 void askToStop() {
-  requestStop(SIGTERM);
+  requestStop(0);
 }
 
 void askToQuit() {
   quit(SIGQUIT);
+}
+
+int lastStopSignal() {
+  return lastSignal;
+}
+
+bool endRequested() {
+  return endAsked != 0;
+}
+
+void handleHangUp() {
+  handleUnlessIgnored(SIGHUP, requestStop);
+}
+
+bool endingByQuit() {
+  return ending == SIGQUIT;
 }
 
 bool stopRequested() {

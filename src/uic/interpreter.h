@@ -56,6 +56,7 @@ class interpreter_t {
   int UICstartEtnIn(const std::string& process, const std::string& group, const std::string& atn,
                     std::span<const actual_t> arguments = {});
   void UICkillEtn(int id);
+  void UICkillEtnsOf(const std::string& atn);  // the newest first
   // Null for one that has ended.
   etn_ptr_t findEtn(int id) const;
   // The one whose action list is running, or null.

@@ -2,6 +2,7 @@
 
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
+#include "editor/peers/peers.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -9,6 +10,9 @@ namespace kavit::editor {
 uic::registry_t callbackTable() {
   uic::registry_t table;
   // Windows, events and jobs.
+  table.add(windowCallbacks());
+  table.add(dialogueItemCallbacks());
+  table.add(jobCallbacks());
 
   // The view.
 
@@ -19,6 +23,10 @@ uic::registry_t callbackTable() {
   // Routing by hand.
 
   // Peers.
+  table.add(peerMessageCallbacks());
+  table.add(peerControlCallbacks());
+  table.add(sharedUndoAndMacroCallbacks());
+  table.add(sharedWindowCallbacks());
 
   return table;
 }
@@ -31,7 +39,12 @@ void provideParts(uic::context_t& context, editor_t& editor) {
   context.provideAlways(editor);
   context.provideAlways(*editor.application);
   context.provideAlways(*editor.hooks);
+  context.provideAlways(*editor.user);
   context.provideAlways(*editor.peers);
+  context.provideAlways(editor.peers->processes);
+  context.provideAlways(editor.peers->undo);
+  context.provideAlways(editor.peers->macros);
+  context.provideAlways(editor.peers->selection);
   context.provideAlways(*editor.messageLine);
   context.provideAlways(*editor.view);
   context.provideAlways(workspace.job);

@@ -6,6 +6,9 @@
 namespace kavit::editor {
 
 // Windows, events and jobs.
+uic::slice_t windowCallbacks();
+uic::slice_t dialogueItemCallbacks();
+uic::slice_t jobCallbacks();
 
 // The view.
 
@@ -16,5 +19,9 @@ namespace kavit::editor {
 // Routing by hand.
 
 // Peers.
+uic::slice_t peerMessageCallbacks();
+uic::slice_t peerControlCallbacks();
+uic::slice_t sharedUndoAndMacroCallbacks();
+uic::slice_t sharedWindowCallbacks();
 
 }  // namespace kavit::editor

@@ -1,6 +1,9 @@
 // The editor as the interpreter sees it: its event loops, what happens around a transition, its boxes and
-// its dialogue items.
+// its dialogue items. The user-interface framework runs for as long as this lives.
 #pragma once
+
+#include <optional>
+#include <vector>
 
 #include "uic/application.h"
 
@@ -12,15 +15,65 @@ namespace kavit::editor {
 
 class application_t : public uic::application_t {
  public:
-  explicit application_t(editor_t& editor) : editor_(editor) {}
+  explicit application_t(editor_t& editor);
+  application_t(const application_t&) = delete;
+  application_t& operator=(const application_t&) = delete;
+  ~application_t() override;
 
   // Handle all input that waits, or what the framework's mask names (UIF_FLUSH_UPDATES repaints). Neither
   // does anything inside the other or while a macro executes.
   void appFlushEvents();
   void appFlushInput(int mask);
 
+  // The end of the main loop ends all loops, also those that are yet to begin.
+  void runLoop(int id) override;
+  void exitLoop(int id) override;
+  bool hasEnded() const { return ended_; }
+  // Asks for a turn of the event loop, on which the macro goes on and what was put off is done.
+  void UICloopNotify();
+
+  // Waits until the macro that is running has been played. False when it was cut short.
+  bool CEDawaitMacroEnd();
+  void CEDterminateMacro();
+  // A macro is locked while any interaction that these count is in progress.
+  void incrementFlag();
+  void decrementFlag();
+
+  int wcalls = 0;  // whether the display package prints its calls
+
+  void preEvent(int code) override;
+  void postEvent(int code) override;
+  void afterCallback() override;
+  void requestMacroFeed() override { UICloopNotify(); }
+  void alert(uic::alert_t kind, const std::string& text) override;
+  void showInformation(const std::string& text) override;
+
+  std::optional<int> idOfName(std::string_view name) const override;
+  std::optional<std::string> nameOfId(int id) const override;
+  uic::item_class_t itemClass(int dialogue, int item) override;
+  std::optional<int> parentItem(int dialogue, int item) override;
+  std::vector<int> subItems(int dialogue, int item) override;
+  bool isItemSelected(int dialogue, int item) override;
+  void setItemSelected(int dialogue, int item, bool selected) override;
+  void setItemText(int dialogue, int item, const std::string& text) override;
+
  private:
+  struct macro_wait_t {
+    int loop;
+    bool terminated = false;
+  };
+
+  void takeTurn();
+  void watchMacro();
+
   editor_t& editor_;
+  std::vector<int> loops_;  // the numbered ones that run, the innermost last
+  std::optional<macro_wait_t> macroWait_;
+  int interactions_ = 0;
+  bool inMainLoop_ = false;
+  bool ended_ = false;
+  bool flushing_ = false;
+  bool turnAsked_ = false;
 };
 
 }  // namespace kavit::editor

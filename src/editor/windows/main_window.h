@@ -8,8 +8,9 @@
 #include "uif/types.h"
 
 namespace kavit {
+struct design_t;
 struct editor_t;
-}
+}  // namespace kavit
 
 namespace kavit::editor {
 
@@ -21,6 +22,9 @@ void init_x_stuff(editor_t& editor, int xid);
 void setWindowTitle(editor_t& editor, std::string_view designName);
 // Gives the graphics window its world area and its first view, for the design that is open.
 void set_window_size(editor_t& editor);
+
+// Writes the window as a BMP file beside the design.
+void screenDump(const design_t& design);
 
 // Drawing goes to the graphics window again, after a menu or a dialogue has drawn.
 void selectGraphicsView();

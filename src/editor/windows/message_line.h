@@ -20,6 +20,7 @@ class message_line_t {
   void popOperationName();
   // On an empty stack the name is only shown.
   void operationNameSetTop(std::string_view name);
+  void operationNameFlash(std::string_view name, int seconds);
   // Leaves the stack alone.
   void showOperationText(std::string_view text);
 

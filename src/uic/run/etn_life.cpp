@@ -1,4 +1,6 @@
 // An etn from its start through its states to its end.
+#include <set>
+
 #include "uic/interpreter.h"
 
 namespace kavit::uic {
@@ -65,6 +67,13 @@ void interpreter_t::UICenterState(uic_etn_t& etn, int state) {
 
 void interpreter_t::UICkillEtn(int id) {
   if (const etn_ptr_t etn = findEtn(id)) kill(*etn);
+}
+
+void interpreter_t::UICkillEtnsOf(const std::string& atn) {
+  std::set<int, std::greater<>> ids;
+  for (const auto& [id, etn] : etns_)
+    if (etn->atn.name == atn) ids.insert(id);
+  for (const int id : ids) UICkillEtn(id);
 }
 
 void interpreter_t::kill(uic_etn_t& etn) {

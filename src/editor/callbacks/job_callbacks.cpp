@@ -1,0 +1,84 @@
+// Opening, saving and closing jobs and their settings, and asking the user for a file.
+#include "design/design.h"
+#include "design/job/job.h"
+#include "desktop/file_chooser.h"
+#include "editor/callbacks/slices.h"
+#include "editor/editor.h"
+#include "editor/peers/jobs.h"
+#include "editor/windows/main_window.h"
+#include "runtime/files.h"
+#include "uic/interpreter.h"
+#include "uif/names.h"
+
+namespace kavit::editor {
+
+namespace {
+
+int loadJob(editor_t& editor, job_t& job, const std::string& name) {
+  const job_status_t status = job.loadJob(name);
+  createJobLoadedEvent(editor, name, status);
+  return status;
+}
+
+void loadSettings(editor_t& editor, job_t& job, const design_t&, const std::string& name) {
+  job.loadSettings(name);
+  set_window_size(editor);
+}
+
+// A macro holds the choice as if it had been typed into the dialogue that stands in for the chooser.
+void logChoice(uic::macro_log_t& log, const std::optional<std::string>& name) {
+  if (name) {
+    log.UIClogNamedEvent("dlg_edittext", TYPE_DLG_ID, DLG_TYPE_EDITEDNAME, *name);
+    log.UIClogNamedEvent("dlg_edt", TYPE_DLG_ID, DLG_TYPE_EDITEDNAME);
+  }
+  log.UIClogNamedEvent("dlg_select", TYPE_DLG_ID, name ? DLG_TYPE_OK : DLG_TYPE_CANCEL);
+}
+
+// Only the extension that was asked for is cut, so a job's name keeps its dots.
+std::optional<std::string> openFileDialog(const file_request_t& request) {
+  std::optional<std::string> name = runFileChooser(request);
+  selectGraphicsView();
+  const std::string ending = "." + request.extension;
+  if (name && name->ends_with(ending)) name->resize(name->size() - ending.size());
+  return name;
+}
+
+template <file_purpose_t Purpose>
+bool getFile(editor_t& editor, const std::string& title, const std::string& filterName,
+             const std::string& extension, const std::string& initialName, std::string& chosen) {
+  uic::interpreter_t& interpreter = *editor.interpreter;
+  if (interpreter.UICinEventMacro() || editor.options.endAfterMacro) {
+    bool accepted = false;
+    interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
+    return accepted;
+  }
+  const std::optional<std::string> name =
+      openFileDialog({title, filterName, extension, initialName, Purpose});
+  logChoice(interpreter.macroLog(), name);
+  if (name) chosen = *name;
+  return name.has_value();
+}
+
+}  // namespace
+
+uic::slice_t jobCallbacks() {
+  using text_t = const std::string&;
+  return {
+      {"fileExists", [](text_t path) { return !path.empty() && fileExists(path); }},
+      {"jobExists",
+       [](const job_t& job, text_t name, bool& exists) {
+         exists = !name.empty() && fileExists(job.designFileName(name, true));
+       }},
+      {"loadJob", loadJob},
+      {"loadDeltaJob", [](job_t& job, const design_t&, text_t name) { job.loadDeltaJob(name); }},
+      {"saveJob", [](job_t& job, text_t name, bool full) -> int { return job.saveJob(name, full); }},
+      {"doCloseFile", uic::method<&job_t::closeJob>},
+      {"anythingChanged", [](const job_t& job, const design_t&) { return job.anythingChanged(); }},
+      {"loadSettings", loadSettings},
+      {"saveSettings", [](const job_t& job, const design_t&, text_t name) { job.saveSettings(name); }},
+      {"getOpenFile", getFile<file_purpose_t::open>},
+      {"getSaveFile", getFile<file_purpose_t::save>},
+  };
+}
+
+}  // namespace kavit::editor

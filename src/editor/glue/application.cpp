@@ -1,0 +1,227 @@
+#include "editor/glue/application.h"
+
+#include <utility>
+
+#include "editor/editor.h"
+#include "editor/glue/hooks.h"
+#include "editor/glue/user.h"
+#include "editor/peers/peers.h"
+#include "editor/reports/report_window.h"
+#include "editor/view/design_view.h"
+#include "editor/windows/main_window.h"
+#include "runtime/failure.h"
+#include "runtime/scoped_value.h"
+#include "uic/interpreter.h"
+#include "uif/names.h"
+#include "uif/uif.h"
+
+namespace kavit::editor {
+
+namespace {
+
+constexpr int TURN_EVENT = 99999;
+constexpr int ITEM_SELECTED_BY_PEER = eventOf(message("ITEMSELECTED"));
+
+bool isUserInput(int code) {
+  return code >= uic::EVENT_CLICK && code <= uic::EVENT_DLG_LIST_CLEAR;
+}
+
+bool leavesReportOpen(int code) {
+  return code == uic::EVENT_MOVE || code == uic::EVENT_DLG_SELECT || code == uic::EVENT_DLG_LIST_SELECT;
+}
+
+}  // namespace
+
+application_t::application_t(editor_t& editor) : editor_(editor) {
+  std::string name = editor.options.combined ? "Quillan" : "Kavit";
+  char* words[] = {name.data(), nullptr};
+  int count = 1;
+  UIFinit("", "", "", count, words);
+  UIFsetErrorHandler([](int, int) {});  // who cares looks at the result
+  for (const int event : {TURN_EVENT, UIF_CHOSEN})
+    UIFattachEventAction(event, [this] {
+      takeTurn();
+      return true;
+    });
+}
+
+application_t::~application_t() {
+  UIFquit();
+}
+
+// --- Loops ---
+
+void application_t::appFlushEvents() {
+  if (flushing_ || editor_.interpreter->UICinEventMacro()) return;
+  const scoped_value_t flushing(flushing_, true);
+  UIFflushEvents();
+}
+
+void application_t::appFlushInput(int mask) {
+  if (flushing_ || editor_.interpreter->UICinEventMacro()) return;
+  const scoped_value_t flushing(flushing_, true);
+  UIFflush(mask);
+}
+
+void application_t::runLoop(int id) {
+  if (ended_) return;
+  UICloopNotify();
+  // A flush may have led here, and the user may stay for long.
+  const scoped_value_t flushing(flushing_, false);
+  if (id == uic::MAIN_LOOP) {
+    const scoped_value_t running(inMainLoop_, true);
+    UIFwaitAction();
+    return;
+  }
+  loops_.push_back(id);
+  UIFeventLoop(id);
+  loops_.pop_back();
+}
+
+void application_t::exitLoop(int id) {
+  if (id != uic::MAIN_LOOP) {
+    UIFexitEventLoop(id);
+    return;
+  }
+  if (std::exchange(ended_, true)) return;
+  if (inMainLoop_) UIFexit();
+  for (const int loop : loops_) UIFexitEventLoop(loop);
+  editor_.hooks->closeAllDialogues();
+}
+
+void application_t::UICloopNotify() {
+  if (!std::exchange(turnAsked_, true)) UIFnotifyEvent(TURN_EVENT, 0);
+}
+
+void application_t::takeTurn() {
+  turnAsked_ = false;
+  if (ended_ || editor_.peers->isWaiting()) return;
+  editor_.user->endIfAskedTo();
+  editor_.hooks->replayPendingEvents();
+  editor_.peers->raiseHeldMessages();
+  editor_.peers->undo.refreshMenusIfStale();
+  editor_.interpreter->macros().UICfeedEventMacroAsync();
+  watchMacro();
+}
+
+// --- Macros ---
+
+bool application_t::CEDawaitMacroEnd() {
+  uic::interpreter_t& interpreter = *editor_.interpreter;
+  for (int mark = 0; mark < 2; ++mark) interpreter.macros().queueAtEnd("gl_terminateMacro");
+  const int loop = interpreter.UICwaitLoopId();
+  const scoped_value_t<std::optional<macro_wait_t>> waiting(macroWait_, macro_wait_t{loop});
+  runLoop(loop);
+  interpreter.UICreleaseWaitLoopId(loop);
+  return macroWait_->terminated || ended_;
+}
+
+void application_t::CEDterminateMacro() {
+  if (macroWait_ && !std::exchange(macroWait_->terminated, true)) exitLoop(macroWait_->loop);
+}
+
+// A wait for a macro that cannot go on would never end, and without a user neither would any other.
+void application_t::watchMacro() {
+  const uic::macro_player_t& macros = editor_.interpreter->macros();
+  const bool unattended = editor_.options.endAfterMacro;
+  const bool lockedForGood = unattended && macros.UICmacroLockLevel() > 0 && !editor_.peers->talksToPeers();
+  const bool isOver = !macros.hasEntries() || lockedForGood || (macroWait_ && macroWait_->terminated);
+  if (ended_ || !isOver) return;
+  if (macroWait_) exitLoop(macroWait_->loop);
+
+  const size_t ownLoops = macroWait_ ? 1 : 0;
+  if (unattended && (loops_.size() > ownLoops || editor_.hooks->waitsInDialogue()))
+    throw failure_t(JOB_STOPPED, "The macro has ended while the editor waits for an answer");
+}
+
+void application_t::incrementFlag() {
+  if (++interactions_ == 1) editor_.interpreter->macros().UICincMacroLock();
+}
+
+void application_t::decrementFlag() {
+  if (interactions_ == 0)
+    editor_.interpreter->outputs().errors.write(
+        "decrementFlag:ERROR:Value already zero; can't decrement further\n");
+  else
+    --interactions_;
+  if (interactions_ == 0) editor_.interpreter->macros().UICdecMacroLock();
+}
+
+// --- Around transitions ---
+
+void application_t::preEvent(int code) {
+  if (!isUserInput(code) && code != ITEM_SELECTED_BY_PEER) return;
+  selectGraphicsView();
+  editor_.view->drawnSinceEvent = false;
+  if (!leavesReportOpen(code)) closeReportWindow(editor_);
+}
+
+void application_t::postEvent(int code) {
+  if (isUserInput(code) && editor_.view->drawnSinceEvent) flushDisplay();
+  if (code == ITEM_SELECTED_BY_PEER) closeReportWindow(editor_);
+}
+
+void application_t::afterCallback() {
+  editor_.view->drawChanges();
+}
+
+// --- Boxes ---
+
+void application_t::alert(uic::alert_t kind, const std::string& text) {
+  if (editor_.options.endAfterMacro)
+    editor_.interpreter->outputs().errors.write(text + "\n");
+  else
+    UIFalert(static_cast<int>(kind), text);
+  selectGraphicsView();
+}
+
+void application_t::showInformation(const std::string& text) {
+  editor_.hooks->hooksInformationShow(text);
+}
+
+// --- Names and dialogue items ---
+
+std::optional<int> application_t::idOfName(std::string_view name) const {
+  return UIFresourceIdFromName(name);
+}
+
+std::optional<std::string> application_t::nameOfId(int id) const {
+  const std::optional<std::string_view> name = UIFresourceNameFromId(id);
+  return name ? std::optional(std::string(*name)) : std::nullopt;
+}
+
+uic::item_class_t application_t::itemClass(int dialogue, int item) {
+  UIFitemType_t type{};
+  return UIFgetDlgType(dialogue, item, type) == UIF_OK ? static_cast<uic::item_class_t>(type)
+                                                       : uic::item_class_t::none;
+}
+
+std::optional<int> application_t::parentItem(int dialogue, int item) {
+  UIFresourceId_t parent = UIF_NONE;
+  UIFgetDlgParent(dialogue, item, parent);
+  return parent == UIF_NONE ? std::nullopt : std::optional(parent);
+}
+
+std::vector<int> application_t::subItems(int dialogue, int item) {
+  std::vector<int> items;
+  for (UIFresourceId_t next = UIF_NONE;
+       UIFgetNextSubItem(dialogue, item, next, next) == UIF_OK && next != UIF_NONE;)
+    items.push_back(next);
+  return items;
+}
+
+bool application_t::isItemSelected(int dialogue, int item) {
+  bool selected = false;
+  UIFgetItemSelected(dialogue, item, selected);
+  return selected;
+}
+
+void application_t::setItemSelected(int dialogue, int item, bool selected) {
+  UIFsetItemSelected(dialogue, item, selected);
+}
+
+void application_t::setItemText(int dialogue, int item, const std::string& text) {
+  UIFsetItemValue(dialogue, item, text);
+}
+
+}  // namespace kavit::editor

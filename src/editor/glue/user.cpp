@@ -1,0 +1,160 @@
+#include "editor/glue/user.h"
+
+#include <cerrno>
+#include <csignal>
+#include <sys/eventfd.h>
+
+#include "device/input/typeahead.h"
+#include "editor/editor.h"
+#include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
+#include "editor/peers/peers.h"
+#include "editor/view/design_view.h"
+#include "editor/windows/main_window.h"
+#include "editor/windows/message_line.h"
+#include "runtime/failure.h"
+#include "runtime/log.h"
+#include "runtime/signals.h"
+#include "runtime/system_services.h"
+#include "screen/messages.h"
+#include "uic/interpreter.h"
+#include "uif/uif.h"
+
+namespace kavit::editor {
+
+namespace {
+
+// Becomes readable with each request to stop, which an editor that waits for input thus hears of. It stays
+// open for good, since a signal can come at any time.
+int stopDescriptor = -1;
+
+void noteStopRequest() {
+  const int savedError = errno;
+  ::eventfd_write(stopDescriptor, 1);
+  errno = savedError;
+}
+
+[[noreturn]] void endBySignal() {
+  throw failure_t(JOB_STOPPED, "*** kavit:Ended by a signal ***");
+}
+
+}  // namespace
+
+user_t::user_t(editor_t& editor)
+    : editor_(editor), quitPeers_(clean_up_t::tell_others, [this] {
+        if (!endingByQuit() || !editor_.peers->holdsControl()) return;
+        logFprintf(stderr, "Sending quit signal\n");
+        sleepSeconds(1);
+        passSignalOn(SIGQUIT);
+      }) {
+  if (stopDescriptor < 0) stopDescriptor = ::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+  screen::watchDescriptor(stopDescriptor, [this] { signalWhileIdle(); });
+  callOnStopRequest(noteStopRequest);
+}
+
+user_t::~user_t() {
+  callOnStopRequest(nullptr);
+  screen::unwatchDescriptor(stopDescriptor);
+}
+
+void user_t::pushOperationName(std::string_view name) {
+  editor_.messageLine->pushOperationName(name);
+}
+
+void user_t::setOperationName(std::string_view name) {
+  editor_.messageLine->operationNameSetTop(name);
+}
+
+void user_t::popOperationName() {
+  editor_.messageLine->popOperationName();
+}
+
+void user_t::setBusy(bool busy) {
+  busyDepth_ += busy ? 1 : -1;
+  UIFbusy(busy);
+  if (busyDepth_ == 0 && editor_.peers->holdsMessages()) editor_.application->UICloopNotify();
+}
+
+void user_t::suspendRedraw() {
+  editor_.view->suspendRedraw();
+}
+
+void user_t::resumeRedraw(bool repaint) {
+  editor_.view->resumeRedraw(repaint);
+}
+
+void user_t::showMessage(message_kind_t kind, int, std::string_view text) {
+  editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
+                                  : kind == message_kind_t::warning ? uic::alert_t::warning
+                                                                    : uic::alert_t::information);
+}
+
+bool user_t::isAway() const {
+  return editor_.options.endAfterMacro || editor_.interpreter->UICinEventMacro();
+}
+
+bool user_t::ask(int, std::string_view text) {
+  if (isAway()) {
+    editor_.hooks->hooksInformationShow(text);
+    return false;
+  }
+  UIFresourceId_t picked = UIF_NONE;
+  UIFprompt(UIF_WARNING_ICON, text, "Yes", "No", std::nullopt, UIF_PROMPT_BUTTON_2, picked);
+  selectGraphicsView();
+  return picked == UIF_PROMPT_BUTTON_1;
+}
+
+void user_t::refresh() {
+  winPumpMessages(false);  // the stop key is heard during a macro too
+  editor_.view->drawChanges();
+  editor_.application->appFlushInput(UIF_FLUSH_UPDATES | UIF_FLUSH_VIEW_KEYS);
+  selectGraphicsView();
+  flushDisplay();
+}
+
+// --- Stopping ---
+
+bool user_t::confirmStop() {
+  if (endRequested()) return true;
+  passSignalOn(SIGTERM);
+  if (!isAway()) return askWhetherToStop();
+  // The macro would answer the question with events that are meant for something else.
+  editor_.interpreter->macros().UICflushEventMacroQueue();
+  editor_.application->UICloopNotify();
+  return true;
+}
+
+bool user_t::askWhetherToStop() {
+  editor_.messageLine->operationNameFlash("Interrupt received", 1);
+  design_view_t& view = *editor_.view;
+  int pauses = 0;
+  for (; view.redrawPending(); ++pauses) view.resumeRedraw(false);
+  const bool asked = editor_.hooks->UICsendInterruptEvent();
+  for (; pauses > 0; --pauses) view.suspendRedraw();
+  return !asked || stopToolAnswer_;
+}
+
+void user_t::endIfAskedTo() const {
+  if (endRequested()) endBySignal();
+}
+
+// There is nothing to stop, so the request is used up. The stop key never ends the editor.
+void user_t::signalWhileIdle() {
+  eventfd_t requests = 0;
+  ::eventfd_read(stopDescriptor, &requests);
+  if (endRequested() && editor_.peers->isWaiting()) {
+    editor_.peers->channel.stopListening();  // the operation is finished first
+    return;
+  }
+  endIfAskedTo();
+  if (!takeStopRequest()) return;
+  if (lastStopSignal() == SIGTERM && !CEDiAmCombined(editor_)) endBySignal();
+  passSignalOn(SIGTERM);
+}
+
+// Whoever holds control speaks for the user.
+void user_t::passSignalOn(int signal) const {
+  if (editor_.peers->holdsControl()) editor_.peers->processes.CEDsignalPeer(QUILLAN, signal);
+}
+
+}  // namespace kavit::editor

@@ -1,0 +1,78 @@
+#include "editor/startup.h"
+
+#include "device/viewports/driver.h"
+#include "editor/editor.h"
+#include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
+#include "editor/peers/peers.h"
+#include "runtime/child_process.h"
+#include "runtime/failure.h"
+#include "runtime/log.h"
+#include "uic/interpreter.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr const char* MACHINES_FILE = "resource/kavit/kavit.atn";
+constexpr int NARROWEST_SCREEN = 800;
+constexpr int DESIGN_ARGUMENT = 1;
+
+void warnOfSmallScreen(editor_t& editor) {
+  int width = 0, height = 0;
+  vgetScreenSize(width, height);
+  if (width >= NARROWEST_SCREEN) return;
+  editor.hooks->hooksWarningShow(
+      "Minimum screen size for this application is 1024 x 768\n"
+      "Use Right Mouse (Cancel) or Return (OK) on large dialogs");
+  editor.application->appFlushEvents();
+}
+
+// False for a macro that is not there.
+bool runStartupMacro(editor_t& editor) {
+  if (editor.options.startupMacro.empty()) return true;
+  uic::macro_player_t& macros = editor.interpreter->macros();
+  const bool found = macros.runEventMacroFile(editor.options.startupMacro);
+  macros.UICdecMacroLock();
+  return found;
+}
+
+int runUnattended(editor_t& editor, bool macroFound) {
+  uic::macro_player_t& macros = editor.interpreter->macros();
+  const bool complete = macroFound && editor.application->CEDawaitMacroEnd();
+  const bool allTaken = macros.refusedEntries() == 0;
+  if (!allTaken) errorLine("kavit: not every event of the macro was taken");
+  macros.UICflushEventMacroQueue();
+  if (!editor.application->hasEnded()) editor.hooks->UICsendMsgEvent("FORCE_EXIT");
+  return complete && allTaken ? 0 : 1;
+}
+
+}  // namespace
+
+void appInit(editor_t& editor, std::optional<std::string_view> machines) {
+  uic::interpreter_t& interpreter = *editor.interpreter;
+  interpreter.applicationEvents().setLastEvent(uic::FIRST_PEER_EVENT);
+  if (editor.peers->channel.CEDopenComms() != MCS_OK)
+    throw failure_t(PROGRAM_FAILURE, "Error trying to open Glancer comms..Exiting\n ");
+  if (machines ? interpreter.readText(*machines) : interpreter.UICread(MACHINES_FILE)) return;
+  logPrintf("UICread FAILED!!!\n");
+  failAt("init", 287);
+}
+
+int appRun(editor_t& editor, const std::string& designName) {
+  editor::application_t& application = *editor.application;
+  warnOfSmallScreen(editor);
+  if (!designName.empty() &&
+      !(editor.interpreter->UICsendEvent(uic::EVENT_ARG, DESIGN_ARGUMENT, designName) & uic::HANDLED))
+    return 0;
+  if (application.hasEnded()) return 0;
+
+  application.appFlushEvents();
+  const bool macroFound = runStartupMacro(editor);
+  tellReadyForInput();
+  if (editor.options.endAfterMacro) return runUnattended(editor, macroFound);
+  application.runLoop(uic::MAIN_LOOP);
+  return 0;
+}
+
+}  // namespace kavit

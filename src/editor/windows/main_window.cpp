@@ -1,0 +1,153 @@
+#include "editor/windows/main_window.h"
+
+#include <string>
+
+#include "design/design.h"
+#include "device/viewports/view_control.h"
+#include "editor/editor.h"
+#include "editor/glue/hooks.h"
+#include "editor/peers/peers.h"
+#include "editor/peers/repair.h"
+#include "editor/product.h"
+#include "editor/view/design_view.h"
+#include "geometry/coordinate.h"
+#include "runtime/environment.h"
+#include "runtime/file_names.h"
+#include "uic/interpreter.h"
+#include "uif/uif.h"
+
+namespace kavit::editor {
+
+namespace {
+
+constexpr UIFrect_t WORLD{{-900'000'000, 900'000'000}, {900'000'000, -900'000'000}};
+constexpr UIFrect_t FIRST_VIEW{{0, 1000}, {1000, 0}};
+constexpr size_t LONGEST_NAME_IN_TITLE = 64;
+
+using window_size_t = editor_options_t::window_size_t;
+
+window_size_t sizeOf(UIFwindowId_t window) {
+  window_size_t size;
+  UIFgetWindowSize(window, size.width, size.height);
+  return size;
+}
+
+void prepareWindow(UIFwindowId_t window, window_size_t size) {
+  UIFinitWindow(window, /*visible*/ true, /*border*/ false, /*autoScroll*/ false, /*tiled*/ false,
+                UIF_POINTER_CURSOR, /*scaleLines*/ true, /*split*/ false, /*shrinkToFit*/ true,
+                /*topbar*/ window == MAIN_WINDOW);
+  UIFsetWindowDimensions(window, {{0, 0}, {size.width - 1, size.height - 1}});
+}
+
+// Recorded tests rely on the size to the pixel. A window manager may refuse it, so the wait has an end.
+void insistOnSize(window_size_t wanted) {
+  constexpr int MOST_TRIES = 50;
+  view_id viewport = 0;
+  UIFgetVp(MAIN_WINDOW, viewport);
+  vresizeWindow(viewport, wanted.width, wanted.height);
+  for (int tries = 0; tries < MOST_TRIES; ++tries) {
+    UIFflushEvents();
+    const window_size_t size = sizeOf(MAIN_WINDOW);
+    if (size.width == wanted.width && size.height + uifFrameWidths().titleBar == wanted.height) return;
+  }
+}
+
+// With an id, the main window is that window of another program.
+void createIconWindow(const editor_options_t& options, uint32_t existingWindow) {
+  const window_size_t screen = sizeOf(UIF_NONE);
+  const window_size_t size =
+      options.windowSize.value_or(window_size_t{screen.width * 3 / 4, screen.height * 3 / 4});
+  UIFcreateWindow(MAIN_WINDOW, UIF_NONE, 0, "", UIF_NONE, "iconText");
+  prepareWindow(MAIN_WINDOW, size);
+  UIFrect_t view = FIRST_VIEW;
+  if (existingWindow == 0 || UIFuseWindow(MAIN_WINDOW, existingWindow, WORLD, view) != UIF_OK)
+    UIFopenWindow(MAIN_WINDOW, WORLD, view);
+  if (environmentVariable("AUTOTEST")) insistOnSize(size);
+
+  UIFcreatePane(GRAPHICS_WINDOW, MAIN_WINDOW, std::nullopt, true);
+  prepareWindow(GRAPHICS_WINDOW, sizeOf(MAIN_WINDOW));
+  view = FIRST_VIEW;
+  UIFopenWindow(GRAPHICS_WINDOW, WORLD, view);
+  UIFclearOnUpdate(MAIN_WINDOW, false);
+}
+
+void setDrawingDefaults() {
+  constexpr int ALL_DIALOGUES_IN_PANES = 3;
+  constexpr length_t TEXT_HEIGHT = 600;
+  selectGraphicsView();
+  dspBltPans(false);
+  UIFsetBltPans(false);
+  UIFenableMouseGridding(false);
+  UIFsetDlgPanes(ALL_DIALOGUES_IN_PANES);
+  UIFsetJumpCursor(GRAPHICS_WINDOW, true);
+  UIFsetDefaultIconise("", "r");
+
+  dspSetText(STDFONT, TEXT_HEIGHT, 0, /*justification*/ 1, false, /*flags*/ 2);
+  dspClearViewport();
+  dspPattern(DSP_SOLID);
+  dspStyle(DSP_SOLID_LINE, 0);
+  dspSType(DSP_ROUND);
+  dspWidth(0);
+}
+
+}  // namespace
+
+void init_x_stuff(editor_t& editor, int xid) {
+  createIconWindow(editor.options, CEDiAmCombined(editor) ? xid : 0);
+  editor.hooks->hooksAddWindowActions(GRAPHICS_WINDOW);
+  setDrawingDefaults();
+  UIFsetWindowAction(MAIN_WINDOW, UIF_CLOSE, [&editor] {
+    editor.hooks->UICsendMsgEvent("EMULATE_EXIT");
+    return true;
+  });
+  UIFattachEventAction(UIF_PEER_MESSAGE_EVENT, [&editor](int /*event*/, int number) {
+    editor.interpreter->macros().runEventMacroFile(std::to_string(number) + ".rmc");
+    return true;
+  });
+  UIFsetCopyrightInfo(PRODUCT_NAME, programVersionText(), FIRST_YEAR, LAST_YEAR);
+}
+
+void setWindowTitle(editor_t& editor, std::string_view designName) {
+  UIFsetWindowTitle(MAIN_WINDOW, std::string("Bramlin ") +
+                                     (CEDiAmCombined(editor) ? "Quillan" : PRODUCT_NAME) + "   " +
+                                     (designName.empty() ? "" : "  Design Name:") + " " +
+                                     std::string(designName.substr(0, LONGEST_NAME_IN_TITLE)));
+}
+
+void set_window_size(editor_t& editor) {
+  if (!editor.design.isLoaded()) return;
+  const box_t world = CEDawaitClipRect(editor, "DESN:0");
+  editor.view->showFirstView(world);
+  CEDrequestWorldView(editor, rectOf(world));
+}
+
+void screenDump(const design_t& design) {
+  view_id viewport = 0;
+  if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
+  flushDisplay();
+  vscreenDump(viewport, withoutExtension(design.path) + ".bmp");
+}
+
+void selectGraphicsView() {
+  UIFselWindowVp(GRAPHICS_WINDOW);
+}
+
+void flushDisplay() {
+  dspFlush();
+}
+
+UIFrect_t getGraphicsView() {
+  UIFrect_t view{};
+  UIFgetWindowView(GRAPHICS_WINDOW, view);
+  return view;
+}
+
+UIFrect_t rectOf(const box_t& box) {
+  return {{box.ll.x, box.ur.y}, {box.ur.x, box.ll.y}};
+}
+
+box_t boxOf(const UIFrect_t& rect) {
+  return boxOfTwoPoints(rect.topL, rect.botR);
+}
+
+}  // namespace kavit::editor

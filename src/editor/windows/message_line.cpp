@@ -1,0 +1,38 @@
+#include "editor/windows/message_line.h"
+
+#include "editor/peers/peers.h"
+#include "editor/windows/main_window.h"
+#include "runtime/system_services.h"
+#include "uif/windows.h"
+
+namespace kavit::editor {
+
+void message_line_t::pushOperationName(std::string_view name) {
+  showOperationText(names_.emplace_back(name));
+}
+
+void message_line_t::popOperationName() {
+  if (!names_.empty()) names_.pop_back();
+  showOperationText(names_.empty() ? "" : names_.back());
+}
+
+void message_line_t::operationNameSetTop(std::string_view name) {
+  if (!names_.empty()) names_.back() = name;
+  showOperationText(name);
+}
+
+void message_line_t::operationNameFlash(std::string_view name, int seconds) {
+  pushOperationName(name);
+  dspFlushAndSync();
+  sleepSeconds(seconds);
+  popOperationName();
+}
+
+void message_line_t::showOperationText(std::string_view text) {
+  shown_ = text;
+  if (!CEDisInControl(editor_)) return;
+  UIFmessage(MAIN_WINDOW, shown_);
+  selectGraphicsView();
+}
+
+}  // namespace kavit::editor

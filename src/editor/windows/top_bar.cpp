@@ -1,0 +1,54 @@
+#include "editor/windows/top_bar.h"
+
+#include "editor/editor.h"
+#include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
+#include "editor/peers/peers.h"
+#include "editor/windows/installed_files.h"
+#include "editor/windows/main_window.h"
+#include "runtime/environment.h"
+#include "runtime/log.h"
+#include "uif/names.h"
+#include "uif/uif.h"
+
+namespace kavit::editor {
+
+int setMenus(editor_t& editor, const std::string& menuFile, UIFresourceId_t menu) {
+  if (const int error = loadMenuResource(menuFile)) {
+    logPrintf("UIFsetMenuResourceFile FAILED!!! error %d\n", error);
+    return error;
+  }
+  if (const int error = UIFcreateMenuInst(MENU_INSTANCE, menu)) {
+    logPrintf("UIFcreateMenuInst(%d) FAILED!!! error %d\n", menu, error);
+    return error;
+  }
+  for (const UIFresourceId_t item : {TOPBAR_EDIT_BAR2, TOPBAR_EDIT_ATTS}) UIFdeleteMenuItem(UIF_NONE, item);
+  if (const int error = UIFsetTopBar(MENU_INSTANCE, menu, MAIN_WINDOW)) {
+    logPrintf("UIFsetTopBar FAILED!!! error %d\n", error);
+    return error;
+  }
+  UIFsetMenuAction(MENU_INSTANCE, menu, editor.hooks->menuAction());
+  return UIF_OK;
+}
+
+void setMenuItemEnabled(UIFresourceId_t item, bool on) {
+  UIFsetMenuItemEnabled(UIF_NONE, item, on);
+  selectGraphicsView();
+}
+
+void setMenuItemText(UIFresourceId_t item, std::string_view text) {
+  UIFsetMenuItem(UIF_NONE, item, text);
+  selectGraphicsView();
+}
+
+void addToolbar(editor_t& editor) {
+  loadIconResource("kavit/iconsnt.icn");
+  UIFcreateIconInst(ICON_PALETTE_ID, CEDiAmCombined(editor) ? PandRPalette : PALETTE);
+  editor.application->appFlushInput(UIF_FLUSH_UPDATES);
+  UIFshowPalette(GRAPHICS_WINDOW, ICON_PALETTE_ID,
+                 environmentVariable("AUTOTEST") ? UIF_PALETTE_LEFT : UIF_PALETTE_TOP);
+  const UIFaction_t standard = UIFaction_t::standard();
+  UIFaddScrollBars(GRAPHICS_WINDOW, standard, standard, standard, true);
+}
+
+}  // namespace kavit::editor
