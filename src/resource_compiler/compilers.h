@@ -1,0 +1,36 @@
+// From the forms of each kind of source, with their patterns expanded, to the text of the installed file. The
+// forms are described in resource/README.md. A mistake is a source_error_t.
+#pragma once
+
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "resource_compiler/names.h"
+#include "resource_compiler/source.h"
+#include "runtime/point.h"
+
+namespace kavit::resources {
+
+struct machines_t {
+  std::string text;
+  std::string places;  // for each line of the text, a line that says where it was written
+};
+machines_t compileMachines(const nodes_t& atns, const names_t& names);
+
+std::string compileMenus(const nodes_t& menus, const names_t& names);
+std::string compileKeys(const nodes_t& keys);
+
+using icon_sizes_t = std::map<int, point_t>;
+struct icons_t {
+  std::string text;
+  icon_sizes_t sizes;
+};
+icons_t compileIcons(const nodes_t& forms, const names_t& names);
+
+std::string compileDialogues(const nodes_t& dialogues, const names_t& names, const icon_sizes_t& icons);
+
+// Not of forms: a line holds a number, a blank and the text, with escapes as in token files.
+std::string compileMessages(const std::string& source, const std::string& file);
+
+}  // namespace kavit::resources

@@ -1,0 +1,84 @@
+// Turns the readable sources of the editor's data into the files that it reads. Runs in the build:
+//
+//   resource_compiler resource/kavit build/bin
+//
+// resource/README.md describes the sources, and what is made of each.
+#include <algorithm>
+#include <fstream>
+#include <iostream>
+
+#include "resource_compiler/compilers.h"
+#include "resource_compiler/patterns.h"
+
+namespace kavit::resources {
+
+namespace {
+
+using std::filesystem::path;
+
+// All files of a kind below a folder, in the order of their names. Each knows the patterns of all.
+std::map<path, nodes_t> readSources(const path& folder, const std::string& extension) {
+  std::map<path, nodes_t> sources;
+  for (const path& file : std::filesystem::recursive_directory_iterator(folder))
+    if (file.extension() == extension) sources[file] = parseSource(contentOfFile(file), file);
+  patterns_t patterns;
+  for (auto& [file, nodes] : sources) patterns.collect(nodes);
+  for (auto& [file, nodes] : sources) nodes = patterns.expand(nodes);
+  std::erase_if(sources, [](const auto& source) { return source.second.empty(); });
+  return sources;
+}
+
+nodes_t joined(const std::map<path, nodes_t>& sources) {
+  nodes_t all;
+  for (const auto& [file, nodes] : sources) all.insert(all.end(), nodes.begin(), nodes.end());
+  return all;
+}
+
+void install(const path& target, const std::string& content) {
+  std::filesystem::create_directories(target.parent_path());
+  std::ofstream file(target, std::ios::binary);
+  file << content;
+  file.close();
+  if (!file) throw source_error_t(target, "cannot be written");
+}
+
+void compileAll(const path& sources, const path& programs) {
+  const path installed = programs / "resource/kavit";
+  const names_t names(joined(readSources(sources, ".names")));
+
+  const machines_t machines = compileMachines(joined(readSources(sources, ".atn")), names);
+  install(installed / "kavit.atn", machines.text);
+  install(installed / "kavit.atn.places", machines.places);
+  for (const auto& [file, menus] : readSources(sources, ".mnu"))
+    install(installed / file.filename(), compileMenus(menus, names));
+  for (const auto& [file, keys] : readSources(sources, ".key"))
+    install(installed / file.filename(), compileKeys(keys));
+
+  const icons_t icons = compileIcons(joined(readSources(sources, ".icn")), names);
+  install(installed / "iconsnt.icn", icons.text);
+  for (const auto& [file, dialogues] : readSources(sources, ".dlg"))
+    install(installed / file.filename(), compileDialogues(dialogues, names, icons.sizes));
+
+  install(programs / "help/kavit.hlp", contentOfFile(sources / "help/kavit.hlp"));
+  // Last, because the build takes it as the sign that all is done.
+  const path messages = sources / "messages.txt";
+  install(installed / "kavit.cat", compileMessages(contentOfFile(messages), messages));
+}
+
+}  // namespace
+
+}  // namespace kavit::resources
+
+int main(int argc, char** argv) {
+  if (argc != 3) {
+    std::cerr << "usage: resource_compiler SOURCES PROGRAMS\n";
+    return 1;
+  }
+  try {
+    kavit::resources::compileAll(argv[1], argv[2]);
+    return 0;
+  } catch (const std::exception& error) {
+    std::cerr << error.what() << '\n';
+    return 1;
+  }
+}
