@@ -43,6 +43,7 @@ UIFdlgRes_t item(item_id_t id, UIFitemType_t type, UIFrect_t rect, std::string l
           .type = type,
           .rect = rect,
           .label = std::move(label),
+          .colour = -1,
           .flags = flags | UIF_FLAG_ENABLED | UIF_FLAG_VISIBLE};
 }
 

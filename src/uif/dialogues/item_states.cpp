@@ -158,9 +158,9 @@ int setItemEnabled(dialogue_t& dialogue, UIFresourceId_t resId, bool enabled) {
 
 int setItemVisible(dialogue_t& dialogue, UIFresourceId_t resId, bool visible) {
   if (UIFdlgItem_t* item = dialogue.item(resId)) {
+    if (item->parent && item->type != UIF_ITEM_LIST_COLUMN) UIFsetItemVisibleState(*item, visible);
     if (UIFdlgItem_t* bar = item->isTable() ? dialogue.item(item->list->scrollBarId) : nullptr)
       UIFsetItemVisibleState(*bar, visible);
-    if (item->parent && item->type != UIF_ITEM_LIST_COLUMN) UIFsetItemVisibleState(*item, visible);
   } else if (const auto place = uifFindListEntry(dialogue, resId)) {
     place->entry().visible = visible;
   } else {

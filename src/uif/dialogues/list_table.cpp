@@ -11,6 +11,7 @@ namespace kavit::uif {
 namespace {
 
 constexpr coord_t ARROW_LENGTH = 17, OPENLOOK_ARROW_LENGTH = 6;
+constexpr int64_t SHORTEST_SLIDER = 10;
 
 dtl_cell_content_t uifTableCell(UIFdlgItem_t& list, int visibleRow, int column) {
   dtl_cell_content_t content{.value = visibleRow * columnCount(list) + column};
@@ -137,7 +138,7 @@ slider_track_t sliderTrackOf(const UIFdlgItem_t& bar) {
   const coord_t room = bar.rect.topL.y - bar.rect.botR.y - 2 * arrow;
 
   slider_track_t track;
-  track.slider.length = rows > visibleRows ? visibleRows * room / rows : room;
+  track.slider.length = rows > visibleRows ? std::max(visibleRows * room / rows, SHORTEST_SLIDER) : room;
   int64_t drawnLength = track.slider.length;
   if (style == wgt_gui_style_t::openlook) drawnLength = wgtSliderSizeOpenLook(bar.dialogue->viewport(), true);
   if (style == wgt_gui_style_t::windows) drawnLength = wgtSliderSizeWindows(bar.dialogue->viewport(), true);
