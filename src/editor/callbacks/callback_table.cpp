@@ -15,6 +15,8 @@ uic::registry_t callbackTable() {
   table.add(jobCallbacks());
 
   // The view.
+  table.add(viewCallbacks());
+  table.add(colourCallbacks());
 
   // Options, selection and commands.
 

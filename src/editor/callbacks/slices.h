@@ -11,6 +11,8 @@ uic::slice_t dialogueItemCallbacks();
 uic::slice_t jobCallbacks();
 
 // The view.
+uic::slice_t viewCallbacks();
+uic::slice_t colourCallbacks();
 
 // Options, selection and commands.
 

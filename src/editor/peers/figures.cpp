@@ -8,7 +8,6 @@
 #include "design/items/wire_bonds.h"
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
-#include "editor/view/design_view.h"
 #include "geometry/coordinate.h"
 #include "runtime/log.h"
 
@@ -35,8 +34,8 @@ box_t grownWithin(const box_t& box, int64_t margin, int64_t limit) {
           {moved(box.ur.x, margin), moved(box.ur.y, margin)}};
 }
 
-box_t drawnBoxOf(const editor_t& editor, const item_t& item) {
-  return grownWithin(item.box, editor.view->drawOversizeValue() + 1, MAXCOORD);
+box_t clipBoxOf(const item_t& item) {
+  return grownWithin(item.box, 1, MAXCOORD);
 }
 
 box_t componentMoveExtent(const design_t& design, const component_t& component) {
@@ -100,7 +99,7 @@ std::optional<box_t> objectClipBox(editor_t& editor, std::string_view name) {
   if (!design.isLoaded()) return std::nullopt;
   if (name.starts_with("DESN")) return designBox(editor.peers->figures.designExtent());
   if (name.starts_with("ROUT")) {
-    if (const item_t* item = figureByName(editor, name)) return drawnBoxOf(editor, *item);
+    if (const item_t* item = figureByName(editor, name)) return clipBoxOf(*item);
   } else if (name.starts_with("COMP")) {
     if (const component_t* found = findComponent(design, valueOf(name)))
       return componentMoveExtent(design, *found);
@@ -112,7 +111,7 @@ std::optional<box_t> objectClipBox(editor_t& editor, std::string_view name) {
 
 box_t requestFigureClip(editor_t& editor, item_t& item) {
   if (sharedComponentOf(editor, item)) return CEDawaitClipRect(editor, remoteFigureName(editor, item));
-  return editor.peers->repair.composite = drawnBoxOf(editor, item);
+  return editor.peers->repair.composite = clipBoxOf(item);
 }
 
 }  // namespace kavit::editor

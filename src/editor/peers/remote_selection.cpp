@@ -11,6 +11,7 @@
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
 #include "editor/view/design_view.h"
+#include "editor/view/view_control.h"
 #include "editor/windows/main_window.h"
 #include "runtime/log.h"
 #include "runtime/user_interface.h"
@@ -242,7 +243,7 @@ void remote_selection_t::carryOut(const show_request_t& request, bool isLast) {
     if (request.mode != REMOVE || item->selected) selectObject(design, *item, request.mode == REMOVE);
   }
   if (!items.empty()) {
-    if (isLast && design.selection.highlight) editor_.view->fitViewToSelection();
+    if (isLast && design.selection.highlight) fitViewToSelection(editor_);
     editor_.interpreter->UICevent(uic::EVENT_REMOTE_SELECT);
   }
   if (!isLast) return;

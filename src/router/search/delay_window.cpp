@@ -8,6 +8,7 @@
 #include "design/items/item_geometry.h"
 #include "design/records/component_pads.h"
 #include "geometry/coordinate.h"
+#include "geometry/grown_box.h"
 #include "router/router.h"
 #include "router/search/rectangles.h"
 
@@ -35,13 +36,6 @@ double quickestLayerDelay(const design_t& design, const net_t& net) {
 // How far a delay reaches; 0 when none is left.
 int64_t reachOf(double delay, double perUnit) {
   return delay > 0 ? static_cast<int64_t>(std::min<double>(delay / perUnit, MAXCOORD)) : 0;
-}
-
-box_t grownWithinRange(const box_t& box, int64_t by) {
-  const auto clamped = [](int64_t value) {
-    return static_cast<coord_t>(std::clamp<int64_t>(value, MINCOORD, MAXCOORD));
-  };
-  return {{clamped(box.ll.x - by), clamped(box.ll.y - by)}, {clamped(box.ur.x + by), clamped(box.ur.y + by)}};
 }
 
 // The delay from a point on a layer to the end of the connection.

@@ -1,0 +1,42 @@
+// Zooming, repainting and rubber bands.
+#include "editor/callbacks/slices.h"
+#include "editor/editor.h"
+#include "editor/view/design_view.h"
+#include "editor/view/view_control.h"
+#include "geometry/coordinate.h"
+
+namespace kavit::editor {
+
+namespace {
+
+template <rubber_band_t::shape_t Shape>
+void toggle(design_view_t& view, point_t from, point_t to) {
+  view.toggleRubberBand({Shape, from, to});
+}
+
+}  // namespace
+
+uic::slice_t viewCallbacks() {
+  return {
+      {"doResetMag", doResetMag},
+      {"zoomIn", zoomIn},
+      {"zoomOut", zoomOut},
+      {"centreCursor", centreCursor},
+      {"do_frame", frameViewRect},
+      {"setAutoScroll", uic::method<&design_view_t::setAutoScroll>},
+
+      {"handleExposed", handleRepaint},
+      {"handleRefresh", handleRepaint},
+      {"redrawGrid", [](design_view_t& view, long /*previousStep*/) { view.drawChanges(); }},
+      {"remote_draw_figure",
+       [](editor_t& editor, point_t, point_t, point_t corner, point_t opposite, std::string_view figure,
+          bool) { drawRemoteFigure(editor, boxOfTwoPoints(corner, opposite), figure); }},
+
+      {"drawDynBox", toggle<rubber_band_t::box>},
+      {"undrawDynBox", toggle<rubber_band_t::box>, {.alias = "drawDynBox"}},
+      {"drawDynLine", toggle<rubber_band_t::line>},
+      {"undrawDynLine", toggle<rubber_band_t::line>, {.alias = "drawDynLine"}},
+  };
+}
+
+}  // namespace kavit::editor

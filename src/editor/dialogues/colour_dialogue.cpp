@@ -1,0 +1,257 @@
+// The colour dialogue: lists of patterns, layers and items, and a colour for whatever is selected in them. It
+// edits a copy of the colour maps, which the picture takes when the dialogue is accepted.
+#include <algorithm>
+#include <span>
+
+#include "design/design.h"
+#include "design/items/selection.h"
+#include "editor/callbacks/slices.h"
+#include "editor/view/design_view.h"
+#include "runtime/text.h"
+#include "runtime/user_interface.h"
+#include "uif/names.h"
+#include "uif/uif.h"
+
+namespace kavit::editor {
+
+using enum colour_item_t;
+
+namespace {
+
+struct item_row_t {
+  std::string_view name;
+  colour_item_t code;
+};
+constexpr item_row_t LAYER_ITEMS[] = {
+    {"Pad", pad},
+    {"Via (unfixed)", via},
+    {"Via (fixed)", fixed_via},
+    {"Via (pre)", preroute_via},
+    {"Track (unfixed)", track},
+    {"Track (fixed)", fixed_track},
+    {"Track (pre)", preroute_track},
+    {"Copper", copper},
+    {"Text", text},
+    {"Power plane", power_plane},
+    {"No track area", no_track_area},
+    {"No via area", no_via_area},
+    {"Profile", profile},
+    {"Error item", error_item},
+    {"Error letter", error_letter},
+    {"Highlight", highlight},
+    {"Connection/layer", layer_connection},
+};
+constexpr item_row_t GLOBAL_ITEMS[] = {{"Connection", connection},
+                                       {"Board outline", board_outline},
+                                       {"Routing area", routing_area},
+                                       {"Grid", grid}};
+
+// Rows count from 0 here; their ids count from 1 above the root.
+struct list_t {
+  UIFresourceId_t id, column, root;
+  UIFdialogueId_t dialogue = COLOR_DLG_ID;
+
+  UIFresourceId_t idOf(int row) const { return root + 1 + row; }
+  void clear() const { UIFclearList(dialogue, id); }
+  void refresh() const { UIFrefreshList(dialogue, id); }
+  void add(int row, std::string_view text) const { UIFaddItemToList(dialogue, column, idOf(row), text); }
+  void select(int row) const { UIFsetItemSelected(dialogue, idOf(row), true); }
+  void setColour(int row, colour_t colour) const { UIFsetItemColour(dialogue, idOf(row), colour); }
+  void selectAll(size_t rows) const {
+    for (size_t row = 0; row < rows; ++row) select(static_cast<int>(row));
+  }
+  std::vector<int> selected(size_t rows) const {
+    std::vector<int> found;
+    for (int row = 0; row < static_cast<int>(rows); ++row)
+      if (bool is = false; UIFgetItemSelected(dialogue, idOf(row), is) == UIF_OK && is) found.push_back(row);
+    return found;
+  }
+};
+constexpr list_t PATTERNS{DLG_COLOR_SIGNALS_LIST, DLG_COLOR_SIGNALS_COL, ROOT_SIGNAL};
+constexpr list_t LAYERS{DLG_COLOR_LAYERS_LIST, DLG_COLOR_LAYERS_COL, ROOT_LAYER};
+constexpr list_t ITEMS{DLG_COLOR_ITEMS_LIST, DLG_COLOR_ITEMS_COL, ROOT_ITEM};
+constexpr list_t GLOBALS{DLG_COLOR_INDEP_LIST, DLG_COLOR_INDEP_COL, ROOT_INDEPENDENTITEM};
+constexpr list_t NETS{UIF_NONE, UIF_NONE, ROOT_SIGNAL_BROWSE, SIGNAL_DLG_ID};  // only read
+
+colour_maps_t& edited(design_view_t& view) {
+  if (!view.editedColours) view.editedColours = view.colours();
+  return *view.editedColours;
+}
+
+const colour_maps_t& shown(const design_view_t& view) {
+  return view.editedColours ? *view.editedColours : view.colours();
+}
+
+std::vector<int> selectedLayers(const design_t& design) {
+  const std::vector<int> enabled = enabledLayers(design);
+  std::vector<int> layers = LAYERS.selected(enabled.size());
+  for (int& layer : layers) layer = enabled[layer];
+  return layers;
+}
+
+// --- Filling the lists ---
+
+void fillPatternList(const colour_maps_t& maps, int selected) {
+  PATTERNS.clear();
+  for (int map = 0; map < maps.count(); ++map) PATTERNS.add(map, maps.pattern(map));
+  PATTERNS.select(selected);
+  PATTERNS.refresh();
+}
+
+void fillItemList(const list_t& list, std::span<const item_row_t> items, const colour_maps_t& maps,
+                  int layer) {
+  list.clear();
+  for (int row = 0; row < std::ssize(items); ++row) {
+    list.add(row, items[row].name);
+    list.setColour(row, maps.colourMapEntry(items[row].code, layer, colour_maps_t::ALL_NETS));
+  }
+  list.refresh();
+}
+
+void setUpColorDialog(design_view_t& view, const design_t& design) {
+  const colour_maps_t& maps = view.editedColours.emplace(view.colours());
+  fillPatternList(maps, colour_maps_t::ALL_NETS);
+  LAYERS.clear();
+  for (int row = 0; const int layer : enabledLayers(design)) {
+    LAYERS.add(row, layerString(design.layers, layer));
+    if (layer == design.layers.current()) LAYERS.select(row);
+    ++row;
+  }
+  LAYERS.refresh();
+  fillItemList(ITEMS, LAYER_ITEMS, maps, design.layers.current());
+  fillItemList(GLOBALS, GLOBAL_ITEMS, maps, design.layers.current());
+}
+
+// --- Colours ---
+
+// None where they differ.
+colour_t commonColour(const colour_maps_t& maps, colour_item_t code, const std::vector<int>& layers,
+                      const std::vector<int>& patterns) {
+  std::optional<colour_t> common;
+  for (const int map : patterns)
+    for (const int layer : layers) {
+      const colour_t colour = maps.colourMapEntry(code, layer, map);
+      if (common.value_or(colour) != colour) return NOT_DRAWN;
+      common = colour;
+    }
+  return common.value_or(NOT_DRAWN);
+}
+
+void updateItemsColour(design_view_t& view, const design_t& design) {
+  const busy_scope_t busy;
+  const colour_maps_t& maps = shown(view);
+  const std::vector<int> patterns = PATTERNS.selected(maps.count()), layers = selectedLayers(design);
+  for (int row = 0; const item_row_t& item : LAYER_ITEMS)
+    ITEMS.setColour(row++, commonColour(maps, item.code, layers, patterns));
+  ITEMS.refresh();
+  for (int row = 0; const item_row_t& item : GLOBAL_ITEMS)
+    GLOBALS.setColour(
+        row++, commonColour(maps, item.code, {design.layers.current()},
+                            item.code == connection ? patterns : std::vector{colour_maps_t::ALL_NETS}));
+  GLOBALS.refresh();
+  if (!patterns.empty())
+    UIFsetItemValue(COLOR_DLG_ID, DLG_COLOR_WILDCARD_VAL, maps.pattern(patterns.front()));
+}
+
+void updateColorMap(design_view_t& view, const design_t& design, int colour) {
+  if (colour < 0 || colour > LAST_COLOUR) return;
+  colour_maps_t& maps = edited(view);
+  const std::vector<int> patterns = PATTERNS.selected(maps.count());
+  const auto paint = [&](colour_item_t code, const std::vector<int>& layers, int map) {
+    for (const int layer : layers) maps.setColourMapEntry(code, layer, map, static_cast<colour_t>(colour));
+  };
+  const std::vector<int> layers = selectedLayers(design), allLayers = enabledLayers(design);
+  for (const int row : ITEMS.selected(std::size(LAYER_ITEMS)))
+    for (const int map : patterns) paint(LAYER_ITEMS[row].code, layers, map);
+  for (const int row : GLOBALS.selected(std::size(GLOBAL_ITEMS)))
+    for (int map = 0; map < maps.count(); ++map)
+      if (GLOBAL_ITEMS[row].code != connection || std::ranges::binary_search(patterns, map))
+        paint(GLOBAL_ITEMS[row].code, allLayers, map);
+}
+
+void acceptColMap(design_view_t& view) {
+  if (view.editedColours) view.setColours(*std::exchange(view.editedColours, std::nullopt));
+}
+
+// --- Patterns ---
+
+// In their order behind the first selected pattern, or else at the end.
+void addPatterns(colour_maps_t& maps, const std::vector<std::string_view>& patterns) {
+  const std::vector<int> selected = PATTERNS.selected(maps.count());
+  const int behind = selected.empty() ? maps.count() - 1 : selected.front();
+  int added = 0;
+  for (const std::string_view pattern : patterns) added += maps.addColourPattern(pattern, behind + added);
+  if (added > 0) fillPatternList(maps, behind);
+}
+
+void addSignalNamesFromList(design_view_t& view, const design_t& design, bool on) {
+  if (!on) return;
+  std::vector<std::string_view> names;
+  for (const int row : NETS.selected(design.nets.size())) names.push_back(design.nets[row]->name());
+  addPatterns(edited(view), names);
+}
+
+void deletePatterns(colour_maps_t& maps, std::vector<int> doomed) {
+  const int before = maps.count();
+  for (; !doomed.empty(); doomed.pop_back()) maps.deleteColourPattern(maps.pattern(doomed.back()));
+  if (maps.count() != before) fillPatternList(maps, colour_maps_t::ALL_NETS);
+}
+
+// Every pattern that finds one of the nets that the text finds.
+void delSignalName(design_view_t& view, const design_t& design, std::string_view text) {
+  colour_maps_t& maps = edited(view);
+  std::vector<net_t*> nets = netsMatching(design, text);
+  std::ranges::sort(nets);
+  const auto isAmongThem = [&](net_t* net) { return std::ranges::binary_search(nets, net); };
+  std::vector<int> doomed;
+  for (int map = 0; map < maps.count(); ++map)
+    if (std::ranges::any_of(netsMatching(design, maps.pattern(map)), isAmongThem)) doomed.push_back(map);
+  deletePatterns(maps, doomed);
+}
+
+void deleteSignalName(design_view_t& view) {
+  deletePatterns(edited(view), PATTERNS.selected(shown(view).count()));
+}
+
+// --- Walks for state machines: the index counts from 1 and is that of the step before ---
+
+void getNextSignal(design_view_t& view, int& index, std::string& pattern, bool& valid) {
+  valid = index >= 0 && index < shown(view).count();
+  if (valid) pattern = shown(view).pattern(index++);
+}
+
+void getNextItem(int& index, std::string& name, bool& valid) {
+  valid = index >= 0 && index < std::ssize(LAYER_ITEMS);
+  if (valid) name = LAYER_ITEMS[index++].name;
+}
+
+}  // namespace
+
+uic::slice_t colourCallbacks() {
+  return {
+      {"setUpColorDialog", setUpColorDialog},
+      {"updateItemsColour", updateItemsColour},
+      {"updateColorMap", updateColorMap},
+      {"acceptColMap", acceptColMap},
+      {"rejectColMap", [](design_view_t& view) { view.editedColours.reset(); }},
+
+      {"addSignalName", [](design_view_t& view,
+                           std::string_view pattern) { addPatterns(edited(view), {trimString(pattern)}); }},
+      {"addSignalNamesFromList", addSignalNamesFromList},
+      {"delSignalName", delSignalName},
+      {"deleteSignalName", deleteSignalName},
+
+      {"selectAllSignals", [](design_view_t& view) { PATTERNS.selectAll(shown(view).count()); }},
+      {"selectAllLayers", [](const design_t& design) { LAYERS.selectAll(enabledLayers(design).size()); }},
+      {"selectAllItems", [] { ITEMS.selectAll(std::size(LAYER_ITEMS)); }},
+
+      {"getFirstSignal", [](design_view_t& view, int& index, std::string& pattern,
+                            bool& valid) { getNextSignal(view, index = 0, pattern, valid); }},
+      {"getNextSignal", getNextSignal},
+      {"getFirstItem",
+       [](int& index, std::string& name, bool& valid) { getNextItem(index = 0, name, valid); }},
+      {"getNextItem", getNextItem},
+  };
+}
+
+}  // namespace kavit::editor

@@ -1,0 +1,13 @@
+// The colour maps as the section `.colour` of the settings file.
+#pragma once
+
+#include "editor/view/colour_maps.h"
+#include "runtime/token_file.h"
+
+namespace kavit::editor {
+
+void writeColourSection(token_file_t& file, const design_t& design, const colour_maps_t& maps);
+// What the section does not say has its default. A word that is no colour is a failure_t.
+colour_maps_t readColourSection(token_file_t& file, design_t& design);
+
+}  // namespace kavit::editor

@@ -1,0 +1,58 @@
+#include "editor/view/search_display.h"
+
+#include "editor/editor.h"
+#include "editor/view/design_view.h"
+#include "editor/windows/main_window.h"
+#include "geometry/coordinate.h"
+#include "geometry/grown_box.h"
+#include "runtime/system_services.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+
+search_display_t::search_display_t(editor_t& editor)
+    : editor_(editor),
+      settings_(editor.workspace->debug),
+      following_(editor.workspace->router.followers, *this) {}
+
+void search_display_t::regionExplored(const router_t&, const box_t& box, int layer) {
+  if (!settings_.showFlood) return;
+  shown_.regions.push_back({box, layer});
+  editor_.view->damage(box);
+  showNow();
+  if (settings_.floodDelay > 0) sleepSeconds(settings_.floodDelay);
+}
+
+void search_display_t::delayFrameChanged(const router_t&, const delay_frame_t& frames) {
+  if (!settings_.stopsInSearch()) return;
+  shown_.frames = frames;
+  showNow();
+}
+
+void search_display_t::pointsTraced(const router_t& router, const std::vector<path_point_t>& points) {
+  if (!settings_.stopsInSearch()) return;
+  damagePath();
+  shown_.path = points;
+  shown_.colourMap = router.current.net ? router.current.net->colour : colour_maps_t::ALL_NETS;
+  damagePath();
+  showNow();
+}
+
+void search_display_t::searchEnds(const router_t&) {
+  damagePath();
+  for (const shown_search_t::region_t& region : shown_.regions) editor_.view->damage(region.box);
+  shown_ = {};
+}
+
+void search_display_t::damagePath() {
+  box_t box;
+  for (const path_point_t& point : shown_.path) extendBoxByPoint(point.at, box);
+  if (!shown_.path.empty()) editor_.view->damage(grownWithinRange(box, PATH_VIA_RADIUS));
+}
+
+void search_display_t::showNow() {
+  editor_.view->drawChanges();
+  flushDisplay();
+}
+
+}  // namespace kavit::editor

@@ -1,0 +1,190 @@
+#include "editor/view/shapes.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <numbers>
+#include <span>
+
+#include "design/records/pad_definition.h"
+#include "display/display.h"
+#include "geometry/coordinate.h"
+
+namespace kavit::editor {
+
+namespace {
+
+using edges_t = std::span<const edge_t>;
+
+constexpr int HALF_CIRCLE = FULL_CIRCLE / 2;
+
+point_t operator+(point_t p, point_t by) {
+  return {p.x + by.x, p.y + by.y};
+}
+
+// From the current point, which is the edge's start.
+void drawEdge(const edge_t& edge, point_t offset = {}) {
+  if (edge.isCircle()) {
+    const circle_t circle = circleFromSegment(edge);
+    dspMove(circle.centre + offset);
+    return dspCircle(circle.radius);
+  }
+  if (edge.isArc() && edge.start != edge.end) {
+    const real_point_t centre = arcCentre(edge.start + offset, edge.end + offset, edge.blg);
+    // An arc that is all but straight has its centre beyond the coordinates.
+    if (std::max(std::abs(centre.x), std::abs(centre.y)) < MAXCOORD)
+      return dspAArc(centre, edge.end + offset, edge.blg < 0 ? DSP_CLOCKWISE : DSP_ANTICLOCKWISE);
+  }
+  dspDraw(edge.end + offset);
+}
+
+void drawWideEdge(const edge_t& edge, coord_t width, point_t offset = {}) {
+  dspWidth(width);
+  dspMove(edge.start + offset);
+  drawEdge(edge, offset);
+}
+
+void drawOutline(edges_t outline) {
+  if (!outline.empty()) dspMove(outline.front().start);
+  for (const edge_t& edge : outline) drawEdge(edge);
+}
+
+void addContour(edges_t outline, point_t offset = {}) {
+  if (outline.empty()) return;
+  const edge_t& first = outline.front();
+  dspSFill((first.isCircle() ? circleFromSegment(first).centre : first.start) + offset);
+  for (const edge_t& edge : outline) drawEdge(edge, offset);
+}
+
+bool isRectangle(edges_t shape) {
+  return shape.size() == 4 &&
+         std::ranges::all_of(shape,
+                             [](const edge_t& edge) {
+                               return edge.isLine() &&
+                                      (edge.start.x == edge.end.x || edge.start.y == edge.end.y);
+                             }) &&
+         shape[0].start.x != shape[2].start.x && shape[0].start.y != shape[2].start.y;
+}
+
+// A finger, two half circles outside the ends of a rectangle, is a wide line at whatever angle it lies.
+bool drawAsFinger(edges_t shape, point_t offset) {
+  constexpr coord_t ROUNDING = 2;
+  if (shape.size() != 4) return false;
+  const size_t first = shape[0].isLine() ? 1 : 0;
+  const edge_t &one = shape[first], &other = shape[first + 2];
+  if (!shape[1 - first].isLine() || !shape[3 - first].isLine() || std::abs(one.blg) != HALF_CIRCLE ||
+      other.blg != one.blg)
+    return false;
+  const coord_t width = pointDistance(one.start, one.end);
+  const bool bulgesOut = (crossProduct(one.start, one.end, other.start) > 0) == (one.blg > 0);
+  if (!bulgesOut || std::abs(pointDistance(other.start, other.end) - width) > ROUNDING ||
+      std::abs(pointDistance(one.start, other.start) - pointDistance(one.end, other.end)) > ROUNDING)
+    return false;
+  drawWideEdge({segmentMidpoint(one.start, one.end), segmentMidpoint(other.start, other.end)}, width, offset);
+  return true;
+}
+
+void drawShapeOutline(edges_t shape, point_t offset = {}) {
+  if (shape.empty() || drawAsFinger(shape, offset)) return;
+  dspWidth(0);
+  if (shape.size() == 1 && shape[0].isCircle()) {
+    const circle_t circle = circleFromSegment(shape[0]);
+    dspCfill(circle.centre + offset, circle.radius);
+  } else if (isRectangle(shape)) {
+    const box_t box = edgesBox(shape);
+    dspRfill(box.ll + offset, box.ur + offset);
+  } else {
+    addContour(shape, offset);
+    dspEFill();
+  }
+}
+
+// The holes belong to the first outline.
+void drawFilledShapes(const shape_list_t& outlines, std::span<const outline_t> holes) {
+  for (const outline_t& outline : outlines) {
+    if (outline.empty() || holes.empty()) {
+      drawShapeOutline(outline);
+      continue;
+    }
+    dspWidth(0);
+    addContour(outline);
+    for (const outline_t& hole : holes) addContour(hole);
+    dspEFill();
+    holes = {};
+  }
+}
+
+void drawCross(point_t centre, coord_t reach) {
+  for (const coord_t rise : {reach, -reach}) {
+    dspMove(centre + point_t{-reach, -rise});
+    dspDraw(centre + point_t{reach, rise});
+  }
+}
+
+}  // namespace
+
+void drawObjectPart(const item_part_t& part) {
+  const item_t& item = *part.item;
+  if (isTrack(item.kind)) {
+    if (const std::optional<edge_t> edge = trackBackoff(item)) drawWideEdge(*edge, asTrack(item).width);
+  } else if (isPadKind(item.kind)) {
+    drawShapeOutline(part.shape->outline, asPad(item).position);
+  } else if (item.kind == item_kind_t::routing_area || item.kind == item_kind_t::board_outline) {
+    dspWidth(0);
+    for (const shape_list_t* outlines : {&asArea(item).outline, &asArea(item).holes})
+      for (const outline_t& outline : *outlines) drawOutline(outline);
+  } else if (isArea(item.kind)) {
+    drawFilledShapes(asArea(item).outline, asArea(item).holes);
+  }
+}
+
+box_t drawnBoxOf(const item_t& item) {
+  if (item.kind == item_kind_t::connection) {
+    const line_t line = itemEndPoints(item);
+    return boxOfTwoPoints(line.start, line.end);
+  }
+  box_t box = item.box;
+  if (isArea(item.kind)) {
+    box = outlinesBox(asArea(item).outline);
+    for (const outline_t& hole : asArea(item).holes) extendBoxByBox(edgesBox(hole), box);
+  } else if (isPadKind(item.kind)) {
+    forEachDrawnPart(item, [&](const item_part_t& part) { extendBoxByBox(part.box, box); });
+  }
+  return box;
+}
+
+// Always the same way round, since a line and its reverse differ in some pixels.
+void drawConnectionLine(line_t line, coord_t markerSize) {
+  if (line.start == line.end) return drawCrossedSquare(line.start, markerSize);
+  if (std::pair(line.end.x, line.end.y) < std::pair(line.start.x, line.start.y))
+    std::swap(line.start, line.end);
+  dspMove(line.start);
+  dspDraw(line.end);
+}
+
+void drawCrossedSquare(point_t centre, coord_t size) {
+  dspARect(centre + point_t{-size, -size}, centre + point_t{size, size});
+  drawCross(centre, size);
+}
+
+void drawCrossedCircle(point_t centre, coord_t radius) {
+  dspMove(centre);
+  dspCircle(radius);
+  drawCross(centre, static_cast<coord_t>(radius / std::numbers::sqrt2));
+}
+
+coord_t markerSizeFor(const box_t& view) {
+  constexpr int64_t MARKERS_ACROSS = 50, LARGEST = 100'000;
+  return static_cast<coord_t>(
+      std::clamp<int64_t>((int64_t{view.ur.x} - view.ll.x) / MARKERS_ACROSS, 1, LARGEST));
+}
+
+dashed_lines_t::dashed_lines_t() {
+  constexpr auto DASHES = static_cast<style_t>(0xC3C3C3C3);
+  dspStyle(DASHES, 0);
+}
+
+dashed_lines_t::~dashed_lines_t() {
+  dspStyle(DSP_SOLID_LINE, 0);
+}
+
+}  // namespace kavit::editor
