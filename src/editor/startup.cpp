@@ -5,7 +5,6 @@
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
-#include "runtime/child_process.h"
 #include "runtime/failure.h"
 #include "runtime/log.h"
 #include "uic/interpreter.h"
@@ -69,7 +68,6 @@ int appRun(editor_t& editor, const std::string& designName) {
 
   application.appFlushEvents();
   const bool macroFound = runStartupMacro(editor);
-  tellReadyForInput();
   if (editor.options.endAfterMacro) return runUnattended(editor, macroFound);
   application.runLoop(uic::MAIN_LOOP);
   return 0;

@@ -1,8 +1,6 @@
 #include "editor/glue/user.h"
 
-#include <cerrno>
 #include <csignal>
-#include <sys/eventfd.h>
 
 #include "device/input/typeahead.h"
 #include "editor/editor.h"
@@ -12,27 +10,17 @@
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
 #include "editor/windows/message_line.h"
+#include "runtime/child_process.h"
 #include "runtime/failure.h"
 #include "runtime/log.h"
 #include "runtime/signals.h"
 #include "runtime/system_services.h"
-#include "screen/messages.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {
 
 namespace {
-
-// Becomes readable with each request to stop, which an editor that waits for input thus hears of. It stays
-// open for good, since a signal can come at any time.
-int stopDescriptor = -1;
-
-void noteStopRequest() {
-  const int savedError = errno;
-  ::eventfd_write(stopDescriptor, 1);
-  errno = savedError;
-}
 
 [[noreturn]] void endBySignal() {
   throw failure_t(JOB_STOPPED, "*** kavit:Ended by a signal ***");
@@ -47,14 +35,14 @@ user_t::user_t(editor_t& editor)
         sleepSeconds(1);
         passSignalOn(SIGQUIT);
       }) {
-  if (stopDescriptor < 0) stopDescriptor = ::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-  screen::watchDescriptor(stopDescriptor, [this] { signalWhileIdle(); });
-  callOnStopRequest(noteStopRequest);
+  UIFsetIdleAction([this] {
+    tellReadyForInput();
+    takeSignalWhileIdle();
+  });
 }
 
 user_t::~user_t() {
-  callOnStopRequest(nullptr);
-  screen::unwatchDescriptor(stopDescriptor);
+  UIFsetIdleAction({});
 }
 
 void user_t::pushOperationName(std::string_view name) {
@@ -139,9 +127,7 @@ void user_t::endIfAskedTo() const {
 }
 
 // There is nothing to stop, so the request is used up. The stop key never ends the editor.
-void user_t::signalWhileIdle() {
-  eventfd_t requests = 0;
-  ::eventfd_read(stopDescriptor, &requests);
+void user_t::takeSignalWhileIdle() {
   if (endRequested() && editor_.peers->isWaiting()) {
     editor_.peers->channel.stopListening();  // the operation is finished first
     return;

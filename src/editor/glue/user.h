@@ -38,7 +38,7 @@ class user_t : public user_interface_t {
  private:
   bool isAway() const;
   bool askWhetherToStop();
-  void signalWhileIdle();
+  void takeSignalWhileIdle();
   void passSignalOn(int signal) const;
 
   editor_t& editor_;
