@@ -12,6 +12,7 @@
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
 #include "geometry/coordinate.h"
+#include "tools/component_edit.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {
@@ -261,6 +262,7 @@ uic::slice_t sharedWindowCallbacks() {
       {"CEDdeiconise", [] { UIFpopWindowToFront(GRAPHICS_WINDOW); }},
       {"CEDtextBoxStart", CEDtextBoxStart},
       {"CEDtextBoxEnd", CEDtextBoxEnd},
+      {"fullMoveComponent", fullMoveComponent},
 
       {"remoteSelect", remoteSelect},
       {"createDoSelectEvent",
