@@ -25,6 +25,7 @@
 #include "editor/startup.h"
 #include "editor/windows/main_window.h"
 #include "runtime/environment.h"
+#include "runtime/message_catalogue.h"
 #include "screen/memory_screen.h"
 #include "support/scratch_directory.h"
 #include "uic/interpreter.h"
@@ -126,6 +127,7 @@ class test_editor_t {
   editor_options_t withEnvironment(const editor_options_t& options) const {
     ::setenv("vmr_programs", programsDirectory().c_str(), 1);
     ::setenv("vmr_macros_local", scratch.file(".").c_str(), 1);
+    [[maybe_unused]] static const mio_result_t catalogue = MIOinit("kavit");
     return options;
   }
   static view_id viewportOf(UIFwindowId_t window) {

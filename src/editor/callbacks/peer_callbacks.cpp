@@ -12,7 +12,7 @@
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
 #include "geometry/coordinate.h"
-#include "tools/component_edit.h"
+#include "tools/edit/component_edit.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {
