@@ -127,8 +127,7 @@ class tree_builder_t {
     if (!node.isPin) return;
     node.pin = pinInfoOf(item);
     node.pinDelay = node.pin && node.pin->delay >= 0 ? node.pin->delay : rules_.pinDelay;
-    const component_t* component = asPad(item).component;
-    node.layer = component ? design_.rules.componentLayers[componentSide(*component) != 0] : item.layers.low;
+    node.layer = pinLayer(design_, asPad(item));
     if (node.pin && !node.pin->branch.empty() &&
         std::ranges::find(tree_.branches, node.pin->branch) == tree_.branches.end())
       tree_.branches.insert(tree_.branches.begin(), node.pin->branch);
@@ -272,14 +271,18 @@ class tree_builder_t {
   std::vector<bool> onPath_;
 };
 
-double minimumRule(const delay_node_t& node) {
-  return node.pin ? node.pin->minDelay : 0;
+}  // namespace
+
+double delay_node_t::minimumRule() const {
+  return pin ? pin->minDelay : 0;
 }
-double maximumRule(const delay_node_t& node) {
-  return node.pin ? node.pin->maxDelay : NO_LIMIT;
+double delay_node_t::maximumRule() const {
+  return pin ? pin->maxDelay : NO_LIMIT;
 }
 
-}  // namespace
+layer_t pinLayer(const design_t& design, const pad_item_t& pad) {
+  return pad.component ? design.rules.componentLayers[componentSide(*pad.component) != 0] : pad.layers.low;
+}
 
 delay_tree_t buildDelayTree(const design_t& design, const net_t& net) {
   const rif_class_rec_t* rules = delayRules(net);
@@ -287,6 +290,7 @@ delay_tree_t buildDelayTree(const design_t& design, const net_t& net) {
 }
 
 void evaluateDelays(delay_tree_t& tree, const std::string& branch) {
+  tree.branch = branch;
   tree.longest = 0;
   tree.minimumOfLongest = NO_LIMIT;
   tree.pinViolations = tree.orderViolations = 0;
@@ -294,7 +298,7 @@ void evaluateDelays(delay_tree_t& tree, const std::string& branch) {
   for (delay_node_t& node : tree.nodes) {
     const bool inBranch = !node.pin || node.pin->branch.empty() || node.pin->branch == branch;
     node.counts = node.isPin && inBranch && node.minimum < NO_LIMIT;
-    node.violation = node.counts && (minimumRule(node) > node.minimum || node.maximum > maximumRule(node));
+    node.violation = node.counts && (node.minimumRule() > node.minimum || node.maximum > node.maximumRule());
     if (!node.counts) continue;
     if (node.order >= 0) {
       delay_order_t& order = tree.orders[static_cast<size_t>(node.order)];
@@ -325,7 +329,7 @@ int countDelayViolations(const design_t& design, const net_t& net) {
   forEachDelayBranch(tree, [&](const delay_tree_t&) {
     for (const delay_node_t& node : tree.nodes)
       if (node.violation)
-        violations += (minimumRule(node) > node.minimum) + (node.maximum > maximumRule(node));
+        violations += (node.minimumRule() > node.minimum) + (node.maximum > node.maximumRule());
     for (const delay_pair_t& pair : tree.pairs)
       if (pair.violation) violations += (pair.minimumRule > pair.minimum) + (pair.maximum > pair.maximumRule);
   });
@@ -346,9 +350,6 @@ delay_range_t netDelayRange(const design_t& design, const net_t& net, const item
   return range;
 }
 
-namespace {
-
-// The one pad that only wire bonds reach at the other ends of an item's wire bonds.
 pad_item_t* wireBondPadAtEnd(const design_t& design, const item_t& item) {
   pad_item_t* found = nullptr;
   int count = 0;
@@ -365,6 +366,8 @@ pad_item_t* wireBondPadAtEnd(const design_t& design, const item_t& item) {
   });
   return count == 1 ? found : nullptr;
 }
+
+namespace {
 
 item_t* firstSourcePin(const net_t& net, const rif_class_rec_t& rules) {
   for (item_t* item : itemsOf(net)) {

@@ -35,6 +35,9 @@ struct delay_node_t {
   double minimum = NO_LIMIT, maximum = 0;  // from the nearest and the farthest source; none: not connected
   bool counts = false;                     // in the branch that was evaluated last
   bool violation = false, groupViolation = false;
+
+  double minimumRule() const;  // 0: none
+  double maximumRule() const;
 };
 
 // Pins that share the name of their pin order.
@@ -60,7 +63,7 @@ struct delay_tree_t {
   std::vector<delay_pair_t> pairs;
   int sources = 0;
 
-  // Of the branch that was evaluated last.
+  std::string branch;  // that was evaluated last, and what was found for it
   double longest = 0, minimumOfLongest = NO_LIMIT;
   int pinViolations = 0, orderViolations = 0;
 };
@@ -91,5 +94,9 @@ delay_range_t netDelayRange(const design_t& design, const net_t& net, const item
 // The pad by whose delay an item is judged: the first one on the way from the item away from the net's source
 // pin, which becomes the root of the net. Null without delay rules, and where the way branches.
 pad_item_t* delaySourcePad(design_t& design, item_t& item);
+// The one pad that only wire bonds reach at the other ends of an item's wire bonds.
+pad_item_t* wireBondPadAtEnd(const design_t& design, const item_t& item);
+// Where a signal enters the pad: the outer layer on its component's side.
+layer_t pinLayer(const design_t& design, const pad_item_t& pad);
 
 }  // namespace kavit

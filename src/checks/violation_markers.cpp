@@ -42,16 +42,19 @@ int check_summary_t::total() const {
 }
 
 std::string check_summary_t::text() const {
-  if (checkedItems == 0) return {};
+  return checkedItems == 0 ? "" : writeErrorSummary(*this);
+}
+
+std::string writeErrorSummary(const check_summary_t& summary) {
   std::string lines;
   for (int drcClass = 0; drcClass < DRC_CLASSES; ++drcClass) {
-    const int count = markers[static_cast<size_t>(drcClass)];
+    const int count = summary.markers[static_cast<size_t>(drcClass)];
     if (count == 0) continue;
     lines += std::string("(") + drcClassLetter(drcClass) + ") ";
     lines += drcClassName(drcClass);
     lines += " : " + std::to_string(count) + "\n";
   }
-  return lines + "\nTotal number of errors : " + std::to_string(total()) + "\n";
+  return lines + "\nTotal number of errors : " + std::to_string(summary.total()) + "\n";
 }
 
 // --- Markers and the items that they name ---

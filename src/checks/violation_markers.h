@@ -20,9 +20,10 @@ struct check_summary_t {
   int checkedItems = 0;
 
   int total() const;
-  std::string text()
-      const;  // a line for every class that occurs, and the total; empty when nothing was checked
+  std::string text() const;  // empty when nothing was checked
 };
+// A line for every class that occurs, and the total.
+std::string writeErrorSummary(const check_summary_t& summary);
 
 class violation_markers_t : public design_events_t {
  public:

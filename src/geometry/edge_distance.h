@@ -14,5 +14,8 @@ struct edge_distance_t {
 
 // Between centre lines: widths are the caller's matter.
 edge_distance_t centreLineDistance(const edge_t& e1, const edge_t& e2);
+inline coord_t segmentDistance(point_t a1, point_t a2, point_t b1, point_t b2) {
+  return centreLineDistance(lineSegment(a1, a2), lineSegment(b1, b2)).distance;
+}
 
 }  // namespace kavit

@@ -24,6 +24,9 @@ inline line_eqn_t perpendicularLineD(const line_eqn_t& eqn, real_point_t p) {
   const double a = -eqn.b, b = eqn.a;
   return {a, b, -(a * p.x) - p.y * b};
 }
+inline line_eqn_t perpendicularLine(const line_eqn_t& eqn, point_t p) {
+  return perpendicularLineD(eqn, toRealPoint(p));
+}
 // The parallel that lies offset further to the right of the line's direction.
 inline line_eqn_t parallelLine(const line_eqn_t& eqn, double offset) {
   return {eqn.a, eqn.b, eqn.c + offset};

@@ -337,7 +337,7 @@ void pusher_t::addAhead(const push_part_t& part, const neighbour_t& neighbour,
     if (stays && keeps) return;
     if (beside && !keeps) {
       // While routing is spread, much is nearer than it should be and still far enough. It comes no nearer.
-      if (relation.sides == FRONT && design_.spacing.mode == spacing_mode_t::optimum)
+      if (relation.sides == FRONT && design_.spacing.mode != spacing_mode_t::minimum)
         stayBefore(part, neighbour);
       return;
     }

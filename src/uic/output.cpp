@@ -6,20 +6,12 @@
 #include <memory>
 
 #include "runtime/files.h"
+#include "runtime/formatted.h"
 #include "runtime/log.h"
 
 namespace kavit::uic {
 
 namespace {
-
-std::string formattedList(const char* format, va_list arguments) {
-  va_list measured;
-  va_copy(measured, arguments);
-  std::string text(std::max(std::vsnprintf(nullptr, 0, format, measured), 0), '\0');
-  va_end(measured);
-  std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-  return text;
-}
 
 output_t standardStream(std::FILE* stream) {
   return output_t([stream](std::string_view text) {

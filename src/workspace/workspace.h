@@ -12,6 +12,8 @@
 #include "design/settings/route_dialogue.h"
 #include "design/settings/settings_file.h"
 #include "push/push_engine.h"
+#include "reports/delay_panel.h"
+#include "reports/reporter.h"
 #include "router/passes/debug_settings.h"
 #include "router/router.h"
 #include "tools/drag/drag_session.h"
@@ -35,6 +37,9 @@ struct workspace_t {
 
   settings_t settings;  // has the sections of all the above; the editor adds its own before a job is opened
   job_t job{design, settings};
+
+  reporter_t reporter{design, job};
+  delay_panel_t delayPanel{design, reporter};
 
   // It must outlive the clean-up after a failure, which saves its changes: make it outside the `try`.
   workspace_t();

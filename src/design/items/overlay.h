@@ -31,7 +31,8 @@ struct overlay_t {
   item_handle_t rubberConnection;       // the connection that is being routed
   std::optional<guide_mark_t> guide;
   std::vector<item_with_clearance_t> clearances;
-  item_handle_t delayItem;  // what the delay panel and its frames are about
+  item_handle_t delayItem;     // what the delay panel and its frames are about
+  bool followsCursor = false;  // the last step only followed the cursor, without a click
 };
 
 }  // namespace kavit

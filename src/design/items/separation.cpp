@@ -220,9 +220,8 @@ bool measureSeparation(const design_t& design, item_part_t& a, item_t& b, separa
 
   const layer_span_t common = a.layers.clippedTo(b.layers).clippedTo(layers.range());
   if (itemsInteract(a, b)) {
-    const net_t *netA = a.item->net(), *netB = b.net();
     forEachLayer(layers, common, [&](size_t layer) {
-      result.required[layer] = spacingBetween(design, a.kind, netA, b.kind, netB, static_cast<int>(layer));
+      result.required[layer] = spacingBetween(design, a, b, static_cast<int>(layer));
     });
   }
 
@@ -252,11 +251,9 @@ bool measureSeparation(const design_t& design, item_part_t& a, item_t& b, separa
 
 bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int factor) {
   if (!itemsInteract(a, b)) return true;
-  const net_t *netA = a.item->net(), *netB = b.net();
   measured_pair_t pair(*a.item, b);
   return !forEachPair(a, b, [&](item_part_t& first, item_part_t& second) {
-    const coord_t spacing =
-        spacingInSpan(design, a.kind, netA, b.kind, netB, first.layers.clippedTo(second.layers));
+    const coord_t spacing = spacingInSpan(design, a, b, first.layers.clippedTo(second.layers));
     if (spacing < 0) return false;
     const coord_t required = static_cast<coord_t>(std::min(int64_t{spacing} * factor, int64_t{NO_DISTANCE}));
     if (boxesKeepDistance(first.box, second.box, required) && !pair.startsOutside()) return false;

@@ -110,10 +110,19 @@ constexpr bool hasOptimum(spacing_rule_t rule) {
 coord_t minimumSpacing(const design_t& design, spacing_rule_t rule, int layer) {
   return design.spacing.minimum[rule][static_cast<layer_t>(layer)];
 }
+coord_t optimumSpacing(const design_t& design, spacing_rule_t rule, int layer) {
+  const coord_t setting = optimumSetting(design.options, rule);
+  return setting > 0 ? setting : design.spacing.optimum[rule][static_cast<layer_t>(layer)];
+}
 coord_t widenedToOptimum(const design_t& design, spacing_rule_t rule, int layer, coord_t spacing) {
   if (design.spacing.mode != spacing_mode_t::optimum || !hasOptimum(rule)) return spacing;
-  const coord_t setting = optimumSetting(design.options, rule);
-  return std::max(spacing, setting > 0 ? setting : design.spacing.optimum[rule][static_cast<layer_t>(layer)]);
+  return std::max(spacing, optimumSpacing(design, rule, layer));
+}
+
+bool isCrosstalkPair(const spacing_rules_t& rules, const item_t* a, const item_t* b) {
+  const auto [victim, inducer] = rules.crosstalkPair;
+  return rules.mode == spacing_mode_t::crosstalkPair &&
+         ((a == victim && b == inducer) || (a == inducer && b == victim));
 }
 
 }  // namespace
@@ -222,10 +231,23 @@ coord_t spacingInSpan(const design_t& design, item_kind_t kindA, const net_t* ne
   return largest;
 }
 
+coord_t spacingBetween(const design_t& design, const item_part_t& a, const item_part_t& b, int layer) {
+  const coord_t spacing = spacingBetween(design, a.kind, a.item->net(), b.kind, b.item->net(), layer);
+  if (!isCrosstalkPair(design.spacing, a.item, b.item)) return spacing;
+  const spacing_rule_t rule = spacingRule(itemClass(a.kind), itemClass(b.kind));
+  return hasOptimum(rule) ? std::max(spacing, optimumSpacing(design, rule, layer)) : spacing;
+}
+
+coord_t spacingInSpan(const design_t& design, const item_part_t& a, const item_part_t& b, layer_span_t span) {
+  coord_t largest = NEVER_INTERACT;
+  for (int layer = span.low; layer <= span.high; ++layer)
+    if (design.layers[layer].present) largest = std::max(largest, spacingBetween(design, a, b, layer));
+  return largest;
+}
+
 coord_t itemPairSpacing(const design_t& design, const item_part_t& a, const item_part_t& b) {
   if (!itemsInteract(a, b)) return NEVER_INTERACT;
-  const coord_t spacing =
-      spacingInSpan(design, a.kind, a.item->net(), b.kind, b.item->net(), a.layers.clippedTo(b.layers));
+  const coord_t spacing = spacingInSpan(design, a, b, a.layers.clippedTo(b.layers));
   if (spacing >= 0 || a.kind != item_kind_t::via || b.kind != item_kind_t::via) return spacing;
   return design.rules.stackedVias ? NEVER_INTERACT : 0;
 }
@@ -237,7 +259,7 @@ bool itemsInteract(const item_part_t& a, const item_part_t& b) {
 
 push_clearance_t itemPushClearance(const design_t& design, const item_part_t& item) {
   const spacing_rules_t& rules = design.spacing;
-  const bool optimum = rules.mode == spacing_mode_t::optimum;
+  const bool optimum = rules.mode != spacing_mode_t::minimum;
   const class_rules_t& applying = RULES_OF_CLASS[static_cast<size_t>(itemClass(item.kind))];
   push_clearance_t clearance;
   for (int layer = item.layers.low; layer <= item.layers.high; ++layer) {

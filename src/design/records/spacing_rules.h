@@ -39,8 +39,9 @@ spacing_rule_t spacingRule(item_class_t a, item_class_t b);
 
 constexpr coord_t NEVER_INTERACT = -1;
 
-// Which spacings count for as long as a scope lasts: the minimum, or the wider optimum ones where given.
-enum class spacing_mode_t { minimum, optimum };
+// Which spacings count for as long as a scope lasts: the minimum, or the wider optimum ones where given,
+// between all items or only between the two of the crosstalk pair.
+enum class spacing_mode_t { minimum, optimum, crosstalkPair };
 
 struct spacing_rules_t {
   using by_layer_t = std::array<coord_t, 256>;
@@ -54,6 +55,7 @@ struct spacing_rules_t {
   coord_t maxClassSpacing = 0;
 
   spacing_mode_t mode = spacing_mode_t::minimum;  // set only by spacing_mode_scope_t
+  std::array<const item_t*, 2> crosstalkPair{};   // a victim and its inducer
 };
 
 class spacing_mode_scope_t {
@@ -79,6 +81,9 @@ coord_t spacingBetween(const design_t& design, item_kind_t kindA, const net_t* n
 // The largest one over the board's layers in a span.
 coord_t spacingInSpan(const design_t& design, item_kind_t kindA, const net_t* netA, item_kind_t kindB,
                       const net_t* netB, layer_span_t span);
+// The same two for items, which may be the crosstalk pair.
+coord_t spacingBetween(const design_t& design, const item_part_t& a, const item_part_t& b, int layer);
+coord_t spacingInSpan(const design_t& design, const item_part_t& a, const item_part_t& b, layer_span_t span);
 // The largest one over the layers that both items lie on.
 coord_t itemPairSpacing(const design_t& design, const item_part_t& a, const item_part_t& b);
 // By how much tracks need more distance than pads or vias (`kind`) do, from whatever it is.

@@ -23,7 +23,7 @@ double unitsPerDisplayUnit(const display_units_t& units) {
   return (units.metric ? UNITS_PER_MILLIMETRE : UNITS_PER_INCH) / units.factor;
 }
 
-std::string format(const display_units_t& units, coord_t length, int decimals) {
+std::string format(const display_units_t& units, double length, int decimals) {
   if (!hasUnit(units)) return " ";
   std::array<char, 400> text;  // the smallest factor makes a number of 50 digits
   const auto [end, error] =
@@ -48,11 +48,11 @@ coord_t toDbUnits(const display_units_t& units, double length) {
   return static_cast<coord_t>(std::clamp<double>(value, MINCOORD, MAXCOORD));
 }
 
-double toDisplayUnits(const display_units_t& units, coord_t length) {
+double toDisplayUnits(const display_units_t& units, double length) {
   return length / unitsPerDisplayUnit(units);
 }
 
-std::string formatLength(const display_units_t& units, coord_t length) {
+std::string formatLength(const display_units_t& units, double length) {
   return format(units, length, units.decimals);
 }
 

@@ -16,9 +16,10 @@ coord_t toDbUnits(const display_units_t& units, double length);
 inline coord_t toDbUnits(const display_units_t& units, std::string_view text) {
   return toDbUnits(units, leadingNumber(text));
 }
-double toDisplayUnits(const display_units_t& units, coord_t length);
+double toDisplayUnits(const display_units_t& units, double length);
 
-std::string formatLength(const display_units_t& units, coord_t length);
+// The sum of many tracks is more than a coordinate can hold.
+std::string formatLength(const display_units_t& units, double length);
 // With as many decimals as it takes to tell one design unit from the next.
 std::string formatLengthExact(const display_units_t& units, coord_t length);
 std::string formatPointLength(const display_units_t& units, point_t point);

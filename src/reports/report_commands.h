@@ -1,0 +1,21 @@
+// The commands that make a text report. All but the first two and the last are about what is selected.
+#pragma once
+
+#include "reports/reporter.h"
+
+namespace kavit {
+
+class violation_markers_t;
+
+void brdstat(reporter_t& reporter);
+void assignrep(reporter_t& reporter);
+void checkTree(reporter_t& reporter,
+               violation_markers_t& markers);  // checks spacings, and sums the errors up
+void daisyTree(reporter_t& reporter);
+void delayTree(reporter_t& reporter);
+void xtalkTree(reporter_t& reporter);
+void queryTree(reporter_t& reporter);
+// How far apart the items at two points are.
+void gapReport(reporter_t& reporter, point_t first, point_t second);
+
+}  // namespace kavit

@@ -1,0 +1,82 @@
+#include "reports/report_file.h"
+
+#include <cstdio>
+#include <ctime>
+#include <filesystem>
+#include <iomanip>
+#include <locale>
+#include <sstream>
+
+#include "design/design.h"
+#include "design/job/job.h"
+#include "runtime/failure.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "runtime/token_file.h"
+
+namespace kavit {
+
+namespace {
+
+std::string withMember(const design_name_t& name) {
+  return name.member.empty() ? name.design : name.design + '/' + name.member;
+}
+
+std::string headerOf(const std::string& title, const design_name_t& name) {
+  const std::time_t now = std::time(nullptr);
+  std::tm local{};
+  localtime_r(&now, &local);
+  std::ostringstream header;
+  header.imbue(std::locale::classic());
+  header << "\n\t" << title << "\n\t" << std::string(title.size(), '=') << '\n'
+         << "Report generated at " << std::put_time(&local, "%a %b %d %H:%M:%S %Y") << "\n\n"
+         << "Design name : " << withMember(name) << "\n\n";
+  return header.str();
+}
+
+// By whatever links they are reached, and whether they exist yet or not.
+bool isSameFile(const std::string& a, const std::string& b) {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  const auto resolved = [&](const std::string& path) {
+    return fs::weakly_canonical(fs::absolute(path, error), error);
+  };
+  return fs::equivalent(a, b, error) || resolved(a) == resolved(b);
+}
+
+bool belongsToJob(const std::string& path, const design_t& design, const job_t& job) {
+  for (const char* extension : {".oif", ".set", ".rlk"})
+    if (isSameFile(path, withoutExtension(design.path) + extension)) return true;
+  return isSameFile(path, design.path) || isSameFile(path, job.designFileName(withMember(job.name()), false));
+}
+
+bool writeText(const std::string& path, const char* mode, const std::string& text) {
+  std::FILE* file = portFopen(path, mode);
+  if (!file) return false;
+  const bool isWhole = std::fwrite(text.data(), 1, text.size(), file) == text.size();
+  return std::fclose(file) == 0 && isWhole;
+}
+
+bool replaceText(const std::string& path, const std::string& text) try {
+  replaced_file_t replacement(path, DESIGN_FILE_ERRORS);
+  if (!writeText(replacement.path(), "w", text)) return false;
+  replacement.commit();
+  return true;
+} catch (const failure_t&) {
+  return false;
+}
+
+}  // namespace
+
+report_file_result_t writeReportFile(const design_t& design, const job_t& job, const std::string& title,
+                                     const std::string& text) {
+  const report_options_t& options = design.options.report;
+  const std::string path = job.directory().reportFilePath(job.name(), options.fileName);
+  if (path.empty()) return report_file_result_t::noFileName;
+  if (belongsToJob(path, design, job)) return report_file_result_t::failed;
+  const std::string section = headerOf(title, job.name()) + text;
+  const bool written = options.overwrite ? replaceText(path, section) : writeText(path, "a", section);
+  return written ? report_file_result_t::written : report_file_result_t::failed;
+}
+
+}  // namespace kavit

@@ -1,0 +1,18 @@
+// The report file: one section for each report, under its title, the date and the design's name.
+#pragma once
+
+#include <string>
+
+namespace kavit {
+
+struct design_t;
+class job_t;
+
+enum class report_file_result_t { written, noFileName, failed };
+
+// Adds the section to the file that the report options name, or makes it the only one. The files of the job
+// itself are never written to.
+report_file_result_t writeReportFile(const design_t& design, const job_t& job, const std::string& title,
+                                     const std::string& text);
+
+}  // namespace kavit

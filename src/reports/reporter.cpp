@@ -1,0 +1,94 @@
+#include "reports/reporter.h"
+
+#include <algorithm>
+#include <iterator>
+#include <ranges>
+#include <utility>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "reports/report_file.h"
+#include "reports/tables/sortable_table.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int REPORT_NOT_WRITTEN = 9250066;
+constexpr std::string_view NOT_WRITTEN_TEXT = "Failed to write report file.";
+
+}  // namespace
+
+reporter_t::reporter_t(design_t& design, const job_t& job) : design_(design), job_(job) {
+  design.listeners.push_back(this);
+}
+
+reporter_t::~reporter_t() {
+  std::erase(design_.listeners, static_cast<design_events_t*>(this));
+}
+
+void reporter_t::generateReport(report_t report, const std::vector<item_t*>& highlighted) {
+  closeReportWindow();
+  const report_options_t& options = design_.options.report;
+  if (options.toScreen) {
+    for (item_t* item : highlighted) highlight(*item, true);
+    view_->show(shown_.emplace(report));
+  }
+  if (!options.toFile || report.isPanel) return;
+  // What follows the last line break is a line too, even if it is empty.
+  if (writeReportFile(design_, job_, report.title, report.text + '\n') == report_file_result_t::failed)
+    showMessage(REPORT_NOT_WRITTEN, NOT_WRITTEN_TEXT, message_kind_t::information);
+}
+
+void reporter_t::updatePanel(report_t panel) {
+  if (shown_ && shown_->isPanel) view_->update(*shown_ = std::move(panel));
+}
+
+void reporter_t::highlightOnly(item_t* item) {
+  restoreHighlights();
+  if (shown_ && item) highlight(*item, true);
+}
+
+void reporter_t::closeReportWindow() {
+  restoreHighlights();
+  if (std::exchange(shown_, std::nullopt)) view_->close();
+}
+
+void reporter_t::clickLine(int line) {
+  if (!shown_ || shown_->blocks.empty()) return;
+  const auto below = std::ranges::upper_bound(shown_->blocks, line, {}, &report_block_t::firstLine);
+  const item_handle_t clicked = below == shown_->blocks.begin() ? item_handle_t{} : std::prev(below)->item;
+  const bool stoodOut = !highlights_.empty() && highlights_.back().item == clicked;
+  restoreHighlights();
+  if (item_t* item = design_.store.find(clicked); item && !stoodOut) highlight(*item, !item->selected);
+}
+
+bool reporter_t::writeTable(const sortable_table_t& table) const {
+  if (writeReportFile(design_, job_, table.title, table.text()) == report_file_result_t::written) return true;
+  showMessage(table.notWrittenMessage, NOT_WRITTEN_TEXT);
+  return false;
+}
+
+void reporter_t::designClosing() {
+  closeReportWindow();
+  crosstalkNets.clear();
+}
+
+void reporter_t::highlight(item_t& item, bool on) {
+  highlights_.push_back({design_.store.handle(&item), item.selected});
+  setObjectHighlight(design_, item, on);
+}
+
+void reporter_t::restoreHighlights() {
+  for (const auto& [handle, before] : highlights_ | std::views::reverse) {
+    item_t* item = design_.store.find(handle);
+    if (!item) continue;
+    // Its net may have been dropped from the selection meanwhile.
+    const bool isInSelection = item->kind == item_kind_t::error_letter || item->net()->selection != 0;
+    setObjectHighlight(design_, *item, before && isInSelection);
+  }
+  highlights_.clear();
+}
+
+}  // namespace kavit

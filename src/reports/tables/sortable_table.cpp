@@ -1,0 +1,37 @@
+#include "reports/tables/sortable_table.h"
+
+#include <algorithm>
+
+#include "runtime/natural_order.h"
+
+namespace kavit {
+
+namespace {
+
+bool comesBefore(const sort_key_t::value_type& a, const sort_key_t::value_type& b) {
+  const std::string *first = std::get_if<std::string>(&a), *second = std::get_if<std::string>(&b);
+  return first && second ? naturalCompare(*first, *second) < 0 : a < b;
+}
+
+}  // namespace
+
+void sortable_table_t::sortBy(size_t column) {
+  std::ranges::stable_sort(rows, [column](const table_row_t& a, const table_row_t& b) {
+    return std::ranges::lexicographical_compare(a.keys.at(column), b.keys.at(column), comesBefore);
+  });
+}
+
+std::vector<std::span<const std::string>> sortable_table_t::lines() const {
+  std::vector<std::span<const std::string>> all;
+  for (const table_row_t& row : rows) all.insert(all.end(), row.lines.begin(), row.lines.end());
+  all.insert(all.end(), footer.lines.begin(), footer.lines.end());
+  return all;
+}
+
+std::string sortable_table_t::text() const {
+  std::string all = heading;
+  for (const table_row_t& row : rows) all += row.text;
+  return all + footer.text;
+}
+
+}  // namespace kavit
