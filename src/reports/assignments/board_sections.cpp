@@ -36,8 +36,7 @@ std::string layers(const rif_design_t& file) {
 }
 
 std::string vias(const rif_board_rec_t& board) {
-  std::string text = "\nVia information";
-  if (board.normalVias) text += "\n\tNormal vias allowed";
+  std::string text = formatted("\nVia information%s", board.normalVias ? "\n\tNormal vias allowed" : "");
   if (!board.buriedVias) return text;
   text += "\n\tBuried vias allowed";
   if (board.buriedMode == 'A') {

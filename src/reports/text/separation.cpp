@@ -5,6 +5,7 @@
 #include "design/design.h"
 #include "design/items/separation.h"
 #include "design/settings/units.h"
+#include "geometry/coordinate.h"
 #include "runtime/formatted.h"
 
 namespace kavit {

@@ -1,0 +1,176 @@
+#include "checks/crosstalk/crosstalk_check.h"
+#include "checks/crosstalk/noise.h"
+#include "design/items/item_geometry.h"
+#include "reports/reported_job.h"
+#include "tools/edit/spread_crosstalk.h"
+
+namespace kavit {
+namespace {
+
+// The coefficient falls from 0.1 at 5000 to 0 at 10000; towards the third layer it is 0.2 right above.
+const std::string RULES = R"(.cla "F" -1 VA 1000 RT 1000
+    .mlc victim_layer 1 victim_width 2000 0 0 0 0
+      inducer_layer 1 inducer_width 2000 inducer_sep 5000 0.1 0 0 0 inducer_sep 10000 0 0 0 0
+      inducer_layer 3 inducer_width 2000 inducer_sep 0 0.2 0 0 0 inducer_sep 10000 0 0 0 0
+    .net "N1" U S 2000 V "V" MAXNOISE 50 .net "N2" U S 2000 V "V" C "F" .net "QUIET" U S 2000 V "V" )";
+
+struct crosstalk_test_t : reported_job_t {
+  static constexpr coord_t MIDDLE = 1000000;  // of the board: all points count from there
+
+  static std::string track(const std::string& net, point_t from, point_t to, int layer = 1,
+                           coord_t width = 2000) {
+    return routeOf(net, {{MIDDLE + from.x, MIDDLE + from.y}, {MIDDLE + to.x, MIDDLE + to.y}}, layer, width);
+  }
+  const std::string victim = track("N1", {0, 0}, {20000, 0});
+  const std::string neighbour = track("N2", {0, 5000}, {20000, 5000});
+
+  void openWith(const std::string& routing, const std::string& layers = "1 X 2 Y 3 X") {
+    workspace.job.closeJob();
+    design.looseLetter = loose_letter_t::unfixed;
+    openSelected(boardText(layers) + PLAIN_UNITS + RULES + LIBRARY + routing);
+  }
+  // Each result as "length at separation: millivolts".
+  std::string found() {
+    xtalk_results_t results = checkNetsXtalk(design, selectedNets(design)).value();
+    sortXtalkResults(results);
+    std::string text;
+    for (const xtalk_result_t& r : results)
+      text += formatted("%d at %d: %.0f ", r.length, r.separation, 1000 * r.value);
+    return text;
+  }
+  coord_t levelOf(std::string_view name) {
+    const std::vector<item_t*> items = itemsOf(net(name));
+    return itemEndPoints(
+               **std::ranges::max_element(items, {}, [](item_t* item) { return itemLength(*item); }))
+               .start.y -
+           MIDDLE;
+  }
+};
+
+TEST_F(crosstalk_test_t, WhatFacesAVictimCouples) {
+  const struct {
+    const char* name;
+    std::string routing, expected;
+  } cases[] = {
+      {"side by side", victim + neighbour, "20000 at 5000: 200 "},
+      {"on the other side, the other way", victim + track("N2", {30000, -5000}, {10000, -5000}),
+       "10000 at 5000: 200 "},
+      {"upright", track("N1", {0, 0}, {0, 20000}) + track("N2", {7500, 20000}, {7500, 0}),
+       "20000 at 7500: 100 "},
+      {"slanting", track("N1", {0, 0}, {40000, 30000}) + track("N2", {37000, 34000}, {-3000, 4000}),
+       "50000 at 5000: 200 "},
+      {"nearer than the table", victim + track("N2", {0, 2500}, {20000, 2500}), "20000 at 2500: 300 "},
+      {"narrower, with the same gap", victim + track("N2", {0, 4500}, {20000, 4500}, 1, 1000),
+       "20000 at 4500: 200 "},
+      {"out of reach", victim + track("N2", {0, 10100}, {20000, 10100}), ""},
+      {"no inducer", victim + track("QUIET", {0, 5000}, {20000, 5000}), ""},
+      {"not parallel", victim + track("N2", {0, 3000}, {20000, 9000}), ""},
+      {"masked up to the round end of a track",
+       victim + neighbour + track("QUIET", {-5000, 2500}, {9500, 2500}, 1, 1000), "10000 at 5000: 200 "},
+      {"masked by a via", R"(.via "QUIET" "V" 1005000 1002500 1 2 U )" + victim + neighbour,
+       "4800 at 5000: 200 14800 at 5000: 200 "},
+      {"not masked from behind", victim + neighbour + track("QUIET", {0, 7500}, {20000, 7500}),
+       "20000 at 5000: 200 "},
+      {"right above", victim + track("N2", {20000, 0}, {0, 0}, 3), "20000 at 0: 400 "},
+      {"above and aside", victim + track("N2", {0, -5000}, {20000, -5000}, 3), "20000 at 5000: 200 "},
+      {"crossing above", victim + track("N2", {9000, -9000}, {9000, 9000}, 3), ""},
+      {"shielded",
+       victim + track("N2", {0, 0}, {20000, 0}, 3) + track("QUIET", {9000, -9000}, {9000, 9000}, 2), ""},
+  };
+  for (const auto& [name, routing, expected] : cases) {
+    openWith(routing);
+    EXPECT_EQ(found(), expected) << name;
+  }
+  openWith(victim + track("N2", {0, 0}, {20000, 0}, 3), "1 X 2 P 3 X");
+  EXPECT_EQ(found(), "") << "behind a plane";
+}
+
+TEST(crosstalk_noise_test, SaturationLimitAndTerminations) {
+  const signal_t signal{.amplitude = 2, .riseTime = 1000};
+  const coupling_t coupling{.backward = 0.1, .forward = -0.1, .propagation = 0.5};  // saturated from 1000 on
+  const struct {
+    coord_t length;
+    int driver, receiver;
+    double volts;
+  } cases[] = {
+      {1000, 1, 1, 0.2}, {500, 1, 1, 0.1}, {1000, 1, 0, 0.4}, {1000, 0, 0, 0.8}, {900000, 0, 1, 1.2}};
+  for (const auto& [length, driver, receiver, volts] : cases) {
+    net_t victim;
+    victim.driverTerm = driver;
+    victim.receiverTerm = receiver;
+    EXPECT_NEAR(xtalkNoise(length, coupling, signal, victim), volts, 1e-9) << length;
+  }
+  const auto run = coupledLengthAndSeparation({{0, 0}, {400, 0}}, {{0, 100}, {400, 400}},
+                                              {.lengthFactor = 0.5, .separationFactor = 0.5});
+  EXPECT_EQ(run.value().length, 450);
+  EXPECT_EQ(run.value().separation, 250);
+}
+
+TEST_F(crosstalk_test_t, Reports) {
+  openWith(victim + neighbour + track("N2", {0, -7500}, {20000, -7500}));
+  xtalkTree(reporter);
+  EXPECT_TRUE(report.text.starts_with(" BRIEF REPORT\n ============\n\nCROSSTALK REPORT BY NET\n"));
+  EXPECT_TRUE(report.text.ends_with("-\nN1                      300.00         50.00            *\n"))
+      << report.text;
+  EXPECT_EQ(reporter.crosstalkNets, std::vector{&net("N1")});
+
+  design.options.crosstalkFull = design.options.crosstalkTotal = true;
+  net("N1").record->maxNoise = 250;
+  xtalkTree(reporter);
+  EXPECT_TRUE(has(
+      report.text,
+      "-\nN1                      223.61        250.00            \n\n\n\nCROSSTALK REPORT BY INDUCER\n"));
+  EXPECT_TRUE(has(report.text,
+                  "   300.00    223.61\n"
+                  "   N2                   F         1              1                   5000    200.00       "
+                  "        0/1\n"));
+
+  design.options.crosstalkViolations = true;
+  xtalkTree(reporter);
+  EXPECT_TRUE(
+      report.text.ends_with("\n\nNone of the selected nets have exceeded their crosstalk allowance\n\n\n\n"));
+  EXPECT_TRUE(reporter.crosstalkNets.empty());
+}
+
+TEST_F(crosstalk_test_t, SpreadingStopsAtTheAllowanceAndKeepsOnlyThePairApart) {
+  const std::string inducer = track("N2", {-10000, 5000}, {30000, 5000});
+  const struct {
+    const char* name;
+    std::string routing;
+    bool pushing;
+    std::vector<coord_t> levels;  // of victim, inducer and the quiet net
+  } cases[] = {
+      // The gap rises by 1000 a pass; 8750 between the centres is enough.
+      {"with room", victim + inducer + track("QUIET", {0, 12000}, {20000, 12000}), false, {0, 9100, 12000}},
+      {"hemmed in", victim + inducer + track("QUIET", {-15000, 8000}, {35000, 8000}), false, {0, 5100, 8000}},
+      {"pushing",
+       victim + inducer + track("QUIET", {-15000, 8000}, {35000, 8000}),
+       true,
+       {-4000, 5100, 8000}},
+  };
+  for (const auto& [name, routing, pushing, levels] : cases) {
+    openWith(routing);
+    design.options.pushing = pushing;
+    design.options.optimumTrackTrack = 10100;
+    workspace.run("spread", [&] { resolveCrosstalk(workspace.push, selectedNets(design)); });
+    EXPECT_EQ(std::vector({levelOf("N1"), levelOf("N2"), levelOf("QUIET")}), levels) << name;
+    EXPECT_EQ(design.options.optimumTrackTrack, 10100);
+    EXPECT_EQ(workspace.markers.checkTree().total(), 0) << name;
+    workspace.undo.undo();
+    EXPECT_EQ(levelOf("N2"), 5000) << name;
+  }
+}
+
+TEST_F(crosstalk_test_t, OnAnotherLayerTheVictimMovesWhenTheInducerIsFixed) {
+  for (const bool isFixed : {false, true}) {
+    openWith(victim + track("N2", {0, 5000}, {20000, 5000}, 3));
+    if (isFixed) net("N2").fixState = net_fix_t::fixed;
+    design.options.optimumTrackTrack = 10000;
+    resolveCrosstalk(workspace.push, selectedNets(design));
+    EXPECT_EQ(levelOf("N1"), isFixed ? -4000 : 0);
+    EXPECT_EQ(levelOf("N2"), isFixed ? 5000 : 9000);
+  }
+}
+
+}  // namespace
+}  // namespace kavit
