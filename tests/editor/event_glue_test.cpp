@@ -1,0 +1,182 @@
+// From the user's hand to the state machines: which events come, in which order, and when none do.
+#include <functional>
+
+#include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
+#include "editor/windows/message_line.h"
+#include "runtime/signals.h"
+#include "runtime/user_interface.h"
+#include "support/test_editor.h"
+
+namespace kavit {
+namespace {
+
+using screen::button_t;
+
+constexpr UIFdialogueId_t BOX = 70;
+constexpr UIFresourceId_t BOX_ITSELF = 7000, FIELD = 7001, LIST = 7002, COLUMN = 7003, ROW = 7004;
+
+// Main writes down the name of each event that it takes. Those of `special` come first.
+std::string listeningMain(const std::string& special = "") {
+  std::string transitions = special;
+  for (const char* event :
+       {"click", "shift_click", "double_click", "startDrag", "endDrag", "showTyping", "cancel", "dlg_close",
+        "dlg_edittext", "dlg_edt", "dlg_list_clear", "dlg_list_select"})
+    transitions +=
+        std::string("( transition ( event ") + event + " ) ( action ( infoOn \"" + event + "\" ) ) )";
+  return plainMain(
+      "( var rboolean_t flag ) ( const 'char *' GO \"go\" ) ( const 'char *' EXIT \"EMULATE_EXIT\" )",
+      transitions);
+}
+
+std::string onGo(const std::string& actions) {
+  return "( transition ( event msg GO ) ( action " + actions + " ) )";
+}
+
+// The message line's stack is the notebook.
+std::string heard(test_editor_t& sitting) {
+  sitting.settle();
+  editor::message_line_t& line = *sitting.editor.messageLine;
+  std::string names;
+  for (; line.depth() > 0; line.popOperationName()) names.insert(0, line.text() + " ");
+  return names;
+}
+
+void makeBox(test_editor_t& sitting) {
+  const UIFdlgRes_t column{.id = COLUMN,
+                           .type = UIF_ITEM_LIST_COLUMN,
+                           .rect = {{10, 60}, {150, 10}},
+                           .flags = UIF_FLAG_ENABLED | UIF_FLAG_VISIBLE};
+  const UIFdlgRes_t box{.id = BOX_ITSELF,
+                        .rect = {{300, 300}, {500, 420}},
+                        .label = "Box",
+                        .flags = UIF_FLAG_ENABLED,
+                        .children = {{.id = FIELD,
+                                      .type = UIF_ITEM_TEXT,
+                                      .rect = {{10, 100}, {150, 80}},
+                                      .flags = UIF_FLAG_ENABLED | UIF_FLAG_VISIBLE | UIF_FLAG_EDITABLE},
+                                     {.id = LIST,
+                                      .type = UIF_ITEM_LIST,
+                                      .rect = {{10, 60}, {170, 10}},
+                                      .flags = UIF_FLAG_ENABLED | UIF_FLAG_VISIBLE | UIF_FLAG_SINGLE_SELECT,
+                                      .children = {column}}}};
+  ASSERT_EQ(UIFcreateDialogueInst(BOX, box), UIF_OK);
+  sitting.editor.hooks->catchItemEvents(BOX, BOX_ITSELF, editor::hooks_t::item_events_t::generic);
+  sitting.call("catch_dlg_list_events", BOX, LIST);
+  sitting.call("UIFaddItemToList", BOX, COLUMN, ROW, "row");
+}
+
+TEST(EventGlue, TheUsersActionsBecomeEvents) {
+  test_editor_t sitting({.machines = listeningMain()});
+  screen::memory_screen_t& user = sitting.user;
+  const screen::window_id_t window = sitting.window();
+  const std::pair<std::function<void()>, std::string> cases[] = {
+      {[&] {
+         user.click(window, {200, 200});
+       },
+       "click "},
+      {[&] {
+         user.click(window, {300, 200}, button_t::middle);
+       },
+       "shift_click "},
+      {[&] {
+         user.click(window, {300, 300}, button_t::right);
+       },
+       "cancel "},
+      {[&] { user.type("x"); }, "showTyping "},
+      {[&] {
+         user.press();
+         sitting.settle();
+         user.move(window, {400, 400});
+         sitting.settle();
+         user.release();
+       },
+       "startDrag endDrag "},
+  };
+  for (const auto& [act, events] : cases) {
+    act();
+    EXPECT_EQ(heard(sitting), events);
+  }
+}
+
+TEST(EventGlue, PointerEventsWaitWhileTheInterpreterIsBusyAndTheOldestAreDropped) {
+  test_editor_t sitting({.machines = listeningMain()});
+  sitting.call("hooksDisableUifEvents");
+  sitting.user.click(sitting.window(), {200, 200}, button_t::middle);
+  for (int click = 0; click < 99; ++click) sitting.user.click(sitting.window(), {200, 200});
+  EXPECT_EQ(heard(sitting), "");
+  sitting.call("hooksEnableUifEvents");
+  std::string expected;
+  for (int click = 0; click < 99; ++click) expected += "click ";
+  EXPECT_EQ(heard(sitting), expected);
+}
+
+TEST(EventGlue, AKeyThatLeavesADialogueOpenDoesNotFreezeThePointer) {
+  test_editor_t sitting(
+      {.machines =
+           listeningMain("( transition ( event showTyping ) ( action ( display_dialogue_nonmod 70 ) ) )")});
+  makeBox(sitting);
+  sitting.user.move(sitting.window(), {200, 200});
+  sitting.user.type("d");
+  sitting.settle();
+  ASSERT_NE(sitting.user.windowTitled("Box"), screen::NO_WINDOW);
+  sitting.user.click(sitting.window(), {100, 100});
+  EXPECT_EQ(heard(sitting), "click ");
+}
+
+TEST(EventGlue, DialoguesTellOfTheirItemsAndOfHowTheyClose) {
+  test_editor_t sitting({.machines = listeningMain()});
+  makeBox(sitting);
+  sitting.call("display_dialogue_nonmod", BOX);
+  sitting.settle();
+  const screen::window_id_t box = sitting.user.windowTitled("Box");
+  const int height = screen::surfaceOf(box)->height();
+
+  sitting.user.click(box, {50, height - 90});
+  sitting.user.type("7");
+  sitting.user.click(box, {50, height - 52});
+  EXPECT_EQ(heard(sitting), "dlg_edittext dlg_edt dlg_list_clear dlg_list_select ");
+  sitting.user.askToClose(box);
+  EXPECT_EQ(heard(sitting), "cancel ");
+  sitting.call("closeDialog", BOX);
+  EXPECT_EQ(heard(sitting), "dlg_close ");
+}
+
+TEST(EventGlue, DuringAMacroTheUserIsNotHeardAndAlertsArePrinted) {
+  test_editor_t sitting({.machines = listeningMain(onGo("( error_show \"Too late.\" )"))});
+  sitting.user.click(sitting.window(), {200, 200});
+  sitting.play("msg go\ncancel\n");
+  EXPECT_EQ(heard(sitting), "cancel ");
+  EXPECT_EQ(sitting.errors, "Too late.\n");
+}
+
+TEST(EventGlue, MainMayEndThroughAnyActionAlsoBehindAModalDialogue) {
+  test_editor_t sitting({.machines = listeningMain(onGo("( display_dialogue 70 )") +
+                                                   "( transition ( event cancel ) ( newstate Ended ) )")});
+  makeBox(sitting);
+  sitting.user.whenIdle = [&](bool) { sitting.user.askToClose(sitting.user.windowTitled("Box")); };
+  sitting.send("msg go");
+  EXPECT_TRUE(sitting.editor.application->hasEnded());
+  EXPECT_EQ(appRun(sitting.editor, ""), 0);  // at once: the end is remembered
+}
+
+TEST(EventGlue, TheStopKeyAsksTheStateMachinesAndNeverEndsAnIdleEditor) {
+  test_editor_t sitting(
+      {.machines = listeningMain(
+           "( transition ( event intrupt ) ( action ( setStopTool flag ) ( booleanNot flag flag ) ) )"
+           "( transition ( event msg EXIT ) ( newstate Ended ) )")});
+  {
+    const interrupt_scope_t operation;
+    askToStop();
+    EXPECT_FALSE(checkInterrupt());
+    askToStop();
+    EXPECT_TRUE(checkInterrupt());
+  }
+  askToStop();
+  sitting.user.whenIdle = [&](bool) { sitting.user.askToClose(sitting.window()); };
+  EXPECT_EQ(appRun(sitting.editor, ""), 0);
+  EXPECT_FALSE(takeStopRequest());
+}
+
+}  // namespace
+}  // namespace kavit
