@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "design/items/delete_item.h"
+#include "design/items/net_walk.h"
+#include "runtime/user_interface.h"
 
 namespace kavit {
 
@@ -18,6 +21,7 @@ void checked_step_t::itemAdded(item_t& item) {
 // Two items that the step has not touched yet were like this before it.
 void checked_step_t::itemLeaving(item_t& item) {
   if (wasChanged(item)) return;
+  const spacing_mode_scope_t rules(design_, spacing_mode_t::minimum);
   forEachConflict(design_, item, [&](const item_t& other) {
     if (!wasChanged(other)) conflictsBefore_.insert({{item.net(), other.net()}, {other.net(), item.net()}});
     return false;
@@ -31,6 +35,43 @@ bool checked_step_t::madeErrors() const {
              return !conflictsBefore_.contains({item->net(), other.net()});
            });
   });
+}
+
+clear_test_t clearTestOf(design_t& design) {
+  if (design.options.errors) return {};
+  return [&design](item_t& item) { return itemIsClear(design, item); };
+}
+
+namespace {
+
+bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
+                      const std::function<void(item_t&)>& change) {
+  const deferred_delete_t deferred(design);
+  checked_step_t step(design);
+  for (item_t* track : tracks)
+    if (item_t* now = resolveReplacedItem(track); now && !checkInterrupt()) change(*now);
+  if (!step.madeErrors()) return true;
+  step.takeBack();
+  return false;
+}
+
+}  // namespace
+
+// All at once first: keeping a net for each of its tracks takes long, and is seldom needed.
+void changeTracksChecked(design_t& design, const std::vector<item_t*>& tracks,
+                         const std::function<void(item_t&)>& change) {
+  if (tracks.empty()) return;
+  const net_t& net = *tracks.front()->net();
+  std::vector<std::pair<box_t, layer_span_t>> places;
+  for (const item_t* track : tracks) places.emplace_back(track->box, track->layers);
+  if (changeOrTakeBack(design, tracks, change)) return;
+  for (const auto& place : places) {
+    const std::vector<item_t*> items = itemsOf(net);
+    const auto track = std::ranges::find_if(items, [&](const item_t* item) {
+      return isTrack(item->kind) && std::pair(item->box, item->layers) == place;
+    });
+    if (track != items.end()) changeOrTakeBack(design, {*track}, change);
+  }
 }
 
 }  // namespace kavit

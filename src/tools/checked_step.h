@@ -2,11 +2,14 @@
 // but with boxes and the rules that they expect; this looks at what they really did, and can take it back.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <set>
 #include <utility>
+#include <vector>
 
 #include "design/items/item_store.h"
+#include "design/items/spiral_vias.h"
 #include "router/passes/changed_nets.h"
 
 namespace kavit {
@@ -32,5 +35,13 @@ class checked_step_t : changed_nets_t {
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
   std::set<net_pair_t> conflictsBefore_;            // both ways round
 };
+
+// For items that are only tried; none where errors are allowed.
+clear_test_t clearTestOf(design_t& design);
+
+// Changes tracks of one net, one after the other. A change that brings anything too close is left out; the
+// net's tracks are other items afterwards then.
+void changeTracksChecked(design_t& design, const std::vector<item_t*>& tracks,
+                         const std::function<void(item_t&)>& change);
 
 }  // namespace kavit

@@ -14,6 +14,7 @@ workspace_t::workspace_t() {
   addDesignSections(settings, design);
   addCostSection(settings, router.settings);
   settings.add(debugSection(debug));
+  settings.add(footprints.section());
   job.isSound = [this](const net_t& net) { return netIsSound(design, net); };
 }
 

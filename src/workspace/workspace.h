@@ -17,6 +17,10 @@
 #include "router/passes/debug_settings.h"
 #include "router/router.h"
 #include "tools/drag/drag_session.h"
+#include "tools/fanout/footprint_options.h"
+#include "tools/locate/locator.h"
+#include "tools/route/manual_route.h"
+#include "tools/route/semi_auto_route.h"
 #include "undo/undo_brackets.h"
 #include "undo/undo_store.h"
 
@@ -34,6 +38,10 @@ struct workspace_t {
   violation_markers_t markers{design};
 
   drag_session_t drag{router, undo};
+  manual_route_t manualRoute{router, undo};
+  semi_auto_route_t semiAutoRoute{router, undo};
+  footprint_options_t footprints{design};
+  locator_t locator{design};
 
   settings_t settings;  // has the sections of all the above; the editor adds its own before a job is opened
   job_t job{design, settings};

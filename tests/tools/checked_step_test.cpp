@@ -3,8 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "design/items/edit_item.h"
-
-#include "drag_board.h"
+#include "tools/drag/drag_board.h"
 
 namespace kavit {
 namespace {

@@ -20,6 +20,7 @@ class board_view_t {
   virtual bool isShown(const design_t& design, const item_t& item) const;
   // Brings the point into the middle of the view.
   virtual void centreOn(point_t) {}
+  virtual void moveCursorTo(point_t) {}  // the view stays
   // The steps of pointer and cursor keys while a tool runs; 0 lets them move freely again.
   virtual void setCursorGrid(coord_t) {}
 };

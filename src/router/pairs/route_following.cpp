@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "checks/clearance_check.h"
 #include "design/items/board.h"
 #include "design/items/circle_guard.h"
 #include "design/items/create_item.h"
@@ -13,6 +14,7 @@
 #include "design/items/net_walk.h"
 #include "design/items/reroot.h"
 #include "design/items/tidy_junctions.h"
+#include "design/items/unroute.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "geometry/nearest_point.h"
@@ -294,6 +296,19 @@ std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const rout
     resolveItems(items);
   }
   return items;
+}
+
+bool unrouteConflicts(design_t& design, const std::vector<item_t*>& items) {
+  const deferred_delete_t deferred(design);
+  bool found = false;
+  for (item_t* item : items) {
+    if (isDeleted(*item)) continue;
+    const bool isEmpty = isTrack(item->kind) && asTrack(*item).width == 0;
+    if (!isEmpty && (design.options.errors || itemIsClear(design, *item))) continue;
+    unrouteItem(design, *item);
+    found = true;
+  }
+  return found;
 }
 
 }  // namespace kavit

@@ -32,4 +32,8 @@ std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const rout
 // The last item that is reached from the end of this one while there is one way on.
 item_t& followChainToBranch(item_t& item);
 
+// Unroutes tracks without width and, unless errors are allowed, what is not clear. Returns whether there was
+// any.
+bool unrouteConflicts(design_t& design, const std::vector<item_t*>& items);
+
 }  // namespace kavit

@@ -9,8 +9,11 @@
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
 #include "design/items/reroot.h"
+#include "design/items/tidy_junctions.h"
 #include "design/items/unroute.h"
+#include "design/items/wire_bonds.h"
 #include "geometry/corner_angle.h"
+#include "geometry/farthest_point.h"
 #include "router/pairs/offset_route.h"
 #include "router/pairs/route_following.h"
 #include "router/router.h"
@@ -107,12 +110,60 @@ route_segments_t shieldRing(design_t& design, const net_t& net, item_t& start, i
   return ring;
 }
 
-void removeConflicts(design_t& design, const std::vector<item_t*>& items) {
+// --- Pads in the way ---
+
+item_t* padInTheWay(design_t& design, item_t& item) {
+  item_t* pad = nullptr;
+  forEachConflict(design, item, [&](item_t& other) {
+    const bool givesWay =
+        other.kind == item_kind_t::via && design.options.pushing && itemPushable(design, other);
+    if (isPadKind(other.kind) && !givesWay) pad = &other;
+    return pad != nullptr;
+  });
+  return pad;
+}
+
+// Adds the segment in pieces, so that each stretch that is too close to a pad is one of its own.
+void addCutAtPads(design_t& design, net_t& net, const route_segment_t& segment, route_segments_t& pieces) {
+  const coord_t width = netTrackWidth(design, net, segment.layer, design.options.widthType);
+  const point_t start = segment.edge.start, end = segment.edge.end;
+  if (start == end) return;
+  track_item_t whole = trialTrack(design, net, segment.edge, width, segment.layer);
+  item_t* pad = segment.edge.isLine() ? padInTheWay(design, whole) : nullptr;
+  if (!pad) return pieces.push_back(segment);
+  const auto stop = [&](point_t from, point_t to) {
+    return farthestPoint(from, to, design.rules.trackGrid, [&](point_t point) {
+      track_item_t part = trialTrack(design, net, {from, point}, width, segment.layer);
+      return itemsSeparated(design, part, *pad);
+    });
+  };
+  const point_t before = stop(start, end), after = stop(end, start);
+  if (before == end || after == start) return pieces.push_back(segment);
+  addCutAtPads(design, net, {lineSegment(start, before), segment.layer}, pieces);
+  pieces.push_back({lineSegment(before, after), segment.layer});
+  addCutAtPads(design, net, {lineSegment(after, end), segment.layer}, pieces);
+}
+
+// The shield keeps its distance from the signal: it has gaps at pads, and only others are pushed.
+void layShield(router_t& router, net_t& net, const route_segments_t& ring) {
+  design_t& design = router.design;
+  route_segments_t pieces;
+  for (const route_segment_t& segment : ring) addCutAtPads(design, net, segment, pieces);
+  const std::vector<item_t*> items =
+      buildFollowedRoute(router, net, pieces, nullptr, nullptr, make_room_t::no);
+  if (items.empty()) return;
+  tidyNetJunctions(design, *items.front()->group);
   for (item_t* item : items) {
     if (isDeleted(*item)) continue;
-    const bool isEmpty = isTrack(item->kind) && asTrack(*item).width == 0;
-    if (isEmpty || (!design.options.errors && !itemIsClear(design, *item))) unrouteItem(design, *item);
+    if (padInTheWay(design, *item)) {
+      unrouteItem(design, *item);
+    } else if (design.options.pushing) {
+      held_items_t held;
+      held.hold(design, *item);
+      pushItemAside(router.push, *item);
+    }
   }
+  unrouteConflicts(design, items);
 }
 
 }  // namespace
@@ -129,9 +180,7 @@ void routeShield(router_t& router, const group_t& signal, net_t& shieldNet) {
       const layer_info_t& info = design.layers[layer];
       if (!info.present || info.direction == 'N' || info.direction == 'P' || !isTrackEnd(*end, layer))
         continue;
-      const route_segments_t ring = shieldRing(design, shieldNet, *end, layer, seen);
-      removeConflicts(design,
-                      buildFollowedRoute(router, shieldNet, ring, nullptr, nullptr, make_room_t::yes));
+      layShield(router, shieldNet, shieldRing(design, shieldNet, *end, layer, seen));
     }
   }
 }

@@ -36,6 +36,7 @@ class turned_pad_t {
 
   int angle(int side) const { return exits_.angles[static_cast<size_t>(side)]; }
   point_t centre() const { return centre_; }
+  const box_t& extent() const { return extent_; }
   // Where a track that leaves through the side is so far past the copper.
   point_t exitPoint(int side, coord_t past) const {
     const int measured = exits_.mirrored && side % 2 == 0 ? oppositeSide(side) : side;
@@ -206,6 +207,14 @@ void enterTurnedPadsNear(router_t& router, item_part_t& from, const box_t& regio
         itemPresentOnLayer(router.design, *pad->item, layer))
       enterOddAnglePad(router, from, region, *pad, ALL_SIDES, layer);
   }
+}
+
+box_t unturnedPadExtent(item_t& pad, const item_part_t& part) {
+  return turned_pad_t(pad, part).extent();
+}
+
+point_t padSideExit(item_t& pad, const item_part_t& part, int side, coord_t past) {
+  return turned_pad_t(pad, part).exitPoint(side, past);
 }
 
 }  // namespace kavit

@@ -30,4 +30,9 @@ void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, 
 // them from its border.
 void enterTurnedPadsNear(router_t& router, item_part_t& from, const box_t& region, int layer);
 
+// The copper of one of a pad's records around its centre, as if the component were not turned.
+box_t unturnedPadExtent(item_t& pad, const item_part_t& part);
+// Where a track that leaves through a side, 0 to 3, is so far past that copper.
+point_t padSideExit(item_t& pad, const item_part_t& part, int side, coord_t past);
+
 }  // namespace kavit

@@ -11,6 +11,7 @@
 #include "design/items/tool_session.h"
 #include "push/push_engine.h"
 #include "runtime/user_interface.h"
+#include "tools/checked_step.h"
 #include "tools/drag/track_ends.h"
 
 namespace kavit {
@@ -44,10 +45,9 @@ void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
   std::vector<item_t*> tracks = itemsOf(net);
   std::erase_if(tracks,
                 [&](item_t* item) { return (onlySelected && !item->selected) || !isToBeSpaced(*item); });
-  for (item_t* track : tracks) {
-    track = resolveReplacedItem(track);
-    if (track && isToBeSpaced(*track)) spaceTrack(push, *track);
-  }
+  changeTracksChecked(design, tracks, [&](item_t& track) {
+    if (isToBeSpaced(track)) spaceTrack(push, track);
+  });
 }
 
 void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySelected) {

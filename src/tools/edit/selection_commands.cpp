@@ -16,6 +16,7 @@
 #include "push/push_engine.h"
 #include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
+#include "tools/checked_step.h"
 
 namespace kavit {
 
@@ -64,9 +65,7 @@ class width_change_t {
   explicit width_change_t(push_engine_t& push) : push_(push), design_(push.design()) {}
 
   void apply(item_t& item) {
-    if (!isTrack(item.kind)) return;
-    held_.holdWireBondItem(design_, item);
-    if (!itemInRoutingArea(design_, item)) return;
+    if (!isTrack(item.kind) || isWireBond(design_, item) || !itemInRoutingArea(design_, item)) return;
     const net_t& net = *item.net();
     const int layer = item.layers.low;
     const coord_t width = netTrackWidth(design_, net, layer, design_.options.widthType);
@@ -90,7 +89,6 @@ class width_change_t {
  private:
   push_engine_t& push_;
   design_t& design_;
-  held_items_t held_;
   bool skippedFixed_ = false, changedAny_ = false;
 };
 
@@ -135,7 +133,11 @@ void changeWidthOfSelection(push_engine_t& push) {
   width_change_t change(push);
   {
     redraw_pause_t pause(design.options.lockGraphics);
-    forEachSelectedItem(design, [&](item_t& item) { change.apply(item); });
+    for (const net_t* net : selectedNets(design)) {
+      std::vector<item_t*> tracks = itemsOf(*net);
+      std::erase_if(tracks, [](const item_t* item) { return !item->selected || !isTrack(item->kind); });
+      changeTracksChecked(design, tracks, [&](item_t& track) { change.apply(track); });
+    }
     pause.setRepaint(change.changedAny());
   }
   if (change.skippedFixed()) showMessage(9250004, "Fixed item(s) not modified.");

@@ -1,0 +1,87 @@
+#include "tools/fanout/footprint_capture.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "design/design.h"
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/items/tool_session.h"
+#include "geometry/coordinate.h"
+#include "runtime/files.h"
+#include "tools/fanout/fanout_chain.h"
+#include "tools/fanout/footprint_file.h"
+#include "tools/fanout/footprint_options.h"
+
+namespace kavit {
+
+namespace {
+
+footprint_symbol_t footprintOf(const design_t& design, const component_t& component) {
+  footprint_symbol_t symbol{symbolNameOf(component), component.record->alternate, {}};
+  const auto capture = [&](const pad_item_t* pad) {
+    const fanout_chain_t chain = pad ? fanoutOf(design, *pad) : fanout_chain_t{};
+    if (chain.items.empty()) return;
+    footprint_pin_t& pin = symbol.pins.emplace_back(footprintPinNumber(*pad));
+    for (const point_t corner : chain.corners)
+      pin.points.push_back(boardOffsetToFoot(component, pointDelta(pad->position, corner)));
+    if (pin.points.empty()) pin.points.push_back({0, 0});
+  };
+  for (const component_pin_t& pin : component.pins) capture(pin.pad);
+  for (const pad_item_t* bondPad : component.bondPads) capture(bondPad);
+  std::ranges::reverse(symbol.pins);
+  return symbol;
+}
+
+// Pins that the new footprint lacks stay as they were stored.
+void storeFootprint(footprint_table_t& table, footprint_symbol_t symbol) {
+  const auto isSame = [&](const footprint_symbol_t& other) {
+    return other.symbolName == symbol.symbolName && other.alternateName == symbol.alternateName;
+  };
+  if (const auto old = std::ranges::find_if(table, isSame); old != table.end())
+    for (const footprint_pin_t& pin : old->pins)
+      if (std::ranges::count(symbol.pins, pin.pinNumber, &footprint_pin_t::pinNumber) == 0)
+        symbol.pins.push_back(pin);
+  // An older block of that name would come last in the file, and win.
+  std::erase_if(table, isSame);
+  table.insert(table.begin(), std::move(symbol));
+}
+
+void collectFootprints(const design_t& design, footprint_table_t& table) {
+  std::set<std::pair<std::string, std::string>> seen;
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* item : itemsOf(*net)) {
+      const component_t* component =
+          item->selected && isPadKind(item->kind) ? asPad(*item).component : nullptr;
+      if (component && seen.emplace(symbolNameOf(*component), component->record->alternate).second)
+        storeFootprint(table, footprintOf(design, *component));
+    }
+}
+
+bool isSameFile(const std::string& a, const std::string& b) {
+  std::error_code missing;
+  return std::filesystem::equivalent(a, b, missing);
+}
+
+}  // namespace
+
+void writeFootprints(design_t& design, footprint_options_t& options,
+                     const std::function<bool()>& mayOverwrite) {
+  const command_scope_t command(design, "Footprint Writing");
+  footprint_table_t table;
+  if (!options.fileName.empty()) {
+    std::optional<footprint_table_t> stored = readFootprintFile(options.fileName);
+    if (stored) table = std::move(*stored);
+    // What could not be read would be lost.
+    if (!stored && isSameFile(options.fileName, options.outName)) return;
+  }
+  if (design.selection.nets.empty()) return showMessage(9250058, "Nothing selected for updating and output.");
+  if (options.outName.empty())
+    return showMessage(9250057, "Output footprints filename has not been defined.");
+  collectFootprints(design, table);
+  if (fileExists(options.outName) && !mayOverwrite()) return;
+  if (writeFootprintFile(options.outName, table)) options.storeFootFileName(options.outName);
+}
+
+}  // namespace kavit

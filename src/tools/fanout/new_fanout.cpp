@@ -1,0 +1,142 @@
+#include "tools/fanout/new_fanout.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "checks/clearance_check.h"
+#include "design/items/board.h"
+#include "design/items/contact_tests.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/insert_path.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/records/pad_shapes.h"
+#include "geometry/line_equation.h"
+#include "runtime/scoped_value.h"
+#include "runtime/user_interface.h"
+#include "tools/checked_step.h"
+#include "tools/fanout/footprint_options.h"
+
+namespace kavit {
+
+// --- The via ---
+
+namespace {
+
+item_t* netPlaneItem(const net_t& net) {
+  item_t* item = net.hasPlane ? net.root : nullptr;
+  while (item && item->kind != item_kind_t::power_plane) item = nextItemOfNet(*item);
+  return item;
+}
+
+// The next layer above that is no plane, or else the next one below; 0 when there is none.
+int neighbouringLayer(const layer_table_t& layers, int layer) {
+  int found = 0;
+  for (int other = layers.first; other <= layers.last && found < layer; ++other)
+    if (layers[other].present && other != layer && layers[other].letter != 'P') found = other;
+  return found;
+}
+
+}  // namespace
+
+box_t padstackExtent(const design_t& design, const pad_definition_t& definition, int side, bool mirrored,
+                     int layer) {
+  box_t extent{{0, 0}, {0, 0}};
+  for (const pad_shape_t& shape : padstackShapesAt(design, definition, side, 0, mirrored, false).shapes)
+    if (shape.layers.contains(layer)) extendBoxByBox(shape.box, extent);
+  return extent;
+}
+
+std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint_options_t& options,
+                                         const net_t& net, int layer) {
+  fanout_via_t via;
+  via.definition =
+      options.viaName.empty() ? net.record->via.target : findPadDefinition(design, options.viaName);
+  if (via.definition) via.extent = padstackExtent(design, *via.definition, 0, false, layer);
+  if (!via.definition || via.extent.ll == via.extent.ur) {
+    showMessage(9250060, "Pad stack for via not found or zero sized via.");
+    return std::nullopt;
+  }
+
+  const item_t* plane = netPlaneItem(net);
+  const int other = plane ? plane->layers.low : neighbouringLayer(design.layers, layer);
+  layer_span_t span = spanOf(layer, other);
+  if (options.layer1 != 0 && options.layer2 != 0) span.extend({options.layer1, options.layer2});
+  span = span.clippedTo(design.layers.range());
+  if (other != 0) via.choice = chooseViaSpan(design, span.low, span.high);
+  if (!via.choice.span.empty()) return via;
+  showMessage(9250061, "Via not possible.");
+  return std::nullopt;
+}
+
+// --- The items ---
+
+new_fanout_t::new_fanout_t(design_t& design, pad_item_t& pad, int layer, std::span<const point_t> corners,
+                           const fanout_via_t& via)
+    : design_(design), pad_(pad) {
+  const coord_t width = netTrackWidth(design, *pad.net(), layer, design.options.widthType);
+  point_t before = pad.position, at = pad.position;
+  for (const point_t corner : corners) {
+    if (corner == at) continue;
+    before = std::exchange(at, corner);
+    items_.push_back(createTrack(design, pad.group, {before, at}, width, layer, fix_state_t::unfixed));
+  }
+  if (via.choice.spiral) {
+    addSpiral(layer, via.choice.span, before, at);
+  } else {
+    items_.push_back(
+        createViaItem(design, pad.group, via.definition, at, via.choice.span, fix_state_t::unfixed));
+    addPadLayerPart(design, *items_.back(), layer);
+  }
+}
+
+// It leads to the end of the span that is farther away.
+void new_fanout_t::addSpiral(int layer, layer_span_t span, point_t from, point_t at) {
+  const bool climbs = enabledLayersInSpan(design_.layers, spanOf(span.low, layer)) <
+                      enabledLayersInSpan(design_.layers, spanOf(layer, span.high));
+  const spiral_start_t start{pad_.group, at, static_cast<layer_t>(layer), climbs ? span.high : span.low,
+                             std::trunc(vectorAngleDegrees(from, at))};
+  for (item_t* item : buildSpiralVias(design_, start, clearTestOf(design_))) items_.push_back(item);
+}
+
+new_fanout_t::~new_fanout_t() {
+  for (item_t* item : items_) deleteItem(design_, item);
+}
+
+bool new_fanout_t::fits() const {
+  return !items_.empty() && items_.back()->kind == item_kind_t::via &&
+         (design_.options.errors || itemsAreClear(design_, items_));
+}
+
+bool new_fanout_t::touchesOwnNet(const std::vector<item_t*>& ignored) const {
+  return std::ranges::any_of(items_, [&](item_t* item) {
+    const scoped_value_t stranger(item->group, design_.unassignedNet->groups);
+    return forEachConflict(design_, *item, [&](const item_t& other) {
+      return other.net() == pad_.net() && &other != &pad_ && std::ranges::count(ignored, &other) == 0;
+    });
+  });
+}
+
+void new_fanout_t::insert(const std::vector<item_t*>& connections) {
+  tellNetChanging(design_, *pad_.net());
+  rerootAtItem(design_, pad_);
+  item_t* last = &pad_;
+  for (item_t* item : std::exchange(items_, {})) {
+    item->group = pad_.group;
+    linkItems(*last, *item);
+    addItemToDesign(design_, *item);
+    last = item;
+  }
+  for (item_t* connection : connections) replaceContactRedrawn(design_, *connection, pad_, *last);
+
+  item_t* plane = netPlaneItem(*pad_.net());
+  std::vector<item_t*> noPath;
+  if (plane && plane->group != last->group && itemsConnected(design_, *last, *plane))
+    insertPathItems(design_, *last, *plane, referencePoint(*last), referencePoint(*last), noPath);
+  syncItemLayerParts(design_, pad_);
+  syncItemLayerParts(design_, *last);
+}
+
+}  // namespace kavit

@@ -1,0 +1,173 @@
+#include "tools/river/river_detour.h"
+
+#include <algorithm>
+#include <optional>
+#include <tuple>
+
+#include "checks/clearance_check.h"
+#include "design/items/reroot.h"
+#include "geometry/intersect.h"
+#include "router/pairs/route_following.h"
+#include "runtime/user_interface.h"
+#include "tools/fanout/fanout_chain.h"
+#include "tools/river/river_outline.h"
+
+namespace kavit {
+
+namespace {
+
+// Where a piece of the way meets a side of a ring.
+struct ring_crossing_t {
+  size_t piece = 0;
+  int64_t along = 0;  // grows with the distance from the start of the piece
+  size_t side = 0;
+  point_t at;
+};
+
+std::vector<ring_crossing_t> crossingsInOrder(const std::vector<point_t>& way, const ring_t& ring) {
+  std::vector<ring_crossing_t> crossings;
+  for (size_t piece = 0; piece + 1 < way.size(); ++piece)
+    for (size_t side = 0; side < ring.size(); ++side) {
+      const intersection_t meeting =
+          intersectSegments(way[piece], way[piece + 1], ring[side], ring[(side + 1) % ring.size()]);
+      const point_t at = meeting.points[0];
+      if (meeting.count == 1) crossings.push_back({piece, squaredDistance(way[piece], at), side, at});
+    }
+  std::ranges::stable_sort(crossings, {},
+                           [](const ring_crossing_t& c) { return std::pair(c.piece, c.along); });
+  return crossings;
+}
+
+// In the order of the ring, both crossings included.
+std::vector<point_t> wayAlongRing(const ring_t& ring, const ring_crossing_t& from,
+                                  const ring_crossing_t& to) {
+  size_t corners = (to.side + ring.size() - from.side) % ring.size();
+  if (corners == 0 && squaredDistance(ring[to.side], to.at) < squaredDistance(ring[to.side], from.at))
+    corners = ring.size();
+  std::vector<point_t> way{from.at};
+  for (size_t i = 1; i <= corners; ++i) way.push_back(ring[(from.side + i) % ring.size()]);
+  way.push_back(to.at);
+  return way;
+}
+
+// Pads first, then from left to right.
+auto obstacleOrder(const item_t* item) {
+  const auto placeOf = [](point_t p) { return std::pair(p.x, p.y); };
+  const line_t ends =
+      isTrack(item->kind) ? itemEndPoints(*item) : line_t{referencePoint(*item), referencePoint(*item)};
+  return std::pair(!isPadKind(item->kind), std::min(placeOf(ends.start), placeOf(ends.end)));
+}
+
+class detour_t {
+ public:
+  detour_t(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t* endPad)
+      : design_(design), track_(track), way_(way) {
+    if (endPad) passed_.push_back(endPad);
+  }
+
+  // Gets around the first obstacle for which that is possible.
+  bool makeOne() {
+    for (size_t piece = 0; piece + 1 < way_.size(); ++piece)
+      for (item_t* clash : clashesOf(piece)) {
+        if (isPassed(clash)) continue;
+        const std::vector<item_t*> obstacles = obstaclesAt(*clash);
+        ring_t ring;
+        for (item_t* obstacle : obstacles)
+          ring = mergeOutlines(ring, obstacleOutline(design_, *obstacle, track_));
+        if (!routeAroundOutline(ring)) continue;
+        passed_.insert(passed_.end(), obstacles.begin(), obstacles.end());
+        return true;
+      }
+    return false;
+  }
+
+ private:
+  bool isPassed(const item_t* item) const { return std::ranges::count(passed_, item) > 0; }
+  track_item_t trial(point_t from, point_t to) const {
+    return trialTrack(design_, track_.net, {from, to}, track_.width, track_.layer);
+  }
+
+  std::vector<item_t*> clashesOf(size_t piece) const {
+    std::vector<item_t*> clashes;
+    track_item_t track = trial(way_[piece], way_[piece + 1]);
+    forEachConflict(design_, track, [&](item_t& other) {
+      if (&other != &track) clashes.push_back(&other);
+      return false;
+    });
+    std::ranges::stable_sort(clashes, {}, obstacleOrder);
+    return clashes;
+  }
+
+  // A pad or via with the routing that leaves it on this layer.
+  std::vector<item_t*> obstaclesAt(item_t& clash) const {
+    std::vector<item_t*> obstacles{&clash};
+    if (!isPadKind(clash.kind) || !padHasFanout(design_, clash)) return obstacles;
+    rerootAtItem(design_, clash);
+    const auto leaves = std::ranges::find_if(clash.end, [this](const item_t* item) {
+      return isTrack(item->kind) && item->layers.contains(track_.layer);
+    });
+    if (leaves == clash.end.end()) return obstacles;
+    std::vector<item_t*> chain;
+    for (item_t* item = &followChainToBranch(**leaves); item && item != &clash; item = item->start.first()) {
+      if (!item->layers.contains(track_.layer))
+        chain.clear();
+      else if ((isTrack(item->kind) || isPadKind(item->kind)) && !isPassed(item))
+        chain.push_back(item);
+    }
+    obstacles.insert(obstacles.end(), chain.rbegin(), chain.rend());
+    return obstacles;
+  }
+
+  bool isBlocked(point_t from, point_t to) const {
+    track_item_t track = trial(from, to);
+    return !itemClearOfFixedUnassigned(design_, track) || std::ranges::any_of(passed_, [&](item_t* item) {
+      const bool endsThere =
+          item->net() == &track_.net && (referencePoint(*item) == from || referencePoint(*item) == to);
+      return !endsThere && !itemsSeparated(design_, track, *item);
+    });
+  }
+
+  // None when it is blocked.
+  std::optional<double> detourWayLength(const std::vector<point_t>& way) const {
+    double length = 0;
+    for (size_t i = 0; i + 1 < way.size(); ++i) {
+      if (way[i] != way[i + 1] && isBlocked(way[i], way[i + 1])) return std::nullopt;
+      length += pointDistanceD(way[i], way[i + 1]);
+    }
+    return length;
+  }
+
+  bool routeAroundOutline(const ring_t& ring) {
+    const std::vector<ring_crossing_t> crossings = crossingsInOrder(way_, ring);
+    if (crossings.empty() || crossings.front().at == crossings.back().at) return false;
+    const ring_crossing_t &entry = crossings.front(), &exit = crossings.back();
+    const std::vector<point_t> with = wayAlongRing(ring, entry, exit);
+    std::vector<point_t> against = wayAlongRing(ring, exit, entry);
+    std::ranges::reverse(against);
+
+    constexpr double EQUAL = 0.01;  // sums of the same lengths in another order
+    const std::optional<double> lengthWith = detourWayLength(with), lengthAgainst = detourWayLength(against);
+    if (!lengthWith && !lengthAgainst) return false;
+    const bool goesWith = !lengthAgainst || (lengthWith && *lengthWith < *lengthAgainst - EQUAL);
+    const std::vector<point_t>& detour = goesWith ? with : against;
+    const auto after = [this](size_t piece) { return way_.begin() + static_cast<ptrdiff_t>(piece) + 1; };
+    way_.insert(way_.erase(after(entry.piece), after(exit.piece)), detour.begin(), detour.end());
+    way_.erase(std::unique(way_.begin(), way_.end()), way_.end());
+    return true;
+  }
+
+  design_t& design_;
+  const leg_track_t& track_;
+  std::vector<point_t>& way_;
+  std::vector<item_t*> passed_;  // later detours must keep away from these
+};
+
+}  // namespace
+
+void detourObstacles(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t* endPad) {
+  detour_t detour(design, track, way, endPad);
+  while (!checkInterrupt() && detour.makeOne()) {
+  }
+}
+
+}  // namespace kavit

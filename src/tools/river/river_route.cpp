@@ -1,0 +1,176 @@
+#include "tools/river/river_route.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "checks/clearance_check.h"
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/delete_item.h"
+#include "design/items/insert_path.h"
+#include "design/items/net_walk.h"
+#include "design/items/reroot.h"
+#include "design/items/tidy_junctions.h"
+#include "design/items/tool_session.h"
+#include "design/items/unroute.h"
+#include "design/items/wire_bonds.h"
+#include "design/records/pad_shapes.h"
+#include "design/settings/locked_redraw.h"
+#include "router/path/path_items.h"
+#include "router/path/traceback.h"
+#include "router/router.h"
+#include "tools/river/river_detour.h"
+#include "tools/river/river_smoothing.h"
+#include "tools/route/connection_layer.h"
+#include "tools/route/route_push.h"
+
+namespace kavit {
+
+namespace {
+
+// Vertical ones, horizontal ones, the others; the shorter first.
+auto riverConnectionOrder(const item_t* connection) {
+  const line_t line = itemEndPoints(*connection);
+  const int direction = line.start.x == line.end.x ? 0 : line.start.y == line.end.y ? 1 : 2;
+  return std::pair(direction, squaredDistance(line.start, line.end));
+}
+
+// A surface pad right above its plane is led to the nearest pad that goes through the board instead.
+void leadToThroughPad(design_t& design, item_t& connection) {
+  item_t *junction = connection.start.first(), *from = connection.end.first();
+  if (junction->kind != item_kind_t::junction) std::swap(junction, from);
+  if (junction->kind != item_kind_t::junction) return;
+  item_t* nearest = nullptr;
+  const auto distance = [from](const item_t* pad) {
+    return squaredDistance(referencePoint(*from), referencePoint(*pad));
+  };
+  // Only pads on the junction's side of the connection keep the net in one piece.
+  rerootAtItem(design, *from);
+  const auto liesBeyond = [&](const item_t* item) {
+    while (item && item != &connection) item = item->start.first();
+    return item != nullptr;
+  };
+  for (item_t* item : itemsOf(*connection.net()))
+    if (item->kind == item_kind_t::pad && item->layers.low != item->layers.high &&
+        (!nearest || distance(item) < distance(nearest)) && liesBeyond(item))
+      nearest = item;
+  if (!nearest) return;
+  rerootAtItem(design, *nearest);
+  replaceContactRedrawn(design, connection, *junction, *nearest);
+  tidyJunction(design, *junction, false);
+}
+
+class river_t {
+ public:
+  river_t(router_t& router, const std::vector<net_t*>& nets)
+      : router_(router), design_(router.design), nets_(nets), deferred_(design_) {
+    std::erase_if(nets_, [](const net_t* net) { return net->isUnassigned(); });
+  }
+
+  void run() {
+    std::vector<item_t*> connections;
+    for (net_t* net : nets_)
+      if (!checkInterrupt()) collectConnections(*net, connections);
+    if (std::ranges::any_of(connections,
+                            [this](const item_t* open) { return commonRoutingLayer(design_, *open) == 0; }))
+      showMessage(9250054, "No single valid routing layer.");
+    routeConnections(connections);
+    if (design_.options.passes > 1) routeConnections(unrouteFailedRiverItems());
+    if (!design_.options.errors) unrouteFailedRiverItems();
+    for (net_t* net : nets_) syncNetLayerParts(design_, *net);
+    if (design_.options.smoothing) smooth();
+  }
+
+ private:
+  bool isLooseSelectedTrack(const item_t& item) const {
+    return isTrack(item.kind) && item.selected && !isDeleted(item) && !isFixedOrHeld(item) &&
+           !isWireBond(design_, item);
+  }
+
+  void collectConnections(net_t& net, std::vector<item_t*>& connections) {
+    tellNetChanging(design_, net);
+    const std::unordered_set<item_t*> before(net.connections.begin(), net.connections.end());
+    if (!design_.options.smoothing) {
+      const std::vector<item_t*> items = itemsOf(net);
+      for (auto item = items.rbegin(); item != items.rend(); ++item)
+        if (isLooseSelectedTrack(**item)) removeTrackSegment(design_, **item);
+    }
+    for (item_t* connection : std::vector(net.connections)) {
+      if (!connection->selected && before.contains(connection)) continue;
+      if (itemLength(*connection) < 1 && net.hasPlane) leadToThroughPad(design_, *connection);
+      if (itemLength(*connection) >= 1) connections.push_back(connection);
+    }
+  }
+
+  void routeConnections(std::vector<item_t*> connections) {
+    std::ranges::stable_sort(connections, {}, riverConnectionOrder);
+    for (const item_t* connection : connections)
+      if (!isDeleted(*connection) && !checkInterrupt()) riverRouteConnection(*connection);
+  }
+
+  void riverRouteConnection(const item_t& connection) {
+    const int layer = commonRoutingLayer(design_, connection);
+    item_t *a = connection.start.first(), *b = connection.end.first();
+    if (layer == 0 || !makeRoomOnLayer(router_.push, *a, layer) || !makeRoomOnLayer(router_.push, *b, layer))
+      return;
+    if (hasRestrictedExits(*a) && !hasRestrictedExits(*b)) std::swap(a, b);
+    net_t& net = *connection.net();
+    const leg_track_t track{net, layer, netTrackWidth(design_, net, layer, design_.options.widthType)};
+    const point_t from = referencePoint(*a), to = referencePoint(*b);
+    std::vector<point_t> way{from, padExitPoint(*a, to, layer, track.width),
+                             padExitPoint(*b, from, layer, track.width), to};
+    way.erase(std::unique(way.begin(), way.end()), way.end());
+    detourObstacles(design_, track, way, isPadKind(b->kind) ? b : nullptr);
+
+    std::vector<path_point_t> points;
+    for (auto point = way.rbegin(); point != way.rend(); ++point) appendPathPoint(points, *point, layer);
+    makeCurrentRouteNet(router_, net);
+    std::vector<item_t*> items = pathToItems(router_, pathFromPoints(points).path, *a->group, true);
+    insertPathItems(design_, *a, *b, from, to, items);
+    tidyRouteCorners(router_, items);
+    for (item_t* item : items)
+      if (!isDeleted(*item)) setObjectHighlight(design_, *item, true);
+    done_.insert(done_.end(), items.begin(), items.end());
+  }
+
+  // Returns the connections that take their place.
+  std::vector<item_t*> unrouteFailedRiverItems() {
+    std::unordered_set<const item_t*> before;
+    for (const net_t* net : nets_) before.insert(net->connections.begin(), net->connections.end());
+    for (item_t* made : std::exchange(done_, {}))
+      if (item_t* item = resolveReplacedItem(made);
+          item && isTrack(item->kind) && !itemIsClear(design_, *item))
+        unrouteItem(design_, *item);
+    std::vector<item_t*> opened;
+    for (const net_t* net : nets_)
+      for (item_t* connection : net->connections)
+        if (!before.contains(connection)) opened.push_back(connection);
+    return opened;
+  }
+
+  // What one net gives up makes room for the next.
+  void smooth() {
+    for (bool changed = true; changed && !checkInterrupt();) {
+      changed = false;
+      for (const net_t* net : nets_)
+        for (item_t* item : itemsOf(*net))
+          while (isLooseSelectedTrack(*item) && smoothRiverTrack(design_, *item)) changed = true;
+    }
+  }
+
+  router_t& router_;
+  design_t& design_;
+  std::vector<net_t*> nets_;
+  deferred_delete_t deferred_;
+  std::vector<item_t*> done_;  // not checked yet
+};
+
+}  // namespace
+
+void riverRouteNets(router_t& router, const std::vector<net_t*>& nets) {
+  const command_scope_t command(router.design, "River Routing");
+  const locked_redraw_t redraw(router.design);
+  river_t(router, nets).run();
+}
+
+}  // namespace kavit

@@ -1,0 +1,95 @@
+#include "tools/route/join_tracks.h"
+
+#include "design/items/board.h"
+#include "design/items/contacts.h"
+#include "design/items/delete_item.h"
+#include "design/items/insert_path.h"
+#include "design/items/tool_session.h"
+#include "design/records/pad_shapes.h"
+#include "design/records/via_spans.h"
+#include "design/settings/locked_redraw.h"
+#include "geometry/intersect.h"
+#include "router/path/path_items.h"
+#include "router/path/traceback.h"
+#include "router/router.h"
+#include "tools/route/connection_layer.h"
+#include "tools/route/route_push.h"
+
+namespace kavit {
+
+namespace {
+
+const item_t* trackEndingAt(const item_t& item) {
+  return item.kind == item_kind_t::junction ? soleAttachedTrack(item) : nullptr;
+}
+
+std::optional<point_t> crossingOf(const design_t& design, const item_t* a, const item_t* b) {
+  if (!a || !b) return std::nullopt;
+  const line_t p = itemEndPoints(*a), q = itemEndPoints(*b);
+  const intersection_t meeting = intersectLines(p.start, p.end, q.start, q.end);
+  const box_t area = design.routingArea ? design.routingArea->box : designExtents(design);
+  if (meeting.count != 1 || !pointInBox(meeting.points[0], area)) return std::nullopt;
+  return meeting.points[0];
+}
+
+bool oneViaJoins(const router_t& router, const net_t& net, int layerA, int layerB) {
+  const via_choice_t choice = chooseViaSpan(router.design, layerA, layerB);
+  return netHasOwnViaSet(router, net) && !choice.span.empty() && !choice.spiral &&
+         viaPadstackForSpan(router.design, net, choice.span);
+}
+
+// From the end of the connection to its start; empty when it cannot be joined.
+std::vector<path_point_t> joiningPath(const router_t& router, const item_t& connection) {
+  const item_t &start = *connection.start.first(), &end = *connection.end.first();
+  const item_t *first = trackEndingAt(start), *second = trackEndingAt(end);
+  std::vector<path_point_t> points;
+  if (const std::optional<point_t> crossing = crossingOf(router.design, first, second)) {
+    const int startLayer = first->layers.low, endLayer = second->layers.low;
+    if (startLayer != endLayer && !oneViaJoins(router, *connection.net(), startLayer, endLayer)) return {};
+    appendPathPoint(points, referencePoint(end), endLayer);
+    appendPathPoint(points, *crossing, endLayer);
+    appendPathPoint(points, *crossing, startLayer);
+    appendPathPoint(points, referencePoint(start), startLayer);
+  } else if (const int layer = commonRoutingLayer(router.design, connection)) {
+    appendPathPoint(points, referencePoint(end), layer);
+    appendPathPoint(points, referencePoint(start), layer);
+  }
+  return points;
+}
+
+void joinConnection(router_t& router, const item_t& connection) {
+  design_t& design = router.design;
+  const std::vector<path_point_t> points = joiningPath(router, connection);
+  if (points.empty()) return;
+  item_t &start = *connection.start.first(), &end = *connection.end.first();
+  net_t& net = *connection.net();
+  tellNetChanging(design, net);
+  makeCurrentRouteNet(router, net);
+
+  std::vector<item_t*> items;
+  if (makeRoomOnLayer(router.push, start, points.back().layer) &&
+      makeRoomOnLayer(router.push, end, points.front().layer)) {
+    if (design.options.errors)
+      items = pathToItems(router, pathFromPoints(points).path, *start.group, true);
+    else
+      applyStoredPath(router, points, *start.group, -1, true, items);
+  }
+  if (!items.empty()) insertPathItems(design, start, end, referencePoint(start), referencePoint(end), items);
+  syncNetLayerParts(design, net);
+}
+
+}  // namespace
+
+void joinTracksOfNets(router_t& router, const std::vector<net_t*>& nets) {
+  design_t& design = router.design;
+  const command_scope_t command(design, "Joining Tracks");
+  const locked_redraw_t redraw(design);
+  const deferred_delete_t deferred(design);
+  for (const net_t* net : nets)
+    for (const item_t* connection : std::vector(net->connections.rbegin(), net->connections.rend())) {
+      if (checkInterrupt()) return;
+      if (!isDeleted(*connection) && connection->selected) joinConnection(router, *connection);
+    }
+}
+
+}  // namespace kavit

@@ -1,0 +1,100 @@
+#include "tools/route/leg_aim.h"
+
+#include <array>
+#include <tuple>
+
+#include "design/design.h"
+#include "design/items/contact_tests.h"
+#include "design/items/contacts.h"
+#include "design/items/item_geometry.h"
+#include "design/items/separation.h"
+#include "geometry/grid.h"
+#include "geometry/intersect.h"
+#include "geometry/nearest_point.h"
+#include "router/search/rectangles.h"
+
+namespace kavit {
+
+// --- Snapping ---
+
+bool isRouteGoal(const route_tail_t& tail, item_t& item) {
+  if (!isTrack(item.kind) && !isPadKind(item.kind) && !isCopperArea(item.kind)) return false;
+  const item_t& start = *tail.start();
+  return &item != &start && contactSide(item, start) == NOT_ATTACHED && !tail.contains(item) &&
+         !copperAreaPad(item);
+}
+
+namespace {
+
+// Areas do not count: they would hide the pads on them, and have no point to snap to.
+const item_t* nearestGoal(design_t& design, const route_tail_t& tail, point_t cursor) {
+  const coord_t tolerance = design.view->pickTolerance(design);
+  const net_t* net = tail.start()->net();
+  const item_t* nearest = nullptr;
+  std::tuple<coord_t, bool, bool> best;
+  design.tree.visit(boxAround(cursor, tolerance), design.layers.range(), [&](item_part_t& part) {
+    item_t& item = *part.item;
+    if (!part.displayUnit || item.net() != net || isArea(item.kind)) return false;
+    const std::tuple rank(std::max(pointItemDistance(cursor, item), 0),
+                          !item.layers.contains(design.layers.current()), isTrack(item.kind));
+    if (std::get<0>(rank) > tolerance || (nearest && rank >= best)) return false;
+    if (isRouteGoal(tail, item) && isObjectVisible(design, item)) {
+      nearest = &item;
+      best = rank;
+    }
+    return false;
+  });
+  return nearest;
+}
+
+// Across the track's main direction, so that one coordinate stays on the grid.
+point_t pointOnStraightTrack(point_t point, const edge_t& edge) {
+  const point_t run = pointDelta(edge.start, edge.end);
+  const bool isFlat = std::abs(run.x) > std::abs(run.y);
+  const point_t across{point.x + !isFlat, point.y + isFlat};
+  const intersection_t meeting = intersectLines(point, across, edge.start, edge.end);
+  if (meeting.count == 1 && pointWithinSegment(meeting.points[0], edge.start, edge.end))
+    return meeting.points[0];
+  return nearestPointOnEdge(point, edge);
+}
+
+}  // namespace
+
+point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor) {
+  const point_t onGrid = nearGridPoint(cursor, design.rules.trackGrid);
+  const item_t* goal = nearestGoal(design, tail, cursor);
+  if (!goal) return onGrid;
+  if (!isTrack(goal->kind)) return referencePoint(*goal);
+  const edge_t& edge = asTrack(*goal).edge;
+  return edge.isLine() ? pointOnStraightTrack(onGrid, edge) : nearestPointOnEdge(onGrid, edge);
+}
+
+// --- Corner and target ---
+
+namespace {
+
+constexpr std::array<point_t, 4> DIRECTIONS{{{1, 0}, {1, 1}, {0, 1}, {1, -1}}};
+
+point_t cornerOnAnchor(point_t start, point_t cursor, const line_t& anchor, int angle) {
+  if (sideOfLine(cursor, anchor.start, anchor.end) == 0) return cursor;
+  std::optional<point_t> nearest;
+  for (const point_t direction : DIRECTIONS) {
+    if (angle == 90 && direction.x != 0 && direction.y != 0) continue;
+    const intersection_t meeting =
+        intersectLines(cursor, {cursor.x + direction.x, cursor.y + direction.y}, anchor.start, anchor.end);
+    if (meeting.count != 1) continue;
+    nearest = nearest ? nearerPoint(meeting.points[0], *nearest, start) : meeting.points[0];
+  }
+  return nearest.value_or(cursor);
+}
+
+}  // namespace
+
+leg_aim_t aimLegs(point_t start, point_t cursor, const std::optional<line_t>& anchor, int angle) {
+  if (angle != 45 && angle != 90) return {start, cursor};
+  if (anchor) return {cornerOnAnchor(start, cursor, *anchor, angle), cursor};
+  const point_t straight = orthogonalCorner(start, cursor);
+  return {start, angle == 90 ? straight : nearerPoint(straight, diagonalCorner(start, cursor), cursor)};
+}
+
+}  // namespace kavit

@@ -1,0 +1,25 @@
+// Where the legs of a manual route are to go: from the start over a corner to a target, at the angles that
+// the user works with.
+#pragma once
+
+#include <optional>
+
+#include "geometry/types.h"
+#include "tools/route/route_tail.h"
+
+namespace kavit {
+
+struct leg_aim_t {
+  point_t corner, target;  // the corner is the start when there is one leg
+};
+
+// Copper of the net at which the route may end: not where it starts, nor what it is attached to.
+bool isRouteGoal(const route_tail_t& tail, item_t& item);
+
+// Onto such copper near the cursor, or else onto the grid.
+point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor);
+
+// With an anchor the first leg runs along that line.
+leg_aim_t aimLegs(point_t start, point_t cursor, const std::optional<line_t>& anchor, int angle);
+
+}  // namespace kavit

@@ -1,0 +1,219 @@
+#include "tools/route/manual_route.h"
+
+#include <algorithm>
+#include <array>
+
+#include "checks/clearance_check.h"
+#include "design/items/board.h"
+#include "design/items/contact_tests.h"
+#include "design/items/create_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/pick_item.h"
+#include "design/items/selection.h"
+#include "design/items/tidy_junctions.h"
+#include "geometry/line_equation.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+#include "tools/route/layer_change.h"
+#include "tools/route/leg_reach.h"
+#include "tools/route/route_push.h"
+#include "tools/route/route_start.h"
+
+namespace kavit {
+
+namespace {
+
+void highlightNetItems(design_t& design, const net_t& net, bool on) {
+  for (item_t* item : itemsOf(net))
+    if (item->kind != item_kind_t::power_plane) setObjectHighlight(design, *item, on);
+}
+
+// The track that the user asks for, and then the necked one if that is narrower.
+std::vector<leg_track_t> legTracks(const design_t& design, net_t& net) {
+  const int layer = design.layers.current();
+  const coord_t wide = netTrackWidth(design, net, layer, design.options.widthType);
+  const coord_t narrow = netTrackWidth(design, net, layer, width_type_t::necked);
+  std::vector<leg_track_t> tracks{{net, layer, wide}};
+  if (narrow > 0 && narrow < wide) tracks.push_back({net, layer, narrow});
+  return tracks;
+}
+
+}  // namespace
+
+overlay_t manual_route_t::overlay() const {
+  overlay_t overlay = route_session_t::overlay();
+  overlay.rubberConnection = overlay.delayItem;
+  overlay.guide = guide_;
+  overlay.clearances = clearances_;
+  return overlay;
+}
+
+// --- Start and end ---
+
+item_t* manual_route_t::pickStart(point_t point, bool keepSelection) {
+  if (!keepSelection) clearSelection(design_);
+  kind_set_t kinds = kind_set_t::from(item_kind_t::copper);
+  kinds.add(item_kind_t::connection);
+  item_t* picked = pickNearestItem(design_, point, kinds).item;
+  if (!picked || picked->net()->isUnassigned()) return nullptr;
+  if (picked->kind == item_kind_t::connection && keepSelection && picked->selected) {
+    selectItem(design_, *picked, false);
+    return nullptr;
+  }
+  if (pointInRoutingArea(design_, point)) return picked;
+  showMessage(9250048, "Item is outside current routing area");
+  return nullptr;
+}
+
+bool manual_route_t::startOn(item_t& picked, point_t point) {
+  item_t& item = itemToStartOn(design_, picked, point);
+  const int layer = layerToStartOn(design_, item);
+  if (layer == 0) return false;
+  begin(*item.net());
+  if (!makeRoomOnLayer(router_.push, item, layer)) return false;
+  setCurLayer(design_, layer);
+  anchor_ = anchorLineOf(&item);
+  lastLegAngle_ = 0;
+  tail_.setConnection(picked.kind == item_kind_t::connection ? &picked : nullptr);
+  tail_.startAt(&makeStartObject(design_, item, point));
+  return true;
+}
+
+bool manual_route_t::startManRtp(point_t point, bool keepSelection) {
+  endActiveTool(design_);
+  item_t* picked = pickStart(point, keepSelection);
+  if (!picked) return false;
+  if (!startOn(*picked, point)) {
+    end();
+    showMessage(9250050, "Cannot route item on the current layer.", message_kind_t::information);
+    return false;
+  }
+  highlightNetItems(design_, *net(), true);
+  addNetToSelection(design_, *net());
+  finishStep();
+  return true;
+}
+
+void manual_route_t::tidyUp() {
+  if (item_t* start = tail_.start()) tidyJunction(design_, *start, true);
+  highlightNetItems(design_, *net(), false);
+  guide_.reset();
+  clearances_.clear();
+}
+
+// --- Following the cursor ---
+
+void manual_route_t::doManRtp(point_t cursor) {
+  item_t* start = tail_.start();
+  if (!start) return;
+  const point_t from = referencePoint(*start);
+  leg_aim_t aim = aimLegs(from, snapCursor(design_, tail_, cursor), anchor_, design_.options.angle);
+  if (aim.corner == aim.target) aim.corner = from;
+  lastLegAngle_ = static_cast<int>(vectorAngleDegrees(aim.corner, aim.target));
+
+  // The current layer can change in the middle of a route.
+  const int layer = design_.layers.current();
+  const item_t& end = *tail_.end();
+  if (aim.target == referencePoint(end) && end.layers.contains(layer)) return;
+  tail_.discard();
+  clearances_.clear();
+  if (aim.target != from && itemRoutableOnLayer(design_, *start, layer) &&
+      makeRoomOnLayer(router_.push, *start, layer)) {
+    if (aim.corner != from) fitCornerToRoom(aim);
+    if (layLeg(aim.corner)) layLeg(aim.target);
+  }
+  findGuide();
+  finishStep();
+}
+
+void manual_route_t::fitCornerToRoom(leg_aim_t& aim) {
+  for (const leg_track_t& track : legTracks(design_, *net()))
+    if (fitCorner(router_.push, track, *anchor_, aim)) return;
+}
+
+// Returns whether it got there.
+bool manual_route_t::layLeg(point_t to) {
+  point_t at = referencePoint(*tail_.end());
+  for (const leg_track_t& track : legTracks(design_, *net())) {
+    const point_t reached = at == to ? at : reachOfLeg(router_.push, track, at, to);
+    if (reached == at) continue;
+    item_t* leg = createTrack(design_, tail_.start()->group, {at, reached}, track.width, track.layer,
+                              fix_state_t::unfixed);
+    tail_.extend({leg}, reached);
+    noteClearances(*leg);
+    at = reached;
+  }
+  return at == to;
+}
+
+void manual_route_t::noteClearances(item_t& leg) {
+  const int factor = design_.options.display.clearance;
+  if (factor <= 0 || design_.options.pushing) return;
+  const auto note = [&](const item_t& other) {
+    const item_handle_t handle = design_.store.handle(&other);
+    if (std::ranges::count(clearances_, handle, &item_with_clearance_t::item) == 0)
+      clearances_.push_back(
+          {handle, spacingBetween(design_, leg.kind, leg.net(), other.kind, other.net(), leg.layers.low)});
+    return false;
+  };
+  forEachConflict(design_, leg, note, {.factor = factor});
+}
+
+void manual_route_t::findGuide() {
+  guide_.reset();
+  item_t& end = *tail_.end();
+  const point_t at = referencePoint(end);
+  for (item_t* item : itemsOf(*net())) {
+    if (!pointInBox(at, item->box) || !isRouteGoal(tail_, *item) || !itemsTouch(design_, *item, end))
+      continue;
+    guide_ = {at, layerSpansOverlap(*item, end)};
+    if (guide_->onSameLayer) return;
+  }
+}
+
+// --- Fixing ---
+
+bool manual_route_t::commit() {
+  tail_.settle();
+  guide_.reset();
+  item_t* start = tail_.start();
+  if (!start) return true;
+  for (item_t* item : itemsOf(*net())) {
+    if (!isRouteGoal(tail_, *item) || !itemsConnected(design_, *item, *start) ||
+        !makeRoomOnLayer(router_.push, *item, design_.layers.current()))
+      continue;
+    tail_.join(*item);
+    break;
+  }
+  anchor_ = anchorLineOf(tail_.start());
+  return !tail_.start();
+}
+
+bool manual_route_t::commitManualRoute() {
+  if (!tail_.start()) return true;
+  const bool isComplete = commit();
+  finishStep();
+  return isComplete;
+}
+
+// --- Changing the layer ---
+
+std::vector<layer_t> manual_route_t::swapLayerList() {
+  if (!tail_.start()) return {};
+  return layer_change_t(router_, tail_, lastLegAngle_).reachableLayers();
+}
+
+void manual_route_t::attemptLayerSwap(layer_t layer) {
+  const layer_t current = design_.layers.current();
+  if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
+  if (!commit() && netHasOwnViaSet(router_, *net())) {
+    const layer_t reached = layer_change_t(router_, tail_, lastLegAngle_).changeTo(layer);
+    const bool endsOnPlane = reached != current && design_.layers[reached].letter == 'P' && commit();
+    if (!endsOnPlane) setCurLayer(design_, reached);
+    anchor_ = anchorLineOf(tail_.start());
+  }
+  finishStep();
+}
+
+}  // namespace kavit

@@ -1,0 +1,51 @@
+#include "tools/route/route_session.h"
+
+#include <utility>
+
+#include "design/items/board.h"
+#include "design/records/pad_shapes.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+#include "undo/undo_brackets.h"
+
+namespace kavit {
+
+route_session_t::route_session_t(router_t& router, undo_brackets_t& undo, std::string name)
+    : tool_session_t(router.design), router_(router), undo_(undo), name_(std::move(name)) {}
+
+overlay_t route_session_t::overlay() const {
+  overlay_t overlay;
+  if (const item_t* connection = tail_.connection()) overlay.delayItem = design_.store.handle(connection);
+  return overlay;
+}
+
+void route_session_t::begin(net_t& net) {
+  activate();
+  net_ = &net;
+  userInterface().pushOperationName(netOperationName(name_, &net));
+  undo_.begin(name_);
+  tellNetChanging(design_, net);
+  makeCurrentRouteNet(router_, net);
+}
+
+void route_session_t::leave() {
+  tail_.discard();
+  tidyUp();
+  syncNetLayerParts(design_, *net_);
+  tail_.startAt(nullptr);
+  tail_.setConnection(nullptr);
+  net_ = nullptr;
+  userInterface().popOperationName();
+}
+
+void route_session_t::keep() {
+  leave();
+  undo_.end(name_);
+}
+
+void route_session_t::takeBack() {
+  leave();
+  undo_.cancel(name_);
+}
+
+}  // namespace kavit

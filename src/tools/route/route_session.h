@@ -1,0 +1,41 @@
+// What manual and semi-automatic routing have in common: one net, a tail that follows the cursor, a name in
+// the message line, and one step to undo from start to end.
+#pragma once
+
+#include <string>
+
+#include "design/items/tool_session.h"
+#include "tools/route/route_tail.h"
+
+namespace kavit {
+
+struct router_t;
+class undo_brackets_t;
+
+class route_session_t : public tool_session_t {
+ public:
+  net_t* net() const { return net_; }  // null while the session is not active
+  overlay_t overlay() const override;
+
+ protected:
+  // Router and brackets must outlive the session.
+  route_session_t(router_t& router, undo_brackets_t& undo, std::string name);
+
+  void begin(net_t& net);
+  // The last changes to the net. The tail is gone by then.
+  virtual void tidyUp() = 0;
+
+  router_t& router_;
+  route_tail_t tail_{design_};
+
+ private:
+  void keep() override;
+  void takeBack() override;
+  void leave();
+
+  undo_brackets_t& undo_;
+  const std::string name_;
+  net_t* net_ = nullptr;
+};
+
+}  // namespace kavit

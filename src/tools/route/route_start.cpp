@@ -1,0 +1,79 @@
+#include "tools/route/route_start.h"
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/contact_tests.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/separation.h"
+#include "geometry/grid.h"
+#include "geometry/nearest_point.h"
+
+namespace kavit {
+
+bool pointInRoutingArea(const design_t& design, point_t point) {
+  const area_item_t* area = design.routingArea;
+  return !area || pointOutlinesDistance(point, area->outline, area->holes) <= 0;
+}
+
+namespace {
+
+item_t& nearerEnd(const design_t& design, const item_t& connection, point_t point) {
+  item_t &first = *connection.start.first(), &second = *connection.end.first();
+  const coord_t toFirst = pointDistance(point, referencePoint(first));
+  const coord_t toSecond = pointDistance(point, referencePoint(second));
+  if (toFirst != toSecond) return toFirst < toSecond ? first : second;
+  const bool firstIsHere = itemPresentOnLayer(design, first, design.layers.current());
+  if (firstIsHere != itemPresentOnLayer(design, second, design.layers.current()))
+    return firstIsHere ? first : second;
+  return isPadKind(second.kind) ? second : first;
+}
+
+item_t& junctionOnTrack(design_t& design, item_t& track, point_t point) {
+  const edge_t edge = itemEdge(track);
+  const point_t at = nearestPointOnEdge(nearGridPoint(point, design.rules.trackGrid), edge);
+  item_t* neighbour = at == edge.start ? track.start.first() : at == edge.end ? track.end.first() : nullptr;
+  if (neighbour) return *ensureJunction(design, track, *neighbour);
+  item_t& junction = *splitTrackAt(design, track, at);
+  addItemToDesign(design, junction);
+  return junction;
+}
+
+item_t& junctionOnArea(design_t& design, item_t& area, point_t point) {
+  const point_t at = pointInCopper(point, area) ? point : nearestOutlinePoint(point, area);
+  item_t& junction = *createJunction(design, area.group, at, area.layers.low);
+  linkItems(area, junction);
+  addItemToDesign(design, junction);
+  return junction;
+}
+
+}  // namespace
+
+item_t& itemToStartOn(const design_t& design, item_t& picked, point_t point) {
+  if (picked.kind == item_kind_t::connection) return nearerEnd(design, picked, point);
+  item_t* pad = copperAreaPad(picked);
+  return pad ? *pad : picked;
+}
+
+int layerToStartOn(const design_t& design, const item_t& item) {
+  const layer_table_t& layers = design.layers;
+  if (itemRoutableOnLayer(design, item, layers.current())) return layers.current();
+  for (int layer = layers.first; layer <= layers.last; ++layer)
+    if (layers[layer].active && itemRoutableOnLayer(design, item, layer)) return layer;
+  return 0;
+}
+
+item_t& makeStartObject(design_t& design, item_t& item, point_t point) {
+  if (isPointItem(item.kind)) return item;
+  return isTrack(item.kind) ? junctionOnTrack(design, item, point) : junctionOnArea(design, item, point);
+}
+
+std::optional<line_t> anchorLineOf(const item_t* item) {
+  if (item && item->kind == item_kind_t::junction) item = soleAttachedTrack(*item);
+  if (!item || !isStraightTrack(item->kind)) return std::nullopt;
+  const line_t line = itemEndPoints(*item);
+  return line.start != line.end ? std::optional(line) : std::nullopt;
+}
+
+}  // namespace kavit

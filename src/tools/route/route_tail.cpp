@@ -1,0 +1,106 @@
+#include "tools/route/route_tail.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/items/circle_guard.h"
+#include "design/items/contacts.h"
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/insert_path.h"
+#include "design/items/item_geometry.h"
+#include "design/items/reroot.h"
+#include "design/items/tidy_junctions.h"
+#include "design/items/tidying.h"
+
+namespace kavit {
+
+item_t* route_tail_t::start() const {
+  return design_.store.find(start_);
+}
+
+item_t* route_tail_t::end() const {
+  return items_.empty() ? start() : design_.store.find(items_.back());
+}
+
+item_t* route_tail_t::connection() const {
+  item_t* connection = design_.store.find(connection_);
+  return connection && !isDeleted(*connection) ? connection : nullptr;
+}
+
+bool route_tail_t::contains(const item_t& item) const {
+  return std::ranges::count(items_, design_.store.handle(&item)) > 0;
+}
+
+void route_tail_t::startAt(item_t* item) {
+  start_ = item ? design_.store.handle(item) : item_handle_t{};
+  items_.clear();
+}
+
+void route_tail_t::setConnection(item_t* connection) {
+  connection_ = connection ? design_.store.handle(connection) : item_handle_t{};
+}
+
+// The net must hang from the start object: only then a connection may go on from any item of its group.
+void route_tail_t::moveConnection(item_t& from, item_t& to) {
+  item_t* open = connection();
+  if (open && contactSide(from, *open) != NOT_ATTACHED) replaceContactRedrawn(design_, *open, from, to);
+}
+
+void route_tail_t::extend(const std::vector<item_t*>& items, point_t to) {
+  rerootAtItem(design_, *start());
+  item_t& before = *end();
+  const auto append = [this](item_t& item) {
+    linkItems(*end(), item);
+    addItemToDesign(design_, item);
+    items_.push_back(design_.store.handle(&item));
+  };
+  for (item_t* item : items) append(*item);
+  if (isTrack(end()->kind)) append(*createJunction(design_, before.group, to, end()->layers.low));
+  moveConnection(before, *end());
+}
+
+void route_tail_t::discard() {
+  if (items_.empty()) return;
+  rerootAtItem(design_, *start());
+  moveConnection(*end(), *start());
+  for (const item_handle_t handle : std::exchange(items_, {}))
+    removeAndDeleteItem(design_, design_.store.find(handle));
+}
+
+void route_tail_t::settle() {
+  if (items_.empty()) return;
+  const deferred_delete_t deferred(design_);
+  item_t* last = end();
+  std::vector<item_t*> work{start()};
+  for (const item_handle_t handle : items_) work.push_back(design_.store.find(handle));
+  rerootAtItem(design_, *last);
+  tidying_t(design_, &work, last).tidyWork(false);
+  if (!isDeleted(*last) && classifyJunction(*last) == junction_class_t::onPointItem)
+    tidyJunction(design_, *last, false);
+  startAt(resolveReplacedItem(last));
+}
+
+bool route_tail_t::liesBeyondConnection(const item_t& item) const {
+  const item_t* open = connection();
+  circle_guard_t circle(item);
+  for (const item_t* at = item.start.first(); at && !circle.closedAt(at); at = at->start.first())
+    if (at == open) return true;
+  return false;
+}
+
+// A path takes away the connection that leads to its second end.
+void route_tail_t::join(item_t& reached) {
+  item_t& from = *start();
+  const point_t at = referencePoint(from);
+  std::vector<item_t*> noPath;
+  rerootAtItem(design_, from);
+  if (liesBeyondConnection(reached))
+    insertPathItems(design_, reached, from, at, at, noPath);
+  else
+    insertPathItems(design_, from, reached, at, at, noPath);
+  startAt(nullptr);
+}
+
+}  // namespace kavit

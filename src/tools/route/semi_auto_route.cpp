@@ -1,0 +1,140 @@
+#include "tools/route/semi_auto_route.h"
+
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "design/items/contact_tests.h"
+#include "design/items/dangling_routing.h"
+#include "design/items/delete_item.h"
+#include "design/items/item_geometry.h"
+#include "design/items/net_walk.h"
+#include "design/items/pick_item.h"
+#include "design/items/selection.h"
+#include "design/items/tidy_junctions.h"
+#include "geometry/coordinate.h"
+#include "geometry/grid.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/rectangles.h"
+#include "runtime/scoped_value.h"
+#include "runtime/user_interface.h"
+#include "tools/drag/track_ends.h"
+#include "tools/route/route_push.h"
+#include "tools/route/way_to_point.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr coord_t JUNCTION_REACH = 63500;  // 25 thou: a junction has no copper to point at
+
+item_t& pickedEnd(const item_t& connection, point_t point, int layer) {
+  item_t &first = *connection.start.first(), &second = *connection.end.first();
+  const coord_t toFirst = pointDistance(point, referencePoint(first));
+  const coord_t toSecond = pointDistance(point, referencePoint(second));
+  if (toFirst == toSecond) return first.layers.contains(layer) ? first : second;
+  return toFirst < toSecond ? first : second;
+}
+
+}  // namespace
+
+bool semi_auto_route_t::startRtp(point_t point, bool keepSelection) {
+  if (busy_) return false;
+  endActiveTool(design_);
+  item_t* connection = pickNearestItem(design_, point, {item_kind_t::connection}).item;
+  if (!connection) return false;
+  selectObject(design_, *connection, keepSelection);
+  if (!connection->selected) return false;
+  begin(*connection->net());
+  tail_.setConnection(connection);
+  tail_.startAt(&pickedEnd(*connection, point, design_.layers.current()));
+  setPassCosts(router_, 0, 0);
+  finishStep();
+  return true;
+}
+
+item_t& semi_auto_route_t::farItem() const {
+  return *contactBeyond(*tail_.connection(), *tail_.end());
+}
+
+// --- Following the cursor ---
+
+bool semi_auto_route_t::isOnOtherNet(point_t cursor) const {
+  const int layer = design_.layers.current();
+  return design_.tree.visit({cursor, cursor}, spanOf(layer, layer), [&](const item_part_t& part) {
+    return part.selfContained && part.item->net() != net() &&
+           itemBlocksRoute(router_, part, item_kind_t::x_track);
+  });
+}
+
+point_t semi_auto_route_t::targetOf(point_t cursor) const {
+  const item_t& far = farItem();
+  const box_t box = far.kind == item_kind_t::junction ? grownBox(far.box, JUNCTION_REACH) : far.box;
+  const bool isThere = pointInBox(cursor, box) && itemRoutableOnLayer(design_, far, design_.layers.current());
+  return isThere ? referencePoint(far) : nearGridPoint(cursor, design_.rules.trackGrid);
+}
+
+bool semi_auto_route_t::routeTo(point_t target) {
+  item_t& start = *tail_.start();
+  const std::vector<item_t*> way = findWayToPoint(router_, start, target);
+  if (way.empty()) return false;
+  const auto hasRoom = [&] {
+    for (item_t* item : way)
+      if (!itemIsClear(design_, *item)) pushAwayFromNewItem(router_.push, *item);
+    return design_.options.errors || itemsAreClear(design_, way);
+  };
+  if (makeRoomOnLayer(router_.push, start, way.front()->layers.low) &&
+      pushOtherNets(design_, *net(), hasRoom)) {
+    tail_.extend(way, target);
+    return true;
+  }
+  for (item_t* item : way) deleteItem(design_, item);
+  // What was in the way did not give: there may be a way around it.
+  if (!design_.options.pushing) return false;
+  const scoped_value_t noPushing(design_.options.pushing, false);
+  const scoped_value_t noPushPrice(router_.costs.pushCost, pass_costs_t::NEVER);
+  return routeTo(target);
+}
+
+void semi_auto_route_t::doRtp(point_t cursor) {
+  if (busy_ || !tail_.start() || !tail_.connection() || isOnOtherNet(cursor)) return;
+  const point_t target = targetOf(cursor);
+  const item_t& end = *tail_.end();
+  if (target == referencePoint(end) && end.layers.contains(design_.layers.current())) return;
+  const scoped_value_t busy(busy_, true);
+  const busy_scope_t busyCursor;
+  tail_.discard();
+  if (target != referencePoint(*tail_.start())) routeTo(target);
+  finishStep();
+}
+
+// --- Fixing and ending ---
+
+bool semi_auto_route_t::fixRtp() {
+  if (busy_ || !tail_.start() || !tail_.connection()) return false;
+  const scoped_value_t busy(busy_, true);
+  tail_.settle();
+  bool joins = false;
+  if (tail_.start() && tail_.connection()) {
+    item_t& far = farItem();
+    const int layer = design_.layers.current();
+    joins = itemsConnected(design_, *tail_.start(), far) && itemRoutableOnLayer(design_, far, layer) &&
+            makeRoomOnLayer(router_.push, far, layer);
+    group_t& group = *(joins ? far : *tail_.start()).group;
+    if (joins) tail_.join(far);
+    const auto isFixed = [](const item_t* item) { return item->fixState == fix_state_t::fixed; };
+    if (std::ranges::any_of(itemsOf(group), isFixed)) stripDanglingInGroup(design_, group);
+  }
+  finishStep();
+  return joins;
+}
+
+void semi_auto_route_t::endRtp() {
+  if (!busy_) end();
+}
+
+void semi_auto_route_t::tidyUp() {
+  if (item_t* start = tail_.start()) tidyJunction(design_, *start, true);
+}
+
+}  // namespace kavit

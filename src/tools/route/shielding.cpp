@@ -1,0 +1,62 @@
+#include "tools/route/shielding.h"
+
+#include <algorithm>
+
+#include "design/items/board.h"
+#include "design/items/net_walk.h"
+#include "design/items/tool_session.h"
+#include "push/push_nodes.h"
+#include "router/pairs/shield_route.h"
+#include "router/router.h"
+#include "runtime/scoped_value.h"
+#include "tools/checked_step.h"
+
+namespace kavit {
+
+namespace {
+
+net_t* shieldNetOf(const design_t& design, const net_t& signal) {
+  if (signal.isUnassigned()) return nullptr;
+  std::string_view name = design.options.shieldSignal;
+  const std::vector<rif_attr_t>& attributes = signal.record->attributes;
+  const auto attribute = std::ranges::find(attributes, "net_shield", &rif_attr_t::name);
+  if (name.empty() && attribute != attributes.end()) name = attribute->value;
+  net_t* shield = findNet(design, name);
+  return shield->isUnassigned() || shield == &signal ? nullptr : shield;
+}
+
+void shieldSignal(router_t& router, net_t& signal, net_t& shield) {
+  design_t& design = router.design;
+  const scoped_value_t staysPut(signal.fixState, net_fix_t::shielded);
+  for (const group_t* group = signal.groups; group && !checkInterrupt(); group = group->next) {
+    if (std::ranges::none_of(itemsOf(*group), [](const item_t* item) { return item->selected; })) continue;
+    checked_step_t step(design);
+    tellNetChanging(design, shield);
+    makeCurrentRouteNet(router, shield);
+    routeShield(router, *group, shield);
+    if (!design.options.errors && step.madeErrors()) step.takeBack();
+  }
+}
+
+bool shieldSignals(router_t& router, const std::vector<net_t*>& nets) {
+  const command_scope_t command(router.design, "Route Shielding");
+  redraw_pause_t pause;
+  const scoped_value_t shielding(router.push.operation().shielding, true);
+  bool anyHasShield = false;
+  for (net_t* signal : nets) {
+    net_t* shield = shieldNetOf(router.design, *signal);
+    if (shield) shieldSignal(router, *signal, *shield);
+    anyHasShield |= shield != nullptr;
+  }
+  pause.setRepaint(anyHasShield);
+  return anyHasShield;
+}
+
+}  // namespace
+
+void shieldNets(router_t& router, const std::vector<net_t*>& nets) {
+  if (!shieldSignals(router, nets))
+    showMessage(9250063, "None of the selected signals have a valid shield attribute.");
+}
+
+}  // namespace kavit

@@ -1,0 +1,14 @@
+// Lays tracks of another net round the selected routing of signals: of the net that the user has named, or
+// else of the one in each signal's attribute `net_shield`.
+#pragma once
+
+#include <vector>
+
+namespace kavit {
+
+struct net_t;
+struct router_t;
+
+void shieldNets(router_t& router, const std::vector<net_t*>& nets);
+
+}  // namespace kavit

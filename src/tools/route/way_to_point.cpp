@@ -1,0 +1,87 @@
+#include "tools/route/way_to_point.h"
+
+#include <algorithm>
+
+#include "design/items/create_item.h"
+#include "design/items/delete_item.h"
+#include "design/items/groups.h"
+#include "design/items/item_geometry.h"
+#include "router/passes/pad_blocks.h"
+#include "router/path/pad_entry.h"
+#include "router/path/path_cleanup.h"
+#include "router/path/path_items.h"
+#include "router/router.h"
+#include "router/search/best_first_search.h"
+#include "router/search/targets.h"
+#include "runtime/scoped_value.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int NODE_BUDGET = 16000;
+
+int effortModeOf(const tool_options_t& options) {
+  constexpr int LOWEST_MODE = 13;
+  return std::clamp(options.effort + LOWEST_MODE - 1, LOWEST_MODE, HIGHEST_EFFORT_MODE);
+}
+
+// A group of one junction for the search to start from. It never joins the net's tree.
+class lone_source_t {
+ public:
+  lone_source_t(design_t& design, net_t& net, point_t at) : design_(design), group_(*newGroup(net)) {
+    group_.root = createJunction(design, &group_, at, design.layers.current());
+    group_.state = group_state_t::source;
+    group_.count = 1;
+  }
+  lone_source_t(const lone_source_t&) = delete;
+  lone_source_t& operator=(const lone_source_t&) = delete;
+  ~lone_source_t() {
+    deleteItem(design_, group_.root);
+    freeGroup(&group_);
+  }
+
+  group_t& group() const { return group_; }
+
+ private:
+  design_t& design_;
+  group_t& group_;
+};
+
+// From the point to the item, so that its records run from the item to the point, each of them backwards.
+path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
+  const lone_source_t source(router.design, *item.net(), point);
+  const scoped_value_t pending(item.group->state, group_state_t::pending);
+  const scoped_value_t onlyTarget(router.specialTarget, &item);
+  const scoped_value_t budget(router.nodeBudget, NODE_BUDGET);
+  const pad_blocks_t blocks(router);
+  if (!collectTargets(router)) return {};
+  path_t path = searchRoute(router, source.group(), effortModeOf(router.design.options)).path;
+  if (!path.empty()) {
+    simplifyPath(path);
+    if (!router.design.options.contour) straightenPadEntries(router, path, *source.group().root, item);
+  }
+  clearTargets(router);
+  return path;
+}
+
+}  // namespace
+
+std::vector<item_t*> findWayToPoint(router_t& router, item_t& from, point_t to) {
+  makeCurrentRouteNet(router, *from.net());
+  path_t path = searchFromPoint(router, from, to);
+  if (path.empty()) return {};
+  // Junctions and vias are never attached to each other: a track without length lies between them until
+  // tidied.
+  if (path.front().kind == path_record_t::via) {
+    const point_t at = referencePoint(from);
+    const layer_span_t change = path.front().layers;
+    path.insert(path.begin(), path_record_t::trackOf(
+                                  {at, at}, from.layers.contains(change.low) ? change.low : change.high));
+  }
+  std::vector<item_t*> items = pathToItems(router, path, *from.group, false);
+  std::ranges::reverse(items);
+  return items;
+}
+
+}  // namespace kavit
