@@ -197,6 +197,7 @@ void design_view_t::toggleRubberBand(const rubber_band_t& band) {
 rubber_bands_t design_view_t::wantedRubberBands() const {
   rubber_bands_t bands = dragged_;
   if (!picture_) return bands;
+  if (const auto& frames = editor_.workspace->delayPanel.frame()) addTargetFrames(*frames, bands);
   if (const auto& frames = search_->shown().frames) addTargetFrames(*frames, bands);
 
   const overlay_t& overlay = picture_->overlay;
