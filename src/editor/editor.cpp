@@ -9,6 +9,8 @@
 #include "editor/glue/user.h"
 #include "editor/peers/peers.h"
 #include "editor/product.h"
+#include "editor/reports/list_dialogue.h"
+#include "editor/reports/report_window.h"
 #include "editor/view/design_view.h"
 #include "editor/windows/message_line.h"
 #include "uic/interpreter.h"
@@ -26,6 +28,8 @@ editor_t::editor_t(editor_options_t commandLine)
       interpreter(std::make_unique<uic::interpreter_t>(PRODUCT_NAME, *application, callbackTable())),
       hooks(std::make_unique<hooks_t>(*this)),
       peers(std::make_unique<peers_t>(*this)),
+      reportWindow(std::make_unique<report_window_t>(*this)),
+      listDialogue(std::make_unique<list_dialogue_t>(*this)),
       messageLine(std::make_unique<message_line_t>(*this)),
       view(std::make_unique<design_view_t>(*this)),
       user(std::make_unique<user_t>(*this)) {

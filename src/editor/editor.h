@@ -19,8 +19,10 @@ namespace editor {
 class application_t;
 class design_view_t;
 class hooks_t;
+class list_dialogue_t;
 class message_line_t;
 class peers_t;
+class report_window_t;
 class user_t;
 }  // namespace editor
 
@@ -40,6 +42,8 @@ struct editor_t {
   const std::unique_ptr<uic::interpreter_t> interpreter;
   const std::unique_ptr<editor::hooks_t> hooks;  // the user's actions become events
   const std::unique_ptr<editor::peers_t> peers;
+  const std::unique_ptr<editor::report_window_t> reportWindow;
+  const std::unique_ptr<editor::list_dialogue_t> listDialogue;
   const std::unique_ptr<editor::message_line_t> messageLine;
   const std::unique_ptr<editor::design_view_t> view;
 

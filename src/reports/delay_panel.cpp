@@ -125,7 +125,7 @@ void delay_panel_t::closeDelayPanel() {
 // Where the way from the item leads to no pad, the one found before stays.
 void delay_panel_t::setDelayPanelItem(item_t* item) {
   item_ = item ? design_.store.handle(item) : item_handle_t{};
-  if (!item || !net_->ordered) return;
+  if (!item || !item->indexed || !net_->ordered) return;
   item_t& root = *net_->root;
   pad_item_t* found = delaySourcePad(design_, *item);
   rerootAtItem(design_, root);  // the tool relies on which way its items hang

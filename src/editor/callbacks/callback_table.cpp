@@ -21,6 +21,7 @@ uic::registry_t callbackTable() {
   // Options, selection and commands.
 
   // Reports.
+  table.add(reportCallbacks());
 
   // Routing by hand.
 
@@ -47,12 +48,14 @@ void provideParts(uic::context_t& context, editor_t& editor) {
   context.provideAlways(editor.peers->undo);
   context.provideAlways(editor.peers->macros);
   context.provideAlways(editor.peers->selection);
+  context.provideAlways(*editor.listDialogue);
   context.provideAlways(*editor.messageLine);
   context.provideAlways(*editor.view);
   context.provideAlways(workspace.job);
 
   withDesign(workspace);
   withDesign(workspace.design);
+  withDesign(workspace.reporter);
   withDesign(workspace.router);
   withDesign(workspace.undo);
   withDesign(workspace.drag);

@@ -17,6 +17,7 @@ uic::slice_t colourCallbacks();
 // Options, selection and commands.
 
 // Reports.
+uic::slice_t reportCallbacks();
 
 // Routing by hand.
 

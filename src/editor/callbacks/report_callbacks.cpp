@@ -1,0 +1,81 @@
+// Reports, the lists that can be sorted, and crosstalk.
+
+#include <utility>
+
+#include "design/items/selection.h"
+#include "design/items/tool_session.h"
+#include "editor/callbacks/slices.h"
+#include "editor/reports/list_dialogue.h"
+#include "editor/reports/report_window.h"
+#include "reports/report_commands.h"
+#include "reports/tables/components.h"
+#include "reports/tables/diff_pairs.h"
+#include "reports/tables/net_statistics.h"
+#include "tools/edit/spread_crosstalk.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+
+namespace {
+
+void compRep(workspace_t& workspace, list_dialogue_t& dialogue) {
+  endActiveTool(workspace.design);
+  const operation_name_t name("Component Report");
+  sortable_table_t table = componentReportList(workspace.design, [](const component_t&) { return false; });
+  if (!table.rows.empty()) dialogue.run(COMPONENT_LIST, std::move(table));
+}
+
+void diffList(design_t& design, list_dialogue_t& dialogue) {
+  endActiveTool(design);
+  const operation_name_t name("Differential Pair Listing");
+  dialogue.run(DIFF_PAIR_LIST, diffPairList(design, selectedNets(design)));
+}
+
+void netStats(design_t& design, list_dialogue_t& dialogue) {
+  endActiveTool(design);
+  const operation_name_t name("Net Statistics");
+  sortable_table_t table = netStatisticsList(design, selectedNets(design));
+  if (!table.rows.empty()) dialogue.run(NET_LIST, std::move(table));
+}
+
+template <const list_layout_t& Layout>
+void clickColumn(list_dialogue_t& dialogue, uic::resource_id_t heading) {
+  dialogue.clickColumn(Layout, heading);
+}
+
+template <const list_layout_t& Layout>
+void writeReport(list_dialogue_t& dialogue) {
+  dialogue.writeReport(Layout);
+}
+
+}  // namespace
+
+uic::slice_t reportCallbacks() {
+  return {
+      {"brdstat", brdstat},
+      {"assignrep", assignrep},
+      {"checkTree", [](workspace_t& workspace) { checkTree(workspace.reporter, workspace.markers); }},
+      {"daisyTree", daisyTree},
+      {"delayTree", delayTree},
+      {"xtalkTree", xtalkTree},
+      {"queryTree", queryTree},
+      {"gapReport", gapReport},
+      {"clearReport", closeReportWindow},
+      {"getTextView", [](uic::window_id_t& view) { view = 0; }},  // no text view is lent to state machines
+
+      {"compRep", compRep},
+      {"clickCompColumn", clickColumn<COMPONENT_LIST>},
+      {"comprepReport", writeReport<COMPONENT_LIST>},
+      {"diffList", diffList},
+      {"clickDiffColumn", clickColumn<DIFF_PAIR_LIST>},
+      {"diffListReport", writeReport<DIFF_PAIR_LIST>},
+      {"netStats", netStats},
+      {"clickNetColumn", clickColumn<NET_LIST>},
+      {"netstatReport", writeReport<NET_LIST>},
+
+      {"resxtalkTree",
+       [](workspace_t& workspace) { resolveCrosstalk(workspace.push, selectedNets(workspace.design)); }},
+  };
+}
+
+}  // namespace kavit::editor
