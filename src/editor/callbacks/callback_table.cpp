@@ -24,6 +24,9 @@ uic::registry_t callbackTable() {
   table.add(reportCallbacks());
 
   // Routing by hand.
+  table.add(handRouteCallbacks());
+  table.add(footprintCallbacks());
+  table.add(locateCallbacks());
 
   // Peers.
   table.add(peerMessageCallbacks());
@@ -59,6 +62,10 @@ void provideParts(uic::context_t& context, editor_t& editor) {
   withDesign(workspace.router);
   withDesign(workspace.undo);
   withDesign(workspace.drag);
+  withDesign(workspace.manualRoute);
+  withDesign(workspace.semiAutoRoute);
+  withDesign(workspace.footprints);
+  withDesign(workspace.locator);
 }
 
 }  // namespace kavit::editor

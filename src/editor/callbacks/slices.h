@@ -20,6 +20,9 @@ uic::slice_t colourCallbacks();
 uic::slice_t reportCallbacks();
 
 // Routing by hand.
+uic::slice_t handRouteCallbacks();
+uic::slice_t footprintCallbacks();
+uic::slice_t locateCallbacks();
 
 // Peers.
 uic::slice_t peerMessageCallbacks();

@@ -5,6 +5,7 @@
 
 #include "design/items/tool_session.h"
 #include "design/settings/option_setters.h"
+#include "display/calls/control.h"
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
 #include "editor/peers/repair.h"
@@ -272,6 +273,11 @@ bool design_view_t::isShown(const design_t&, const item_t& item) const {
 
 void design_view_t::centreOn(point_t point) {
   centreViewOn(editor_, point);
+}
+
+void design_view_t::moveCursorTo(point_t point) {
+  selectGraphicsView();
+  dspMoveCursor(point);
 }
 
 void design_view_t::setCursorGrid(coord_t step) {

@@ -74,6 +74,7 @@ class design_view_t final : board_view_t, design_events_t {
   coord_t pickTolerance(const design_t& design) const override;
   bool isShown(const design_t& design, const item_t& item) const override;
   void centreOn(point_t point) override;
+  void moveCursorTo(point_t point) override;
   void setCursorGrid(coord_t step) override;
 
   void itemAdded(item_t& item) override;

@@ -124,7 +124,7 @@ void manual_route_t::doManRtp(point_t cursor) {
     if (layLeg(aim.corner)) layLeg(aim.target);
   }
   findGuide();
-  finishStep();
+  finishMove();
 }
 
 void manual_route_t::fitCornerToRoom(leg_aim_t& aim) {

@@ -5,6 +5,7 @@
 #include "design/items/board.h"
 #include "design/records/pad_shapes.h"
 #include "router/router.h"
+#include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 #include "undo/undo_brackets.h"
 
@@ -15,6 +16,7 @@ route_session_t::route_session_t(router_t& router, undo_brackets_t& undo, std::s
 
 overlay_t route_session_t::overlay() const {
   overlay_t overlay;
+  overlay.followsCursor = followsCursor_;
   if (const item_t* connection = tail_.connection()) overlay.delayItem = design_.store.handle(connection);
   return overlay;
 }
@@ -26,6 +28,11 @@ void route_session_t::begin(net_t& net) {
   undo_.begin(name_);
   tellNetChanging(design_, net);
   makeCurrentRouteNet(router_, net);
+}
+
+void route_session_t::finishMove() {
+  const scoped_value_t follows(followsCursor_, true);
+  finishStep();
 }
 
 void route_session_t::leave() {

@@ -22,6 +22,7 @@ class route_session_t : public tool_session_t {
   route_session_t(router_t& router, undo_brackets_t& undo, std::string name);
 
   void begin(net_t& net);
+  void finishMove();  // finishStep for a step that only followed the cursor
   // The last changes to the net. The tail is gone by then.
   virtual void tidyUp() = 0;
 
@@ -36,6 +37,7 @@ class route_session_t : public tool_session_t {
   undo_brackets_t& undo_;
   const std::string name_;
   net_t* net_ = nullptr;
+  bool followsCursor_ = false;
 };
 
 }  // namespace kavit

@@ -105,7 +105,7 @@ void semi_auto_route_t::doRtp(point_t cursor) {
   const busy_scope_t busyCursor;
   tail_.discard();
   if (target != referencePoint(*tail_.start())) routeTo(target);
-  finishStep();
+  finishMove();
 }
 
 // --- Fixing and ending ---

@@ -1,0 +1,73 @@
+// Manual and semi-automatic routing, the via dialogue, and the commands that route by rule.
+#include "design/items/selection.h"
+#include "editor/callbacks/slices.h"
+#include "editor/dialogues/picked_row.h"
+#include "editor/view/design_view.h"
+#include "tools/river/river_route.h"
+#include "tools/route/bus_route.h"
+#include "tools/route/join_tracks.h"
+#include "tools/route/shielding.h"
+#include "uif/names.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+
+namespace {
+
+using uic::layer_list_t;
+
+void setUpViaDialog(design_view_t& view, workspace_t& workspace, const layer_list_t& layers) {
+  const net_t* net = workspace.manualRoute.net();
+  UIFclearList(VIA_DLG_ID, DLG_VIA_LAYERS_LIST);
+  int row = ROOT_VIA;
+  for (const layer_t layer : layers) {
+    UIFaddItemToList(VIA_DLG_ID, DLG_VIA_LAYERS_COL, ++row, layerString(workspace.design.layers, layer));
+    UIFsetItemColour(VIA_DLG_ID, row,
+                     view.colours().layerColour(colour_item_t::track, layer, net ? net->colour : 0));
+  }
+}
+
+void getLayerFromDialog(const layer_list_t& layers, uic::dialogue_id_t dialogue,
+                        uic::resource_id_t beforeFirst, layer_t& layer) {
+  const std::optional<size_t> row = pickedRow(dialogue, beforeFirst, layers.size());
+  layer = row ? layers[*row] : 0;
+}
+
+void routeSelection(workspace_t& workspace, const char* step,
+                    void (*route)(router_t&, const std::vector<net_t*>&)) {
+  workspace.run(step, [&] { route(workspace.router, selectedNets(workspace.design)); });
+}
+
+}  // namespace
+
+uic::slice_t handRouteCallbacks() {
+  return {
+      {"startManRtp", uic::method<&manual_route_t::startManRtp>},
+      {"doManRtp", uic::method<&manual_route_t::doManRtp>},
+      {"fixManualRoute", uic::method<&manual_route_t::commitManualRoute>},
+      {"endManRtp", [](manual_route_t& route) { route.end(); }},
+
+      {"attemptLayerSwap", uic::method<&manual_route_t::attemptLayerSwap>},
+      {"swapLayerList", [](manual_route_t& route, layer_list_t& layers) { layers = route.swapLayerList(); }},
+      {"getSwapLayer",
+       [](const layer_list_t& layers, layer_t& first) { first = layers.empty() ? 0 : layers.front(); }},
+      {"emptyList", [](const layer_list_t& layers) { return layers.empty(); }},
+      {"multipleList", [](const layer_list_t& layers) { return layers.size() > 1; }},
+      {"grc125_destroy_list", [](layer_list_t& layers) { layers.clear(); }},
+      {"setUpViaDialog", setUpViaDialog},
+      {"getLayerFromDialog", getLayerFromDialog, {.loggedOut = true}},
+
+      {"startRtp", uic::method<&semi_auto_route_t::startRtp>},
+      {"doRtp", uic::method<&semi_auto_route_t::doRtp>},
+      {"fixRtp", uic::method<&semi_auto_route_t::fixRtp>},
+      {"endRtp", uic::method<&semi_auto_route_t::endRtp>},
+      {"doingRtp", uic::method<&semi_auto_route_t::doingRtp>},
+
+      {"joinTree", [](workspace_t& workspace) { routeSelection(workspace, "Join", joinTracksOfNets); }},
+      {"busTree", [](workspace_t& workspace) { routeSelection(workspace, "Bus", routeBusOfNets); }},
+      {"shieldTree", [](workspace_t& workspace) { routeSelection(workspace, "Shield", shieldNets); }},
+      {"riverTree", [](workspace_t& workspace) { routeSelection(workspace, "River", riverRouteNets); }},
+  };
+}
+
+}  // namespace kavit::editor
