@@ -4,6 +4,9 @@
 
 #include "desktop/help_viewer.h"
 #include "editor/callbacks/callback_table.h"
+#include "editor/dialogues/area_dialogue.h"
+#include "editor/dialogues/layer_dialogue.h"
+#include "editor/dialogues/router_watch.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/glue/user.h"
@@ -30,6 +33,9 @@ editor_t::editor_t(editor_options_t commandLine)
       peers(std::make_unique<peers_t>(*this)),
       reportWindow(std::make_unique<report_window_t>(*this)),
       listDialogue(std::make_unique<list_dialogue_t>(*this)),
+      layerSign(std::make_unique<layer_sign_t>(design)),
+      areaDialogue(std::make_unique<area_dialogue_t>(design)),
+      routerWatch(std::make_unique<router_watch_t>(*this)),
       messageLine(std::make_unique<message_line_t>(*this)),
       view(std::make_unique<design_view_t>(*this)),
       user(std::make_unique<user_t>(*this)) {

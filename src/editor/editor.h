@@ -17,12 +17,15 @@ class interpreter_t;
 
 namespace editor {
 class application_t;
+class area_dialogue_t;
 class design_view_t;
 class hooks_t;
+class layer_sign_t;
 class list_dialogue_t;
 class message_line_t;
 class peers_t;
 class report_window_t;
+class router_watch_t;
 class user_t;
 }  // namespace editor
 
@@ -44,6 +47,9 @@ struct editor_t {
   const std::unique_ptr<editor::peers_t> peers;
   const std::unique_ptr<editor::report_window_t> reportWindow;
   const std::unique_ptr<editor::list_dialogue_t> listDialogue;
+  const std::unique_ptr<editor::layer_sign_t> layerSign;
+  const std::unique_ptr<editor::area_dialogue_t> areaDialogue;
+  const std::unique_ptr<editor::router_watch_t> routerWatch;
   const std::unique_ptr<editor::message_line_t> messageLine;
   const std::unique_ptr<editor::design_view_t> view;
 

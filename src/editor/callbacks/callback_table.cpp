@@ -1,6 +1,7 @@
 #include "editor/callbacks/callback_table.h"
 
 #include "editor/callbacks/slices.h"
+#include "editor/dialogues/area_dialogue.h"
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
 #include "workspace/workspace.h"
@@ -19,6 +20,14 @@ uic::registry_t callbackTable() {
   table.add(colourCallbacks());
 
   // Options, selection and commands.
+  table.add(toolOptionCallbacks());
+  table.add(routerOptionCallbacks());
+  table.add(displayOptionCallbacks());
+  table.add(optionDialogueCallbacks());
+  table.add(validatorCallbacks());
+  table.add(layerCallbacks());
+  table.add(selectionCallbacks());
+  table.add(commandCallbacks());
 
   // Reports.
   table.add(reportCallbacks());
@@ -61,6 +70,7 @@ void provideParts(uic::context_t& context, editor_t& editor) {
   withDesign(workspace.reporter);
   withDesign(workspace.router);
   withDesign(workspace.undo);
+  withDesign(*editor.areaDialogue);
   withDesign(workspace.drag);
   withDesign(workspace.manualRoute);
   withDesign(workspace.semiAutoRoute);

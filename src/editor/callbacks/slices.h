@@ -15,6 +15,14 @@ uic::slice_t viewCallbacks();
 uic::slice_t colourCallbacks();
 
 // Options, selection and commands.
+uic::slice_t toolOptionCallbacks();
+uic::slice_t routerOptionCallbacks();
+uic::slice_t displayOptionCallbacks();
+uic::slice_t optionDialogueCallbacks();
+uic::slice_t validatorCallbacks();
+uic::slice_t layerCallbacks();
+uic::slice_t selectionCallbacks();
+uic::slice_t commandCallbacks();
 
 // Reports.
 uic::slice_t reportCallbacks();

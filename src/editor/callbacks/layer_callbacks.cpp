@@ -1,0 +1,57 @@
+// Where routing may go: the layers and the routing area. A position counts the design's layers from 1.
+#include "design/design.h"
+#include "editor/callbacks/slices.h"
+#include "editor/dialogues/area_dialogue.h"
+#include "editor/dialogues/layer_dialogue.h"
+
+namespace kavit::editor {
+
+using uic::resource_id_t;
+
+namespace {
+
+std::string getLayerBias(const design_t& design, layer_t layer) {
+  return std::string(biasName(design.layers[layer].present ? design.layers[layer].letter : 'U'));
+}
+
+template <int (*Neighbour)(const layer_table_t&)>
+int positionOf(const design_t& design) {
+  return indexLayer(design.layers, Neighbour(design.layers));
+}
+
+}  // namespace
+
+uic::slice_t layerCallbacks() {
+  return {
+      {"layerIndex", [](const design_t& design,
+                        int position) { return static_cast<layer_t>(layerIndex(design.layers, position)); }},
+      {"indexLayer", [](const design_t& design, layer_t layer) { return indexLayer(design.layers, layer); }},
+      {"isRealLayer", [](layer_t layer) { return layer != 0; }},
+      {"layerString",
+       [](const design_t& design, layer_t layer) { return layerString(design.layers, layer); }},
+      {"getLayerName", [](const design_t& design, layer_t layer) { return design.layers[layer].name; }},
+      {"getLayerBias", getLayerBias},
+      {"setLayerBias",
+       [](design_t& design, layer_t layer, std::string_view bias) { setLayerBias(design, layer, bias); }},
+      {"getLayerActive", [](const design_t& design, layer_t layer) { return design.layers[layer].active; }},
+      {"setLayerActive", [](design_t& design, layer_t layer, bool on) { setLayerActive(design, layer, on); }},
+      {"getLayerDisplay",
+       [](const design_t& design, layer_t layer) { return design.layers[layer].displayed; }},
+      {"setLayerDisplay",
+       [](design_t& design, layer_t layer, bool on) { setLayerDisplay(design, layer, on); }},
+      {"getCurLayer", [](const design_t& design) { return design.layers.current(); }},
+      {"setCurLayer", [](design_t& design, layer_t layer) { setCurLayer(design, layer); }},
+      {"getNextActLay", positionOf<nextActiveLayer>},
+      {"getPreActLay", positionOf<previousActiveLayer>},
+      {"updateLayerDialog",
+       [](const design_t& design, resource_id_t item) { updateLayerDialog(design, item); }},
+
+      {"anyRars", [](const design_t& design) { return !design.routingAreas.empty(); }},
+      {"setUpRarDialog", [](area_dialogue_t& areas) -> resource_id_t { return areas.setUpRarDialog(); }},
+      {"highlightRar",
+       [](area_dialogue_t& areas, resource_id_t row, bool on) { areas.highlightRar(row, on); }},
+      {"setRar", uic::method<&area_dialogue_t::setRar>},
+  };
+}
+
+}  // namespace kavit::editor

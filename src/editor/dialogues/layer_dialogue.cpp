@@ -1,0 +1,63 @@
+#include "editor/dialogues/layer_dialogue.h"
+
+#include <string>
+
+#include "design/design.h"
+#include "editor/dialogues/rows.h"
+#include "editor/windows/main_window.h"
+#include "editor/windows/top_bar.h"
+#include "uif/names.h"
+
+namespace kavit::editor {
+
+namespace {
+
+constexpr rows_t CURRENT{LAYER_DLG_ID, ROOT_LAYER_NUMBER};
+constexpr rows_t ACTIVE{LAYER_DLG_ID, ROOT_LAYER_ACTIVE};
+constexpr rows_t DISPLAYED{LAYER_DLG_ID, ROOT_LAYER_DISPLAY};
+constexpr rows_t BIAS{LAYER_DLG_ID, ROOT_LAYER_BIAS};
+
+void showNextBias(UIFresourceId_t item) {
+  std::string bias;
+  UIFgetItemValue(LAYER_DLG_ID, item, bias);
+  UIFsetItemValue(LAYER_DLG_ID, item, nextBiasName(bias));
+}
+
+}  // namespace
+
+void updateLayerDialog(const design_t& design, UIFresourceId_t item) {
+  const size_t layers = design.layers.order.size();
+  if (BIAS.rowOf(item, layers)) showNextBias(item);
+
+  for (size_t row = 0; row < layers; ++row) {
+    if (!CURRENT.isSelected(row)) continue;
+    ACTIVE.select(row, true);
+    DISPLAYED.select(row, true);
+    break;
+  }
+  for (size_t row = 0; row < layers; ++row) {
+    if (!ACTIVE.isSelected(row) || DISPLAYED.isSelected(row)) continue;
+    // The column that the user has just changed has its way.
+    if (item >= DISPLAYED.root)
+      ACTIVE.select(row, false);
+    else if (item >= ACTIVE.root)
+      DISPLAYED.select(row, true);
+  }
+  UIFrefreshList(LAYER_DLG_ID, DLG_LAYER_LAYER_LIST);
+  selectGraphicsView();
+}
+
+layer_sign_t::layer_sign_t(design_t& design) : design_(design) {
+  design.listeners.push_back(this);
+}
+
+layer_sign_t::~layer_sign_t() {
+  std::erase(design_.listeners, static_cast<design_events_t*>(this));
+}
+
+void layer_sign_t::showCurrentLayer() const {
+  setMenuItemText(TOPBAR_LAYER_MENU, "Layer:" + layerString(design_.layers, design_.layers.current()));
+  setMenuItemEnabled(TOPBAR_LAYER_MENU, true);
+}
+
+}  // namespace kavit::editor

@@ -1,0 +1,70 @@
+#include "editor/dialogues/router_watch.h"
+
+#include <utility>
+
+#include "editor/editor.h"
+#include "editor/glue/hooks.h"
+#include "editor/view/design_view.h"
+#include "editor/windows/main_window.h"
+#include "runtime/scoped_value.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+
+namespace {
+
+constexpr const char* WINDOW_TITLE = "Autoroute Report";
+constexpr const char* TITLE_IN_FILE = "Auto-routing results";
+
+report_t reportOf(const char* title, std::string text, bool isPanel) {
+  report_t report;
+  report.title = title;
+  report.text = std::move(text);
+  report.isPanel = isPanel;
+  return report;
+}
+
+}  // namespace
+
+router_watch_t::router_watch_t(editor_t& editor)
+    : autoroute_report_t([this] { showProgress(); }),
+      workspace_(*editor.workspace),
+      stops_(workspace_.debug,
+             [&editor](std::string_view news) {
+               editor.view->drawChanges();
+               editor.hooks->UICsendDbgEvent(news);
+               selectGraphicsView();
+             }),
+      followsPasses_(workspace_.router.followers, *this),
+      followsStops_(workspace_.router.followers, stops_) {}
+
+std::string router_watch_t::text() const {
+  std::string text;
+  for (const std::string& line : lines()) text += (text.empty() ? "" : "\n") + line;
+  return text;
+}
+
+// A row more needs a larger window.
+void router_watch_t::showProgress() {
+  if (std::exchange(linesShown_, lines().size()) == lines().size())
+    workspace_.reporter.updatePanel(reportOf(WINDOW_TITLE, text(), true));
+  else
+    workspace_.reporter.generateReport(reportOf(WINDOW_TITLE, text(), true));
+  selectGraphicsView();
+}
+
+// The panel becomes a report like any other, but file and window have different titles.
+void router_watch_t::runEnds(const router_t& router) {
+  autoroute_report_t::runEnds(router);
+  linesShown_ = 0;
+  report_options_t& options = workspace_.design.options.report;
+  {
+    const scoped_value_t onlyToFile(options.toScreen, false);
+    workspace_.reporter.generateReport(reportOf(TITLE_IN_FILE, text(), false));
+  }
+  const scoped_value_t onlyToScreen(options.toFile, false);
+  workspace_.reporter.generateReport(reportOf(WINDOW_TITLE, text(), false));
+  selectGraphicsView();
+}
+
+}  // namespace kavit::editor

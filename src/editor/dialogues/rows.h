@@ -1,0 +1,34 @@
+// The entries of a list that the editor fills. Their ids follow a root, from root + 1 on; here they are
+// counted from 0, like what they stand for.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "uif/dialogues.h"
+
+namespace kavit::editor {
+
+struct rows_t {
+  UIFdialogueId_t dialogue;
+  UIFresourceId_t root;
+
+  UIFresourceId_t id(size_t row) const { return root + 1 + static_cast<int>(row); }
+  // Nothing for an item that is not one of the first `count` rows.
+  std::optional<size_t> rowOf(UIFresourceId_t item, size_t count) const {
+    if (item <= root || item >= id(count)) return std::nullopt;
+    return static_cast<size_t>(item - id(0));
+  }
+
+  void add(UIFresourceId_t column, size_t row, std::string_view text) const {
+    UIFaddItemToList(dialogue, column, id(row), text);
+  }
+  void select(size_t row, bool on) const { UIFsetItemSelected(dialogue, id(row), on); }
+  bool isSelected(size_t row) const {
+    bool selected = false;
+    UIFgetItemSelected(dialogue, id(row), selected);
+    return selected;
+  }
+};
+
+}  // namespace kavit::editor
