@@ -26,6 +26,8 @@ using namespace screen;
 
 constexpr int NO_EVENT = 0;
 
+bool keysFollowKeyboard = false;
+
 // What a message of the pointer or the keyboard comes to.
 struct event_t {
   int code = NO_EVENT;
@@ -46,7 +48,9 @@ event_t buttonEvent(const message_t& message, viewport_t& window) {
 event_t doubleClickEvent(button_t button, viewport_t& window) {
   vddEndEcho();
   if (button == button_t::left) window.leftButtonIsMiddle = false;
-  return {.ownItem = button == button_t::left ? "\033fL\n" : button == button_t::middle ? "\033fM\n" : "\033fR\n"};
+  return {.ownItem = button == button_t::left     ? "\033fL\n"
+                     : button == button_t::middle ? "\033fM\n"
+                                                  : "\033fR\n"};
 }
 
 // With Num Lock on, a shifted digit of the keypad comes as the key that is printed under it.
@@ -66,7 +70,8 @@ event_t keyDownEvent(const message_t& message) {
   if (key >= '0' && key <= '9') return {modifiers.control ? key : NO_EVENT, false};
   if (key >= 'A' && key <= 'Z') return {NO_EVENT, false};
   if (key == KEY_ESCAPE) return {EVENT_RIGHT_PRESS};
-  if (const std::optional<int> digit = keypadDigitOf(message)) return {EVENT_SHIFTED_KEY + KEY_PAD_0 + *digit};
+  if (const std::optional<int> digit = keypadDigitOf(message))
+    return {EVENT_SHIFTED_KEY + KEY_PAD_0 + *digit};
   if (key == KEY_F2 && modifiers.shift && modifiers.control && vddInputViewport())
     vscreenDump(vddInputViewport()->stream, "window.dmp");
   return {(modifiers.shift ? EVENT_SHIFTED_KEY : EVENT_KEY) + key};
@@ -79,7 +84,8 @@ event_t keyUpEvent(int key) {
 
 event_t characterEvent(const message_t& message) {
   const int character = message.value, letter = 'a' + character - 1;
-  const bool stops = character == CHARACTER_INTERRUPT || character == CHARACTER_QUIT_C || character == CHARACTER_QUIT_Q;
+  const bool stops =
+      character == CHARACTER_INTERRUPT || character == CHARACTER_QUIT_C || character == CHARACTER_QUIT_Q;
   return {message.modifiers.control && !stops && letter >= 'a' && letter <= 'z' ? letter : character, false};
 }
 
@@ -122,9 +128,10 @@ void handleEvent(viewport_t& window, const event_t& event) {
   const bool readoutShown = event.hasPosition && ginShowReadout(false);
   bool moved = event.hasPosition && readPointer().moved;
   vddPushInput(event.ownItem);
-  trackInput(window, event.hasPosition);
+  trackInput(window, event.hasPosition || keysFollowKeyboard);
 
-  if (event.code != NO_EVENT && ((window.isGraphics() && sendButton(event.code)) || sendKey(event.code, window)))
+  if (event.code != NO_EVENT &&
+      ((window.isGraphics() && sendButton(event.code)) || sendKey(event.code, window)))
     moved = false;
   if (moved) {
     recordPointer();
@@ -147,6 +154,10 @@ void handleNewSize(viewport_t& window, const message_t& message) {
 }
 
 }  // namespace
+
+void vddSetKeysFollowKeyboard(bool on) {
+  keysFollowKeyboard = on;
+}
 
 void winWindowProc(const message_t& message) {
   viewport_t* const found = vfindViewportByWindow(message.window);

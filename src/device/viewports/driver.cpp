@@ -19,6 +19,7 @@
 #include "device/input/pointer.h"
 #include "device/input/readout.h"
 #include "device/input/typeahead.h"
+#include "device/input/window_procedure.h"
 #include "device/viewports/drawing_target.h"
 #include "device/viewports/notices.h"
 #include "device/viewports/streams.h"
@@ -125,7 +126,8 @@ void vddInit(std::vector<std::string>& arguments) {
   winSetupPalette();
   if (environmentSwitch("vmr_dpxTraceInput") == true) vsetInputTrace(true);
   if (const std::optional<std::string> tenths = environmentVariable("vmr_dclicktime"))
-    logPrintf("DPX WARNING : Setting double click timer to %d tenths of a second\n", std::atoi(tenths->c_str()));
+    logPrintf("DPX WARNING : Setting double click timer to %d tenths of a second\n",
+              std::atoi(tenths->c_str()));
   driver.settings.simpleClip = environmentSwitch("vmr_dpxsimpleclip") != false;
   vddInitKeyTable();
 }
@@ -133,6 +135,7 @@ void vddInit(std::vector<std::string>& arguments) {
 void vddShutDown() {
   winDeleteDrawingObjects();
   vpResetDrawing();
+  vddSetKeysFollowKeyboard(false);
   device::resetEcho();
   device::resetCrossHair();
   device::resetReadout();
@@ -189,7 +192,8 @@ bool visColourDisplay() {
 
 system_colours_t vgetSystemColours() {
   system_colours_t colours;
-  std::ranges::generate(colours, [index = screen::COLOUR_COUNT]() mutable { return static_cast<int16_t>(--index); });
+  std::ranges::generate(colours,
+                        [index = screen::COLOUR_COUNT]() mutable { return static_cast<int16_t>(--index); });
   return colours;
 }
 

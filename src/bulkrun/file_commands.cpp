@@ -1,0 +1,179 @@
+#include "bulkrun/file_commands.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <functional>
+#include <unistd.h>
+
+#include "bulkrun/file_names.h"
+#include "layout/layout.h"
+#include "runtime/failure.h"
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+
+namespace kavit::bulkrun {
+
+namespace {
+
+bool isValidFileName(const std::string& name) {
+  const file_name_kind_t kind = fileNameKind(name);
+  return kind == file_name_kind_t::valid || kind == file_name_kind_t::missing_in_directory;
+}
+
+// Takes the extension off.
+bool checkJobName(session_t& session, std::string& name) {
+  if (wordsOf(name).size() > 1) return session.showError("This command takes a single parameter");
+  name = backslashToSlash(name);
+  if (!isValidFileName(name)) return session.showError("File name not valid");
+  const std::string extension = lowerCase(extensionOf(name));
+  if (!extension.empty() && extension != ".rif")
+    return session.showError("The job specifier must have the extension '.rif'");
+  name.resize(name.size() - extension.size());
+  return true;
+}
+
+bool isWriteProtected(const std::string& file) {
+  return fileExists(file) && portAccess(file, W_OK) != 0;
+}
+
+bool copyOrTell(session_t& session, const std::string& from, const std::string& to) {
+  if (copyFile(from, to)) return true;
+  if (isWriteProtected(to))
+    session.reportNoPermission(to);
+  else
+    session.reportDosError();
+  return false;
+}
+
+// The words of `generate` and `rebuild`; a missing job is named after the layout.
+bool checkLayoutAndJob(session_t& session, std::vector<std::string>& words) {
+  if (!session.resolveFileName(words[0], LAYOUT_FILES)) return false;
+  words[0] = withDefaultExtension(words[0], ".pcb");
+  if (words.size() < 2) words.push_back(withoutExtension(words[0]));
+  return true;
+}
+
+// Tells what went wrong, behind the complaint.
+bool succeeds(session_t& session, const std::string& complaint, const std::function<void()>& step) {
+  try {
+    step();
+    return true;
+  } catch (const failure_t& failure) {
+    return session.showError(complaint + "\r\n" + failure.text());
+  }
+}
+
+bool readLayoutOrTell(session_t& session, const std::string& path, layout::layout_t& read) {
+  return succeeds(session, "Could not read Bramlin design\r\n" + path,
+                  [&] { read = layout::readLayout(path); });
+}
+
+}  // namespace
+
+// --- The job ---
+
+bool checkJob(session_t& session, std::string& name) {
+  if (name == session.parameters.job || (name == "*" && session.isChecking())) return true;
+  if (!session.resolveFileName(name, JOB_FILES)) return false;
+  const bool accepted = name.empty() || (checkJobName(session, name) &&
+                                         (session.isChecking() || session.requireFile(name + ".rif")));
+  if (session.isChecking()) return accepted;
+  session.openReportFile(accepted && !name.empty() ? name + ".rep" : "");
+  if (!accepted) session.clearJob();
+  return accepted;
+}
+
+void setJob(session_t& session, const std::string& name) {
+  if (name == session.parameters.job) return;
+  session.parameters.job = name;
+  if (resultsAreNewer(name)) session.writeReportLine("A later modified version of this job exists.");
+}
+
+void discardResults(session_t& session, const std::string&) {
+  const std::string job = session.parameters.job;
+  if (hasResults(job) && portUnlink(job + ".oif") != 0) session.reportNoPermission(job + ".oif");
+}
+
+bool checkSave(session_t& session, std::string& name) {
+  return session.requireJob() && (name.empty() || checkJobName(session, name)) &&
+         session.confirmOverwrite((name.empty() ? session.parameters.job : name) + ".rif");
+}
+
+void saveJob(session_t& session, const std::string& name) {
+  const std::string job = session.parameters.job, design = job + ".rif", results = job + ".oif";
+  if (name.empty()) {
+    if (resultsAreNewer(job) && (isWriteProtected(design) || portRename(results, design) != 0))
+      session.reportNoPermission(design);
+    return;
+  }
+  if (!copyOrTell(session, resultsAreNewer(job) ? results : design, name + ".rif")) return;
+  session.openReportFile("");
+  if (fileExists(job + ".rep"))
+    copyOrTell(session, job + ".rep", name + ".rep");
+  else
+    portUnlink(name + ".rep");
+  session.openJobReport();
+  session.hasDiskRoom(name, "copying file.");
+}
+
+// --- Layouts ---
+
+bool checkGenerate(session_t& session, std::string& names) {
+  std::vector<std::string> words = wordsOf(names);
+  if (words.empty() || words.size() > 2) return session.showError("This command takes one or two parameters");
+  if (!checkLayoutAndJob(session, words) || !checkJobName(session, words[1])) return false;
+  if (wordsOf(words[0]).size() > 1) return session.showError("File name not valid");
+  names = words[0] + " " + words[1];
+  return true;
+}
+
+void generateJob(session_t& session, const std::string& names) {
+  const std::vector<std::string> words = wordsOf(names);
+  const std::string source = words[0], design = words.back() + ".rif";
+  layout::layout_t read;
+  if (session.requireFile(source) && session.confirmOverwrite(design) &&
+      readLayoutOrTell(session, source, read))
+    succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design); });
+}
+
+bool checkRebuild(session_t& session, std::string& names) {
+  std::vector<std::string> words = wordsOf(names);
+  if (words.empty() || words.size() > 3)
+    return session.showError("This command takes one, two or three parameters");
+  if (!checkLayoutAndJob(session, words)) return false;
+  if (!isValidFileName(words[0])) return session.showError("Invalid original layout name");
+  if (!session.resolveFileName(words[1], JOB_FILES) || !checkJobName(session, words[1])) return false;
+  const std::string rebuilt = withDefaultExtension(backslashToSlash(words.back()), ".pcb");
+  if (!isValidFileName(rebuilt)) return session.showError("Invalid new layout name");
+  if (!session.isChecking()) names = words[0] + " " + words[1] + " " + rebuilt;
+  return true;
+}
+
+void rebuildLayout(session_t& session, const std::string& names) {
+  const std::vector<std::string> words = wordsOf(names);
+  const std::string source = words[0], design = words[1] + ".rif", rebuilt = words.back();
+  layout::layout_t read;
+  if (session.requireFile(source) && session.requireFile(design) && session.confirmOverwrite(rebuilt) &&
+      readLayoutOrTell(session, source, read) &&
+      succeeds(session, "Could not add RIF to QDA", [&] { layout::mergeJob(read, design); }))
+    succeeds(session, "Failed to convert to PCB", [&] { layout::writeLayout(read, rebuilt); });
+}
+
+// --- The system ---
+
+void runSystemCommand(session_t& session, const std::string& command) {
+  session.openReportFile("");
+  if (command.empty()) ::setenv("PROMPT", "Bramlin $p$g", 1);
+  errno = 0;
+  if (std::system(command.empty() ? "exec \"${SHELL:-sh}\"" : command.c_str()) != 0) session.reportDosError();
+  session.openJobReport();
+}
+
+void changeDirectory(session_t& session, const std::string& directory) {
+  if (directory.empty())
+    session.writeReportLine(portGetcwd());
+  else if (portChdir(backslashToSlash(directory)) != 0)
+    session.showError("Could not change directory to\r\n" + directory);
+}
+
+}  // namespace kavit::bulkrun

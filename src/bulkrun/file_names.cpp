@@ -1,0 +1,126 @@
+#include "bulkrun/file_names.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <unistd.h>
+
+#include "bulkrun/parameters.h"
+#include "runtime/failure.h"
+#include "runtime/files.h"
+
+namespace kavit::bulkrun {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr size_t LONGEST_EXTENSION = 4;
+
+bool isPlainFile(const std::string& path) {
+  std::error_code error;
+  return fs::is_regular_file(path, error);
+}
+
+}  // namespace
+
+std::string directoryOf(const std::string& name) {
+  return name.substr(0, name.find_last_of("/\\") + 1);
+}
+
+std::string extensionOf(const std::string& name) {
+  const size_t dot = name.rfind('.');
+  return dot != std::string::npos && dot >= directoryOf(name).size() ? name.substr(dot) : std::string();
+}
+
+std::string withDefaultExtension(const std::string& name, const std::string& extension) {
+  return extensionOf(name).empty() ? name + extension : name;
+}
+
+file_name_kind_t fileNameKind(const std::string& name) {
+  using enum file_name_kind_t;
+  const std::string directory = directoryOf(name);
+  if (name.find_first_of(" \"[]|<>+=;,:") != std::string::npos ||
+      std::ranges::count(name.substr(directory.size()), '.') > 1)
+    return bad_character;
+  if (extensionOf(name).size() > LONGEST_EXTENSION) return long_extension;
+  if (name.find_first_of("*?") != std::string::npos) return wildcard;
+  return directory.empty() || fileExists(name) ? valid : missing_in_directory;
+}
+
+bool fileHasContent(const std::string& path) {
+  return isPlainFile(path) && std::ifstream(path).peek() != EOF;
+}
+
+std::optional<std::vector<std::string>> readLines(const std::string& path) {
+  std::ifstream input(path);
+  if (!input || !isPlainFile(path)) return std::nullopt;
+  std::vector<std::string> lines;
+  for (std::string line; std::getline(input, line);) lines.push_back(line.substr(0, line.find('\r')));
+  return lines;
+}
+
+bool replaceFile(const std::string& path, const std::string& content, const std::string& keepOldAs) {
+  try {
+    replaced_file_t target(path, 0);
+    std::ofstream output(target.path(), std::ios::binary);
+    output << content;
+    output.close();
+    if (output) target.commit(keepOldAs);
+    return output.good();
+  } catch (const failure_t&) {
+    return false;
+  }
+}
+
+bool copyFile(const std::string& from, const std::string& to) {
+  std::ifstream input(from, std::ios::binary);
+  return input && isPlainFile(from) && replaceFile(to, {std::istreambuf_iterator<char>(input), {}});
+}
+
+std::optional<int> designVersionOf(const std::string& path) {
+  std::ifstream input(path);
+  std::string keyword;
+  int version = 0;
+  return input >> keyword >> version && lowerCase(keyword) == ".rif" ? std::optional(version) : std::nullopt;
+}
+
+bool hasResults(const std::string& job) {
+  return designVersionOf(job + ".oif").has_value();
+}
+
+bool resultsAreNewer(const std::string& job) {
+  std::error_code error;
+  return hasResults(job) && fileExists(job + ".rif") &&
+         fs::last_write_time(job + ".oif", error) >= fs::last_write_time(job + ".rif", error);
+}
+
+temporary_file_t::temporary_file_t(std::string directory, bool keep) : keep_(keep) {
+  static int counter = 0;
+  if (!directory.empty() && !directory.ends_with('/')) directory += '/';
+  if (!directory.empty() && !fileExists(directory + ".")) directory = "./";
+  int descriptor;
+  do {
+    name_ = directory + "TMP" + std::to_string(++counter) + ".$$$";
+    descriptor = portOpen(name_, O_WRONLY | O_CREAT | O_EXCL);
+  } while (descriptor < 0 && errno == EEXIST);
+  if (descriptor < 0)
+    name_.clear();
+  else
+    ::close(descriptor);
+}
+
+temporary_file_t::~temporary_file_t() {
+  if (!keep_ && !name_.empty()) portUnlink(name_);
+}
+
+bool temporary_file_t::moveTo(const std::string& target) {
+  if (portRename(name_, target) != 0) return false;
+  name_.clear();  // somebody else may take it now
+  return true;
+}
+
+}  // namespace kavit::bulkrun

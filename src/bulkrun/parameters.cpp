@@ -1,0 +1,135 @@
+#include "bulkrun/parameters.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <sstream>
+
+#include "runtime/text.h"
+
+namespace kavit::bulkrun {
+
+namespace {
+
+constexpr long MOST_PASSES = 9999;
+constexpr size_t LONGEST_PATTERN_LIST = 199;
+
+bool isNumberFrom(const std::string& word, long lowest, long highest) {
+  const std::optional<long> number = parseWholeNumber(word);
+  return number && *number >= lowest && *number <= highest;
+}
+
+bool isRefusedInName(char c) {
+  return c & 0x80 || std::string_view("|&~]{}<>()?$\\").find(c) != std::string_view::npos;
+}
+
+// Takes [a-b] from the front of the text.
+std::optional<std::string> takeRange(std::string_view& text) {
+  int first = 0, last = 0, length = 0;
+  std::sscanf(std::string(text).c_str(), "[%9d-%9d]%n", &first, &last, &length);
+  if (length == 0 || first < 0 || last < first) return std::nullopt;
+  text.remove_prefix(length);
+  return "[#" + std::to_string(first) + "-" + std::to_string(last) + "]";
+}
+
+// Takes one name from the front. A quote that closes it is taken too.
+std::optional<std::string> takePattern(std::string_view& text, bool& quoted) {
+  const auto nameEnds = [&] { return text.empty() || text.front() == (quoted ? '"' : ' '); };
+  std::string pattern;
+  while (!nameEnds()) {
+    const char c = text.front();
+    if (isRefusedInName(c)) return std::nullopt;
+    if (c == '[') {
+      const std::optional<std::string> range = takeRange(text);
+      if (!range || !nameEnds()) return std::nullopt;
+      pattern += *range;
+      continue;
+    }
+    text.remove_prefix(1);
+    if (c == '*' && !nameEnds()) return std::nullopt;
+    if (c == '"')
+      quoted = true;
+    else
+      pattern += c;
+  }
+  if (!text.empty()) text.remove_prefix(1);
+  quoted = false;
+  return pattern;
+}
+
+}  // namespace
+
+std::vector<std::string> wordsOf(std::string_view text) {
+  std::istringstream input{std::string(text)};
+  std::vector<std::string> words;
+  for (std::string word; input >> word;) words.push_back(word);
+  return words;
+}
+
+std::string lowerCase(std::string_view text) {
+  std::string lower(text);
+  for (char& c : lower)
+    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+  return lower;
+}
+
+std::optional<long> parseWholeNumber(std::string_view text) {
+  size_t end = 0;
+  const long number = parseLong(text, end, 10);
+  return !text.empty() && end == text.size() ? std::optional(number) : std::nullopt;
+}
+
+bool keywordMatch(std::string_view word, std::string_view keyword) {
+  return !word.empty() && keyword.starts_with(lowerCase(word));
+}
+
+std::optional<std::string> normalisedNumberList(const std::string& text, long lowest, long highest) {
+  const std::vector<std::string> words = wordsOf(text);
+  if (words.size() == 1 && (words[0] == "*" || keywordMatch(words[0], "all"))) return "*";
+  const auto fits = [&](const std::string& word) { return isNumberFrom(word, lowest, highest); };
+  return !words.empty() && std::ranges::all_of(words, fits) ? std::optional(text) : std::nullopt;
+}
+
+std::optional<std::string> normalisedPasses(const std::string& text) {
+  const std::vector<std::string> words = wordsOf(text);
+  size_t at = 0;
+  const auto takeNumber = [&] {
+    return at < words.size() && isNumberFrom(words[at], 0, MOST_PASSES) ? words[at++] : std::string();
+  };
+  const auto takeKeyword = [&](std::string_view keyword) {
+    return at < words.size() && keywordMatch(words[at], keyword) && ++at;
+  };
+
+  const std::string first = takeNumber();
+  if (first.empty()) return std::nullopt;
+  std::string normalised = first + " smoothing";
+  if (!takeKeyword("smoothing")) {
+    takeKeyword("routing");
+    normalised = first + " routing ";
+    if (const std::string second = takeNumber(); !second.empty()) {
+      takeKeyword("smoothing");
+      normalised += second + " smoothing";
+    }
+  }
+  return at == words.size() ? std::optional(normalised) : std::nullopt;
+}
+
+void setPasses(parameters_t& parameters, const std::string& normalised) {
+  const std::vector<std::string> words = wordsOf(normalised);
+  for (size_t i = 1; i < words.size(); i += 2)
+    (words[i] == "routing" ? parameters.routingPasses : parameters.smoothingPasses) = words[i - 1];
+}
+
+std::optional<std::vector<std::string>> toRouterPatternList(std::string_view text) {
+  std::vector<std::string> patterns;
+  size_t length = 0;
+  for (bool quoted = false; !text.empty();) {
+    const std::optional<std::string> pattern = takePattern(text, quoted);
+    if (!pattern) return std::nullopt;
+    if (pattern->empty()) continue;
+    length += pattern->size() + (patterns.empty() ? 2 : 3);  // with its quotes and a blank
+    patterns.push_back(*pattern);
+  }
+  return length <= LONGEST_PATTERN_LIST ? std::optional(patterns) : std::nullopt;
+}
+
+}  // namespace kavit::bulkrun

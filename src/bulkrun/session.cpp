@@ -1,0 +1,104 @@
+#include "bulkrun/session.h"
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <sstream>
+
+#include "runtime/file_names.h"
+#include "runtime/files.h"
+#include "runtime/scoped_value.h"
+
+namespace kavit::bulkrun {
+
+namespace {
+
+// Where the system does not tell, there is room.
+uintmax_t freeBytesBeside(const std::string& file) {
+  std::error_code error;
+  return std::filesystem::space(directoryName(file), error).available;
+}
+
+}  // namespace
+
+void session_t::writeReportLine(const std::string& text) {
+  front.addReportLine(text);
+  if (!report_.is_open()) return;
+  report_.clear();
+  report_ << text << std::endl;
+  if (checkingReportRoom_) return;  // the message about it is a report line too
+  const scoped_value_t checking(checkingReportRoom_, true);
+  if (!hasDiskRoom(reportName_, "writing report.")) clearJob();
+}
+
+void session_t::openReportFile(const std::string& name) {
+  reportName_ = name;
+  report_.close();
+  if (!name.empty()) report_.open(name, std::ios::app);
+}
+
+void session_t::clearJob() {
+  parameters.job.clear();
+  front.showParameters(parameters);
+}
+
+bool session_t::show(message_kind_t kind, const std::string& text) {
+  const bool unattended = state == interaction_t::strategy;
+  if (unattended) writeReportLine("**** ERROR: " + command);
+  std::string plain = text;
+  std::erase(plain, '\r');
+  if (unattended || (inCommand && !isChecking())) {
+    std::istringstream lines(plain);
+    for (std::string line; std::getline(lines, line);) writeReportLine("    " + line);
+  }
+  if (!unattended) front.showBox(kind, plain);
+  return false;
+}
+
+void session_t::reportDosError() {
+  if (errno != 0) showError(std::string("DOS error: ") + std::strerror(errno));
+}
+
+void session_t::reportNoPermission(const std::string& file) {
+  showError("No permission to change file\r\n'" + file + "'.");
+}
+
+bool session_t::requireFile(const std::string& path) {
+  return fileExists(path) || showError("File '" + path + "'\r\ndoes not exist.");
+}
+
+bool session_t::requireJob() {
+  return isChecking() || !parameters.job.empty() || showError("No job has been specified.");
+}
+
+bool session_t::hasDiskRoom(const std::string& file, const std::string& purpose) {
+  return freeBytesBeside(file) > 0 ||
+         showError("Not enough room on Disk Drive " + directoryName(file) + " for \r\n" + purpose);
+}
+
+bool session_t::confirmLowDiskSpace(const std::string& file, uintmax_t bytes) {
+  if (freeBytesBeside(file) > bytes) return true;
+  const std::string text =
+      "Disk space on drive " + directoryName(file) + " is low.  Results of\nthis operation could be lost!";
+  if (state == interaction_t::interactive) return front.askYesNo(text + "   Continue ?");
+  showInfo(text);
+  return true;
+}
+
+bool session_t::confirmOverwrite(const std::string& file) {
+  return state != interaction_t::interactive || !fileExists(file) ||
+         front.askYesNo("Overwrite " + file + " ?");
+}
+
+bool session_t::resolveFileName(std::string& name, const file_filter_t& filter) {
+  if (name != "*" || isChecking()) {
+    name = backslashToSlash(name);
+    return true;
+  }
+  // Names hold no blanks, and the way to the current directory may.
+  const std::string chosen = front.chooseFile(filter), here = portGetcwd() + "/";
+  name = chosen.starts_with(here) ? chosen.substr(here.size()) : chosen;
+  return !name.empty();
+}
+
+}  // namespace kavit::bulkrun

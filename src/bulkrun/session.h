@@ -1,0 +1,74 @@
+// One run of bulkrun: its state, its report, and how messages reach the user. All commands work on it.
+#pragma once
+
+#include <cstdint>
+#include <fstream>
+#include <optional>
+#include <string>
+
+#include "bulkrun/front.h"
+#include "bulkrun/parameters.h"
+
+namespace kavit::bulkrun {
+
+enum class interaction_t {
+  interactive,
+  strategy,  // a strategy file runs: nothing is asked, and errors go into the report
+  checking,  // in the strategy editor: commands are checked and not run
+};
+
+class session_t {
+ public:
+  // The programs directory holds kavit, the help file and the folder USER.
+  session_t(front_t& user, std::string programsDirectory)
+      : front(user), programs(std::move(programsDirectory)) {}
+
+  // Into the list, and at the end of the job's report file.
+  void writeReportLine(const std::string& text);
+  // An empty name leaves none open.
+  void openReportFile(const std::string& name);
+  void openJobReport() { openReportFile(parameters.job.empty() ? "" : parameters.job + ".rep"); }
+  void clearJob();
+
+  // Lines are parted by "\r\n". False, so that a check can end with it.
+  bool showError(const std::string& text) { return show(message_kind_t::error, text); }
+  void showInfo(const std::string& text) { show(message_kind_t::information, text); }
+  void reportDosError();
+  void reportNoPermission(const std::string& file);
+
+  // These tell the user when the answer is no.
+  bool requireFile(const std::string& path);
+  bool requireJob();
+  bool hasDiskRoom(const std::string& file, const std::string& purpose);
+  bool confirmLowDiskSpace(const std::string& file, uintmax_t bytes);
+  bool confirmOverwrite(const std::string& file);
+  // Turns a typed name into one of this system, and "*" into the one that the user chooses.
+  bool resolveFileName(std::string& name, const file_filter_t& filter);
+
+  bool isChecking() const { return state == interaction_t::checking; }
+
+  front_t& front;
+  const std::string programs;
+  parameters_t parameters;
+  interaction_t state = interaction_t::interactive;
+  bool quit = false;
+
+  std::string command, echo;  // of the line that is being executed: as it came, and normalised
+  bool inCommand = false;     // its check is over
+
+  std::string costFile;  // for the next start of the router
+  bool routingCancelled = false;
+  int refreshPeriod = 5;  // seconds
+
+  std::optional<lines_t> strategy;  // that the view window shows
+  size_t nextLine = 0;
+
+ private:
+  bool show(message_kind_t kind, const std::string& text);
+
+  std::string reportName_;
+  std::ofstream report_;
+  bool checkingReportRoom_ = false;
+};
+
+}  // namespace kavit::bulkrun

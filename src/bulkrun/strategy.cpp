@@ -1,0 +1,90 @@
+#include "bulkrun/strategy.h"
+
+#include "bulkrun/commands.h"
+#include "bulkrun/file_names.h"
+
+namespace kavit::bulkrun {
+
+namespace {
+
+bool openBatchFile(session_t& session, const std::string& name) {
+  return !findStrategyFile(session, name).empty() ||
+         session.showError("Cannot open batch file '" + name + "'");
+}
+
+const std::string& nameOrJob(const session_t& session, const std::string& name) {
+  return name.empty() ? session.parameters.job : name;
+}
+
+}  // namespace
+
+std::string findStrategyFile(const session_t& session, const std::string& name) {
+  if (name.empty()) return {};
+  const std::string file = withDefaultExtension(name, ".rtr"), shared = session.programs + "/USER/" + file;
+  if (readLines(file)) return file;
+  return directoryOf(file).empty() && readLines(shared) ? shared : std::string();
+}
+
+bool requireInteractive(session_t& session) {
+  return session.state == interaction_t::interactive || session.showError("Cannot use this command here.");
+}
+
+bool checkView(session_t& session, std::string& name) {
+  return requireInteractive(session) && session.resolveFileName(name, STRATEGY_FILES) &&
+         openBatchFile(session, nameOrJob(session, name));
+}
+
+void viewStrategy(session_t& session, const std::string& name) {
+  closeView(session);
+  const std::string file = findStrategyFile(session, nameOrJob(session, name));
+  session.strategy = readLines(file);
+  if (session.strategy) session.front.openView(file, *session.strategy);
+}
+
+void closeView(session_t& session) {
+  if (session.strategy) session.front.closeView();
+  session.strategy.reset();
+}
+
+bool checkRun(session_t& session, std::string& name) {
+  if (name.empty() && (session.strategy || session.parameters.job.empty()))
+    return requireInteractive(session);
+  return checkView(session, name);
+}
+
+void runStrategy(session_t& session, const std::string& name) {
+  if (!name.empty() || !session.strategy) {
+    session.nextLine = 0;
+    viewStrategy(session, name);
+  }
+  if (!session.strategy) return;
+  session.state = interaction_t::strategy;
+  while (session.state == interaction_t::strategy && !session.quit) {
+    if (session.nextLine >= session.strategy->size()) return endStrategy(session);
+    session.front.selectViewLine(session.nextLine);
+    session.routingCancelled = false;
+    executeCommand(session, std::string((*session.strategy)[session.nextLine++]));
+    if (!session.routingCancelled) continue;
+    session.front.selectViewLine(session.nextLine);
+    pauseStrategy(session);
+  }
+}
+
+void pauseStrategy(session_t& session) {
+  if (session.state == interaction_t::interactive) return;
+  session.state = interaction_t::interactive;
+  session.front.focusCommandLine();
+}
+
+void endStrategy(session_t& session) {
+  session.nextLine = 0;
+  closeView(session);
+  pauseStrategy(session);
+}
+
+void runDefaultStrategy(session_t& session) {
+  std::string name = "defaults.rtr";
+  if (checkRun(session, name)) runStrategy(session, name);
+}
+
+}  // namespace kavit::bulkrun
