@@ -46,7 +46,8 @@ struct router_t {
   pass_state_t pass;
   route_followers_t followers;
   bool hasTables = false;  // setUpRouterTables has run for this design
-  int random = 0;          // draws ties by a fixed sequence
+  int64_t work = 0;  // nodes that all searches have expanded: a measure of time that is the same in every run
+  int random = 0;    // draws ties by a fixed sequence
 
   // Takes the switches of the command line. Lets go of the current net when the design closes.
   router_t(design_t& design, push_engine_t& push);

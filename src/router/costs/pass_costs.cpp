@@ -10,6 +10,7 @@ namespace {
 
 constexpr double MOST = pass_costs_t::NEVER;
 constexpr int MOST_PERCENT = 32767;
+constexpr int VIA_SITE_PERCENT = 50;  // of the price of crossing, for a via beside its pad
 
 // Settings come from files: whatever they say, a cost is a number from 0 up.
 int32_t truncatedCost(double value) {
@@ -99,6 +100,8 @@ void setPassCosts(router_t& router, int completion, int pass) {
   costs.planeViaCost = roundedCost(costs.baseCost * settings.viaPlane);
   costs.viaErrorPercent = std::min(roundedCost(settings.viaErrorFactor * 100), MOST_PERCENT);
 
+  costs.viasCrossAtPadsOnly = false;
+
   costs.errorCost = roundedCost(error * settings.errBase);
   costs.ripupSelectedCost = roundedCost(ripup * settings.ripupSelectedFactor);
   costs.repeatNetRipupCost = roundedCost(ripup * settings.netRipupRepeatFactor);
@@ -131,6 +134,14 @@ void setNegotiationCosts(router_t& router, double viaSetting, double crossingSha
   costs.errorCost = roundedCost(via * crossingShare * settings.errBase);
   costs.viaRipupCost = 0;
   costs.byEstimateAlone = true;
+}
+
+void setCrowdedCosts(router_t& router) {
+  pass_costs_t& costs = router.costs;
+  setPassCosts(router, 100, router.pass.passNumber);
+  if (costs.viaErrorPercent > 0) return;
+  costs.viaErrorPercent = VIA_SITE_PERCENT;
+  costs.viasCrossAtPadsOnly = true;
 }
 
 }  // namespace kavit

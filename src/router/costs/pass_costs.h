@@ -19,6 +19,7 @@ struct pass_costs_t {
   int anyAngleFactor = 5, unbiasedFactor = 150;
   int32_t viaCost = 0, planeViaCost = 0;
   int viaErrorPercent = 0;
+  bool viasCrossAtPadsOnly = false;  // beside the surface pads of their net
   int32_t errorCost = NEVER, ripupSelectedCost = NEVER, repeatNetRipupCost = NEVER,
           repeatItemRipupCost = NEVER;
   int32_t viaRipupCost = 0, prerouteRipupCost = 0;
@@ -41,5 +42,9 @@ void setPassCosts(router_t& router, int completion, int pass);  // at the start 
 // detours before one of them moved. Lengths cost what they do in smoothing, a via `viaSetting` in the terms
 // of the via settings, crossing another net a share of that, and the same net as much more each time.
 void setNegotiationCosts(router_t& router, double viaSetting, double crossingShare);
+// For the same on a crowded board, where a net that crosses others sets off more conflicts than it ends.
+// Tracks keep to the directions of their layers, crossing is as dear as on a board that is nearly complete,
+// and a surface pad may take back the via site that others have covered.
+void setCrowdedCosts(router_t& router);
 
 }  // namespace kavit

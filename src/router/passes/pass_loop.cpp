@@ -10,6 +10,7 @@
 #include "design/settings/locked_redraw.h"
 #include "router/pairs/pair_routing.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/ball_vias.h"
 #include "router/passes/board_score.h"
 #include "router/passes/changed_nets.h"
 #include "router/passes/conflict_opening.h"
@@ -54,7 +55,12 @@ constexpr int MOST_ROUNDS = 20;       // over the nets in one pass
 constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second round on
 // Trials in a row that close no connection, while a board is completed without conflicts.
 constexpr int PATIENCE = 24;
+constexpr int MOST_TO_COMPLETE = 20;    // connections: with more of them missing such a trial never ends well
 constexpr int MOST_PASSES_IN_VAIN = 3;  // in a row, that come no closer to a complete board
+// The same for rounds. Those with few errors are quick, and may go on until they have had so many together.
+constexpr int MOST_ROUNDS_IN_VAIN = 3, MOST_ERRORS_IN_VAIN = 60;
+// A board is crowded when a round leaves it with so many errors, or when cheap crossings have not settled it.
+constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 3;
 
 class pass_loop_t {
  public:
@@ -132,10 +138,13 @@ class pass_loop_t {
   // Conflicts move about while prices rise. A pass ends with the best board that the run has had, also when
   // it is stopped.
   void route() {
+    const bool negotiates = design_.options.errors && design_.options.reroute;
     ++passesInVain_;
+    if (negotiates && pass_.passNumber == 1) placeBallVias(router_, nets_);
+    if (isCrowded_) setCrowdedCosts(router_);
     sweep();
     keepIfBest();
-    if (design_.options.errors && design_.options.reroute) {
+    if (negotiates) {
       negotiate();
       goBackToBest();
       tryToComplete();
@@ -148,11 +157,17 @@ class pass_loop_t {
     const cost_settings_t& settings = router_.settings;
     const scoped_value_t passCosts(router_.costs, router_.costs);
     setNegotiationCosts(router_, std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
-    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt()) {
+    int roundsInVain = 0, errorsInVain = 0;
+    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt() &&
+           (roundsInVain < MOST_ROUNDS_IN_VAIN || errorsInVain < MOST_ERRORS_IN_VAIN)) {
+      isCrowded_ |= score_.errors >= CROWD_OF_ERRORS || pass_.round > MOST_CHEAP_ROUNDS;
+      if (isCrowded_) setCrowdedCosts(router_);
       ++pass_.round;
       startRound();
       sweep();
-      keepIfBest();
+      const bool isBest = keepIfBest();
+      roundsInVain = isBest ? 0 : roundsInVain + 1;
+      errorsInVain = isBest ? 0 : errorsInVain + score_.errors;
     }
   }
 
@@ -160,7 +175,8 @@ class pass_loop_t {
   // routes with errors stay.
   void tryToComplete() {
     const bool isLast = pass_.passNumber >= design_.options.passes || !canImprove();
-    if (score_.missing() == 0 || (pass_.passNumber == 1 && !isLast) || checkInterrupt()) return;
+    if (score_.missing() == 0 || score_.missing() > MOST_TO_COMPLETE) return;
+    if ((pass_.passNumber == 1 && !isLast) || checkInterrupt()) return;
     const board_score_t before = score_;
     changed_nets_t trial(design_);
     openConflicts(router_, nets_);
@@ -170,12 +186,13 @@ class pass_loop_t {
     keepIfBest();
   }
 
-  void keepIfBest() {
+  bool keepIfBest() {
     score_ = takeScore(router_, nets_);
-    if (sinceBest_ && !score_.isBetterThan(bestScore_)) return;
+    if (sinceBest_ && !score_.isBetterThan(bestScore_)) return false;
     bestScore_ = score_;
     sinceBest_.emplace(design_);
     passesInVain_ = 0;
+    return true;
   }
   void goBackToBest() {
     if (!bestScore_.isBetterThan(score_)) return;
@@ -253,6 +270,7 @@ class pass_loop_t {
   board_score_t score_, bestScore_;
   std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
   int passesInVain_ = 0;
+  bool isCrowded_ = false;
 };
 
 }  // namespace

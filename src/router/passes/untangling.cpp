@@ -10,6 +10,7 @@
 #include "design/items/design_events.h"
 #include "design/items/item_geometry.h"
 #include "design/items/net_walk.h"
+#include "design/records/statistics.h"
 #include "router/costs/move_costs.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/net_trial.h"
@@ -26,6 +27,10 @@ constexpr int MOST_TURNS = 80;    // of all nets in one trial
 constexpr size_t MOST_NETS = 48;  // that one trial may change
 // Of a via's price: what a trial must promise to save, and what a way may cost beyond what was saved so far.
 constexpr double LEAST_SAVED = 0.15, CREDIT = 0.3;
+
+// Nodes that trials may expand: to begin with, for each connection whose net has its turn, and for each via's
+// price that they save. On a crowded board most trials are long and come to nothing.
+constexpr int64_t FIRST_WORK = 300000, WORK_FOR_CONNECTION = 200, WORK_FOR_VIA = 10000;
 
 // Of a via's price. The lower it is the more nets move, and the longer it takes.
 double crossingShare(int time) {
@@ -65,19 +70,24 @@ class open_ways_t {
 class untangling_t {
  public:
   untangling_t(router_t& router, const std::vector<net_t*>& nets, int time)
-      : router_(router), design_(router.design), openWays_(router, time), wholeNets_(time % 2 == 0) {
+      : router_(router),
+        design_(router.design),
+        openWays_(router, time),
+        wholeNets_(time % 2 == 0),
+        workLimit_(router.work + FIRST_WORK) {
     for (const net_t* net : nets)
       if (net->fixState == net_fix_t::free && !net->ordered && !router.pass.pairs.contains(net))
         movable_.insert(net);
   }
 
   void run(net_t& net) {
-    if (!movable_.contains(&net) || !net.connections.empty() || checkInterrupt()) return;
+    workLimit_ += WORK_FOR_CONNECTION * netConnectionCount(net);
+    if (!movable_.contains(&net) || !net.connections.empty() || !mayGoOn()) return;
     const std::vector<place_t> places = placesToTry(net);
     if (places.empty()) return;
     if (wholeNets_) return tryWithout(net, itemsOf(net));
     for (const place_t& place : places) {
-      if (checkInterrupt()) return;
+      if (!mayGoOn()) return;
       item_t* item = itemAt(net, place);
       if (item && ripUpCandidate(design_, *item)) tryWithout(net, collectTrackRun(design_, *item));
     }
@@ -101,6 +111,7 @@ class untangling_t {
     return item;
   }
 
+  bool mayGoOn() const { return router_.work < workLimit_ && !checkInterrupt(); }
   bool isWorthATrial(double saved) const { return saved > LEAST_SAVED * router_.costs.viaCost; }
 
   // One for each way that another one could save something worth a trial.
@@ -154,7 +165,10 @@ class untangling_t {
     net_trial_t trial(router_);
     router_.pass.conflicts = {};
     takeOut(net, routing);
-    if (settle(trial, net) && trial.saved() > 0 && trial.isSound()) return;
+    if (settle(trial, net) && trial.saved() > 0 && trial.isSound()) {
+      workLimit_ += WORK_FOR_VIA * trial.saved() / std::max(router_.costs.viaCost, 1);
+      return;
+    }
     trial.takeBack();
     trial.holdOpenConnections();
   }
@@ -214,6 +228,7 @@ class untangling_t {
   design_t& design_;
   open_ways_t openWays_;
   const bool wholeNets_;  // are taken out at once, every other time: their branches may then join elsewhere
+  int64_t workLimit_;
   std::unordered_set<const net_t*> movable_;
 };
 

@@ -21,6 +21,7 @@ search_progress_t continueSearch(router_t& router, int steps) {
   for (; steps > 0; --steps) {
     search_node_t* node = popBestNode(router);
     if (!node) return {route_result_t::exhausted};
+    ++router.work;
     leastEstimate = std::min(leastEstimate, node->estimate);
     // What cannot beat the best target is passed over: the order is not that of the estimates alone.
     const bool canWin = !boundReached(router, node->cost, node->estimate);

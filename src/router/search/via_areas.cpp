@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "design/design.h"
+#include "geometry/coordinate.h"
 #include "router/router.h"
 #include "router/search/crossing_sites.h"
 #include "router/search/expansion.h"
@@ -34,6 +35,22 @@ bool mayCrossRouting(const router_t& router) {
   return router.design.options.errors && router.costs.viaErrorPercent > 0;
 }
 
+// Around those that are no more than a via's width from a surface pad of the net.
+box_t centresAtOwnPads(const via_surroundings_t& around, const via_extents_t& vias) {
+  const coord_t width = vias.largest.ur.x - vias.largest.ll.x;
+  box_t all;
+  for (const auto* parts : {&around.obstacles, &around.own})
+    for (const item_part_t* part : *parts) {
+      const item_t& item = *part->item;
+      if (!isPadKind(item.kind) || item.group->state == group_state_t::idle ||
+          item.layers.low != item.layers.high)
+        continue;
+      const box_t near = boxOverlap(grownBox(part->box, width), around.centres);
+      if (!isEmptyBox(near)) extendBoxByBox(near, all);
+    }
+  return all;
+}
+
 // Offers what a search for sites left of its centres, in pieces next to the region.
 template <class Offer>
 void offerRest(const router_t& router, const search_marker_t& region, const box_t& centres, const box_t& done,
@@ -57,6 +74,7 @@ void offerViaArea(router_t& router, search_marker_t& region, const box_t& centre
 }
 
 void offerCrossingArea(router_t& router, search_marker_t& region, const box_t& centres, int32_t price) {
+  if (isEmptyBox(centres)) return;
   auto node = areaNode(router, node_kind_t::crossingArea, region, centres);
   if (!node) return;
   node->cost = addCost(node->cost, price);
@@ -85,8 +103,9 @@ void scanViaArea(router_t& router, search_marker_t& region, const box_t& centres
         std::ranges::any_of(around.own, [](const item_part_t* part) { return isPadKind(part->kind); });
     const int64_t price = int64_t{std::min(router.costs.ripupSelectedCost, router.costs.errorCost)} *
                           router.costs.viaErrorPercent / 100;
-    if (found == 0 || hasSurfacePad)
-      offerCrossingArea(router, region, around.centres,
+    const bool atPads = router.costs.viasCrossAtPadsOnly;
+    if (atPads || found == 0 || hasSurfacePad)
+      offerCrossingArea(router, region, atPads ? centresAtOwnPads(around, *vias) : around.centres,
                         static_cast<int32_t>(std::min<int64_t>(price, INFINITE_COST)));
   }
   offerRest(router, region, places, around.centres,

@@ -6,6 +6,7 @@
 #include "design/design.h"
 #include "geometry/coordinate.h"
 #include "router/router.h"
+#include "router/search/outline_keep_outs.h"
 #include "router/search/rectangles.h"
 
 namespace kavit {
@@ -71,6 +72,9 @@ class keep_out_t {
     if (!isEmptyBox(sides_))
       keepOuts.push_back({{box.ll.x - sides_.ur.x, box.ll.y - sides_.ur.y},
                           {box.ur.x - sides_.ll.x, box.ur.y - sides_.ll.y}});
+    if (fromOutline_ > 0)
+      addOutlineKeepOuts(part_.shape->outline, asPad(*part_.item).position, fromOutline_,
+                         router_.design.rules.viaGrid, keepOuts);
     if (long_ == 0) return;
     const point_t centre = boxCentre(box);
     keepOuts.push_back({{centre.x - long_, centre.y - short_}, {centre.x + long_, centre.y + short_}});
@@ -80,6 +84,10 @@ class keep_out_t {
 
  private:
   void add(const footprint_t& via, coord_t toVia, coord_t toTrack, coord_t track) {
+    if (!part_.selfContained && via.radius > 0) {
+      fromOutline_ = std::max({fromOutline_, via.radius + toVia, track});
+      return;
+    }
     if (radius_ == 0 || via.radius == 0) {
       extendBoxByBox(grownBox(via.copper, toVia), sides_);
       if (track > 0) extendBoxByBox(boxAround({0, 0}, track), sides_);
@@ -101,6 +109,7 @@ class keep_out_t {
   const coord_t radius_;
   box_t sides_;                   // around the via's centre: copper with its spacing
   coord_t long_ = 0, short_ = 0;  // between centres: half the sides of the two boxes of a cross
+  coord_t fromOutline_ = 0;       // of a pad that is held as strips, to the centre
 };
 
 }  // namespace

@@ -96,6 +96,15 @@ std::vector<item_part_t*>* listFor(const router_t& router, const item_part_t& pa
   }
 }
 
+// Vias keep their distance from the outline of a pad, not from the strips that it is held as. Own pads that
+// vias may stand on are not meant.
+item_part_t* wholePadOf(item_part_t& part) {
+  if (part.kind != item_kind_t::pad || part.ownsShape || part.item->group->state != group_state_t::idle)
+    return &part;
+  item_part_t* whole = part.shapeOwner ? part.shapeOwner : part.item;
+  return whole->shape && whole->shape->outline.size() > 1 ? whole : &part;
+}
+
 template <class Visitor>
 void forEachList(via_surroundings_t& around, Visitor&& visit) {
   for (auto* list : {&around.obstacles, &around.crossable, &around.own, &around.noTrackAreas, &around.planes})
@@ -130,7 +139,8 @@ void collectViaSurroundings(router_t& router, search_marker_t& region, const via
     isComplete = !router.design.tree.visit(window, router.design.layers.range(), [&](item_part_t& part) {
       std::vector<item_part_t*>* list = listFor(router, part, around);
       if (!list) return false;
-      list->push_back(&part);
+      item_part_t* record = wholePadOf(part);
+      if (record == &part || std::ranges::find(*list, record) == list->end()) list->push_back(record);
       count += isCrowding(around, part);
       return mayShrink && count > CROWD;
     });

@@ -1,0 +1,90 @@
+// What it takes to settle boards without room to spare.
+#include <gtest/gtest.h>
+
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/loaded_design.h"
+#include "geometry/edge.h"
+#include "geometry/placement_rotation.h"
+#include "geometry/point_in_outline.h"
+#include "geometry/shape.h"
+#include "router/passes/autoroute.h"
+#include "router/router.h"
+#include "router/search/outline_keep_outs.h"
+#include "router/search/rectangles.h"
+
+namespace kavit {
+namespace {
+
+constexpr coord_t MIDDLE = 2500000;
+
+// A grid of balls at a pitch of 0.8 mm, each with a net to a pin in one of two rows at the board's edges.
+std::string ballGrid(int side) {
+  std::string nets, balls, pads, pins, connections;
+  for (int i = 0; i < side * side; ++i) {
+    const std::string number = std::to_string(i), net = "\"N" + number + "\"", pin = "\"P" + number + "\"";
+    nets += " .net " + net + " U S 13500 V \"V\"";
+    balls += " " + std::to_string(i % side * 80000) + " " + std::to_string(i / side * 80000);
+    pads += " \"BALL\" 15";
+    pins += " " + pin + " \"PIN\" \"a\" " + std::to_string(200000 + i / 2 * 90000) +
+            (i % 2 ? " 500000" : " 4500000") + " 0 0 .com";
+    connections += " .con " + net + " \"U\" " + std::to_string(i + 1) + " " + pin + " 1";
+  }
+  const std::string count = std::to_string(side * side), at = " " + std::to_string(MIDDLE);
+  std::string board = boardText("1 X 2 Y 3 X 4 Y 5 X 6 Y", "0 0 0 0 P 1 5000");
+  for (size_t spacing; (spacing = board.find(" 100")) != std::string::npos;)
+    board.replace(spacing, 4, " 8000");
+  return board + nets + R"( .pad "V" 20000 1 6 1 -25000 0 25000 0 32766 S 1 6 1 -25000 0 25000 0 32766
+      .pad "BALL" 0 1 1 1 -20000 0 20000 0 32766 S 6 6 1 -20000 0 20000 0 32766 .sym "ONE" 1 "a" 0 0
+      .sym "GRID" )" +
+         count + " \"a\"" + balls + R"( .pak "PIN" "ONE" 1 "a" "V" 15 .pak "GRID" "GRID" )" + count +
+         " \"a\"" + pads + R"( .par "PIN" "PIN" 0 .par "GRID" "GRID" 0 .com)" + pins + R"( "U" "GRID" "a")" +
+         at + at + " 0 0" + connections;
+}
+
+TEST(BallGrids, SettleInTheFirstPassAndKeepNoViaThatLeadsNowhere) {
+  const std::unique_ptr<design_t> design = loadText(ballGrid(10));
+  push_engine_t push(*design);
+  router_t router(*design, push);
+  design->options.errors = design->options.pushing = design->options.reroute = design->options.contour = true;
+  design->options.effort = 10;
+  setUpRouterTables(router);
+  selectNets(*design, "*");
+  autoRouteSelected(router);
+  EXPECT_EQ(std::tuple(router.pass.routed, router.pass.errors, router.pass.failed), std::tuple(100, 0, 0));
+  EXPECT_LE(router.pass.round, 8);
+  for (const auto& net : design->nets)
+    for (const item_t* item : itemsOf(*net))
+      EXPECT_TRUE(item->kind != item_kind_t::via || item->start.size() + item->end.size() >= 2)
+          << net->name();
+}
+
+TEST(TurnedPads, KeepViasAwayAsFarAsTheyMustAndNoFarther) {
+  constexpr coord_t DISTANCE = 33000, GRID = 5000, ARC_ALLOWANCE = 500;
+  constexpr point_t AT{-123456, 7890};
+  const outline_t square{{{-20000, -20000}, {20000, -20000}},
+                         {{20000, -20000}, {20000, 20000}},
+                         {{20000, 20000}, {-20000, 20000}},
+                         {{-20000, 20000}, {-20000, -20000}}};
+  outline_t oval = square;
+  oval[1].blg = oval[3].blg = FULL_CIRCLE / 2;
+  for (outline_t outline : {square, oval}) {
+    rotateSegments(outline, {0, 0}, 30);
+    std::vector<box_t> keepOuts;
+    addOutlineKeepOuts(outline, AT, DISTANCE, GRID, keepOuts);
+    for (coord_t x = -250000; x <= 0; x += GRID)
+      for (coord_t y = -120000; y <= 120000; y += GRID) {
+        const point_t centre{x - AT.x, y - AT.y};
+        const coord_t distance =
+            pointInsideEdges(centre, outline) ? 0 : pointOutlinesDistance(centre, {outline}, {});
+        const bool isKeptOut = std::ranges::any_of(keepOuts, [&](const box_t& box) {
+          return boxesOverlapStrictly(box, {{x, y}, {x, y}});
+        });
+        EXPECT_TRUE(isKeptOut ? distance <= DISTANCE + ARC_ALLOWANCE : distance >= DISTANCE - 1)
+            << x << " " << y;
+      }
+  }
+}
+
+}  // namespace
+}  // namespace kavit
