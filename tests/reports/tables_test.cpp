@@ -3,6 +3,7 @@
 #include "reports/tables/diff_pairs.h"
 #include "reports/tables/net_statistics.h"
 #include "runtime/text.h"
+#include "tools/fanout/footprint_file.h"
 
 namespace kavit {
 namespace {
@@ -21,13 +22,11 @@ TEST_F(tables_test_t, ComponentsWithASelectedPad) {
   open(boardText() + PLAIN_UNITS + R"(.net "A" U S 100 V "V" )" + LIBRARY + partAt("R10", {1000, 2000}) +
        partAt("R2", {1000, 9000}) + R"(.com "R1" "T" "a" 5000 5000 90.5 1 )" + partAt("X", {20000, 20000}) +
        R"(.con "A" "R1" 1 "R2" 1 "R10" 1 )");
-  const auto hasFootprint = [](const component_t& component) { return component.name() == "R2"; };
-  EXPECT_TRUE(componentReportList(design, hasFootprint).rows.empty());
+  EXPECT_TRUE(componentReportList(design, "").rows.empty());
   selectNets(design, "A");
-  sortable_table_t table = componentReportList(design, hasFootprint);
+  sortable_table_t table = componentReportList(design, "");
   EXPECT_EQ(sorted(table, 1), "R10 R2 R1 ");
   EXPECT_EQ(sorted(table, 2), "R10 R1 R2 ");
-  EXPECT_EQ(sorted(table, 10), "R2 R1 R10 ");
   EXPECT_EQ(sorted(table, 0), "R1 R2 R10 ");
 
   EXPECT_TRUE(reporter.writeTable(table)) << "although reports do not go to the file";
@@ -37,6 +36,12 @@ TEST_F(tables_test_t, ComponentsWithASelectedPad) {
   design.options.report.fileName = design.path;
   EXPECT_FALSE(reporter.writeTable(table));
   EXPECT_EQ(messages, std::vector<std::string>{"9250062 Failed to write report file."});
+
+  for (const std::string alternate : {"a", "b"}) {
+    ASSERT_TRUE(writeFootprintFile(scratch.file("feet"), {{"S", alternate, {{1, {{500, 0}}}}}}));
+    EXPECT_EQ(componentReportList(design, scratch.file("feet")).lines().at(0).back(),
+              alternate == "a" ? "*" : " ");
+  }
 }
 
 TEST_F(tables_test_t, NetStatisticsLeaveTheBoardAsItIs) {

@@ -21,7 +21,7 @@ namespace {
 void compRep(workspace_t& workspace, list_dialogue_t& dialogue) {
   endActiveTool(workspace.design);
   const operation_name_t name("Component Report");
-  sortable_table_t table = componentReportList(workspace.design, [](const component_t&) { return false; });
+  sortable_table_t table = componentReportList(workspace.design, workspace.footprints.fileName);
   if (!table.rows.empty()) dialogue.run(COMPONENT_LIST, std::move(table));
 }
 

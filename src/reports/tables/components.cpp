@@ -6,6 +6,7 @@
 #include "design/design.h"
 #include "design/settings/units.h"
 #include "runtime/formatted.h"
+#include "tools/fanout/footprint_file.h"
 
 namespace kavit {
 
@@ -14,7 +15,8 @@ namespace {
 constexpr int COMPONENTS_NOT_WRITTEN = 9250062;
 constexpr size_t RULE_WIDTH = 112;
 
-table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& units, bool hasFootprint) {
+table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& units,
+                  const footprint_table_t& footprints) {
   const rif_part_rec_t* partRecord = record.part.target;
   const rif_package_rec_t* packageRecord = partRecord ? partRecord->package.target : nullptr;
   const std::string &name = record.name, &part = record.part.name, &alternate = record.alternate;
@@ -24,6 +26,9 @@ table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& unit
   const std::string xText = formatLength(units, x), yText = formatLength(units, y);
   const int rotation = static_cast<int>(record.rotation);
   const bool swapped = record.side == 1;
+  const bool hasFootprint = std::ranges::any_of(footprints, [&](const footprint_symbol_t& footprint) {
+    return footprint.symbolName == symbol && footprint.alternateName == alternate;
+  });
   const auto mark = [](bool holds) { return holds ? '*' : ' '; };
 
   table_row_t row;
@@ -57,17 +62,18 @@ table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& unit
 
 }  // namespace
 
-sortable_table_t componentReportList(const design_t& design,
-                                     const std::function<bool(const component_t&)>& hasFootprint) {
+sortable_table_t componentReportList(const design_t& design, const std::string& footprintFile) {
   sortable_table_t table{"Component report", COMPONENTS_NOT_WRITTEN};
   table.heading =
       " Component         X          Y     rot'n  swap fixed     Part      Package      Symbol      "
       "Alternate Footprint\n" +
       std::string(RULE_WIDTH, '-') + '\n';
+  footprint_table_t footprints;
+  if (!footprintFile.empty()) footprints = readFootprintFile(footprintFile).value_or(footprint_table_t{});
   const auto isSelected = [](const component_pin_t& pin) { return pin.pad && pin.pad->selected; };
   for (const auto& component : design.components | std::views::reverse)
     if (std::ranges::any_of(component->pins, isSelected))
-      table.rows.push_back(rowOf(*component->record, design.rules.units, hasFootprint(*component)));
+      table.rows.push_back(rowOf(*component->record, design.rules.units, footprints));
   return table;
 }
 
