@@ -10,7 +10,7 @@ CCACHE   := $(if $(shell command -v ccache),-DCMAKE_CXX_COMPILER_LAUNCHER=ccache
 # Lets ccache work with precompiled headers.
 export CCACHE_SLOPPINESS := pch_defines,time_macros
 
-.PHONY: route test bench clean packages configure
+.PHONY: route edit test bench clean packages configure
 
 # Routes the example board, cuts its corners and draws it.
 BOARD := $(BUILD)/greenhouse
@@ -23,6 +23,12 @@ route: configure
 	@examples/summary.py $(BOARD).sta
 	@echo "Result       $(BOARD).rif"
 	@echo "Picture      $(BOARD).svg (for any browser)"
+
+# Opens a copy of the example board in the editor. What is saved there is found again the next time.
+edit: configure
+	@cmake --build $(BUILD) --target kavit
+	@test -f $(BUILD)/example.rif || cp examples/greenhouse.rif $(BUILD)/example.rif
+	@$(BUILD)/bin/kavit $(BUILD)/example
 
 test: configure
 	@cmake --build $(BUILD)

@@ -6,6 +6,7 @@
 #include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
 #include "runtime/failure.h"
+#include "runtime/file_names.h"
 #include "runtime/log.h"
 #include "uic/interpreter.h"
 
@@ -61,8 +62,10 @@ void appInit(editor_t& editor, std::optional<std::string_view> machines) {
 int appRun(editor_t& editor, const std::string& designName) {
   editor::application_t& application = *editor.application;
   warnOfSmallScreen(editor);
-  if (!designName.empty() &&
-      !(editor.interpreter->UICsendEvent(uic::EVENT_ARG, DESIGN_ARGUMENT, designName) & uic::HANDLED))
+  // The machines make the names of other files from it.
+  const std::string job = designName.ends_with(".rif") ? withoutExtension(designName) : designName;
+  if (!job.empty() &&
+      !(editor.interpreter->UICsendEvent(uic::EVENT_ARG, DESIGN_ARGUMENT, job) & uic::HANDLED))
     return 0;
   if (application.hasEnded()) return 0;
 
