@@ -1,0 +1,214 @@
+#include "bulkrun/commands.h"
+
+#include <gtest/gtest.h>
+#include <map>
+#include <thread>
+#include <utility>
+
+#include "bulkrun/router_job.h"
+#include "bulkrun/strategy_editor.h"
+#include "runtime/files.h"
+
+#include "workplace.h"
+
+namespace kavit::bulkrun {
+namespace {
+
+class Commands : public testing::Test, public front_t {
+ protected:
+  int addReportLine(const std::string& text) override {
+    report[++lastLine] = text;
+    return lastLine;
+  }
+  void removeReportLine(int line) override { report.erase(line); }
+  void showBox(message_kind_t, const std::string& text) override { boxes += text; }
+  bool askYesNo(const std::string&) override { return true; }
+  void showHelp(const std::string& topic, const lines_t& lines) override {
+    help = topic + ": " + lines.at(0);
+  }
+  void runEditor(strategy_editor_t& editor) override { editing(editor); }
+  void showRoutingProgress(router_job_t& job) override {
+    for (; job.routerIsRunning(); std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+      if (fileExists(cancelsWhenThereIs)) job.cancelRouting();
+  }
+
+  void run(const lines_t& lines) {
+    for (const std::string& line : lines) EXPECT_TRUE(executeCommand(session, line)) << line << boxes;
+  }
+  std::string takeReport() {
+    std::string text;
+    for (const auto& [number, line] : std::exchange(report, {})) text += line + "\n";
+    return text;
+  }
+
+  workplace_t folder;
+  session_t session{*this, folder.programs};
+  std::map<int, std::string> report;
+  int lastLine = 0;
+  std::string boxes, help, cancelsWhenThereIs = "never";
+  std::function<void(strategy_editor_t&)> editing;
+};
+
+TEST_F(Commands, AreNormalisedOrRefused) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"  EF 7 ; hard", "effort 7 ;  hard"},
+      {"; a note", "; a note"},
+      {"l AL", "layers *"},
+      {"l 1 2  9", "layers 1 2  9"},
+      {"pas 5", "passes 5 routing "},
+      {"pas 3 SMO", "passes 3 smoothing"},
+      {"pas 5 r 2", "passes 5 routing 2 smoothing"},
+      {"g a\\b", "generate a/b.pcb a/b"},
+      {"re a", "rebuild a.pcb a a.pcb"},
+      {"re a b.RIF new/c", "rebuild a.pcb b new/c.pcb"},
+      {"ed a b", "edit a to b"},
+      {"s", "Command 's' not recognised"},
+      {"effort 11", "Valid range is 1 to 10"},
+      {"effort 1x", "Bad number format"},
+      {"layers 0", "Parameter should be '*' or a list of\nnumbers between 1 and 256."},
+      {"passes 3 s 2", "Parameters must give the numbers of\nRouting and Smoothing passes."},
+      {"nets A*B", "Invalid net name or wildcard specification."},
+      {"widths $X", "Invalid width name or wildcard specification."},
+      {"job a.pcb", "The job specifier must have the extension '.rif'"},
+      {"job a", "File 'a.rif'\ndoes not exist."},
+      {"re a b c?", "Invalid new layout name"},
+      {"multi", "No job has been specified."},
+      {"quit now", "This command takes no parameters"},
+      {"c:", "Invalid drive name\nThis system has no drives: use cd."},
+  };
+  for (const auto& [line, outcome] : cases) {
+    const auto command = parseCommand(session, line);
+    EXPECT_EQ(command ? command->echo : std::exchange(boxes, {}), outcome) << line;
+  }
+}
+
+TEST_F(Commands, EachHasItsHelp) {
+  for (const std::string& keyword :
+       wordsOf("h ? j ef l n w a pas par me si mu sm mi fa fi unf unr di sa v ed pau ru q do ch cd g re _")) {
+    const command_entry_t* entry = lookupCommand(keyword);
+    ASSERT_TRUE(entry) << keyword;
+    run({"help " + std::string(entry->name)});
+    EXPECT_TRUE(lowerCase(help).starts_with(std::string(entry->name) + ": " + std::string(entry->name)))
+        << help;
+  }
+  run({"help p"});
+  EXPECT_EQ(boxes, "Help Topic not found");
+}
+
+TEST_F(Commands, TheControlFileFollowsTheJobsWayOfNaming) {
+  const parameters_t chosen{
+      .job = "a", .area = "x\"y", .layers = "1 3", .nets = "D[0-7] \"A 1\"", .widths = "10"};
+  folder.write("a.rif", ".rif 6 .net \"10$A\"");
+  EXPECT_EQ(routeControlText({.job = "a"}, router_op_t::multi),
+            ".rcf 2\n.job M 10 10 4 O 0\n.ran \"*\"\n.lay 0\n.sig \"*$*\" \n.eof\n");
+  EXPECT_EQ(routeControlText(chosen, router_op_t::single),
+            ".rcf 2\n.job F 10\n.ran \"x\\\"y\"\n.lay 1 3\n.sig \"*$D[#0-7]\" \"*$A 1\" \"10$*\"\n.eof\n");
+  folder.write("a.rif", ".rif 4 .net \"A\"");
+  EXPECT_EQ(routeControlText({.job = "a", .widths = "10"}, router_op_t::mitre),
+            ".rcf 2\n.job C\n.lay 0\n.sig \"*$*\" \"*\" \"W10T*\"\n.eof\n");
+}
+
+TEST_F(Commands, TablesGrowAndPrintEachFinishedRowOnce) {
+  result_tables_t tables(session, "status", router_op_t::multi);
+  const std::string start = ".mp_str 3 1 10 200 .mp_end 1 2 8 500 30 123456 37250 ";
+  folder.write("status", start + ".mp_m_cur 2 40 0 1 15");
+  tables.refreshRoutingResults(false);
+  EXPECT_EQ(report.rbegin()->second,
+            "  2      40       0       1                                0:00:01   20.0");
+  folder.write(
+      "status",
+      start + ".mp_end 2 0 0 510 28 120000 29 .sm_str 1 1 200 .sm_end 1 490 20 110000 600 .err \"Oh\"");
+  tables.refreshRoutingResults(false);
+  tables.refreshRoutingResults(true);
+  EXPECT_EQ(takeReport(), R"(
+MULTI PASS ROUTING RESULTS
+    3 routing passes at effort 10.  200 routes.
+
+Pass Routed  Errors  Failed  Segments     Length   Vias     Time      %
+---- ------  ------  ------  --------     ------   ----     ----      -
+  1     190       2       8       500      12.3"     30    1:02:05   95.0
+  2     200       0       0       510      12.0"     28    0:00:02  100.0
+                                                           -------
+                                         Total time  :     1:02:07
+
+SMOOTHING PASS ROUTING RESULTS
+    1 smoothing passes.  200 routes.
+
+Pass  Routed  Segments   Length   Vias     Time
+----  ------  --------   ------   ----     ----
+  1     200       490      11.0"    20    0:01:00
+                                          -------
+                        Total time  :     0:01:00
+Oh
+)");
+  folder.write("status", ".mp_str x");
+  tables.refreshRoutingResults(false);
+  EXPECT_EQ(boxes, "Report translation error: 2");
+}
+
+TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
+  run({"run greenhouse"});
+  const std::string told = takeReport();
+  EXPECT_EQ(told.find("ERROR"), std::string::npos) << told;
+  for (const char* stretch : {"109 routes.", "100.0\n", "CORNER MITRING RESULTS"})
+    EXPECT_NE(folder.read("greenhouse.rep").find(stretch), std::string::npos) << stretch << told;
+  EXPECT_NE(folder.read("routed.pcb").find(".rou\n\"GND\""), std::string::npos);
+  EXPECT_EQ(folder.fileCount(), 6) << "programs, strategy, two layouts, the job and its report";
+}
+
+TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
+  folder.replaceRouter("trap 'cp $3 $4; exit 1' TERM; touch started; while :; do sleep 0.05; done");
+  cancelsWhenThereIs = "started";
+  folder.write("a.rif", ".rif 6 .eof");
+  folder.write("s.rtr", "run s\npause\njob a\nmulti\nquit\neffort 1\n");
+  run({"run s"});
+  EXPECT_EQ(takeReport(), "run s\n**** ERROR: run s\n    Cannot use this command here.\npause \n");
+  run({"run"});
+  EXPECT_EQ(takeReport(), "run \njob a\nmulti \nRouting cancelled !\n\n");
+  EXPECT_EQ(folder.read("a.oif"), ".rif 6 .eof");
+  EXPECT_FALSE(session.quit);
+  run({"run"});
+  EXPECT_TRUE(session.quit);
+  EXPECT_EQ(session.parameters.effort + boxes, "10");
+}
+
+TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
+  const std::string delta = ".rif .net \"A\" .eof";
+  folder.write("a.rif", ".rif 6 design");
+  folder.write("a.oif", delta);
+  run({"job a", "save", "discard", "save a"});
+  EXPECT_EQ(folder.read("a.rif"), ".rif 6 design");
+
+  folder.replaceRouter("exit 1");
+  run({"single"});
+  EXPECT_EQ(std::exchange(boxes, {}), "Routing Error: No results produced.");
+  folder.replaceRouter("{ cat $3; printf +; } > $4; exit 1");
+  run({"single", "mitre", "save b"});
+  EXPECT_TRUE(boxes.starts_with("Routing Error: The router failed."));
+  EXPECT_EQ(folder.read("a.oif.old"), delta);
+  EXPECT_EQ(folder.read("b.rif"), ".rif 6 design++");
+  run({"discard", "save"});
+  EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 design(none)");
+}
+
+TEST_F(Commands, TheEditorTakesOnlySoundLines) {
+  folder.write("s.rtr", "single\nsave\n");
+  editing = [](strategy_editor_t& editor) {
+    EXPECT_EQ(editor.remove(), "single");
+    EXPECT_FALSE(editor.insert("effort 0"));
+    EXPECT_FALSE(editor.insert("run s"));
+    for (const char* line : {"j missing", "help job", "mu"}) EXPECT_TRUE(editor.insert(line));
+    editor.select(3);
+    EXPECT_EQ(editor.remove(), std::nullopt);
+  };
+  run({"edit s"});
+  EXPECT_EQ(folder.read("s.rtr"), "job missing\nmulti \nsave\n");
+  EXPECT_EQ(folder.read("s.bak"), "single\nsave\n");
+  editing = [](strategy_editor_t&) {};
+  run({"edit s to s", "edit s t"});
+  EXPECT_EQ(folder.read("t.rtr"), "job missing\nmulti \nsave\n");
+  EXPECT_EQ(session.parameters.job, "");
+}
+
+}  // namespace
+}  // namespace kavit::bulkrun
