@@ -16,14 +16,15 @@ namespace {
 constexpr point_t SMALLEST_SCREEN{1024, 768};
 constexpr point_t WINDOW_FRAME{8, 40};
 constexpr int FIRST_UNNAMED_ITEM = 90000;
-constexpr int TEXT_COLOUR = -1;
+constexpr std::string_view NO_RULES = "[ ]";
+constexpr int TEXT_COLOUR = -1, LINE_COLOUR = 50;
 
 // What the widgets need, in pixels.
 constexpr coord_t BUTTON_CHARACTER_WIDTH = 9, BUTTON_PADDING = 12, NARROWEST_BUTTON = 88;
 constexpr coord_t FIELD_PADDING = 16, CELL_PADDING = 12;
 constexpr coord_t MARK_WIDTH = 23;  // before the label of a check box or radio button
 constexpr coord_t SCROLL_BAR_WIDTH = 17, ICON_BUTTON_EDGE = 3;
-constexpr coord_t LIST_ROW_HEIGHT = 19, LIST_FRAME = 6;
+constexpr coord_t LIST_FRAME = 4;
 
 struct item_t {
   int id = 0;
@@ -33,7 +34,6 @@ struct item_t {
   int colour = TEXT_COLOUR;
   int reference = UIF_NONE;
   area_t area{};
-  std::vector<UIFdlgRule_t> rules{};
   std::list<item_t> children{};  // blocks keep references to them
 };
 
@@ -81,6 +81,7 @@ class dialogue_builder_t {
   block_t space(arguments_t&) { return {.widens = true, .isControl = true}; }
   block_t paragraph(arguments_t& arguments) { return stacked(blocksOf(arguments), 1); }
   block_t tiles(arguments_t& arguments) { return inRow(blocksOf(arguments), 2); }
+  block_t atLeast(arguments_t& arguments);
   block_t table(arguments_t& arguments);
   block_t group(arguments_t& arguments);
   block_t buttons(arguments_t& arguments);
@@ -102,7 +103,6 @@ class dialogue_builder_t {
   item_t root_{.flags = 0};
   item_t* radioGroup_ = nullptr;
   std::set<int> ids_;
-  std::vector<const node_t*> ruleTargets_;
   int nextUnnamed_ = FIRST_UNNAMED_ITEM;
 };
 
@@ -111,10 +111,6 @@ const item_t& dialogue_builder_t::build(const node_t& form) {
   root_.id = names_.idOf(arguments.next("an id"));
   root_.label = arguments.text();
   const block_t content = sections(arguments);
-  for (const node_t* target : ruleTargets_)
-    if (!ids_.contains(names_.idOf(*target)))
-      throw source_error_t(target->place, "the dialogue has no such item");
-
   content.place({{MARGIN, MARGIN}, content.size});
   const point_t size{content.size.x + 2 * MARGIN, content.size.y + 2 * MARGIN};
   const point_t spare{SMALLEST_SCREEN.x - size.x, SMALLEST_SCREEN.y - size.y};
@@ -133,7 +129,7 @@ block_t dialogue_builder_t::blockOf(const node_t& node) {
       {"group", &self::group},   {"buttons", &self::buttons}, {"radios", &self::radios},
       {"value", &self::value},   {"field", &self::field},     {"button", &self::button},
       {"check", &self::check},   {"radio", &self::radio},     {"choice", &self::choice},
-      {"list", &self::list},     {"icon", &self::icon}};
+      {"list", &self::list},     {"icon", &self::icon},       {"atLeast", &self::atLeast}};
   if (node.isText()) return words(node.text);
   const auto builder = BUILDERS.find(node.head());
   if (builder == BUILDERS.end()) throw source_error_t(node.place, "a dialogue can hold no such thing");
@@ -160,6 +156,13 @@ item_t& dialogue_builder_t::add(item_t& parent, UIFitemType_t type, const node_t
 
 // --- Arrangements ---
 
+block_t dialogue_builder_t::atLeast(arguments_t& arguments) {
+  const coord_t width = arguments.number() * CHARACTER_WIDTH;
+  block_t block = blockOf(arguments.next("a part"));
+  block.size.x = std::max(block.size.x, width);
+  return block;
+}
+
 block_t dialogue_builder_t::table(arguments_t& arguments) {
   std::vector<blocks_t> rows;
   for (const node_t& node : arguments.rest()) {
@@ -172,7 +175,9 @@ block_t dialogue_builder_t::table(arguments_t& arguments) {
 // A heading with a line to the right edge.
 block_t dialogue_builder_t::group(arguments_t& arguments) {
   const block_t heading = words(arguments.text());
-  block_t line = filling(add(root_, UIF_ITEM_LINE), {MARGIN, 1});
+  item_t& item = add(root_, UIF_ITEM_LINE);
+  item.colour = LINE_COLOUR;
+  block_t line = filling(item, {MARGIN, 1});
   line.widens = true;
   return stacked({inRow({heading, line}), indented(stack(arguments), GAP.x)});
 }
@@ -227,13 +232,6 @@ block_t dialogue_builder_t::button(arguments_t& arguments) {
 
 block_t dialogue_builder_t::marked(item_t& item, arguments_t& arguments) {
   item.label = arguments.text();
-  if (const node_t* form = arguments.acceptForm("enables")) {
-    for (const node_t& target : form->arguments()) {
-      item.rules.push_back({UIF_ITEM_SELECTED, names_.idOf(target), UIF_ITEM_ENABLED});
-      item.rules.push_back({UIF_ITEM_DESELECTED, names_.idOf(target), UIF_ITEM_DISABLED});
-      ruleTargets_.push_back(&target);
-    }
-  }
   return control(item, {MARK_WIDTH + widthOf(item.label), TEXT_HEIGHT});
 }
 
@@ -254,7 +252,6 @@ block_t dialogue_builder_t::choice(arguments_t& arguments) {
   return filling(item, {width + BUTTON_PADDING + CONTROL_HEIGHT, CONTROL_HEIGHT});
 }
 
-// ( column ID CHARACTERS [single | multiple] [HEADING] )
 block_t dialogue_builder_t::column(item_t& list, const node_t& form, blocks_t& headings) {
   arguments_t arguments(expectForm(form, "column"));
   item_t& item = addNamed(list, UIF_ITEM_LIST_COLUMN, arguments);
@@ -266,12 +263,12 @@ block_t dialogue_builder_t::column(item_t& list, const node_t& form, blocks_t& h
     heading.size.x = width = std::max(width, heading.size.x);
   }
   arguments.finish();
-  return filling(item, {width, 1});
+  return {.size = {width, 0}, .place = [&item](const area_t& area) { item.area = area; }};
 }
 
 block_t dialogue_builder_t::list(arguments_t& arguments) {
   item_t& item = addNamed(root_, UIF_ITEM_LIST, arguments);
-  const coord_t height = arguments.number() * LIST_ROW_HEIGHT + LIST_FRAME;
+  const coord_t height = arguments.number() * TEXT_HEIGHT + LIST_FRAME;
   if (arguments.accept("single")) item.flags |= UIF_FLAG_SINGLE_SELECT;
   if (arguments.accept("multiple")) item.flags |= UIF_FLAG_MULTIPLE_SELECT;
   if (arguments.accept("byRow")) item.flags |= UIF_FLAG_SELECT_BY_ROW;
@@ -312,18 +309,26 @@ block_t dialogue_builder_t::icon(arguments_t& arguments) {
 
 // --- Writing ---
 
+// The rectangle that makes an item look as if it filled its area.
+area_t rectangleOf(const item_t& item) {
+  constexpr coord_t BELOW_BASELINE = 2, FIELD_INSET = 2;
+  const auto [corner, size] = item.area;
+  if (item.flags & UIF_FLAG_EDITABLE)
+    return {{corner.x - FIELD_INSET, corner.y}, {size.x + 2 * FIELD_INSET, size.y}};
+  if (item.type == UIF_ITEM_TEXT) return {corner, {size.x, size.y - BELOW_BASELINE}};
+  if (item.type == UIF_ITEM_LIST_COLUMN) return {corner, {size.x + 1, size.y}};  // columns share their edges
+  return item.area;
+}
+
 // A dialogue's rectangle counts down from the top of the screen; those of its items count up from its bottom.
 void write(std::string& text, const item_t& item, coord_t dialogueHeight) {
-  const auto [corner, size] = item.area;
+  const auto [corner, size] = rectangleOf(item);
   const bool isDialogue = item.type == UIF_ITEM_DIALOGUE;
   const auto y = [&](coord_t down) { return isDialogue ? down : dialogueHeight - 1 - down; };
-  // Columns share their edges.
-  const coord_t right = corner.x + size.x - (item.type == UIF_ITEM_LIST_COLUMN ? 0 : 1);
+  const coord_t right = corner.x + size.x - 1;
   text += spaced('[', item.id, item.type, corner.x, y(corner.y), right, y(corner.y + size.y - 1),
-                 inQuotes(item.label), item.colour, 0, item.flags, item.reference, '[');
-  for (const auto& [trigger, target, effects] : item.rules)
-    text += spaced(" [", trigger, target, effects, ']');
-  text += item.children.empty() ? " ] " : " ]\n";
+                 inQuotes(item.label), item.colour, 0, item.flags, item.reference, NO_RULES);
+  text += item.children.empty() ? " " : "\n";
   for (const item_t& child : item.children) write(text, child, dialogueHeight);
   text += "]\n";
 }

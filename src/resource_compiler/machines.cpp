@@ -80,7 +80,7 @@ class atn_translator_t {
       return constant(key, name, "int", key.text);
     }
     if (const std::optional<int> id = names_.find(key))
-      return constant(key, key.text, "int", std::to_string(*id));
+      return constant(key, "id_" + key.text, "int", std::to_string(*id));
     return key;
   }
 
