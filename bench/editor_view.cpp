@@ -6,6 +6,7 @@
 #include <benchmark/benchmark.h>
 #include <filesystem>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include "design/design.h"
 #include "editor/editor.h"
@@ -14,28 +15,30 @@
 #include "editor/view/view_control.h"
 #include "runtime/environment.h"
 #include "screen/memory_screen.h"
-#include "support/scratch_directory.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"
 
 namespace kavit {
 namespace {
 
+// The editor locks its job, so it gets a copy.
 struct board_copy_t {
   board_copy_t() {
-    const std::filesystem::path example =
-        std::filesystem::path(__FILE__).parent_path() / "../examples/greenhouse.rif";
-    std::filesystem::copy_file(environmentVariable("KAVIT_BOARD").value_or(example),
-                               scratch.file("board.rif"));
+    namespace fs = std::filesystem;
+    const fs::path example = fs::path(programsDirectory()) / "../../examples/greenhouse.rif";
+    fs::copy_file(environmentVariable("KAVIT_BOARD").value_or(example), job + ".rif");
     setEnvironmentDefault("vmr_programs", programsDirectory());
   }
-  scratch_directory_t scratch;
+  ~board_copy_t() { std::filesystem::remove(job + ".rif"); }
+
+  const std::string job =
+      std::filesystem::temp_directory_path() / ("kavit-bench-" + std::to_string(::getpid()));
 };
 
 struct sitting_t {
   explicit sitting_t(const board_copy_t& board) {
     appInit(editor);
-    editor.interpreter->UICsendEvent(uic::EVENT_ARG, 1, board.scratch.file("board"));
+    editor.interpreter->UICsendEvent(uic::EVENT_ARG, 1, board.job);
     UIFflushEvents();
     dspFlushAndSync();
   }

@@ -4,6 +4,7 @@
 #include <random>
 
 #include "design/items/board.h"
+#include "design/items/create_item.h"
 #include "design/items/net_walk.h"
 #include "design/items/selection.h"
 #include "design/items/selection_gestures.h"
@@ -139,6 +140,30 @@ TEST(Picture, RubberBandLeavesNoTraceEvenAcrossARepaint) {
   EXPECT_EQ(screen.colourAt(25, 30), OVERLAY);
   screen.call("undrawDynBox", from, to);
   EXPECT_TRUE(screen.shown() == before);
+}
+
+TEST(Picture, ErrorLettersAndPinLabelsComeAndGo) {
+  screen_t screen;
+  design_t& design = screen.design();
+  net_t& net = *findNet(design, "A");
+  selectTyped(design, "A");
+  const screen::surface_t plain = screen.shown();
+
+  addItemToDesign(design, *createErrorMarker(design, 1, {25 * MM, 30 * MM}, 1, MM, 0, net.root, nullptr));
+  keepPicture("letter", screen.shown());
+  EXPECT_FALSE(screen.shown() == plain);
+  EXPECT_TRUE(screen.equalsFullRedraw());
+  screen.workspace().markers.doClearErrs();
+  EXPECT_TRUE(screen.shown() == plain);
+
+  pin_info_t& pin = *design.pinInfos.emplace_back(std::make_unique<pin_info_t>());
+  pin.order = "12";
+  findComponent(design, "A1")->pins[0].info = &pin;
+  net.ordered = design.options.display.pinOrder = true;
+  keepPicture("label", screen.shown());
+  EXPECT_FALSE(screen.shown() == plain);
+  design.options.display.pinOrder = false;
+  EXPECT_TRUE(screen.shown() == plain);
 }
 
 class showing_tool_t final : public tool_session_t {
