@@ -208,7 +208,7 @@ class Writer:
     def write(self):
         self.write_rules()
         self.write_outline()
-        self.put('.uni', 'METRIC 25.4 "mm" 3' if self.board.metric else 'IMPERIAL 1000 "thou" 1')
+        self.put('.uni', 'METRIC 1 "mm" 3' if self.board.metric else 'IMPERIAL 1000 "thou" 1')
         if self.ordered:
             self.put('.cla', '"CHAIN" -1 SPO "1"')
         if self.board.has('classes'):
