@@ -2,8 +2,11 @@
 #include "design/items/selection.h"
 #include "design/items/tool_session.h"
 #include "editor/dialogues/rows.h"
-#include "small_board.h"
+#include "editor/windows/top_bar.h"
+#include "uif/menus/menu_tree.h"
 #include "uif/names.h"
+
+#include "small_board.h"
 
 namespace kavit {
 namespace {
@@ -21,7 +24,8 @@ struct ChoiceDialogues : testing::Test {
     for (const std::vector<UIFresourceId_t>& ids : lists) {
       resource.children.push_back({.id = ids.front(), .type = UIF_ITEM_LIST, .rect = PLACE, .flags = FLAGS});
       for (size_t i = 1; i < ids.size(); ++i)
-        resource.children.back().children.push_back({.id = ids[i], .type = UIF_ITEM_LIST_COLUMN, .rect = PLACE, .flags = FLAGS});
+        resource.children.back().children.push_back(
+            {.id = ids[i], .type = UIF_ITEM_LIST_COLUMN, .rect = PLACE, .flags = FLAGS});
     }
     UIFfreeDialogue(dialogue);
     ASSERT_EQ(UIFcreateDialogueInst(dialogue, resource), UIF_OK);
@@ -38,18 +42,25 @@ struct ChoiceDialogues : testing::Test {
 
 TEST_F(ChoiceDialogues, NetsAreChosenByPatternAndByAttribute) {
   constexpr rows_t ALL{SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE}, CHOSEN{SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE2},
-      NAMES{SIGNAL_DLG_ID, ROOT_SIGNAL_NETATT}, VALUES{SIGNAL_DLG_ID, ROOT_SIGNAL_NETATV}, PIN_VALUES{SIGNAL_DLG_ID, ROOT_SIGNAL_PINATV};
-  makeDialogue(SIGNAL_DLG_ID, {{DLG_SIGNAL_LIST_1, DLG_SIGNAL_COL_1}, {DLG_SIGNAL_LIST_2, DLG_SIGNAL_COL_2},
+      NAMES{SIGNAL_DLG_ID, ROOT_SIGNAL_NETATT}, VALUES{SIGNAL_DLG_ID, ROOT_SIGNAL_NETATV},
+      PIN_VALUES{SIGNAL_DLG_ID, ROOT_SIGNAL_PINATV};
+  makeDialogue(SIGNAL_DLG_ID, {{DLG_SIGNAL_LIST_1, DLG_SIGNAL_COL_1},
+                               {DLG_SIGNAL_LIST_2, DLG_SIGNAL_COL_2},
                                {DLG_SIGNAL_LIST_NETATTR, DLG_SIGNAL_COL_NETATTR, DLG_SIGNAL_COL_NETVAL},
                                {DLG_SIGNAL_LIST_PINATTR, DLG_SIGNAL_COL_PINATTR, DLG_SIGNAL_COL_PINVAL}});
-  const auto lists = [&] { return shown(ALL) + " | " + shown(CHOSEN) + " | " + shown(VALUES) + " | " + shown(PIN_VALUES); };
-  const auto after = [&](const char* callback, auto... values) { return sitting.call(callback, values...), lists(); };
+  const auto lists = [&] {
+    return shown(ALL) + " | " + shown(CHOSEN) + " | " + shown(VALUES) + " | " + shown(PIN_VALUES);
+  };
+  const auto after = [&](const char* callback, auto... values) {
+    return sitting.call(callback, values...), lists();
+  };
 
   sitting.call("selectTyped", "B10");
   EXPECT_EQ(after("setUpSignalDialog"), "A B2 [B10] | B10 | clock data | source");
   EXPECT_EQ(after("toggleSignalListName", " B* "), "A [B2] B10 | B2 | clock data | source");
   EXPECT_EQ(after("signalAttPinBut"), "[A] [B2] B10 | A B2 | clock data | [source]");
-  EXPECT_EQ(after("addAttributeNetName", NAMES.id(0)), "[A] [B2] [B10] | A B2 B10 | [clock] [data] | [source]");
+  EXPECT_EQ(after("addAttributeNetName", NAMES.id(0)),
+            "[A] [B2] [B10] | A B2 B10 | [clock] [data] | [source]");
   EXPECT_EQ(after("subAttributeNetValue", VALUES.id(0)), "A [B2] [B10] | B2 B10 | clock [data] | source");
   EXPECT_EQ(after("subAttributeNetValue", VALUES.id(2)), "A [B2] [B10] | B2 B10 | clock [data] | source");
   CHOSEN.select(1, true);
@@ -64,7 +75,8 @@ TEST_F(ChoiceDialogues, NetsAreChosenByPatternAndByAttribute) {
 TEST_F(ChoiceDialogues, TheCurrentLayerIsActiveAndActiveLayersAreDisplayed) {
   constexpr rows_t CURRENT{LAYER_DLG_ID, ROOT_LAYER_NUMBER}, ACTIVE{LAYER_DLG_ID, ROOT_LAYER_ACTIVE},
       DISPLAYED{LAYER_DLG_ID, ROOT_LAYER_DISPLAY}, BIAS{LAYER_DLG_ID, ROOT_LAYER_BIAS};
-  makeDialogue(LAYER_DLG_ID, {{DLG_LAYER_LAYER_LIST, DLG_LAYER_NUMBER_COL, DLG_LAYER_ACTIVE_COL, DLG_LAYER_DISPLAYED_COL, DLG_LAYER_BIAS_COL}});
+  makeDialogue(LAYER_DLG_ID, {{DLG_LAYER_LAYER_LIST, DLG_LAYER_NUMBER_COL, DLG_LAYER_ACTIVE_COL,
+                               DLG_LAYER_DISPLAYED_COL, DLG_LAYER_BIAS_COL}});
   for (size_t row = 0; row < 3; ++row) {
     CURRENT.add(DLG_LAYER_NUMBER_COL, row, "n");
     ACTIVE.add(DLG_LAYER_ACTIVE_COL, row, "a");
@@ -95,8 +107,7 @@ TEST_F(ChoiceDialogues, NeighboursOfTheCurrentLayerAreGivenAsPositions) {
 TEST(LayerSign, FollowsTheCurrentLayer) {
   test_editor_t sitting({.design = smallBoard()});
   setCurLayer(sitting.design(), 4);
-  std::string sign;
-  UIFgetMenuItemValue(TOPBAR_LAYER_MENU, sign);
+  const std::string sign = uif::UIFfindMenuNode(editor::MENU_INSTANCE, TOPBAR_LAYER_MENU)->text;
   EXPECT_TRUE(sign.starts_with("Layer:4 ")) << sign;
 }
 

@@ -3,16 +3,18 @@
 
 #include "design/items/net_walk.h"
 #include "editor/windows/message_line.h"
-#include "small_board.h"
 #include "support/screenshot.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
+
+#include "small_board.h"
 
 namespace kavit {
 namespace {
 
 // The event with each of these texts runs its actions.
-std::string mainWith(const std::vector<std::pair<std::string, std::string>>& commands, const std::string& event = "msg") {
+std::string mainWith(const std::vector<std::pair<std::string, std::string>>& commands,
+                     const std::string& event = "msg") {
   std::string constants, transitions;
   for (const auto& [name, actions] : commands) {
     constants += "( const 'char *' " + name + " \"" + name + "\" ) ";
@@ -33,16 +35,18 @@ std::string shownReport(test_editor_t& sitting) {
 }
 
 TEST(Commands, ASittingRoutesChecksUndoesReportsAndSaves) {
-  test_editor_t sitting({.design = smallBoard(),
-                         .machines = mainWith({
-                             {"ROUTE", "( setReportToFile true ) ( setReportFilename \"log\" ) ( setSelectionMode 2 ) ( selectAll ) "
-                                       "( startOperation \"Autoroute\" ) ( autoRouteTree ) ( finishOperation \"Autoroute\" )"},
-                             {"CHECK", "( selectAll ) ( checkTree )"},
-                             {"UNDO", "( undoLastOperation )"},
-                             {"REDO", "( redoLastOperation )"},
-                             {"REPORT", "( brdstat )"},
-                             {"SAVE", "( saveJob job true status )"},
-                         })});
+  test_editor_t sitting(
+      {.design = smallBoard(),
+       .machines = mainWith({
+           {"ROUTE",
+            "( setReportToFile \"true\" ) ( setSelectionMode 2 ) ( selectAll ) "
+            "( startOperation \"Autoroute\" ) ( autoRouteTree ) ( finishOperation \"Autoroute\" )"},
+           {"CHECK", "( selectAll ) ( checkTree )"},
+           {"UNDO", "( undoLastOperation )"},
+           {"REDO", "( redoLastOperation )"},
+           {"REPORT", "( brdstat )"},
+           {"SAVE", "( saveJob job \"true\" status )"},
+       })});
   design_t& design = sitting.design();
   EXPECT_EQ(openConnections(design), 2u);
 
@@ -51,7 +55,7 @@ TEST(Commands, ASittingRoutesChecksUndoesReportsAndSaves) {
   EXPECT_EQ(openConnections(design), 0u);
   EXPECT_TRUE(shownReport(sitting).starts_with("Autoroute Report\nPass  Total")) << shownReport(sitting);
   EXPECT_NE(shownReport(sitting).find("\nCompleted"), std::string::npos);
-  const std::string log = contentOf(sitting.scratch.file("log.rep"));
+  const std::string log = contentOf(sitting.job + ".rep");
   EXPECT_NE(log.find("Auto-routing results"), std::string::npos) << log;
   EXPECT_EQ(log.find("Completed"), log.rfind("Completed"));
 
@@ -78,8 +82,9 @@ TEST(Commands, ASittingRoutesChecksUndoesReportsAndSaves) {
 TEST(Commands, TheRouterStopsWhereItIsToldTo) {
   // Each event leaves a name on the message line's stack.
   const std::string note = "( infoOn job )";
-  test_editor_t sitting({.design = smallBoard(),
-                         .machines = mainWith({{"dbar_start", note}, {"dbar_dlg", note}, {"dbar_end", note}}, "dbg")});
+  test_editor_t sitting(
+      {.design = smallBoard(),
+       .machines = mainWith({{"dbar_start", note}, {"dbar_dlg", note}, {"dbar_end", note}}, "dbg")});
   sitting.call("setNextbrkResId", DLG_DBAR_NET_RAD);
   sitting.call("selectTyped", "B*");
   sitting.call("autoRouteTree");
