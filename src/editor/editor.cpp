@@ -43,6 +43,7 @@ editor_t::editor_t(editor_options_t commandLine)
 }
 
 editor_t::~editor_t() {
+  application->exitLoop(uic::MAIN_LOOP);  // nothing waits any more, for the user or for a peer
   closeHelpViewer();
   if (std::uncaught_exceptions() == 0) workspace->job.closeJob();
 }

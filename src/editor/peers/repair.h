@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "geometry/coordinate.h"
 #include "uif/types.h"
 
 namespace kavit {
@@ -19,6 +20,9 @@ struct repair_state_t {
   box_t composite;                    // the last clip box that was answered
   box_t changedArea{{0, 0}, {0, 0}};  // what sendClipRect tells
   bool hasTextBox = false;
+
+  void resetChangedArea() { changedArea = {}; }
+  void extendChangedArea(const box_t& box) { extendBoxByBox(box, changedArea); }
 };
 
 // Each returns when the picture has been repaired: the first two repair the whole view.
