@@ -2,6 +2,7 @@
 BUILD      := build
 WERROR     := OFF
 PRECOMPILE := ON
+PREFIX     := /usr/local
 
 PACKAGES := cmake g++ ninja-build python3 libgtest-dev libbenchmark-dev libx11-dev libxext-dev xvfb xdotool
 SUDO     := $(if $(filter-out 0,$(shell id -u)),sudo)
@@ -10,7 +11,7 @@ CCACHE   := $(if $(shell command -v ccache),-DCMAKE_CXX_COMPILER_LAUNCHER=ccache
 # Lets ccache work with precompiled headers.
 export CCACHE_SLOPPINESS := pch_defines,time_macros
 
-.PHONY: route edit test bench clean packages configure
+.PHONY: route edit install test bench clean packages configure
 
 # Routes the example board, cuts its corners and draws it.
 BOARD := $(BUILD)/greenhouse
@@ -29,6 +30,17 @@ edit: configure
 	@cmake --build $(BUILD) --target kavit
 	@test -f $(BUILD)/example.rif || cp examples/greenhouse.rif $(BUILD)/example.rif
 	@$(BUILD)/bin/kavit $(BUILD)/example
+
+# The programs find their data beside themselves, so they stay together and bin/ gets links to them.
+PROGRAMS  := kavit bulkrun costing launcher
+INSTALLED := $(DESTDIR)$(PREFIX)/lib/kavit
+install: configure
+	@cmake --build $(BUILD) --target $(PROGRAMS)
+	@mkdir -p $(INSTALLED)/USER $(DESTDIR)$(PREFIX)/bin
+	@install $(addprefix $(BUILD)/bin/,$(PROGRAMS)) $(INSTALLED)
+	@cp -R $(BUILD)/bin/resource $(BUILD)/bin/help $(INSTALLED)
+	@test -f $(INSTALLED)/USER/defaults.rtr || cp $(BUILD)/bin/USER/defaults.rtr $(INSTALLED)/USER
+	@ln -sf $(addprefix ../lib/kavit/,$(PROGRAMS)) $(DESTDIR)$(PREFIX)/bin
 
 test: configure
 	@cmake --build $(BUILD)
