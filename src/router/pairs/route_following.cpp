@@ -246,7 +246,8 @@ void linkOpenRoute(design_t& design, item_t& start, const std::vector<item_t*>& 
   }
   item_t* junction = createJunction(design, start.group, end, last->layers.low);
   addItemToDesign(design, *junction);
-  if (end == referencePoint(start)) linkItems(start, *junction);  // a ring
+  const bool isRing = end == referencePoint(start) && layerSpansOverlap(start, *junction);
+  if (isRing) linkItems(start, *junction);
   linkItems(*last, *junction);
 }
 

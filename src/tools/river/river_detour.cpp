@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 #include <tuple>
+#include <unordered_map>
 
 #include "checks/clearance_check.h"
 #include "design/items/reroot.h"
@@ -70,10 +71,7 @@ class detour_t {
     for (size_t piece = 0; piece + 1 < way_.size(); ++piece)
       for (item_t* clash : clashesOf(piece)) {
         if (isPassed(clash)) continue;
-        const std::vector<item_t*> obstacles = obstaclesAt(*clash);
-        ring_t ring;
-        for (item_t* obstacle : obstacles)
-          ring = mergeOutlines(ring, obstacleOutline(design_, *obstacle, track_));
+        const auto& [obstacles, ring] = hindranceAt(*clash);
         if (!routeAroundOutline(ring)) continue;
         passed_.insert(passed_.end(), obstacles.begin(), obstacles.end());
         return true;
@@ -82,6 +80,21 @@ class detour_t {
   }
 
  private:
+  struct hindrance_t {
+    std::vector<item_t*> obstacles;
+    ring_t ring;  // around all of them
+  };
+
+  // What cannot be got around is met again after every detour.
+  const hindrance_t& hindranceAt(item_t& clash) {
+    hindrance_t& known = hindrances_[&clash];
+    if (!known.obstacles.empty()) return known;
+    known.obstacles = obstaclesAt(clash);
+    for (item_t* obstacle : known.obstacles)
+      known.ring = mergeOutlines(known.ring, obstacleOutline(design_, *obstacle, track_));
+    return known;
+  }
+
   bool isPassed(const item_t* item) const { return std::ranges::count(passed_, item) > 0; }
   track_item_t trial(point_t from, point_t to) const {
     return trialTrack(design_, track_.net, {from, to}, track_.width, track_.layer);
@@ -120,10 +133,11 @@ class detour_t {
 
   bool isBlocked(point_t from, point_t to) const {
     track_item_t track = trial(from, to);
+    const box_t near = clearanceRegion(design_, track, 1);
     return !itemClearOfFixedUnassigned(design_, track) || std::ranges::any_of(passed_, [&](item_t* item) {
       const bool endsThere =
           item->net() == &track_.net && (referencePoint(*item) == from || referencePoint(*item) == to);
-      return !endsThere && !itemsSeparated(design_, track, *item);
+      return !endsThere && boxesOverlap(item->box, near) && !itemsSeparated(design_, track, *item);
     });
   }
 
@@ -159,6 +173,7 @@ class detour_t {
   design_t& design_;
   const leg_track_t& track_;
   std::vector<point_t>& way_;
+  std::unordered_map<const item_t*, hindrance_t> hindrances_;
   std::vector<item_t*> passed_;  // later detours must keep away from these
 };
 

@@ -97,6 +97,9 @@ std::vector<line_t> piecesBetweenCrossings(const ring_t& first, const ring_t& se
   bool meet = false;
   for (size_t i = 0; i < first.size(); ++i)
     for (size_t j = first.size(); j < sides.size(); ++j) {
+      if (!boxesOverlap(boxOfTwoPoints(sides[i].start, sides[i].end),
+                        boxOfTwoPoints(sides[j].start, sides[j].end)))
+        continue;
       const intersection_t meeting =
           intersectSegments(sides[i].start, sides[i].end, sides[j].start, sides[j].end);
       for (const point_t point : std::span(meeting.points).first(meeting.count < 0 ? 2 : meeting.count)) {
@@ -128,19 +131,16 @@ double turnBetween(const line_t& before, const line_t& after) {
 // From the leftmost corner, always along the piece that turns farthest to the right.
 ring_t mergeOutlines(const ring_t& first, const ring_t& second) {
   if (first.empty()) return second;
-  const std::vector<line_t> pieces = piecesBetweenCrossings(first, second);
+  std::vector<line_t> pieces = piecesBetweenCrossings(first, second);
   if (pieces.empty()) return first;
-  const point_t start = std::ranges::min(pieces, {}, [](const line_t& piece) {
-                          return std::pair(piece.start.x, piece.start.y);
-                        }).start;
+  const auto startOf = [](const line_t& piece) { return std::pair(piece.start.x, piece.start.y); };
+  std::ranges::stable_sort(pieces, {}, startOf);
+  const point_t start = pieces.front().start;
   ring_t ring;
   for (line_t last{{start.x, start.y + 1}, start}; ring.size() <= pieces.size();) {
-    const line_t* next = nullptr;
-    for (const line_t& piece : pieces)
-      if (piece.start == last.end && (!next || turnBetween(last, piece) < turnBetween(last, *next)))
-        next = &piece;
     ring.push_back(last.end);
-    last = *next;
+    const auto onward = std::ranges::equal_range(pieces, std::pair(last.end.x, last.end.y), {}, startOf);
+    last = std::ranges::min(onward, {}, [&last](const line_t& piece) { return turnBetween(last, piece); });
     if (last.end == start) return ring;
   }
   return first;

@@ -1,7 +1,9 @@
 #include "tools/route/way_to_point.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/delete_item.h"
 #include "design/items/groups.h"
@@ -12,6 +14,7 @@
 #include "router/path/path_items.h"
 #include "router/router.h"
 #include "router/search/best_first_search.h"
+#include "router/search/rectangles.h"
 #include "router/search/targets.h"
 #include "runtime/scoped_value.h"
 
@@ -48,10 +51,39 @@ class lone_source_t {
   group_t& group_;
 };
 
+// A search ends at any copper of a group that waits, and is stopped by all other. So the item is a group of
+// its own meanwhile, and the tracks of its net that would bar the way to it are off the board.
+class lone_target_t {
+ public:
+  lone_target_t(design_t& design, item_t& item)
+      : design_(design), item_(item), realGroup_(std::exchange(item.group, newGroup(*item.net()))) {
+    item.group->root = &item;
+    item.group->state = group_state_t::pending;
+    const box_t near = grownBox(item.box, design.rules.minimumTrackPitch + design.rules.trackGrid);
+    design.tree.visit(near, item.layers, [&](item_part_t& part) {
+      if (part.master && isTrack(part.kind) && part.item->group == realGroup_) hidden_.push_back(part.item);
+      return false;
+    });
+    for (item_t* track : hidden_) removeItemFromDesign(design, *track);
+  }
+  lone_target_t(const lone_target_t&) = delete;
+  lone_target_t& operator=(const lone_target_t&) = delete;
+  ~lone_target_t() {
+    freeGroup(std::exchange(item_.group, realGroup_));
+    for (item_t* track : hidden_) addItemToDesign(design_, *track);
+  }
+
+ private:
+  design_t& design_;
+  item_t& item_;
+  group_t* realGroup_;
+  std::vector<item_t*> hidden_;
+};
+
 // From the point to the item, so that its records run from the item to the point, each of them backwards.
 path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   const lone_source_t source(router.design, *item.net(), point);
-  const scoped_value_t pending(item.group->state, group_state_t::pending);
+  const lone_target_t target(router.design, item);
   const scoped_value_t onlyTarget(router.specialTarget, &item);
   const scoped_value_t budget(router.nodeBudget, NODE_BUDGET);
   const pad_blocks_t blocks(router);
@@ -65,11 +97,28 @@ path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   return path;
 }
 
+// A junction has no copper, and a search easily misses it: a track without length stands in for it first.
+path_t searchToItem(router_t& router, item_t& item, point_t point) {
+  if (item.kind != item_kind_t::junction) return searchFromPoint(router, item, point);
+  design_t& design = router.design;
+  const point_t at = referencePoint(item);
+  const int layer = item.layers.low;
+  const coord_t width = netTrackWidth(design, *item.net(), layer, design.options.widthType);
+  item_t* standIn = createTrack(design, item.group, {at, at}, width, layer, fix_state_t::held);
+  addItemToDesign(design, *standIn);
+  const path_t path = searchFromPoint(router, *standIn, point);
+  deleteItem(design, standIn);
+  const auto endOf = [](const path_record_t& record) {
+    return record.kind == path_record_t::via ? record.position : record.edge.end;
+  };
+  return !path.empty() && endOf(path.front()) == at ? path : searchFromPoint(router, item, point);
+}
+
 }  // namespace
 
 std::vector<item_t*> findWayToPoint(router_t& router, item_t& from, point_t to) {
   makeCurrentRouteNet(router, *from.net());
-  path_t path = searchFromPoint(router, from, to);
+  path_t path = searchToItem(router, from, to);
   if (path.empty()) return {};
   // Junctions and vias are never attached to each other: a track without length lies between them until
   // tidied.

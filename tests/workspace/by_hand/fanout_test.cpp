@@ -1,0 +1,109 @@
+#include "tools/fanout/fan_out.h"
+#include "tools/fanout/fanout_edit.h"
+#include "tools/fanout/footprint_capture.h"
+#include "tools/fanout/footprint_file.h"
+#include "workspace/by_hand/hand_job.h"
+
+namespace kavit {
+namespace {
+
+using points_t = std::vector<point_t>;
+
+struct Fanout : hand_job_t {
+  footprint_options_t& footprints = workspace.footprints;
+
+  // Two rows with all pins on one net; the second one is turned by a right angle.
+  void SetUp() override {
+    open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "U2" "R" "a" 30000 10000 90 0
+         .con "A" "U1" 1 "U1" 2 "U1" 3 "U1" 4 "U2" 1 "U2" 2)");
+    footprints.length1 = 1000;
+  }
+  void select(std::string_view component, std::initializer_list<size_t> pins) {
+    clearSelection(design);
+    for (const size_t pin : pins) selectItem(design, padOf(component, pin), true);
+  }
+  void fanOut(std::string_view component, std::initializer_list<size_t> pins) {
+    select(component, pins);
+    workspace.run("step", [&] { routeFootprints(design, footprints); });
+  }
+};
+
+TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
+  footprints.length2 = 2000;
+  fanOut("U1", {0, 1});
+  fanOut("U1", {0, 1});
+  footprints.lengthBetweenCentres = false;
+  fanOut("U2", {0});
+  footprints.viasOffGrid = false;
+  design.rules.viaGrid = 700;
+  fanOut("U1", {2});
+  EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}, {11000, 12000}, {11900, 11200}, {28500, 10000}}));
+  EXPECT_EQ(net("A").connections.size(), 5u);
+  footprints.viaName = "none";
+  fanOut("U1", {3});
+  EXPECT_EQ(messages, std::vector{9250060});
+}
+
+TEST_F(Fanout, IsCopiedTurnedAndMirrored) {
+  fanOut("U1", {0});
+  copyFootprints(design, footprints);
+  EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}, {11000, 11000}}));
+  options.angle = 90;
+  const std::pair<fanout_transform_t, point_t> steps[] = {
+      {fanout_transform_t::flip, {10000, 9000}},
+      {fanout_transform_t::rotate, {10000, 9000}},  // the next pad is in the way
+      {fanout_transform_t::flip, {10000, 11000}},
+      {fanout_transform_t::rotate, {9000, 10000}},
+      {fanout_transform_t::mirror, {9000, 10000}}};
+  for (const auto& [transform, via] : steps) {
+    transformFootprints(design, footprints, transform);
+    EXPECT_EQ(viasOf("A"), (points_t{via, {11000, 11000}}));
+    EXPECT_EQ(tracks("A"), 2);
+    expectTruePicture();
+  }
+}
+
+TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
+  fanOut("U1", {0});
+  scratch.write("feet", R"(.foot .uni mm .sym "ROW" "a" 1 1 0 0 2 2 0 -0.01 0.005 -0.01 .eof)");
+  footprints.fileName = footprints.outName = scratch.file("feet");
+  writeFootprints(design, footprints, [] { return true; });
+  fanOut("U2", {0, 1});
+  EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}, {29000, 10000}, {31000, 11500}}));
+  EXPECT_EQ(messages, std::vector<int>{});
+}
+
+TEST_F(Fanout, AFileThatCannotBeReadIsAMessageAndIsNeverOverwritten) {
+  const std::pair<std::string, int> cases[] = {
+      {".FOOT", 9250069},
+      {".foot .uni MM .eof", 9250070},
+      {".foot .uni mm", 9250071},
+      {".foot .uni mm .sym S a .eof", 9250072},
+      {R"(.foot .uni mm .sym "S" "a" 1 -1 .eof)", 9250073},
+      {R"(.foot .uni mm .sym "S" "a" 1 2000000000 0 0 .eof)", 9250073},
+      {R"(.foot .uni mm .sym "S" "a" 1 1 0 )" + std::string(500, '1'), 9250073}};
+  footprints.fileName = footprints.outName = scratch.file("feet");
+  select("U1", {0});
+  for (const auto& [text, message] : cases) {
+    scratch.write("feet", text);
+    writeFootprints(design, footprints, [] { return true; });
+    routeFootprints(design, footprints);
+    EXPECT_EQ(std::exchange(messages, {}), (std::vector{message, message})) << text;
+  }
+  EXPECT_EQ(tracks("A"), 0);
+}
+
+TEST_F(Fanout, OptionsComeBackFromTheSettings) {
+  footprints.length1 = 50800;
+  footprints.layer2 = 2;
+  footprints.viaName = "V";
+  workspace.settings.writeSettingsFile(scratch.file("settings"));
+  workspace.job.closeJob();
+  EXPECT_EQ(footprints.viaName, "");
+  SetUp();
+  workspace.settings.readSettingsFile(scratch.file("settings"));
+  EXPECT_EQ(std::tuple(footprints.length1, footprints.layer2, footprints.viaName), std::tuple(50800, 2, "V"));
+}
+
+}  // namespace
+}  // namespace kavit

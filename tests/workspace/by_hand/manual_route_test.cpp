@@ -1,0 +1,176 @@
+#include "workspace/by_hand/hand_job.h"
+
+namespace kavit {
+namespace {
+
+struct ManualRoute : hand_job_t {
+  manual_route_t& route = workspace.manualRoute;
+  const std::string PADS = padsOf("A", {{10000, 10000}, {20000, 10000}});
+
+  bool click(point_t point) {
+    route.doManRtp(point);
+    return route.commitManualRoute();
+  }
+};
+
+TEST_F(ManualRoute, GoesAroundAnObstacleAndThroughViasToItsTargetInOneStep) {
+  open(handJob() + PADS + padsOf("B", {{15000, 10000}}, "H"));
+  options.angle = 90;
+  ASSERT_TRUE(route.startManRtp({10500, 10000}, false));
+  EXPECT_EQ(names.back(), "Manual route(A)");
+  EXPECT_FALSE(click({19000, 10020}));
+  EXPECT_EQ(routingOf("A"), "10000,10000-14500,10000");
+  EXPECT_EQ(design.store.find(activeOverlay(design).rubberConnection)->box,
+            (box_t{{14500, 10000}, {20000, 10000}}));
+
+  EXPECT_EQ(route.swapLayerList(), std::vector<layer_t>{2});
+  route.doManRtp({14000, 12000});
+  route.attemptLayerSwap(2);
+  EXPECT_EQ(design.layers.current(), 2);
+  EXPECT_FALSE(click({20000, 12000}));
+  route.doManRtp({20100, 10100});
+  EXPECT_FALSE(activeOverlay(design).guide.value().onSameLayer);
+  route.doManRtp({20000, 11000});
+  route.attemptLayerSwap(1);
+  EXPECT_TRUE(click({20100, 10100}));
+  route.doManRtp({30000, 30000});
+  EXPECT_TRUE(route.swapLayerList().empty());
+  route.end();
+
+  EXPECT_EQ(routingOf("A"),
+            "10000,10000-14000,10000 14000,10000-14000,12000 14000,12000-20000,12000 20000,10000-20000,11000 "
+            "20000,11000-20000,12000");
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{14000, 12000}, {20000, 11000}}));
+  EXPECT_TRUE(net("A").connections.empty());
+  workspace.undo.undo();
+  EXPECT_EQ(routingOf("A"), "");
+  EXPECT_FALSE(workspace.undoStore.canUndo());
+}
+
+TEST_F(ManualRoute, LegsKeepTheAngleAndGoWhenTheRouteEnds) {
+  open(handJob() + PADS + R"(.rou "A" 1 100 U 10000 10000 12000 10000)");
+  const std::string before = routingOf("A");
+  const std::tuple<int, point_t, point_t, std::string> cases[] = {
+      {0, {20000, 10000}, {21000, 12000}, " 20000,10000-21000,12000"},
+      {90, {20000, 10000}, {21000, 12000}, " 20000,10000-20000,12000"},
+      {45, {20000, 10000}, {22000, 12200}, " 20000,10000-22100,12100"},
+      {45, {12000, 10000}, {15000, 11000}, " 12000,10000-14000,10000 14000,10000-15000,11000"},
+      {90, {12000, 10000}, {15000, 11000}, " 12000,10000-15000,10000 15000,10000-15000,11000"},
+      {45, {12000, 10000}, {15000, 10000}, " 12000,10000-15000,10000"},
+      {45, {12000, 10000}, {12000, 10000}, ""}};
+  for (const auto& [angle, from, to, legs] : cases) {
+    options.angle = angle;
+    ASSERT_TRUE(route.startManRtp(from, false));
+    route.doManRtp({17000, 17000});
+    route.doManRtp(to);
+    EXPECT_EQ(routingOf("A"), before + legs);
+    route.end();
+    EXPECT_EQ(routingOf("A"), before);
+  }
+}
+
+TEST_F(ManualRoute, StopsPushesOrMakesErrorsAsTheOptionsSay) {
+  open(handJob() + PADS + padsOf("B", {{15000, 5000}, {15000, 15000}}) +
+       R"(.rou "B" 1 100 U 15000 5000 15000 15000)");
+  const std::string crossing = routingOf("B");
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  route.doManRtp({16000, 10000});
+  EXPECT_EQ(routingOf("A"), "10000,10000-14800,10000");
+
+  options.errors = true;
+  options.display.clearance = 1;
+  route.doManRtp({16100, 10000});
+  EXPECT_EQ(routingOf("A"), "10000,10000-16100,10000");
+  EXPECT_EQ(activeOverlay(design).clearances.size(), 1u);
+  EXPECT_EQ(routingOf("B"), crossing);
+
+  options.errors = false;
+  options.pushing = true;
+  for (const point_t to : {point_t{16000, 10000}, point_t{16500, 11500}}) {
+    route.doManRtp(to);
+    EXPECT_EQ(routingOf("A"), "10000,10000-" + std::to_string(to.x) + "," + std::to_string(to.y));
+    EXPECT_TRUE(isClear("B"));
+  }
+  route.cancel();
+  EXPECT_EQ(routingOf("B"), crossing);
+}
+
+TEST_F(ManualRoute, NecksWhereTheWideTrackStopsAndFitsItsCorner) {
+  open(handJob() + PADS + padsOf("B", {{15000, 10500}, {17300, 12000}}));
+  options.widthType = width_type_t::unnecked;
+  options.angle = 90;
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  click({16000, 10000});
+  EXPECT_EQ(routingOf("A"), "10000,10000-14400,10000 14400,10000-16000,10000");
+  route.doManRtp({17000, 14000});
+  EXPECT_NE(routingOf("A").find("16700,10000-16700,14000"), std::string::npos) << routingOf("A");
+  EXPECT_TRUE(isClear("A"));
+}
+
+TEST_F(ManualRoute, ViasNeedRoomAndTheGridAndGoWhenTheLayerIsChangedBack) {
+  open(handJob() + PADS + padsOf("B", {{12000, 10500}}, "H"));
+  design.rules.viaGrid = 200;
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  for (const coord_t x : {12000, 13100}) {
+    route.doManRtp({x, 10000});
+    route.attemptLayerSwap(2);
+    EXPECT_EQ(design.layers.current(), 1) << x;
+  }
+  route.doManRtp({14000, 10000});
+  route.attemptLayerSwap(2);
+  EXPECT_EQ(viasOf("A").size(), 1u);
+  route.doManRtp({14100, 10000});
+  route.attemptLayerSwap(1);
+  EXPECT_EQ(viasOf("A").size(), 0u);
+  setCurLayer(design, 2);
+  route.doManRtp({15000, 10000});
+  EXPECT_EQ(routingOf("A"), "10000,10000-14000,10000") << "no leg on a layer that its start lacks";
+  options.vias = false;
+  EXPECT_TRUE(route.swapLayerList().empty());
+}
+
+TEST_F(ManualRoute, AStartOnAnInactiveLayerFailsAndLeavesNothing) {
+  open(handJob() + PADS);
+  setLayerActive(design, 1, false);
+  EXPECT_FALSE(route.startManRtp({11000, 10000}, false));
+  EXPECT_EQ(messages, std::vector{9250050});
+  EXPECT_TRUE(noSelection(design));
+  EXPECT_FALSE(workspace.undoStore.canUndo());
+}
+
+struct SemiAutoRoute : hand_job_t {
+  semi_auto_route_t& route = workspace.semiAutoRoute;
+  box_t rest() { return net("A").connections.at(0)->box; }
+};
+
+TEST_F(SemiAutoRoute, FollowsTheCursorKeepsWhatIsFixedAndJoinsAtTheFarEnd) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{13000, 10000}}, "H"));
+  ASSERT_TRUE(route.startRtp({10500, 10000}, false));
+  for (const point_t point : {point_t{12000, 14000}, point_t{16000, 10000}}) {
+    route.doRtp(point);
+    EXPECT_EQ(rest(), boxOfTwoPoints(point, {20000, 10000}));
+    EXPECT_TRUE(isClear("A"));
+  }
+  const std::string fixed = routingOf("A");
+  route.doRtp({13000, 10000});
+  EXPECT_EQ(routingOf("A"), fixed) << "on a pad of another net";
+  EXPECT_FALSE(route.fixRtp());
+  setCurLayer(design, 2);
+  route.doRtp({17000, 15000});
+  EXPECT_EQ(viasOf("A").size(), 1u);
+  route.endRtp();
+  EXPECT_EQ(routingOf("A"), fixed);
+
+  setCurLayer(design, 1);
+  ASSERT_TRUE(route.startRtp({16500, 10000}, false));
+  route.doRtp({20100, 10200});
+  EXPECT_TRUE(route.fixRtp());
+  route.endRtp();
+  EXPECT_TRUE(net("A").connections.empty());
+  EXPECT_TRUE(isClear("A"));
+  workspace.undo.undo();
+  EXPECT_EQ(routingOf("A"), fixed);
+}
+
+}  // namespace
+}  // namespace kavit

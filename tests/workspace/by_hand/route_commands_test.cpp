@@ -1,0 +1,115 @@
+#include "tools/river/river_route.h"
+#include "tools/route/bus_route.h"
+#include "tools/route/join_tracks.h"
+#include "tools/route/shielding.h"
+#include "workspace/by_hand/hand_job.h"
+
+namespace kavit {
+namespace {
+
+struct RouteCommands : hand_job_t {
+  void run(void (*command)(router_t&, const std::vector<net_t*>&), std::string_view selected = {}) {
+    if (!selected.empty()) selectNets(design, selected);
+    workspace.run("step", [&] { command(workspace.router, selectedNets(design)); });
+  }
+};
+
+TEST_F(RouteCommands, JoinDrawsTracksOutToTheirCrossingOrRunsStraightWhereThatIsClear) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}, "H") +
+       padsOf("B", {{10000, 30000}, {20000, 31000}}) + padsOf("C", {{10000, 40000}, {20000, 40000}}) +
+       padsOf("G", {{15000, 40000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 17000 10000 .rou "A" 2 100 U 20000 20000 20000 13000)");
+  run(joinTracksOfNets, "*");
+  EXPECT_EQ(routingOf("A"), "10000,10000-20000,10000 20000,10000-20000,20000");
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{20000, 10000}}));
+  EXPECT_EQ(routingOf("B"), "10000,30000-20000,31000");
+  EXPECT_EQ(routingOf("C"), "");
+}
+
+TEST_F(RouteCommands, BusFollowsTheGuideOnBothSides) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}) +
+       padsOf("B", {{10000, 9000}, {21000, 20000}}) + padsOf("C", {{10000, 11000}, {19000, 20000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 20000)");
+  for (const char* name : {"A1", "B1", "C1"}) selectItem(design, padOf(name), true);
+  run(routeBusOfNets);
+  EXPECT_EQ(messages, std::vector{9250064});
+  selectItem(design, *soleAttachedTrack(padOf("A1")), true);
+  run(routeBusOfNets);
+  EXPECT_EQ(routingOf("B"), "10000,9000-21000,9000 21000,9000-21000,20000");
+  EXPECT_EQ(routingOf("C"), "10000,11000-19000,11000 19000,11000-19000,20000");
+  EXPECT_TRUE(net("B").connections.empty());
+}
+
+TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{15000, 10500}}) +
+       padsOf("G", {{10000, 30000}}) + R"(.rou "A" 1 100 U 10000 10000 20000 10000)");
+  options.shieldSignal = "A";
+  run(shieldNets, "A");
+  EXPECT_EQ(messages, std::vector{9250063});
+  options.shieldSignal = "G";
+  run(shieldNets);
+  for (const char* piece : {"10400,9800-19600,9800", "10400,10200-14600,10200", "15400,10200-19600,10200"})
+    EXPECT_NE(routingOf("G").find(piece), std::string::npos) << routingOf("G");
+  EXPECT_TRUE(isClear("G"));
+}
+
+TEST_F(RouteCommands, RiverTakesTheShorterWayAroundAndIsPulledTaut) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{15000, 10100}}));
+  run(riverRouteNets, "A");
+  EXPECT_EQ(routingOf("A"),
+            "10000,10000-14400,10000 14400,10000-14800,9600 14800,9600-15200,9600 15200,9600-15600,10000 "
+            "15600,10000-20000,10000");
+  options.smoothing = true;
+  run(riverRouteNets, "A");
+  EXPECT_LE(tracks("A"), 3);
+  EXPECT_TRUE(isClear("A"));
+  EXPECT_TRUE(net("A").connections.empty());
+}
+
+TEST_F(RouteCommands, RiverGoesAroundWholeRoutesAndLeavesWhatItCannotPass) {
+  open(handJob() + padsOf("A", {{30000, 10000}, {40000, 10000}}) +
+       padsOf("B", {{35000, 10200}, {37000, 14000}}) + padsOf("C", {{10000, 30000}, {20000, 30000}}) +
+       padsOf("G", {{15000, 0}, {15000, 5000000}}) +
+       R"(.rou "B" 1 100 U 35000 10200 37000 14000 .rou "G" 1 100 U 15000 0 15000 5000000)");
+  run(riverRouteNets, "A");
+  EXPECT_TRUE(net("A").connections.empty());
+  clearSelection(design);
+  run(riverRouteNets, "C");
+  EXPECT_TRUE(isClear("A") && isClear("C"));
+  EXPECT_FALSE(net("C").connections.empty()) << "the track runs from edge to edge";
+  setLayerActive(design, 1, false);
+  run(riverRouteNets, "C");
+  EXPECT_EQ(messages, std::vector{9250054});
+}
+
+TEST_F(RouteCommands, LocatingStepsThroughWhatIsStillThereAndBeginsAgain) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}) +
+       padsOf("B", {{10000, 30000}, {20000, 30000}}) + padsOf("C", {{10000, 40000}}, "H") +
+       R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 20000)");
+  locator_t& locator = workspace.locator;
+  const auto found = [&](locate_sort_t sort) {
+    std::vector<point_t> places;
+    while (locator.find(sort)) places.push_back(centre);
+    return places;
+  };
+  const std::vector<point_t> padsOfB{{10000, 30000}, {20000, 30000}};
+  locator.locateSMDSetup();
+  EXPECT_EQ(found(locate_sort_t::smd), padsOfB);
+  EXPECT_TRUE(padOf("B1").selected);
+  EXPECT_EQ(found(locate_sort_t::smd), padsOfB);
+  locator.pinPatterns = {"B*", "1", ""};
+  locator.locatePinSetup();
+  EXPECT_EQ(found(locate_sort_t::pin), padsOfB);
+  locator.pinPatterns.number = "2";
+  locator.locatePinSetup();
+  EXPECT_FALSE(locator.find(locate_sort_t::pin));
+  locator.locateWrongSetup();
+  EXPECT_EQ(found(locate_sort_t::wrongWay), (std::vector<point_t>{{20000, 15000}}));
+  locator.locateConnSetup();
+  EXPECT_EQ(found(locate_sort_t::connection).size(), 1u);
+  run(joinTracksOfNets, "B");
+  EXPECT_FALSE(locator.find(locate_sort_t::connection));
+}
+
+}  // namespace
+}  // namespace kavit
