@@ -24,7 +24,7 @@ constexpr coord_t BUTTON_CHARACTER_WIDTH = 9, BUTTON_PADDING = 12, NARROWEST_BUT
 constexpr coord_t FIELD_PADDING = 16, CELL_PADDING = 12;
 constexpr coord_t MARK_WIDTH = 23;  // before the label of a check box or radio button
 constexpr coord_t SCROLL_BAR_WIDTH = 17, ICON_BUTTON_EDGE = 3;
-constexpr coord_t LIST_FRAME = 4;
+constexpr coord_t LIST_ROW_HEIGHT = 16, LIST_FRAME = 2;
 
 struct item_t {
   int id = 0;
@@ -268,7 +268,7 @@ block_t dialogue_builder_t::column(item_t& list, const node_t& form, blocks_t& h
 
 block_t dialogue_builder_t::list(arguments_t& arguments) {
   item_t& item = addNamed(root_, UIF_ITEM_LIST, arguments);
-  const coord_t height = arguments.number() * TEXT_HEIGHT + LIST_FRAME;
+  const coord_t height = arguments.number() * LIST_ROW_HEIGHT + LIST_FRAME;
   if (arguments.accept("single")) item.flags |= UIF_FLAG_SINGLE_SELECT;
   if (arguments.accept("multiple")) item.flags |= UIF_FLAG_MULTIPLE_SELECT;
   if (arguments.accept("byRow")) item.flags |= UIF_FLAG_SELECT_BY_ROW;
