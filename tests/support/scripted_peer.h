@@ -63,7 +63,8 @@ class scripted_peer_t {
     if (name == "undoGetThisLevel") reply = "undoThisLevel " + std::to_string(level);
     if (name == "undoGetNextLevel") reply = "undoNextLevel " + std::to_string(level + 1);
     if (name == "undoNames") reply = R"(undoSetNames "" -1 "" -1)";
-    if (name == "undoStart" || name == "undoEnd" || name == "undo" || name == "redo")
+    if (name == "undoStart" || name == "undoEnd" || name == "undo" || name == "redo" ||
+        name.starts_with("textBox"))
       reply = "AckMessage " + name;
     if (name == "undoEnd" || name == "redo") level = std::stoi(words.back());
     if (name == "undo") level = std::stoi(words.back()) - 1;

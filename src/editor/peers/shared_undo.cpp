@@ -128,8 +128,7 @@ void shared_undo_t::CEDgetUndoNames(step_name_t& undoStep, step_name_t& redoStep
 // --- The editor's share ---
 
 void shared_undo_t::CEDhitUndoOpStart(const std::string&, int) {
-  // A peer may pass the editor's own wish on to everybody, the editor included.
-  if (isReplaying() || (isOwnWish_ && store_.depth() > 0)) return;
+  if (isReplaying()) return;
   if (!isOwnWish_) ++peerDepth_;
   store_.openUndoOperation();
 }

@@ -1,0 +1,107 @@
+// The built program as an editor, on an X server: with a macro, with signals, and started by a peer.
+#include <csignal>
+#include <filesystem>
+
+#include "runtime/child_process.h"
+#include "runtime/files.h"
+#include "support/scripted_peer.h"
+#include "support/x_server.h"
+
+#include "program_fixture.h"
+
+namespace kavit {
+namespace {
+
+constexpr int PATIENCE = 20'000;  // milliseconds
+
+class EditorRun : public Program {
+ protected:
+  EditorRun() {
+    ::setenv("DISPLAY", server.name().c_str(), 1);
+    std::filesystem::copy(KAVIT_SOURCE_DIR "/examples/greenhouse.rif", job + ".rif");
+  }
+  ~EditorRun() override {
+    if (editor) editor->signal(SIGKILL);
+    ::unsetenv("DISPLAY");
+  }
+
+  void startCombined() {
+    const mcs_peer_t end = peer.editorsEnd();
+    for (const int descriptor : {end.inFd, end.outFd}) ::fcntl(descriptor, F_SETFD, 0);
+    editor = child_process_t::start(
+        {KAVIT_PROGRAM, "-s", "-combeditor",
+         "-z" + std::to_string(end.inFd) + ":" + std::to_string(end.outFd) + ":" + end.name});
+    peer.say("GotControl");
+    ASSERT_EQ(ask("loadJob " + job, "fileAccess"), "fileAccessOK");
+  }
+  // Answers the editor's questions until it says something that begins so.
+  std::string await(const std::string& start) {
+    while (const std::optional<mcs_message_t> message = peer.next(PATIENCE)) {
+      peer.answer(*message);
+      if (message->text.starts_with(start)) return message->text;
+    }
+    return "(silence)";
+  }
+  std::string ask(const std::string& text, const std::string& start) {
+    peer.say(text);
+    return await(start);
+  }
+  void moveComponent(int level) {
+    peer.say("undoStart Place " + std::to_string(level));
+    peer.say("fullMoveComponent U1 002dc6c0000f4240 0 0 false");
+    ask("undoEnd Place " + std::to_string(level), "AckMessage undoEnd");
+    peer.level = level;
+  }
+  // The peer goes on answering meanwhile.
+  std::optional<int> exitStatus() {
+    for (int waited = 0; waited < PATIENCE && !editor->poll(); waited += 10)
+      if (const std::optional<mcs_message_t> message = peer.next(10)) peer.answer(*message);
+    return editor->poll();
+  }
+
+  x_server_t server;
+  scripted_peer_t peer;
+  std::optional<child_process_t> editor;
+  const std::string job = scratch.file("board");
+};
+
+TEST_F(EditorRun, EndsAfterItsMacroWithAStatusThatTells) {
+  scratch.write("empty.rmc", "");
+  EXPECT_EQ(run(job + " -b " + scratch.file("empty")), 0) << scratch.read("out") << scratch.read("err");
+  EXPECT_NE(scratch.read("out").find("1990,1991,1992,1993,1994"), std::string::npos);
+  EXPECT_EQ(run(job + " -b " + scratch.file("missing")), 1);
+  EXPECT_FALSE(fileExists(job + ".rlk"));
+}
+
+TEST_F(EditorRun, WorksWithThePeerThatHasStartedIt) {
+  startCombined();
+  peer.say(R"(SHOW_NET ON HILITE "" "" "" FAN)");
+  scratch.write("tell.rmc", "menu TOPBAR_HIDMENU_REMOTE\n");
+  EXPECT_EQ(ask("executeMacro " + scratch.file("tell"), "SHOW_"), R"(SHOW_NET ON HILITE "" "" "" FAN)");
+
+  const std::string home = ask("reqObjectClip COMP:U1", "objectClip");
+  moveComponent(1);
+  EXPECT_NE(ask("reqObjectClip COMP:U1", "objectClip"), home);
+  scratch.write("undo.rmc", "menu TOPBAR_EDIT_UNDO\n");
+  EXPECT_EQ(ask("executeMacro " + scratch.file("undo"), "undo "), "undo 0000000000000000001 ");
+  EXPECT_EQ(ask("reqObjectClip COMP:U1", "objectClip"), home);
+
+  peer.say("QUIT");
+  EXPECT_EQ(exitStatus(), 0);
+  EXPECT_FALSE(fileExists(job + ".rlk"));
+}
+
+TEST_F(EditorRun, SavesItsChangesWhenASignalEndsIt) {
+  for (const int signal : {SIGHUP, SIGBUS}) {
+    startCombined();
+    moveComponent(1);
+    editor->signal(signal);
+    EXPECT_EQ(exitStatus(), 1);
+    EXPECT_NE(scratch.read("board.oif").find("U1"), std::string::npos);
+    EXPECT_FALSE(fileExists(job + ".rlk"));
+    portUnlink(job + ".oif");
+  }
+}
+
+}  // namespace
+}  // namespace kavit
