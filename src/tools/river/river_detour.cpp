@@ -4,6 +4,7 @@
 #include <optional>
 #include <tuple>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "checks/clearance_check.h"
 #include "design/items/reroot.h"
@@ -29,8 +30,10 @@ std::vector<ring_crossing_t> crossingsInOrder(const std::vector<point_t>& way, c
   std::vector<ring_crossing_t> crossings;
   for (size_t piece = 0; piece + 1 < way.size(); ++piece)
     for (size_t side = 0; side < ring.size(); ++side) {
-      const intersection_t meeting =
-          intersectSegments(way[piece], way[piece + 1], ring[side], ring[(side + 1) % ring.size()]);
+      const point_t next = ring[side + 1 == ring.size() ? 0 : side + 1];
+      if (!boxesOverlap(boxOfTwoPoints(way[piece], way[piece + 1]), boxOfTwoPoints(ring[side], next)))
+        continue;
+      const intersection_t meeting = intersectSegments(way[piece], way[piece + 1], ring[side], next);
       const point_t at = meeting.points[0];
       if (meeting.count == 1) crossings.push_back({piece, squaredDistance(way[piece], at), side, at});
     }
@@ -68,9 +71,10 @@ class detour_t {
 
   // Gets around the first obstacle for which that is possible.
   bool makeOne() {
+    std::unordered_set<const item_t*> tried(passed_.begin(), passed_.end());
     for (size_t piece = 0; piece + 1 < way_.size(); ++piece)
       for (item_t* clash : clashesOf(piece)) {
-        if (isPassed(clash)) continue;
+        if (!tried.insert(clash).second) continue;
         const auto& [obstacles, ring] = hindranceAt(*clash);
         if (!routeAroundOutline(ring)) continue;
         passed_.insert(passed_.end(), obstacles.begin(), obstacles.end());

@@ -1,0 +1,167 @@
+// Somebody works by hand on a routed board, at random. KAVIT_TEST_BOARD names another design than the
+// example.
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <random>
+
+#include "design/items/item_geometry.h"
+#include "design/settings/option_setters.h"
+#include "router/passes/autoroute.h"
+#include "tools/edit/optimum_spacing.h"
+#include "tools/edit/selection_commands.h"
+#include "tools/fanout/fan_out.h"
+#include "tools/fanout/fanout_edit.h"
+#include "tools/river/river_route.h"
+#include "tools/route/bus_route.h"
+#include "tools/route/join_tracks.h"
+#include "tools/route/shielding.h"
+#include "workspace/by_hand/hand_job.h"
+
+namespace kavit {
+namespace {
+
+const std::filesystem::path EXAMPLE =
+    std::filesystem::path(__FILE__).parent_path() / "../../../examples/greenhouse.rif";
+
+struct RandomWork : hand_job_t {
+  std::mt19937 random{static_cast<unsigned>(GTEST_FLAG_GET(random_seed))};
+  coord_t pitch = 0;
+  std::set<std::string> oldConflicts;
+
+  int below(size_t count) { return static_cast<int>(random() % count); }
+  template <class T>
+  const T& oneOf(const std::vector<T>& things) {
+    return things[random() % things.size()];
+  }
+  point_t near(point_t point) {
+    return {point.x + (below(41) - 20) * pitch / 3, point.y + (below(41) - 20) * pitch / 3};
+  }
+  static point_t placeOf(const item_t& item) {
+    return isArea(item.kind) ? boxCentre(item.box) : itemEndPoints(item).start;
+  }
+
+  // Copper with its fix states. Tracks that go on in one line may be one or several.
+  std::map<std::string, double> copper() {
+    std::map<std::string, double> amounts;
+    for (const auto& net : design.nets)
+      for (const item_t* item : itemsOf(*net))
+        if (isTrack(item->kind) || item->kind == item_kind_t::via)
+          amounts[net->name() + " " + std::to_string(item->layers.low) + fixLetter(item->fixState)] +=
+              isTrack(item->kind) ? itemLength(*item) : 1.0 * item->box.ll.x + 3.0 * item->box.ll.y;
+    return amounts;
+  }
+  std::set<std::string> conflicts() {
+    std::set<std::string> pairs;
+    for (const auto& net : design.nets)
+      for (item_t* item : itemsOf(*net))
+        forEachConflict(design, *item, [&](const item_t& other) {
+          pairs.insert(net->name() + " with " + other.net()->name());
+          return false;
+        });
+    return pairs;
+  }
+
+  void drawRoute(const std::vector<item_t*>& items) {
+    manual_route_t& route = workspace.manualRoute;
+    point_t cursor = placeOf(*oneOf(items));
+    if (!route.startManRtp(cursor, false)) return;
+    for (int step = 0; step < 12; ++step) {
+      const std::vector<item_t*> now = itemsOf(*route.net());
+      route.doManRtp(cursor = below(6) == 0 ? placeOf(*oneOf(now)) : near(cursor));
+      if (below(3) == 0) route.commitManualRoute();
+      if (const std::vector<layer_t> layers = route.swapLayerList(); !layers.empty() && below(4) == 0)
+        route.attemptLayerSwap(oneOf(layers));
+    }
+  }
+  void leadRouter(const net_t& net) {
+    if (net.connections.empty()) return;
+    const line_t line = itemEndPoints(*oneOf(net.connections));
+    if (!workspace.semiAutoRoute.startRtp(line.start, false)) return;
+    for (const point_t cursor : {near(line.start), near(line.start), near(line.end), line.end}) {
+      workspace.semiAutoRoute.doRtp(cursor);
+      if (below(2) == 0 || cursor == line.end) workspace.semiAutoRoute.fixRtp();
+    }
+  }
+  void routeBus(item_t& guide) {
+    clearSelection(design);
+    selectItem(design, guide, true);
+    design.tree.visit(boxOfTwoPoints(near(placeOf(guide)), near(placeOf(guide))), guide.layers,
+                      [&](item_part_t& part) {
+                        if (isPadKind(part.kind)) selectItem(design, *part.item, true);
+                        return false;
+                      });
+    for (item_t* end : listContacts(guide)) selectItem(design, *end, isPadKind(end->kind));
+    routeBusOfNets(workspace.router, selectedNets(design));
+  }
+
+  // Returns what it did.
+  int work() {
+    net_t& net = *oneOf(design.nets);
+    if (!net.root) return -1;
+    for (item_t* item : itemsOf(net)) selectItem(design, *item, isTrack(item->kind) && below(4) == 0);
+    if (below(2) == 0) unrouteSelection(design);
+    oldConflicts = conflicts();  // a wide track ends farther out once the narrow one behind it is gone
+    const std::vector<item_t*> items = itemsOf(net);
+    for (item_t* item : items) selectItem(design, *item, true);
+    const int tool = below(14);
+    if (tool == 0) joinTracksOfNets(workspace.router, {&net});
+    if (tool == 1) riverRouteNets(workspace.router, {&net});
+    if (tool == 2) shieldNets(workspace.router, {&net});
+    if (tool == 3) routeBus(*oneOf(items));
+    if (tool == 4 || tool == 5) routeFootprints(design, workspace.footprints);
+    if (tool == 5)
+      transformFootprints(design, workspace.footprints, static_cast<fanout_transform_t>(below(3)));
+    if (tool == 6) optimumSpaceSelection(workspace.push);
+    if (tool == 7) changeWidthOfSelection(workspace.push);
+    if (tool == 8 || tool == 9) leadRouter(net);
+    if (tool >= 10) drawRoute(items);
+    endActiveTool(design);
+    return tool;
+  }
+
+  void chooseOptions() {
+    options.angle = 45 * below(3);
+    options.pushing = below(2);
+    options.contour = below(4) == 0;
+    options.smoothing = below(4) == 0;
+    options.widthType = static_cast<width_type_t>(below(3));
+    options.widthValue = pitch / 2;
+    options.shieldSignal = oneOf(design.nets)->name();
+    workspace.footprints.length1 = workspace.footprints.length2 = (1 + below(4)) * pitch;
+    setCurLayer(design, nextActiveLayer(design.layers));
+    tellOptionsChanged(design);
+    clearSelection(design);
+  }
+};
+
+TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
+  const char* other = std::getenv("KAVIT_TEST_BOARD");
+  std::ostringstream text;
+  text << std::ifstream(other ? other : EXAMPLE).rdbuf();
+  open(text.str());
+  selectNets(design, "*");
+  workspace.run("route", [&] { autoRouteSelected(workspace.router); });
+  options.errors = false;
+  pitch = design.rules.minimumTrackPitch;
+
+  for (int round = 0; round < 200 && !HasFailure(); ++round) {
+    chooseOptions();
+    workspace.undoStore.clearUndoList();
+    const std::map<std::string, double> before = copper();
+    SCOPED_TRACE("round " + std::to_string(round) + ", tool " +
+                 std::to_string(workspace.run("work", [&] { return work(); })));
+    for (const std::string& conflict : conflicts()) EXPECT_TRUE(oldConflicts.contains(conflict)) << conflict;
+    for (const auto& net : design.nets)
+      checkNetLaws(design, *net,
+                   [&](net_law_t law) { ADD_FAILURE() << net->name() << " breaks law " << law; });
+    if (HasFailure() || below(2) == 0) continue;
+    workspace.undo.undo();
+    std::map<std::string, double> after = copper();
+    EXPECT_EQ(after.size(), before.size());
+    for (const auto& [what, amount] : before) EXPECT_NEAR(after[what], amount, 1) << what;
+  }
+}
+
+}  // namespace
+}  // namespace kavit
