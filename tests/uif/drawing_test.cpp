@@ -1,5 +1,6 @@
 #include <array>
 
+#include "support/scratch_directory.h"
 #include "uif/drawing/text.h"
 
 #include "board_window.h"
@@ -101,9 +102,32 @@ TEST_F(Drawing, AGridIsShownAndTakenAway) {
   user.settle();
   EXPECT_TRUE(inked({1100, 1500}));
   EXPECT_FALSE(inked({1000, 1500}));
+  UIFsetGrid(7, 500, 500, {0, 0});
+  user.settle();
+  EXPECT_TRUE(inked({1000, 1500}));
+  EXPECT_FALSE(inked({1100, 1500}));
   UIFshowWindowGrid(PANE, UIF_NONE, INK);
   user.settle();
-  EXPECT_FALSE(inked({1100, 1500}));
+  EXPECT_FALSE(inked({1000, 1500}));
+}
+
+TEST_F(Drawing, TheJustificationAloneMovesMeasuredText) {
+  UIFsetFont(PANE, UIF_SMALL_FONT);
+  ASSERT_EQ(uif::uifSetTextJustification(PANE, UIF_JUSTIFY_RIGHT), UIF_OK);
+  EXPECT_NEAR(uif::uifTextExtents(PANE, "MMMM", {1000, 2000}, 0, -1).box.botR.x, 1000, 10);
+}
+
+TEST_F(Drawing, TheColourMapInUseReachesTheNextWindow) {
+  const scratch_directory_t folder;
+  folder.write("map", "2 1 2 3\n");
+  const screen::colour_table_t before = screen::colourTable();
+  EXPECT_EQ(UIFloadColourMap(4, folder.file("none")), UIF_NOT_FOUND);
+  ASSERT_EQ(UIFloadColourMap(4, folder.file("map")), UIF_OK);
+  UIFuseColourMap(4);
+  UIFdisplayCopyright(true);
+  EXPECT_NE(screen::colourTable()[INK], before[INK]);
+  EXPECT_EQ(UIFdeleteColourMap(4), UIF_OK);
+  EXPECT_EQ(UIFdeleteColourMap(4), UIF_NOT_FOUND);
 }
 
 TEST_F(Drawing, RegionsKnowTheirRectangles) {

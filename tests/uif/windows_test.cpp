@@ -1,5 +1,7 @@
 #include "device/device.h"
+#include "uif/dialogues.h"
 #include "uif/windows/geometry.h"
+#include "uif/windows/panes.h"
 #include "uif/windows/rectangles.h"
 #include "uif/windows/views.h"
 #include "widgets/widgets.h"
@@ -203,6 +205,76 @@ TEST_F(Windows, DuplicatesShowTheSameAndOutliveTheirHead) {
   EXPECT_EQ(user.colourAt(viewportOf(3), {1500, 2500}), GREEN);
 }
 
+TEST_F(Windows, ADuplicateThatOpensLaterDrawsInTheSameColour) {
+  UIFcreatePane(PANE, WINDOW, std::nullopt, true);
+  place(PANE, {{0, 0}, {300, 300}});
+  UIFsetColour(PANE, GREEN);
+  UIFduplicatePane(3, PANE, std::nullopt, true);
+  place(3, {{310, 0}, {610, 300}});
+  paintOnUpdate(PANE);
+  EXPECT_EQ(user.colourAt(pane(), {1500, 2500}), GREEN);
+  EXPECT_EQ(user.colourAt(viewportOf(3), {1500, 2500}), GREEN);
+}
+
+TEST_F(Windows, ThePieceOfASplitPaneActsUnderThatPanesId) {
+  constexpr UIFwindowId_t PIECE = -32100;
+  UIFcreatePane(PANE, WINDOW, std::nullopt, true);
+  place(PANE, {{0, 0}, {300, 300}});
+  paintOnUpdate(PANE);
+  UIFsetGrid(7, 1000, 1000, {0, 0});
+  UIFuseWindowGrid(PANE, 7);
+  UIFsetWindowAction(PANE, UIF_CLICK, [this](int id, int x, int y) {
+    return note(std::to_string(id) + ": " + std::to_string(x) + "," + std::to_string(y));
+  });
+  ASSERT_TRUE(
+      vcfDefineViewport("gra$pane$-32100=pane:parent=gra$graphics$1:ll=(50,20):ur=(100,100):"
+                        "colours=256:track:"));
+  UIFadoptSplitPane(PANE, vopen("gra$pane$-32100"));
+  user.settle();
+  EXPECT_EQ(user.colourAt(viewportOf(PIECE), {1500, 2500}), GREEN);
+  user.click(viewportOf(PIECE), {1200, 2900});
+  EXPECT_EQ(heard(), lines_t{"2: 1000,3000"});
+}
+
+TEST_F(Windows, APressOnATitleChoosesTheCurrentPane) {
+  UIFsetCurrentWindowMode(UIF_CURRENT_PER_WINDOW);
+  for (const UIFwindowId_t id : {2, 3}) {
+    UIFcreatePane(id, WINDOW, "Pane", true);
+    place(id, {{310 * (id - 2), 0}, {310 * (id - 2) + 300, 300}});
+  }
+  const auto currentAfterPress = [&](UIFwindowId_t id, screen::button_t button) {
+    const view_id bar = viewportOf(UIFrecordClass::titleBar, id);
+    const box_t box = dtlGetDialogWindow(bar);
+    user.click(bar, {(box.ll.x + box.ur.x) / 2, (box.ll.y + box.ur.y) / 2}, button);
+    UIFapplyToCurrent(UIF_NONE, [this](int current) { return note(std::to_string(current)); });
+    return heard();
+  };
+  EXPECT_EQ(currentAfterPress(2, screen::button_t::left), lines_t{"2"});
+  EXPECT_EQ(currentAfterPress(3, screen::button_t::left), lines_t{"3"});
+  EXPECT_EQ(currentAfterPress(2, screen::button_t::middle), lines_t{"3"});
+  EXPECT_EQ(currentAfterPress(3, screen::button_t::middle), lines_t{});
+}
+
+TEST_F(Windows, PixelsAreNarrowedToTheShapeOfAView) {
+  UIFrect_t pixels = {{0, 0}, {199, 199}};
+  double scale = 0;
+  UIFaspectMatchPixels({{0, 49}, {99, 0}}, pixels, scale);
+  EXPECT_EQ(pixels, (UIFrect_t{{0, 50}, {199, 149}}));
+  EXPECT_EQ(scale, 2);
+}
+
+TEST_F(Windows, TheAboutDialogueCentresVersionAndYears) {
+  constexpr UIFdialogueId_t ABOUT = -32766;
+  UIFsetCopyrightInfo("Name", "4.7", 1989, 1991);
+  for (const auto& [item, text] : {std::pair{-32700, "Name"},
+                                   {-32699, "      Version 4.7"},
+                                   {-32691, "                  1989, 1990, 1991"}}) {
+    std::string value;
+    UIFgetItemValue(ABOUT, item, value);
+    EXPECT_EQ(value, text);
+  }
+}
+
 TEST_F(Windows, TitleBarButtonsCloseAndEnlarge) {
   wgtSetGuiStyle(wgt_gui_style_t::motif);
   UIFenableOldStyleTitleBars(true);
@@ -298,6 +370,10 @@ TEST_F(Scrolling, AHeldArrowRepeatsThirtyTimesASecondUntilItIsLeft) {
   EXPECT_NEAR(steps, 31, 2);
 
   const int before = steps;
+  UIFsuspendUpdates(true);
+  user.wait(200);
+  UIFsuspendUpdates(false);
+  EXPECT_EQ(steps, before) << "nothing could be drawn";
   user.move(bar(true), pointOn(true, wgt_part::troughBelow));
   user.move(bar(true), arrow);
   user.wait(200);
@@ -325,6 +401,16 @@ TEST_F(Scrolling, TheSliderMovesTheViewAcrossTheWholeRange) {
   const UIFrect_t view = viewOf(PANE);
   user.drag(pane(), {view.topL.x + 500, 500}, {view.topL.x + 2000, 500});
   EXPECT_EQ(heard().size(), 1u) << "later drags are not swallowed";
+}
+
+TEST_F(Scrolling, ASliderWithARangeOfItsOwnStaysWhereItIsDropped) {
+  openPane(true);
+  UIFsbarControl(PANE, false, false);
+  UIFsetScrollLimits(PANE, false, 0, 10000);
+  UIFposThumb(PANE, false, 3000, 1000);
+  const point_t slider = pointOn(false, wgt_part::slider);
+  user.drag(bar(false), slider, {slider.x + 100, slider.y});
+  EXPECT_NEAR(pointOn(false, wgt_part::slider).x, slider.x + 100, 3);
 }
 
 TEST_F(Scrolling, PagingStopsAtTheWorldsEdge) {

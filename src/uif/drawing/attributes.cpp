@@ -69,6 +69,13 @@ void sendFont(UIFwindow_t& window) {
   uifApplyTextAttributes(window);
 }
 
+void setPlainAttributes(UIFwindow_t& window) {
+  setDrawMode(window, UIF_DRAW);
+  setLineWidth(window, 0);
+  setLineStyle(window, UIF_SOLID_LINE, 1);
+  setFillPattern(window, UIF_SOLID_FILL);
+}
+
 }  // namespace
 
 void setDrawMode(UIFwindow_t& window, int drawMode) {
@@ -118,7 +125,7 @@ void uifApplyTextAttributes(UIFwindow_t& window) {
   const drawing_state_t& state = window.drawing;
   const bool turned = state.mirror == 1 || state.mirror == 3,
              mirrored = state.mirror == 1 || state.mirror == 2;
-  const int orientation = state.justification == NEVER_SET ? 0 : state.orientation;
+  const int orientation = state.orientation == NEVER_SET && state.mirror == NEVER_SET ? 0 : state.orientation;
   const bool justified =
       state.justification == UIF_JUSTIFY_CENTRE || state.justification == UIF_JUSTIFY_RIGHT;
   const bool strokes = state.font == UIF_STROKE_FONT;
@@ -129,13 +136,8 @@ void uifApplyTextAttributes(UIFwindow_t& window) {
 }
 
 void setOpeningAttributes(UIFwindow_t& window) {
-  drawing_state_t& state = window.drawing;
-  state.drawMode = UIF_DRAW;
-  state.lineWidth = 0;
-  state.colour = FIRST_COLOUR;
-  state.fillPattern = UIF_SOLID_FILL;
-  state.lineStyle = UIF_SOLID_LINE;
-  state.lineStyleSize = 1;
+  setPlainAttributes(window);
+  setColour(window, FIRST_COLOUR);
 }
 
 void sendAllAttributes(UIFwindow_t& window) {
@@ -153,10 +155,7 @@ void sendAllAttributes(UIFwindow_t& window) {
 
 widget_drawing_t::widget_drawing_t(UIFwindowId_t windowId) : windowId_(windowId) {
   withWindow(windowId, [](UIFwindow_t& window) {
-    setDrawMode(window, UIF_DRAW);
-    setLineWidth(window, 0);
-    setLineStyle(window, UIF_SOLID_LINE, 1);
-    setFillPattern(window, UIF_SOLID_FILL);
+    setPlainAttributes(window);
     setFont(window, UIF_DEVICE_FONT);
     UIFselRecordVp(window);
   });

@@ -18,7 +18,7 @@ coord_t textSizeInWorld(const UIFwindow_t& window, coord_t size);
 // Sends font, height, orientation, justification and mirror.
 void uifApplyTextAttributes(UIFwindow_t& window);
 
-// Stores what a window that has just been opened draws with.
+// What a window that has just been opened draws with, and so its duplicates too.
 void setOpeningAttributes(UIFwindow_t& window);
 // Tells a new viewport every attribute that its record holds.
 void sendAllAttributes(UIFwindow_t& window);

@@ -25,6 +25,13 @@ struct colours_t {
   std::optional<planes_t> planes;
 } colours;
 
+// False when there is no such map.
+bool uifDeleteColourMap(int id) {
+  const auto entry = colours.tables.extract(id);
+  if (entry) vfreeColourMap(entry.mapped());
+  return !entry.empty();
+}
+
 }  // namespace
 
 void uifApplyColourMap(view_id viewport) {
@@ -59,6 +66,7 @@ int UIFloadColourMap(int colmapId, std::string_view filename) {
   return traced("UIFloadColourMap", {{"colmapId", colmapId}, {"filename", filename}}, [&] {
     int table = 0;
     if (vinstallColourMap(std::string(filename), table) != 0) return UIF_NOT_FOUND;
+    uifDeleteColourMap(colmapId);
     colours.tables[colmapId] = table;
     return UIF_OK;
   });
@@ -73,7 +81,7 @@ int UIFuseColourMap(int colmapId) {
 
 int UIFdeleteColourMap(int colmapId) {
   return traced("UIFdeleteColourMap", {{"colmapId", colmapId}},
-                [&] { return colours.tables.erase(colmapId) ? UIF_OK : UIF_NOT_FOUND; });
+                [&] { return uifDeleteColourMap(colmapId) ? UIF_OK : UIF_NOT_FOUND; });
 }
 
 int UIFsetPlanes(int backgroundPlanes, int foregroundPlanes) {

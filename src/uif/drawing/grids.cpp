@@ -26,6 +26,16 @@ const grid_t* findGrid(int id) {
   return found == grids.end() ? nullptr : &found->second;
 }
 
+// The windows that use a grid follow when it is defined anew.
+void gridChanged(int gridId) {
+  for (const UIFwindowId_t top : topLevelWindows())
+    for (const UIFwindowId_t id : windowTree(*UIFfindWindow(top))) {
+      UIFwindow_t& window = *UIFfindWindow(id);
+      if (window.snapGrid == gridId) applySnapGrid(window);
+      if (window.shownGrid == gridId && window.opened) uifRequestWindowUpdate(window, true);
+    }
+}
+
 }  // namespace
 
 void uifDrawWindowGrid(const UIFwindow_t& window, const UIFrect_t& area) {
@@ -56,6 +66,7 @@ int UIFsetGrid(int gridId, coord_t xStep, coord_t yStep, UIFpoint_t origin) {
                 [&] {
                   if (gridId == UIF_NONE || xStep <= 0 || yStep <= 0) return UIF_BAD_OP;
                   grids[gridId] = {{xStep, yStep}, origin};
+                  gridChanged(gridId);
                   return UIF_OK;
                 });
 }

@@ -103,6 +103,14 @@ text_extents_t uifTextExtents(UIFwindowId_t windowId, std::string_view text, UIF
   return uifTextExtents(text, at, start, end);
 }
 
+int uifSetTextJustification(UIFwindowId_t windowId, int justification) {
+  const auto set = [&](UIFwindow_t& window) {
+    if (std::exchange(window.drawing.justification, justification) != justification && UIFselRecordVp(window))
+      uifApplyTextAttributes(window);
+  };
+  return withWindow(windowId, set, UIF_NOT_FOUND);
+}
+
 void uifApplyBarChar() {
   dspSetBar(textSettings.barChar, textSettings.barChar);
 }

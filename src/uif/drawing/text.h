@@ -1,4 +1,4 @@
-// Measuring texts of several lines, in the text settings of the selected viewport.
+// Justifying and measuring texts of several lines, in the text settings of the selected viewport.
 #pragma once
 
 #include <string_view>
@@ -20,6 +20,9 @@ text_extents_t uifTextExtents(std::string_view text, UIFpoint_t at, int start = 
 // The same for the text that a window would draw.
 text_extents_t uifTextExtents(UIFwindowId_t windowId, std::string_view text, UIFpoint_t at, int start,
                               int end);
+
+// For what is measured before the window draws its next text. UIF_OK or UIF_NOT_FOUND.
+int uifSetTextJustification(UIFwindowId_t windowId, int justification);
 
 void uifApplyBarChar();
 void resetTextSettings();

@@ -49,6 +49,10 @@ void postInternalEvent(internal_event_t event, int argument) {
     dpxNotifyEvent(static_cast<int>(event), argument);
 }
 
+bool updatesAreSuspended() {
+  return queued.suspended;
+}
+
 void onInternalEvent(internal_event_t event, std::function<void(int)> handler) {
   queued.handlers[static_cast<int>(event)] = std::move(handler);
 }

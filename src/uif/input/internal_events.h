@@ -20,6 +20,7 @@ enum class internal_event_t {
 
 // Queues it with the priority of its kind. While updates are suspended it is held back.
 void postInternalEvent(internal_event_t event, int argument);
+bool updatesAreSuspended();
 // Holds until UIFquit.
 void onInternalEvent(internal_event_t event, std::function<void(int argument)> handler);
 

@@ -7,6 +7,7 @@
 #include "screen/messages.h"
 #include "uif/core/call_frame.h"
 #include "uif/input/event_routing.h"
+#include "uif/input/internal_events.h"
 
 namespace kavit {
 namespace uif {
@@ -34,12 +35,13 @@ auto nextTimer() {
   return std::ranges::min_element(timers.running, {}, [](const auto& timer) { return timer.second.due; });
 }
 
-// The next beat is set first: the event's handler may stop it.
+// The next beat is set first: the event's handler may stop it. While updates are suspended the beats pass
+// unused.
 void repeat() {
   const repeater_t repeater = *timers.repeater;
   if (repeater.condition && !repeater.condition()) return UIFstopRepeat();
   startTimer(timer_kind_t::repeat, REPEAT_MILLISECONDS, repeat);
-  UIFrouteEvent(repeater.event);
+  if (!updatesAreSuspended()) UIFrouteEvent(repeater.event);
 }
 
 }  // namespace

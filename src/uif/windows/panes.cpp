@@ -94,6 +94,7 @@ void UIFadoptSplitPane(UIFwindowId_t paneId, view_id stream) {
   piece.view = source->view;
   piece.pixels = source->pixels;
   piece.clearOnUpdate = source->clearOnUpdate;
+  piece.snapGrid = source->snapGrid;
   piece.shownGrid = source->shownGrid;
   piece.gridColour = source->gridColour;
   piece.splitCallback = source->splitCallback;

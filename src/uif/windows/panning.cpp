@@ -139,7 +139,10 @@ void uifScrollStep(const UIFwindow_t& window, int code) {
 }
 
 // Rounded away from 0, so that the smallest drag moves something.
-void scrollByDistance(const UIFwindow_t& window, bool vertical, int sign, coord_t distance) {
+void scrollByDistance(UIFwindow_t& window, bool vertical, int sign, coord_t distance) {
+  scroll_bar_t& bar = window.bar(vertical);
+  if (!bar.followsWorld)  // else the view decides where its thumb is
+    bar.thumbPosition = toCoordinate(bar.thumbPosition + int64_t{sign} * distance);
   uifPanPercent(window.id,
                 {vertical, sign * (static_cast<int64_t>(percentOfView(window, vertical, distance)) + 1)});
 }

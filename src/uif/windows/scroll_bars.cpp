@@ -153,7 +153,7 @@ void UIFrebuildScrollBars(UIFwindow_t& window) {
 
 void UIFupdateThumbs(UIFwindow_t& window) {
   for (const bool vertical : {false, true}) {
-    if (!window.bar(vertical).followsWorld || !window.bar(vertical).rangeSet) continue;
+    if (!window.bar(vertical).rangeSet) continue;
     UIFcomputeThumb(window, vertical);
     showThumb(window.bar(vertical));
   }

@@ -56,11 +56,11 @@ std::vector<UIFwindowId_t> windowsBelow(UIFwindowId_t parentId) {
   return ids;
 }
 
-// The middle button adds a window to the current ones, or takes it away from them.
+// The middle button takes a window away from the current ones.
 void titlePressed(UIFwindow_t& window, bool middleButton) {
   const int mode = titles.currentWindowMode;
   if (mode != UIF_CURRENT_PER_WINDOW && mode != UIF_CURRENT_OVERALL) return;
-  if (middleButton) return uifSetCurrentFlag(window, !window.current);
+  if (middleButton) return uifSetCurrentFlag(window, false);
   for (const UIFwindowId_t id : windowsBelow(mode == UIF_CURRENT_OVERALL ? UIF_NONE : topWindowOf(window).id))
     uifSetCurrentFlag(*UIFfindWindow(id), id == window.id);
 }
