@@ -4,7 +4,6 @@
 #include <array>
 #include <utility>
 
-#include "device/input/graphics_input.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/peers/peers.h"
@@ -209,7 +208,7 @@ void hooks_t::catch_text_event(UIFwindowId_t window) {
 void hooks_t::display_menu(UIFresourceId_t item) {
   // A macro brings the choice itself, and nobody would close the menu.
   if (editor_.interpreter->UICinEventMacro() || editor_.options.endAfterMacro) return;
-  ginGetRawCursorPos(savedCursor_);
+  savedCursor_ = graphicsCursor();
   bool wasEnabled = false;
   if (UIFgetMenuItemEnabled(MENU_INSTANCE, item, wasEnabled) != UIF_OK) return;
   UIFsetMenuItemEnabled(MENU_INSTANCE, item, true);
@@ -262,7 +261,7 @@ void hooks_t::display(UIFdialogueId_t dialogue, bool modal) {
   if (std::ranges::none_of(shown_, isThis)) shown_.push_back({dialogue, modal});
   if (modal) editor_.application->UICloopNotify();
   selectGraphicsView();
-  ginGetRawCursorPos(savedCursor_);
+  savedCursor_ = graphicsCursor();
   UIFdeleteDialogueAction(dialogue, UIF_CLOSE);
   UIFsetDialogueAction(dialogue, UIF_CLOSE, [this] {
     if (!closing_) hooksEventNow(EVENT_CANCEL);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "device/viewports/view_control.h"
 #include "editor/editor.h"
 #include "editor/peers/repair.h"
 #include "editor/view/design_view.h"
@@ -22,6 +23,19 @@ void showHighlights(editor_t& editor) {
   selectGraphicsView();
   editor.view->drawChanges();
   flushDisplay();
+}
+
+int topOfArea(UIFwindowId_t window) {
+  view_id viewport = 0;
+  point_t lowerLeft, upperRight;
+  UIFgetVp(window, viewport);
+  vgetWindowExtent(viewport, EXTENT_AREA, lowerLeft, upperRight);
+  return upperRight.y;
+}
+
+// A report stands below the icons, which stay in reach.
+int heightOfPalette() {
+  return std::max(topOfArea(MAIN_WINDOW) - topOfArea(GRAPHICS_WINDOW), 0);
 }
 
 }  // namespace
@@ -94,9 +108,10 @@ UIFrect_t report_window_t::reportWindowSize(const report_t& report) const {
   columns = std::max(columns, static_cast<int>(report.title.size()) + TITLE_COLUMNS);
   rows += TITLE_ROWS;
   const int left = report.isPanel ? PANEL_COLUMN * cellWidth : 0;
-  return {{left, 0},
+  const int top = heightOfPalette();
+  return {{left, top},
           {std::min(left + columns * cellWidth + MARGIN, mainWidth),
-           std::min(rows * cellHeight + MARGIN, mainHeight)}};
+           std::min(top + rows * cellHeight + MARGIN, mainHeight)}};
 }
 
 // A click is passed on to the text view, which then tells the line under the pointer.

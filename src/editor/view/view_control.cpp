@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "design/items/selection.h"
-#include "device/input/graphics_input.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/peers/figures.h"
@@ -84,9 +83,7 @@ void centreViewOn(editor_t& editor, point_t point) {
 }
 
 void centreCursor(editor_t& editor) {
-  point_t cursor;
-  ginGetRawCursorPos(cursor);
-  centreViewOn(editor, cursor);
+  centreViewOn(editor, graphicsCursor());
 }
 
 void frameViewRect(editor_t& editor, point_t from, point_t to) {

@@ -4,6 +4,7 @@
 
 #include "design/design.h"
 #include "device/viewports/view_control.h"
+#include "device/viewports/viewport.h"
 #include "editor/editor.h"
 #include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
@@ -140,6 +141,13 @@ UIFrect_t getGraphicsView() {
   UIFrect_t view{};
   UIFgetWindowView(GRAPHICS_WINDOW, view);
   return view;
+}
+
+point_t graphicsCursor() {
+  view_id stream = 0;
+  UIFgetVp(GRAPHICS_WINDOW, stream);
+  const viewport_t* viewport = vfindViewport(stream);
+  return viewport ? viewport->state.gin.cursor.raw : point_t{};
 }
 
 UIFrect_t rectOf(const box_t& box) {

@@ -30,6 +30,8 @@ void screenDump(const design_t& design);
 void selectGraphicsView();
 void flushDisplay();
 UIFrect_t getGraphicsView();
+// Where the pointer was last seen over the board; it may be on a menu or an icon by now.
+point_t graphicsCursor();
 
 // The framework's rectangles run from top left to bottom right.
 UIFrect_t rectOf(const box_t& box);

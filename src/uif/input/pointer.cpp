@@ -137,6 +137,10 @@ point_t eventPointer() {
   return pointer.inEvents;
 }
 
+bool isButtonDown() {
+  return pointer.press.down;
+}
+
 void uifLeftButton(button_change_t change) {
   const UIFvpRecord_t* record = UIFfindVpRecord(currentFocus().stream);
   if (change == button_change_t::released) return buttonReleased(record);

@@ -10,6 +10,7 @@ void setModifier(int bit, bool held);
 // Where the pointer is in the focus's world: as it came, and as events carry it.
 point_t rawPointer();
 point_t eventPointer();
+bool isButtonDown();
 
 enum class button_change_t { pressed, released, doubleClicked };
 void uifLeftButton(button_change_t change);

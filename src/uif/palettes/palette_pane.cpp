@@ -11,6 +11,7 @@
 #include "uif/dialogues/item_looks.h"
 #include "uif/input/event_routing.h"
 #include "uif/input/focus.h"
+#include "uif/input/pointer.h"
 #include "uif/input/state_stack.h"
 #include "uif/palettes/icon_resources.h"
 #include "widgets/widgets.h"
@@ -113,6 +114,12 @@ void deliverPress(UIFevent_t event, int code) {
   UIFdeliverEvent(event);
 }
 
+void uifReleaseMomentary() {
+  const palette_place_t place = placeOf(lastPress.paletteId, lastPress.resId);
+  if (place.icon && place.group->momentary)
+    showIconStates(*findPalette(lastPress.paletteId), selectIcon(place, false, true));
+}
+
 void onPress(const UIFevent_t& event) {
   UIFcacheSelVp(event.stream, true);
   const std::optional<dtl_pick_t> pick = dtlPickResource(event.stream, {event.x, event.y});
@@ -124,12 +131,7 @@ void onPress(const UIFevent_t& event) {
   showIconStates(*findPalette(event.menuId), selectIcon(place, selected, toggle));
   lastPress = {event.menuId, pick->item, selected ? UIF_ICON_SELECTED : UIF_ICON_DESELECTED};
   deliverPress(event, lastPress.code);
-}
-
-void uifReleaseMomentary() {
-  const palette_place_t place = placeOf(lastPress.paletteId, lastPress.resId);
-  if (place.icon && place.group->momentary)
-    showIconStates(*findPalette(lastPress.paletteId), selectIcon(place, false, true));
+  if (!isButtonDown()) uifReleaseMomentary();  // a dialogue of its action has taken the release
 }
 
 void onDoubleClick(const UIFevent_t& event) {

@@ -1,0 +1,386 @@
+// The editor as its user meets it: the installed machines and menus, driven by nothing but events.
+#include <filesystem>
+#include <random>
+#include <regex>
+
+#include "design/items/net_walk.h"
+#include "design/items/selection.h"
+#include "design/loaded_design.h"
+#include "editor/glue/application.h"
+#include "editor/windows/message_line.h"
+#include "editor/windows/top_bar.h"
+#include "runtime/files.h"
+#include "runtime/formatted.h"
+#include "support/test_editor.h"
+#include "uif/names.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+namespace {
+
+constexpr coord_t MM = 100'000;
+
+// A is open along y = 10 mm and C along y = 30 mm, both from x = 10 to 30. B is routed along y = 20 mm.
+const std::string BOARD = boardText("1 \"Top\" X 2 \"Underside\" Y", "0 0 0 0 P 1000 50000") + R"(
+    .net "A" U S 20000 V "V" .net "B" U S 20000 V "V" .net "C" U S 20000 V "V"
+    .pad "V" 100 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
+    .pad "P" 100 1 2 1 -60000 0 60000 0 32766 S 1 2 1 -60000 0 60000 0 32766
+    .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+    .com "A1" "T" "a" 1000000 1000000 0 0 .com "A2" "T" "a" 3000000 1000000 0 0
+    .com "B1" "T" "a" 1000000 2000000 0 0 .com "B2" "T" "a" 3000000 2000000 0 0
+    .com "C1" "T" "a" 1000000 3000000 0 0 .com "C2" "T" "a" 3000000 3000000 0 0
+    .con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 "B2" 1 .con "C" "C1" 1 "C2" 1
+    .rou "B" 1 20000 U 1000000 2000000 3000000 2000000 .eof )";
+
+// --- Lines of a macro ---
+
+std::string at(const char* event, double x, double y) {
+  return std::string(event) + " " + formatted("%08x%08x\n", toCoord(x * MM), toCoord(y * MM));
+}
+
+std::string menu(const std::string& entry) {
+  return "menu TOPBAR_" + entry + "\n";
+}
+
+std::string key(const std::string& text) {
+  return "showTyping " + text + "\n";
+}
+
+std::string typed(const std::string& name) {
+  return "dlg_edittext TYPE_DLG_ID DLG_TYPE_EDITEDNAME " + name + "\ndlg_select TYPE_DLG_ID DLG_TYPE_OK\n";
+}
+
+std::string answer(const std::string& button) {
+  return "dlg_select SAVE_DLG_ID SAVE_JOB_YN_" + button + "_BUTTON\n";
+}
+
+const std::string CANCEL = "cancel\n", END_MARK = "gl_terminateMacro\n";
+
+struct entry_t {
+  int id;
+  std::string text;
+};
+
+// Those that have no menu below them.
+std::vector<entry_t> installedEntries() {
+  const std::string file = contentOf(programsDirectory() + "/resource/kavit/top_bar.mnu");
+  const std::regex leaf(R"-(\[ (\d+) "([^"]*)"[ \d]*\])-");
+  std::vector<entry_t> entries;
+  for (std::sregex_iterator found(file.begin(), file.end(), leaf), end; found != end; ++found)
+    entries.push_back({std::stoi(found->str(1)), found->str(2)});
+  return entries;
+}
+
+std::string entryNamed(const std::string& text) {
+  for (const entry_t& entry : installedEntries())
+    if (entry.text.starts_with(text)) return "menu " + std::to_string(entry.id) + "\n";
+  throw std::invalid_argument("there is no entry " + text);
+}
+
+class sitting_t : public test_editor_t {
+ public:
+  explicit sitting_t(const std::string& board = BOARD)
+      : test_editor_t({.design = board, .options = {.windowSize = {{960, 600}}}}) {}
+
+  // Alerts wait for nobody while a macro has lines left.
+  void play(const std::string& lines) { test_editor_t::play(lines + END_MARK); }
+
+  template <class Predicate>
+  int count(Predicate counts) {
+    int items = 0;
+    for (const auto& net : design().nets)
+      for (const item_t* item : itemsOf(*net)) items += counts(*item);
+    return items;
+  }
+  int open() { return count([](const item_t& item) { return item.kind == item_kind_t::connection; }); }
+  int vias() { return count([](const item_t& item) { return item.kind == item_kind_t::via; }); }
+  int selected() { return count([](const item_t& item) { return item.selected; }); }
+  bool hasTrackAt(double y) {
+    return count([y](const item_t& item) { return isTrack(item.kind) && item.box.ll.y <= y * MM && y * MM <= item.box.ur.y; });
+  }
+  size_t steps() { return editor.workspace->undo.store().undoSteps().size(); }
+  const std::string& hint() { return editor.messageLine->text(); }
+  bool isLocked() { return fileExists(job + ".rlk"); }
+  std::string takeAlerts() { return std::exchange(errors, ""); }
+};
+
+bool isEnabled(int entry) {
+  bool enabled = false;
+  UIFgetMenuItemEnabled(MENU_INSTANCE, entry, enabled);
+  return enabled;
+}
+
+// --- Whole sittings ---
+
+TEST(Sitting, AMacroRoutesAndSavesABoardWithNobodyThere) {
+  std::string saved;
+  {
+    test_editor_t unattended({.options = {.startupMacro = "run", .endAfterMacro = true}});
+    unattended.scratch.write("board.rif", BOARD);
+    unattended.scratch.write("run.rmc", at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v") +
+                                            at("click", 30, 10) +
+                                            menu("HIDMENU_REROUTE") + "icon ICON_AUTOROUTE\n" + menu("HIDMENU_CHECK") +
+                                            menu("FILE_SAVE") + menu("EDIT_ALL") + menu("HIDMENU_UNROUTE"));
+    EXPECT_EQ(appRun(unattended.editor, unattended.job + ".rif"), 0);
+    EXPECT_EQ(unattended.errors, "");
+    EXPECT_FALSE(fileExists(unattended.job + ".rlk"));
+    saved = unattended.scratch.read("board.rif");
+  }
+  sitting_t next(saved);
+  EXPECT_EQ(next.open(), 0);
+  EXPECT_EQ(next.vias(), 1);
+}
+
+TEST(Sitting, AFirstAutorouteCompletesTheExampleAsOneStep) {
+  sitting_t user(exampleDesign());
+  const int open = user.open();
+  EXPECT_FALSE(user.result<bool>("anythingChanged"));
+  user.play(menu("HIDMENU_AROUTE") + menu("HIDMENU_CHECK"));
+  EXPECT_EQ(user.open(), 0);
+  EXPECT_TRUE(user.design().errorMarkers.empty());
+  EXPECT_FALSE(user.design().options.errors);
+  EXPECT_EQ(user.selected(), 0);
+  user.play(menu("EDIT_UNDO"));
+  EXPECT_EQ(user.open(), open);
+  EXPECT_EQ(user.errors, "");
+}
+
+TEST(Sitting, WhatWasRecordedPlaysTheSame) {
+  sitting_t user;
+  user.play(menu("MACROS_DEFMACRO") + typed("mine"));
+  for (const std::string& event : {menu("HIDMENU_MANROUTE"), at("click", 10, 10), at("click", 30, 10), menu("MACROS_FINMACRO")})
+    user.send(event);
+  user.play(menu("EDIT_UNDO") + CANCEL);
+  ASSERT_EQ(user.open(), 2);
+  user.play(menu("MACROS_EXECMACRO") + typed("mine"));
+  EXPECT_EQ(user.open(), 1);
+  EXPECT_EQ(user.interpreter().macros().refusedEntries(), 0);
+  EXPECT_EQ(user.errors, "");
+}
+
+// --- Menus ---
+
+TEST(Sitting, AnEntryIsTakenExactlyWhenItIsEnabled) {
+  for (const bool withDesign : {false, true}) {
+    sitting_t user;
+    if (!withDesign) user.play(menu("FILE_CLOSE"));
+    user.user.whenIdle = [&user](bool) { user.user.tap(screen::KEY_ESCAPE); };
+    for (const auto& [id, text] : installedEntries()) {
+      // These are harmless at any time, end the sitting, or wait in a window that is no dialogue of the editor.
+      const bool isApart = (id >= TOPBAR_FILE_CLOSE && id <= TOPBAR_FILE_SAVESETT && isEnabled(id)) ||
+                           id == TOPBAR_MACROS_FINMACRO || id == TOPBAR_MACRO_INDICATOR || id == TOPBAR_HELP_NT_CONTENTS || id == TOPBAR_HIDMENU_WCALLS ||
+                           (withDesign && (id == TOPBAR_EDIT_UNDO || id == TOPBAR_EDIT_REDO));
+      if (isApart) continue;
+      SCOPED_TRACE(text);
+      if (withDesign) user.send(menu("EDIT_ALL"));
+      const bool enabled = isEnabled(id);
+      user.interpreter().macros().UICrunMacroStream(END_MARK);
+      EXPECT_EQ(user.send("menu " + std::to_string(id)), enabled);
+    }
+  }
+}
+
+TEST(Sitting, CommandsThatDestroyNeedASelection) {
+  sitting_t user;
+  user.play(key("\x7f"));
+  EXPECT_EQ(user.takeAlerts(), "Nothing is selected.\n");
+  user.play(at("click", 20, 20) + key("\x7f"));
+  EXPECT_EQ(user.open(), 3);
+  user.play(at("click", 20, 30) + menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.open(), 2);
+}
+
+TEST(Sitting, FirstOptionsGiveWayToSavedOnes) {
+  sitting_t user;
+  EXPECT_TRUE(user.design().options.pushing);
+  EXPECT_EQ(user.design().options.passes, 10);
+  user.play(menu("HIDMENU_PASIDE"));
+  EXPECT_TRUE(user.result<bool>("anythingChanged"));
+  user.play(menu("FILE_SAVE") + menu("FILE_REVERT"));
+  EXPECT_FALSE(user.design().options.pushing);
+  EXPECT_EQ(user.design().options.angle, 45);
+}
+
+TEST(Sitting, FindingStepsThroughAllAndBeginsAgain) {
+  sitting_t user;
+  const std::string next = entryNamed("Find Next");
+  user.play(menu("EDIT_CONN") + next);
+  EXPECT_EQ(user.selected(), 1);
+  user.play(next);
+  EXPECT_EQ(user.takeAlerts(), "No more.\n");
+  user.play(next);
+  EXPECT_EQ(user.selected(), 1);
+  user.play(menu("EDIT_ERROR"));
+  EXPECT_TRUE(user.takeAlerts().starts_with("No error"));
+  EXPECT_FALSE(user.send(next));
+}
+
+TEST(Sitting, AnIconComesUpAgainAfterItsDialogue) {
+  constexpr screen::pixel_t COLOUR_ICON{557, 36}, ON_THE_BOARD{400, 300};
+  sitting_t user;
+  user.user.move(user.window(), ON_THE_BOARD);
+  user.settle();
+  const screen::surface_t before = user.picture();
+  const point_t cursor = graphicsCursor();
+  bool opened = false;
+  user.user.whenIdle = [&](bool) {
+    opened = true;
+    user.user.tap(screen::KEY_ESCAPE);
+  };
+  user.user.click(user.window(), COLOUR_ICON);
+  user.settle();
+  EXPECT_TRUE(opened);
+  EXPECT_TRUE(user.picture() == before);
+  EXPECT_EQ(graphicsCursor(), cursor);
+}
+
+// --- Files ---
+
+TEST(Sitting, NothingIsClosedWithoutAnAnswer) {
+  for (const std::string& closing : {menu("FILE_CLOSE"), menu("FILE_REVERT"), menu("FILE_FINISH"),
+                                     std::string("msg EMULATE_EXIT\n"), menu("FILE_OPEN") + typed("other")})
+    for (const std::string button : {"CANCEL", "DISCARD", "CONFIRM"}) {
+      SCOPED_TRACE(closing + button);
+      sitting_t user;
+      user.play(menu("HIDMENU_AROUTE") + closing + answer(button));
+      EXPECT_EQ(user.scratch.read("board.rif") != BOARD, button == "CONFIRM");
+      const bool stays = button == "CANCEL", reopens = closing == menu("FILE_REVERT");
+      EXPECT_EQ(user.design().isLoaded(), stays || reopens);
+      EXPECT_EQ(user.isLocked(), stays || reopens);
+      if (stays || reopens) {
+        EXPECT_EQ(user.open(), button == "DISCARD" ? 2 : 0);
+      }
+    }
+}
+
+TEST(Sitting, AFailedSaveKeepsTheEditorOpen) {
+  sitting_t user;
+  std::filesystem::remove(user.job + ".rif");
+  std::filesystem::create_directories(user.job + ".rif/in the way");
+  user.play(menu("HIDMENU_AROUTE") + menu("FILE_FINISH") + answer("CONFIRM"));
+  EXPECT_NE(user.errors.find("Unable to save design"), std::string::npos);
+  EXPECT_FALSE(user.editor.application->hasEnded());
+  EXPECT_EQ(user.open(), 0);
+}
+
+TEST(Sitting, AfterSaveAsTheNewNameHolds) {
+  sitting_t user;
+  user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("copy")) + menu("HIDMENU_AROUTE") + menu("FILE_SAVE") +
+            menu("FILE_REVERT"));
+  EXPECT_EQ(user.scratch.read("board.rif"), BOARD);
+  EXPECT_EQ(user.design().path, user.scratch.file("copy.rif"));
+  EXPECT_EQ(user.open(), 0);
+}
+
+TEST(Sitting, ALockedDesignNamesItsLockFile) {
+  sitting_t user;
+  user.scratch.write("taken.rif", BOARD);
+  user.scratch.write("taken.rlk", "");
+  user.play(menu("FILE_OPEN") + typed(user.scratch.file("taken")));
+  EXPECT_NE(user.errors.find(user.scratch.file("taken.rlk")), std::string::npos);
+}
+
+// --- The pointer ---
+
+TEST(Sitting, ClicksAndBoxesSelect) {
+  const std::string box = at("move", 20, 15) + at("endDrag", 35, 15);
+  const std::pair<std::string, int> cases[] = {
+      {at("click", 20, 20), 1},
+      {at("click", 20, 20) + at("click", 20, 10), 1},
+      {at("click", 20, 20) + at("shift_click", 20, 10), 2},
+      {at("click", 20, 20) + at("shift_click", 20, 20), 0},
+      {at("click", 20, 20) + CANCEL, 0},
+      {at("startDrag", 20, 20) + at("endDrag", 20, 20), 1},  // held, not moved
+      {"icon ICON_NET\n" + at("click", 20, 20), 3},
+      {at("click", 20, 20) + at("startDrag", 5, 5) + box, 3},
+      {at("click", 20, 20) + at("shift_startDrag", 5, 5) + box, 4},
+      {at("startDrag", 5, 5) + at("move", 35, 15) + CANCEL + at("endDrag", 35, 15), 0},
+      {"icon ICON_NTN\n" + menu("EDIT_ALL"), 9},
+      {menu("REPORTS_BRDSTAT") + at("click", 20, 20), 1},  // the mode is the user's again
+  };
+  for (const auto& [events, selected] : cases) {
+    sitting_t user;
+    user.play(events);
+    EXPECT_EQ(user.selected(), selected) << events;
+    EXPECT_EQ(user.steps(), 0) << events;
+  }
+}
+
+TEST(Sitting, ADragMovesUnlessItIsCancelled) {
+  const std::pair<std::string, bool> cases[] = {
+      {at("endDrag", 20, 23), true}, {menu("FILE_SAVESETT") + CANCEL, true}, {CANCEL + at("endDrag", 20, 23), false}};
+  for (const auto& [ending, moved] : cases) {
+    sitting_t user;
+    user.play(at("startDrag", 20, 20) + at("move", 20, 23) + ending);
+    EXPECT_EQ(user.hasTrackAt(23), moved) << ending;
+    EXPECT_EQ(user.steps(), moved) << ending;
+    EXPECT_EQ(user.hint(), "Click selects, drag moves");
+  }
+}
+
+TEST(Sitting, ARouteKeepsWhatWasFixed) {
+  const struct {
+    std::string ending;
+    bool keepsLooseLegs;
+    int open;
+  } cases[] = {{CANCEL, false, 2},
+               {menu("HIDMENU_SELECT"), false, 2},
+               {menu("REPORTS_BRDSTAT"), false, 2},
+               {key("e"), true, 2},
+               {at("click", 20, 40) + at("double_click", 20, 40), true, 2},
+               {at("click", 20, 40) + at("click", 30, 30), true, 1}};
+  for (const std::string tool : {"MANROUTE", "SEMROUTE"})
+    for (const auto& [ending, keepsLooseLegs, open] : cases) {
+      SCOPED_TRACE(tool + " " + ending);
+      sitting_t user;
+      user.play(menu("HIDMENU_" + tool) + at("click", 12, 30) + at("click", 13, 33) + at("move", 20, 40) + ending);
+      EXPECT_TRUE(user.hasTrackAt(33));
+      EXPECT_EQ(user.hasTrackAt(40), keepsLooseLegs);
+      EXPECT_EQ(user.open(), open);
+      EXPECT_EQ(user.steps(), 1);
+      EXPECT_EQ(user.design().activeTool, nullptr);
+    }
+}
+
+TEST(Sitting, AViaFindsTheGridFromAPadThatIsOffIt) {
+  sitting_t user(std::regex_replace(BOARD, std::regex("1000000 1000000"), "1000000 1010000"));
+  user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v"));
+  EXPECT_EQ(user.vias(), 1);
+  EXPECT_EQ(user.design().layers.current(), 2);
+}
+
+TEST(Sitting, ARefusedViaGetsAWord) {
+  sitting_t user;
+  user.design().rules.viaGrid = 7 * MM;
+  user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v"));
+  EXPECT_EQ(user.hint(), "No via: off grid or no room");
+  user.play(menu("HIDMENU_VIA") + at("click", 10, 30) + at("move", 15, 30) + key("v"));
+  EXPECT_EQ(user.errors, "Cannot swap layer.\n");
+  EXPECT_EQ(user.vias(), 0);
+}
+
+TEST(Sitting, NoOrderOfEventsLeavesAStepOrANameOpen) {
+  const char* pointerEvents[] = {"click", "move", "move", "startDrag", "endDrag", "double_click", "shift_startDrag"};
+  const std::string others[] = {CANCEL, key("x"), key("v"), key("e"), key("]"), key("["), key("\x7f"), key("f"),
+                                menu("HIDMENU_SELECT"), menu("HIDMENU_SEMROUTE"), menu("HIDMENU_FRAME"),
+                                menu("REPORTS_SEPARATION"), menu("EDIT_UNDO"), menu("EDIT_REDO"), menu("EDIT_CONN"),
+                                menu("HIDMENU_AROUTE"), menu("HIDMENU_CHECK"), menu("FILE_SAVE")};
+  sitting_t user;
+  const size_t names = user.editor.messageLine->depth();
+  std::mt19937 random(1);
+  for (int round = 0; round < 60; ++round) {
+    for (int step = 0; step < 15; ++step) {
+      user.interpreter().macros().UICrunMacroStream(END_MARK);
+      const double x = 10 + 5 * (random() % 5), y = 10 + 5 * (random() % 5);
+      user.send(random() % 3 ? at(pointerEvents[random() % std::size(pointerEvents)], x, y)
+                             : others[random() % std::size(others)]);
+    }
+    user.play(menu("HIDMENU_SELECT") + key("f"));
+    ASSERT_EQ(user.editor.workspace->undo.store().depth(), 0) << round;
+    ASSERT_EQ(user.editor.messageLine->depth(), names) << round;
+    ASSERT_EQ(user.errors.find("Warning"), std::string::npos) << user.errors;
+  }
+}
+
+}  // namespace
+}  // namespace kavit::editor
