@@ -92,11 +92,19 @@ class sitting_t : public test_editor_t {
       for (const item_t* item : itemsOf(*net)) items += counts(*item);
     return items;
   }
-  int open() { return count([](const item_t& item) { return item.kind == item_kind_t::connection; }); }
-  int vias() { return count([](const item_t& item) { return item.kind == item_kind_t::via; }); }
-  int selected() { return count([](const item_t& item) { return item.selected; }); }
+  int open() {
+    return count([](const item_t& item) { return item.kind == item_kind_t::connection; });
+  }
+  int vias() {
+    return count([](const item_t& item) { return item.kind == item_kind_t::via; });
+  }
+  int selected() {
+    return count([](const item_t& item) { return item.selected; });
+  }
   bool hasTrackAt(double y) {
-    return count([y](const item_t& item) { return isTrack(item.kind) && item.box.ll.y <= y * MM && y * MM <= item.box.ur.y; });
+    return count([y](const item_t& item) {
+      return isTrack(item.kind) && item.box.ll.y <= y * MM && y * MM <= item.box.ur.y;
+    });
   }
   size_t steps() { return editor.workspace->undo.store().undoSteps().size(); }
   const std::string& hint() { return editor.messageLine->text(); }
@@ -118,8 +126,8 @@ TEST(Sitting, AMacroRoutesAndSavesABoardWithNobodyThere) {
     test_editor_t unattended({.options = {.startupMacro = "run", .endAfterMacro = true}});
     unattended.scratch.write("board.rif", BOARD);
     unattended.scratch.write("run.rmc", at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v") +
-                                            at("click", 30, 10) +
-                                            menu("HIDMENU_REROUTE") + "icon ICON_AUTOROUTE\n" + menu("HIDMENU_CHECK") +
+                                            at("click", 30, 10) + menu("HIDMENU_REROUTE") +
+                                            "icon ICON_AUTOROUTE\n" + menu("HIDMENU_CHECK") +
                                             menu("FILE_SAVE") + menu("EDIT_ALL") + menu("HIDMENU_UNROUTE"));
     EXPECT_EQ(appRun(unattended.editor, unattended.job + ".rif"), 0);
     EXPECT_EQ(unattended.errors, "");
@@ -148,7 +156,8 @@ TEST(Sitting, AFirstAutorouteCompletesTheExampleAsOneStep) {
 TEST(Sitting, WhatWasRecordedPlaysTheSame) {
   sitting_t user;
   user.play(menu("MACROS_DEFMACRO") + typed("mine"));
-  for (const std::string& event : {menu("HIDMENU_MANROUTE"), at("click", 10, 10), at("click", 30, 10), menu("MACROS_FINMACRO")})
+  for (const std::string& event :
+       {menu("HIDMENU_MANROUTE"), at("click", 10, 10), at("click", 30, 10), menu("MACROS_FINMACRO")})
     user.send(event);
   user.play(menu("EDIT_UNDO") + CANCEL);
   ASSERT_EQ(user.open(), 2);
@@ -166,9 +175,11 @@ TEST(Sitting, AnEntryIsTakenExactlyWhenItIsEnabled) {
     if (!withDesign) user.play(menu("FILE_CLOSE"));
     user.user.whenIdle = [&user](bool) { user.user.tap(screen::KEY_ESCAPE); };
     for (const auto& [id, text] : installedEntries()) {
-      // These are harmless at any time, end the sitting, or wait in a window that is no dialogue of the editor.
+      // These are harmless at any time, end the sitting, or wait in a window that is no dialogue of the
+      // editor.
       const bool isApart = (id >= TOPBAR_FILE_CLOSE && id <= TOPBAR_FILE_SAVESETT && isEnabled(id)) ||
-                           id == TOPBAR_MACROS_FINMACRO || id == TOPBAR_MACRO_INDICATOR || id == TOPBAR_HELP_NT_CONTENTS || id == TOPBAR_HIDMENU_WCALLS ||
+                           id == TOPBAR_MACROS_FINMACRO || id == TOPBAR_MACRO_INDICATOR ||
+                           id == TOPBAR_HELP_NT_CONTENTS || id == TOPBAR_HIDMENU_WCALLS ||
                            (withDesign && (id == TOPBAR_EDIT_UNDO || id == TOPBAR_EDIT_REDO));
       if (isApart) continue;
       SCOPED_TRACE(text);
@@ -265,11 +276,24 @@ TEST(Sitting, AFailedSaveKeepsTheEditorOpen) {
 
 TEST(Sitting, AfterSaveAsTheNewNameHolds) {
   sitting_t user;
-  user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("copy")) + menu("HIDMENU_AROUTE") + menu("FILE_SAVE") +
-            menu("FILE_REVERT"));
+  user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("copy")) + menu("HIDMENU_AROUTE") +
+            menu("FILE_SAVE") + menu("FILE_REVERT"));
   EXPECT_EQ(user.scratch.read("board.rif"), BOARD);
   EXPECT_EQ(user.design().path, user.scratch.file("copy.rif"));
   EXPECT_EQ(user.open(), 0);
+}
+
+TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
+  sitting_t user;
+  const std::string name = typed(user.scratch.file("aside"));
+  user.play(menu("HIDMENU_AROUTE") + menu("HIDMENU_SLIDE") + menu("FILE_SAVEDELTA") + name +
+            menu("FILE_SAVESETT") + name + menu("FILE_REVERT") + answer("DISCARD"));
+  ASSERT_FALSE(user.design().options.slide);
+  user.play(menu("FILE_LOADDELTA") + name + menu("FILE_LOADSETT") + name);
+  EXPECT_EQ(user.open(), 0);
+  EXPECT_TRUE(user.design().options.slide);
+  user.play(menu("EDIT_UNDO"));
+  EXPECT_EQ(user.open(), 2);
 }
 
 TEST(Sitting, ALockedDesignNamesItsLockFile) {
@@ -307,8 +331,9 @@ TEST(Sitting, ClicksAndBoxesSelect) {
 }
 
 TEST(Sitting, ADragMovesUnlessItIsCancelled) {
-  const std::pair<std::string, bool> cases[] = {
-      {at("endDrag", 20, 23), true}, {menu("FILE_SAVESETT") + CANCEL, true}, {CANCEL + at("endDrag", 20, 23), false}};
+  const std::pair<std::string, bool> cases[] = {{at("endDrag", 20, 23), true},
+                                                {menu("FILE_SAVESETT") + CANCEL, true},
+                                                {CANCEL + at("endDrag", 20, 23), false}};
   for (const auto& [ending, moved] : cases) {
     sitting_t user;
     user.play(at("startDrag", 20, 20) + at("move", 20, 23) + ending);
@@ -333,7 +358,8 @@ TEST(Sitting, ARouteKeepsWhatWasFixed) {
     for (const auto& [ending, keepsLooseLegs, open] : cases) {
       SCOPED_TRACE(tool + " " + ending);
       sitting_t user;
-      user.play(menu("HIDMENU_" + tool) + at("click", 12, 30) + at("click", 13, 33) + at("move", 20, 40) + ending);
+      user.play(menu("HIDMENU_" + tool) + at("click", 12, 30) + at("click", 13, 33) + at("move", 20, 40) +
+                ending);
       EXPECT_TRUE(user.hasTrackAt(33));
       EXPECT_EQ(user.hasTrackAt(40), keepsLooseLegs);
       EXPECT_EQ(user.open(), open);
@@ -360,11 +386,26 @@ TEST(Sitting, ARefusedViaGetsAWord) {
 }
 
 TEST(Sitting, NoOrderOfEventsLeavesAStepOrANameOpen) {
-  const char* pointerEvents[] = {"click", "move", "move", "startDrag", "endDrag", "double_click", "shift_startDrag"};
-  const std::string others[] = {CANCEL, key("x"), key("v"), key("e"), key("]"), key("["), key("\x7f"), key("f"),
-                                menu("HIDMENU_SELECT"), menu("HIDMENU_SEMROUTE"), menu("HIDMENU_FRAME"),
-                                menu("REPORTS_SEPARATION"), menu("EDIT_UNDO"), menu("EDIT_REDO"), menu("EDIT_CONN"),
-                                menu("HIDMENU_AROUTE"), menu("HIDMENU_CHECK"), menu("FILE_SAVE")};
+  const char* pointerEvents[] = {"click",   "move",         "move",           "startDrag",
+                                 "endDrag", "double_click", "shift_startDrag"};
+  const std::string others[] = {CANCEL,
+                                key("x"),
+                                key("v"),
+                                key("e"),
+                                key("]"),
+                                key("["),
+                                key("\x7f"),
+                                key("f"),
+                                menu("HIDMENU_SELECT"),
+                                menu("HIDMENU_SEMROUTE"),
+                                menu("HIDMENU_FRAME"),
+                                menu("REPORTS_SEPARATION"),
+                                menu("EDIT_UNDO"),
+                                menu("EDIT_REDO"),
+                                menu("EDIT_CONN"),
+                                menu("HIDMENU_AROUTE"),
+                                menu("HIDMENU_CHECK"),
+                                menu("FILE_SAVE")};
   sitting_t user;
   const size_t names = user.editor.messageLine->depth();
   std::mt19937 random(1);
