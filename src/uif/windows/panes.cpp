@@ -92,6 +92,7 @@ void UIFadoptSplitPane(UIFwindowId_t paneId, view_id stream) {
   piece.enabledActions = source->enabledActions & ~(UIF_ACTIVATE | UIF_CLOSE);
   copyPicture(piece, *source);
   piece.view = source->view;
+  piece.scale = source->scale;
   piece.pixels = source->pixels;
   piece.clearOnUpdate = source->clearOnUpdate;
   piece.snapGrid = source->snapGrid;
