@@ -4,6 +4,7 @@
 
 #include "editor/product.h"
 #include "runtime/log.h"
+#include "uif/uif.h"
 
 namespace kavit {
 
@@ -11,6 +12,11 @@ namespace {
 
 void printModule(const char* name, int major, int minor, const char* letter = "") {
   logPrintf("   %-14.14s  %3d.%d%2.2s\n", name, major, minor, letter);
+}
+
+void UIFprintToolkitVersion() {
+  const auto& [name, major, minor, letter] = UIF_TOOLKIT_VERSION;
+  printModule(std::string(name).c_str(), major, minor, std::string(1, letter).c_str());
 }
 
 std::string centreText(const std::string& text, size_t width) {
@@ -62,7 +68,7 @@ void printBanner(const std::string& title, int firstYear) {
 void printVersionReport() {
   logPrintf("%-14.14s     %3d.%d%2.2s\n", PRODUCT_NAME, MAJOR_VERSION, MINOR_VERSION, VERSION_LETTER);
   logPrintf("   LIBPORT_%s\t%2d.%d.%c\n", "INTEL_NT", 5, 3, 'B');
-  printModule("toolkit.a", 1, 18, "H");
+  UIFprintToolkitVersion();
   printModule("wild", 2, 2, "C");
   printModule("Job Directory", 5, 3);
   printModule("geometry.a", 3, 2, "J");
