@@ -94,6 +94,21 @@ TEST_F(Picking, EachPartIsHitOnceAndLaterHitsGoRoundTheBuffer) {
   EXPECT_EQ(hitsIn(all, 0), hits_t{});
 }
 
+TEST_F(Picking, TextOfANewHeightIsHitAndCanBeDrawnAfterwards) {
+  const auto draw = [] {
+    dspSetText(STDFONT, 45, 0, DSP_LEFT, false, DSP_SOFTWARE_TEXT);
+    dspLab(3);
+    dspStr({100, 100}, "L");
+  };
+  hits_t hits(2);
+  dspPick(2, {110, 110}, 1);
+  draw();
+  EXPECT_EQ(dspEPick(hits), 1);
+  EXPECT_EQ(hits[0].label, 3);
+  draw();
+  EXPECT_EQ(colourAt(100, 120), 1);
+}
+
 TEST_F(Picking, TheBoxCanBeTurned) {
   define(1, [] { dspRfill({140, 140}, {145, 145}); });
   define(2, [] { dspRfill({180, 100}, {185, 105}); });

@@ -141,6 +141,24 @@ TEST_F(Segments, AnInterruptDropsDrawingAndTheHalfBuiltSegment) {
   EXPECT_EQ(pixelsOf(1), 25);
 }
 
+TEST_F(Segments, AnInterruptInTheMiddleOfOneLeavesClippingOn) {
+  define(1, [] {
+    dspSBound({{10, 10}, {20, 20}});
+    for (int i = 0; i < 2000; ++i) dspRfill({10, 10}, {20, 20});
+  });
+  vsetWriteHook([](order_bytes_t orders) {
+    if (orders.size() > 1000) dspInterrupt();
+  });
+  dspISeg(1);
+  dspFlush();
+  vsetWriteHook({});
+  dspRestart();
+  EXPECT_EQ(sentBy([] {
+              dspRfill({-50, -50}, {5, 5});
+            }),
+            "filled rectangle drawn with corners ll = 0,0 ur = 5,5\n");
+}
+
 class SegmentFiles : public Segments {
  protected:
   SegmentFiles() {

@@ -69,6 +69,8 @@ TEST_F(Viewports, AddedOnesAreDrawnInEachWithItsOwnWindow) {
 TEST_F(Viewports, SwitchesWithNothingBetweenThemDoNotReachTheDevice) {
   const view_id other = openView("other");
   EXPECT_EQ(sentBy([&] { dspSelVp(view), dspSelVp(other), dspSelVp(view); }), "");
+  dspSelVp(other), dspSelVp(view), dspPoint({1, 1});
+  EXPECT_EQ(sentBy([] { dspPoint({2, 2}); }), "point drawn at 2,2\n");
 }
 
 TEST_F(Viewports, AFilledShapeReachesTheDeviceInOnePiece) {

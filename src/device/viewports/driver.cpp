@@ -11,6 +11,7 @@
 #include "device/drawing/back_end.h"
 #include "device/drawing/interpreter.h"
 #include "device/drawing/palette.h"
+#include "device/drawing/private_pool.h"
 #include "device/input/cross_hair.h"
 #include "device/input/echo.h"
 #include "device/input/graphics_input.h"
@@ -121,6 +122,7 @@ void connectToDisplay(std::vector<std::string>& arguments) {
 }  // namespace
 
 void vddInit(std::vector<std::string>& arguments) {
+  vpsPool().reset();
   if (!driver.noDisplay) connectToDisplay(arguments);
   vpReadDrawingOptions(driver.settings.scanCircles);
   winSetupPalette();

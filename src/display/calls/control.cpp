@@ -10,6 +10,7 @@
 #include "display/display.h"
 #include "display/pipeline/pipeline.h"
 #include "display/state/package.h"
+#include "display/state/pool.h"
 #include "display/text/stroke_font.h"
 #include "runtime/environment.h"
 #include "runtime/log.h"
@@ -55,6 +56,7 @@ void clear(std::optional<colidx_t> borderColour) {
 }  // namespace
 
 void dspInitPackage() {
+  dspPool().reset();
   package().colourDisplay = visColourDisplay();
   package().settings.onePlane = vgetNumPlanes() == 1;
   vsetCloseHook(dspCloseVp);

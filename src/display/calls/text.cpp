@@ -31,6 +31,9 @@ std::vector<text_line_t> linesFrom(std::string_view text, int start) {
 
 // The built-in font has a record for each height. Null when there is none.
 std::shared_ptr<font_metrics_t> loadedMetrics(font_id font, length_t height) {
+  // A pick needs only the measures. It would clip characters defined now, and they would end its recording.
+  if (font == STDFONT && package().pick)
+    return std::make_shared<font_metrics_t>(metricsOf(strokeFontOfHeight(height)));
   if (font == STDFONT)
     loadStrokeFont(height);
   else

@@ -6,6 +6,7 @@
 
 #include "display/calls/control.h"
 #include "display/diagnostics/open_file.h"
+#include "runtime/formatted.h"
 #include "runtime/log.h"
 
 namespace kavit::display {
@@ -22,22 +23,13 @@ struct trace_t {
 };
 trace_t trace;
 
-std::string formatted(const char* format, va_list arguments) {
-  va_list again;
-  va_copy(again, arguments);
-  std::string text(size_t(std::vsnprintf(nullptr, 0, format, again)), '\0');
-  va_end(again);
-  std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-  return text;
-}
-
 }  // namespace
 
 traced_call_t::traced_call_t(const char* format, ...) {
   if (tracingNextCall()) {
     va_list arguments;
     va_start(arguments, format);
-    logFprintf(trace.stream, "%*s%s", INDENT * trace.depth, "", formatted(format, arguments).c_str());
+    logFprintf(trace.stream, "%*s%s", INDENT * trace.depth, "", formattedList(format, arguments).c_str());
     va_end(arguments);
     std::fflush(trace.stream);  // the last lines matter most when the program crashes
   }

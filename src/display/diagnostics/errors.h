@@ -24,6 +24,7 @@ enum class dsp_error_t {
   padNameTooLong = 17,
   noStrokeFont = 18,
   entryTooLarge = 19,
+  poolDamaged = 20,
   badTransformation = 22,
   badFontGap = 24,
   badFontLineSpacing = 25,

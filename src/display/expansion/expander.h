@@ -100,6 +100,7 @@ class expander_t : public stage_t {
   void insert(const shared_segment_t& segment, bool mayUseChunk);
   bool chunksApply(const seg_header_t& segment) const;
   void insertAsChunk(seg_header_t& segment);
+  void switchClipping(bool on);
   void buildChunk(seg_header_t& segment);
   void sendChunkList();
   void insertParts(dsp_order_t order);

@@ -75,11 +75,17 @@ void expander_t::insertAsChunk(seg_header_t& segment) {
   pass(plainOrder(CLIPRECTOP, context_->clipRectangle), flushState);
 }
 
+// Not through receive(): an interrupt in the middle of a segment would leave clipping off for good.
+void expander_t::switchClipping(bool on) {
+  context_->clipping = on;
+  pass(shortOrder(on ? CLIPONOP : CLIPOFFOP));
+}
+
 // The whole segment goes to the device, which draws it and keeps it.
 void expander_t::buildChunk(seg_header_t& segment) {
   const bool wasClipping = context_->clipping;
   cache_ = {};
-  receive(shortOrder(CLIPOFFOP), flushMore);
+  switchClipping(false);
   pass(plainOrder(KCHUNKOP, segment.id));
   pass(plainOrder(SCHUNKOP, segment.id, segment.box));
   {
@@ -89,7 +95,7 @@ void expander_t::buildChunk(seg_header_t& segment) {
   pass(shortOrder(ECHUNKOP));
   segment.chunkBuilt = !settings().interrupted;
   segment.chunkAttribute = context_->ctxRenderFlags();
-  if (wasClipping) receive(shortOrder(CLIPONOP), flushMore);
+  if (wasClipping) switchClipping(true);
 }
 
 void expander_t::sendChunkList() {
@@ -127,9 +133,9 @@ void expander_t::insertClipped(seg_header_t& segment, order_bytes_t orders) {
   const relation_t relation =
       context_->clipping ? relationOf(segment, context_->clipBox) : relation_t::partly;
   if (relation == relation_t::outside) return;
-  if (relation == relation_t::inside) receive(shortOrder(CLIPOFFOP), flushMore);
+  if (relation == relation_t::inside) switchClipping(false);
   sendSegment(segment, orders, false);
-  if (relation == relation_t::inside) receive(shortOrder(CLIPONOP), flushMore);
+  if (relation == relation_t::inside) switchClipping(true);
 }
 
 void expander_t::callSegment(dsp_order_t order) {

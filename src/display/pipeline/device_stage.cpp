@@ -139,8 +139,8 @@ void device_stage_t::write(order_bytes_t run, flush_code_t code) {
     run = joined;
   }
   const bool changesView = !run.empty() && run.front() == VIEWOP;
-  if (delayedView_ && !changesView)
-    vwrite(view, plainOrder(VIEWOP, *std::exchange(delayedView_, {})), false, true, false, 1);
+  if (const std::optional<view_id> delayed = std::exchange(delayedView_, {}); delayed && !changesView)
+    vwrite(view, plainOrder(VIEWOP, *delayed), false, true, false, 1);
 
   if (changesView && run.size() == plainOrder(VIEWOP, view).size() && code != WRITE_LEVEL_SYNC &&
       !clipPending_)
