@@ -164,6 +164,14 @@ TEST_F(Panes, SplitAtWholePixels) {
   EXPECT_EQ(vfindViewportByName("pane"), nullptr);
 }
 
+TEST_F(Panes, ADockedPaneIsSplitWithinItsOwnStrip) {
+  const view_id pane = openPane("pane", "ll=(0,0):ur=(50,100):forcetile");
+  const std::string names[] = {"left", "right"};
+  std::vector<view_id> parts;
+  ASSERT_EQ(vsplitPane(pane, SPLIT_LEFT_RIGHT, 50, 0, names, parts), VIEW_OK);
+  EXPECT_EQ(stateOf(parts[0]).windowBox, (pixel_box_t{0, 0, 100, 300}));
+}
+
 TEST_F(Panes, WindowsComeBackWithTheMainOneUnlessTheApplicationHidThem) {
   const view_id second = driver.openWindow("second", 50, 50);
   const view_id hidden = driver.open("hidden=graphics:ll=(0,0):ur=(9,9):colours=16:unmapped");

@@ -164,6 +164,29 @@ TEST_F(Windows, AWaitingProgramSleepsAndALostDisplayIsAFailure) {
   EXPECT_FALSE(openScreen(":65000"));
 }
 
+TEST_F(Windows, NeitherAMissingManagerNorAnotherProgramTakesAWindowAway) {
+  const x_server_t server;
+  ASSERT_TRUE(openScreen(server.name()));
+  const window_id_t window = open("a", {0, 0, 50, 50});
+  showWindow(window);
+  expectMessages({"a show 1", "a paint"});
+  syncScreen();
+  iconifyWindow(window);
+  expectMessages({"a show", "a show 1", "a paint"});
+
+  Display* other = XOpenDisplay(server.name().c_str());
+  XDestroyWindow(other, nativeNumberOf(window));
+  XCloseDisplay(other);
+  expectMessages({"a show", "a close"});
+  ASSERT_NE(surfaceOf(window), nullptr);
+  showWindow(window);
+  painter_t{.target = surfaceOf(window), .ink = 1}.fillBox({0, 0, 50, 50});
+  syncScreen();
+  closeWindow(window);
+  expectMessages({"a show 1", "a destroy"});
+  closeScreen();
+}
+
 TEST_F(Windows, InputComesBeforePaintsAndTimersAndMovesCollapse) {
   memory_screen_t user;
   const window_id_t window = open("a", {0, 0, 50, 50});

@@ -3,13 +3,14 @@
 #include "device/drawing/back_end.h"
 #include "device/drawing/bitmaps.h"
 #include "device/drawing/mapping.h"
+#include "device/drawing/pixel_values.h"
 #include "device/viewports/driver_errors.h"
 
 namespace kavit {
 
 namespace {
 
-constexpr int basePixel = 0;
+constexpr int basePixel = vgetBasePixel();
 constexpr int upperThreePlanes = 112;
 constexpr int widestLine = 32767;
 constexpr uint32_t dottedStyle = 0xCCCCCCCC, dashedStyle = 0xC3C3C3C3;
@@ -120,7 +121,8 @@ screen::painter_t vpPatternPainter(const draw_state_t& state) {
   } else if (state.pattern >= patternSmallChecks && state.pattern <= patternHalfTone) {
     painter.fill = screen::fill_t::pattern;
     painter.pattern = builtInPatterns[state.pattern - patternSmallChecks];
-  } else if (const vbitmap_t* bitmap = state.pattern >= patternFirstBitmap ? vddFindBitmap(state.pattern) : nullptr) {
+  } else if (const vbitmap_t* bitmap =
+                 state.pattern >= patternFirstBitmap ? vddFindBitmap(state.pattern) : nullptr) {
     painter.fill = screen::fill_t::pattern;
     painter.pattern = patternOf(bitmap->image);
   }

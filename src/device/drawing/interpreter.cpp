@@ -36,7 +36,8 @@ bool passOver(draw_state_t& state, order16_t order, const box_t& box) {
 }
 
 void interpret(draw_state_t& state, order_bytes_t bytes, const box_t* visible, bool firstPass) {
-  const device::interpreter_t run{state, interpreter.unfinished.path, interpreter.unfinished.skipText, interpreter.options};
+  const device::interpreter_t run{state, interpreter.unfinished.path, interpreter.unfinished.skipText,
+                                  interpreter.options};
   if (state.echoOffset != screen::pixel_t{}) visible = nullptr;
   bool recording = firstPass && vchunkRecording();
   for (const order16_t order : orders16_t(bytes)) {
@@ -74,8 +75,8 @@ void vpReplaySegment(draw_state_t& state, order_bytes_t bytes, const box_t& box,
   interpret(state, bytes, &box, firstPass);
 }
 
-void vpReplayRectangles(draw_state_t& state, order_bytes_t bytes, std::span<const screen::pixel_box_t> rectangles,
-                        const box_t& bounds) {
+void vpReplayRectangles(draw_state_t& state, order_bytes_t bytes,
+                        std::span<const screen::pixel_box_t> rectangles, const box_t& bounds) {
   if (state.fillOpen) logFprintf(stderr, "DPX : MESS - Fill shape split across buffers into obscured pane\n");
   const draw_attributes_t attributes = vpSaveDrawState(state);
   const device::unfinished_t unfinished = interpreter.unfinished;
@@ -103,6 +104,7 @@ void vpResetDrawing() {
   interpreter = {};
   winDeleteDrawingObjects();
   device::resetMasks();
+  device::vpSetFillThreshold(0);
   vchunkReset();
   vddFreeBackBuffer();
   vddFreeRegion();

@@ -12,6 +12,8 @@ namespace {
 
 using contour_t = std::span<const screen::pixel_t>;
 
+int fillThreshold = 0;
+
 struct edge_t {
   screen::pixel_t top, bottom;
 
@@ -86,12 +88,18 @@ void vddFillTrapezoids(const screen::painter_t& painter, const shape_path_t& pat
   }
 }
 
+void vpSetFillThreshold(int points) {
+  fillThreshold = points;
+}
+
 void vpFlushShape(const draw_state_t& state, shape_path_t& path) {
   if (path.points.size() < 2) return;
-  if (state.fillOpen)
-    vddFillTrapezoids(vpPatternPainter(state), path);
-  else
+  if (!state.fillOpen)
     winDrawLines(path.points);
+  else if (fillThreshold < 0 || std::ssize(path.points) < fillThreshold)
+    vpPatternPainter(state).fillPolygon(path.points);
+  else
+    vddFillTrapezoids(vpPatternPainter(state), path);
   path.start(path.points.back());
 }
 

@@ -1,5 +1,5 @@
-// The path in which the interpreter gathers thin lines and the contours of a filled shape, until something else has
-// to be drawn.
+// The path in which the interpreter gathers thin lines and the contours of a filled shape, until something
+// else has to be drawn.
 #pragma once
 
 #include <vector>
@@ -27,8 +27,11 @@ struct shape_path_t {
 // Draws the path as a line, or fills it while a filled shape is open. Its last point stays.
 void vpFlushShape(const draw_state_t& state, shape_path_t& path);
 
-// Even-odd over all contours, in trapezoids of one row. As with the painter's polygons, right and bottom edges are
-// left out.
+// A shape of fewer points is left to the painter, as one polygon. At first none is; with -1 all are.
+void vpSetFillThreshold(int points);
+
+// Even-odd over all contours, in trapezoids of one row. As with the painter's polygons, right and bottom
+// edges are left out.
 void vddFillTrapezoids(const screen::painter_t& painter, const shape_path_t& path);
 
 }  // namespace kavit::device

@@ -61,9 +61,18 @@ void saveCoveredArea(const viewport_t& view) {
   painter.copy(*screen::surfaceOf(view.windowId), box, {0, 0});
 }
 
+void clearBox(const viewport_t& view) {
+  saveCoveredArea(view);
+  const readout_t& readout = view.state.gin.readout;
+  for (screen::painter_t& painter : paintersFor(view, readout.box)) {
+    painter.ink = readout.backgroundColour & screen::ALL_PLANES;
+    painter.fillBox(readout.box);
+  }
+}
+
 void drawReadout(viewport_t& view) {
   const cross_hair_hidden_t hidden;
-  saveCoveredArea(view);
+  clearBox(view);
 
   readout_t& readout = view.state.gin.readout;
   const device::gin_position_t pointer = view.state.gin.pointer;
@@ -73,8 +82,6 @@ void drawReadout(viewport_t& view) {
   };
   const screen::pixel_box_t box = readout.box;
   for (screen::painter_t& painter : paintersFor(view, box)) {
-    painter.ink = readout.backgroundColour & screen::ALL_PLANES;
-    painter.fillBox(box);
     painter.ink = readout.textColour & screen::ALL_PLANES;
     painter.drawText({box.x, box.y + 4 * box.height / 9}, line('X', at.x, readout.offset.x));
     painter.drawText({box.x, box.y + 8 * box.height / 9}, line('Y', at.y, readout.offset.y));
@@ -87,7 +94,8 @@ void drawReadout(viewport_t& view) {
 void winLayoutReadout() {
   viewport_t* const view = ginView();
   if (!view) return;
-  constexpr int CELL_WIDTH = screen::FONT_WIDTH, CELL_HEIGHT = screen::FONT_HEIGHT, HEIGHT = 3 * CELL_HEIGHT + 1;
+  constexpr int CELL_WIDTH = screen::FONT_WIDTH, CELL_HEIGHT = screen::FONT_HEIGHT,
+                HEIGHT = 3 * CELL_HEIGHT + 1;
   readout_t& readout = view->state.gin.readout;
   const int width = static_cast<int>(lineOf('X', 0, readout.decimals).size()) * CELL_WIDTH + 1;
   const screen::pixel_box_t outer = view->state.windowBox, area = view->state.areaA;
@@ -99,6 +107,12 @@ void winLayoutReadout() {
   if (readout.corner == corner_t::upper_right) readout.box = {right, upper, width, HEIGHT};
   if (readout.corner == corner_t::upper_left)
     readout.box = {area.x + CELL_WIDTH, area.y + CELL_HEIGHT, width + CELL_WIDTH, HEIGHT};
+}
+
+void winClearReadout() {
+  if (!ginView() || ginView() != vddInputViewport() || vddNoDisplayMode()) return;
+  const cross_hair_hidden_t hidden;
+  clearBox(*ginView());
 }
 
 void winRestoreReadoutArea() {

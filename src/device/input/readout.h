@@ -6,6 +6,8 @@ namespace kavit {
 
 // Places the box in its corner of the view.
 void winLayoutReadout();
+// Leaves the box without its text until the pointer moves.
+void winClearReadout();
 void winRestoreReadoutArea();
 void winFreeReadoutArea();
 

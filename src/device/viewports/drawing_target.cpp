@@ -27,6 +27,7 @@ struct drawing_target_t {
   unsigned selectedInLayout = 0;
   std::vector<view_id> brackets;  // the outermost first
   bool cursorHidden = false;
+  bool crossHairSuspended = false;  // as cursorHidden, unless it was forced back
   std::optional<box_t> pendingClip;
 } target;
 
@@ -68,6 +69,12 @@ viewport_t* vddSelectViewport(viewport_t* viewport) {
   return std::exchange(target.current, viewport);
 }
 
+void vddForceSelect(viewport_t& viewport) {
+  if (!viewport.isOpen()) return;
+  device::forgetDrawingTarget(viewport);
+  vddSelectViewport(&viewport);
+}
+
 void vddBeginDraw(viewport_t& viewport) {
   if (!target.brackets.empty() && target.brackets.front() != viewport.stream) logPrintf("BIG PROB !");
   target.brackets.push_back(viewport.stream);
@@ -96,11 +103,18 @@ drawing_scope_t::~drawing_scope_t() noexcept(false) {
 }
 
 void vddHideCursor() {
-  if (!std::exchange(target.cursorHidden, true)) device::suspendCrossHair();
+  if (std::exchange(target.cursorHidden, true)) return;
+  target.crossHairSuspended = true;
+  device::suspendCrossHair();
 }
 
 void vddRestoreCursor() {
-  if (std::exchange(target.cursorHidden, false)) device::resumeCrossHair();
+  target.cursorHidden = false;
+  vddForceRestoreCursor();
+}
+
+void vddForceRestoreCursor() {
+  if (std::exchange(target.crossHairSuspended, false)) device::resumeCrossHair();
 }
 
 void vddwrite(viewport_t& viewport, order_bytes_t orders, bool keepState, bool bracket, int level) {

@@ -15,6 +15,8 @@ viewport_t* vddCurrentViewport();
 // Points the painter at an open viewport that takes orders, with all its attributes and its saved clip.
 // Answers the viewport that was current, or the argument when nothing changes.
 viewport_t* vddSelectViewport(viewport_t* viewport);
+// Even if it is the current one: for whoever has used the painter behind its back.
+void vddForceSelect(viewport_t& viewport);
 
 // Brackets nest; the end of the outermost lets the screen catch up.
 void vddBeginDraw(viewport_t& viewport);
@@ -32,6 +34,8 @@ class drawing_scope_t {
 // Takes the cross-hair away until a picture is finished, and brings it back.
 void vddHideCursor();
 void vddRestoreCursor();
+// Brings it back although the picture is not finished.
+void vddForceRestoreCursor();
 
 // The arguments are those of vwrite.
 void vddwrite(viewport_t& viewport, order_bytes_t orders, bool keepState, bool bracket, int level);

@@ -14,7 +14,9 @@
 #include "device/drawing/private_pool.h"
 #include "device/input/cross_hair.h"
 #include "device/input/echo.h"
+#include "device/input/event_recording.h"
 #include "device/input/graphics_input.h"
+#include "device/input/input_requests.h"
 #include "device/input/key_table.h"
 #include "device/input/mouse_macros.h"
 #include "device/input/pointer.h"
@@ -22,6 +24,7 @@
 #include "device/input/typeahead.h"
 #include "device/input/window_procedure.h"
 #include "device/viewports/drawing_target.h"
+#include "device/viewports/kept_values.h"
 #include "device/viewports/notices.h"
 #include "device/viewports/streams.h"
 #include "device/viewports/view_colours.h"
@@ -138,6 +141,9 @@ void vddShutDown() {
   winDeleteDrawingObjects();
   vpResetDrawing();
   vddSetKeysFollowKeyboard(false);
+  vddSetWarpHook(false);
+  device::resetEventRecording();
+  device::resetKeptValues();
   device::resetEcho();
   device::resetCrossHair();
   device::resetReadout();

@@ -15,6 +15,7 @@
 #include "device/input/window_procedure.h"
 #include "device/viewports/drawing_target.h"
 #include "device/viewports/driver_errors.h"
+#include "device/viewports/kept_values.h"
 #include "device/viewports/pane_layout.h"
 #include "device/viewports/viewport.h"
 #include "device/viewports/window_showing.h"
@@ -117,8 +118,9 @@ void openWithoutDisplay(viewport_t& viewport) {
   if (viewport.stream == VIEW_STDOUT) vddTellTerminal(terminal_code_t::create);
   if (!viewport.isGraphics()) return;
   const screen::pixel_box_t place = windowPlaceOf(viewport);
-  viewport.state.areaA = {place.x + NO_DISPLAY_MARGIN.x, place.y + NO_DISPLAY_MARGIN.y,
-                          place.width - NO_DISPLAY_MARGIN.x, place.height - NO_DISPLAY_MARGIN.y};
+  constexpr int ROW_HEIGHT = 30;
+  const int left = NO_DISPLAY_MARGIN.x, top = ROW_HEIGHT * vddNoDisplayRows();
+  viewport.state.areaA = {place.x + left, place.y + top, place.width - left, place.height - top};
   viewport.iconised = true;
   becomeFirstChoice(viewport);
 }

@@ -47,7 +47,8 @@ std::vector<part_t> partsOf(int mode) {
 
 // The pane's two edges and the dividing line between them, at whole pixels, in percent of the parent.
 std::array<double, 3> linesOf(int low, int high, int parentLow, int parentHigh, double percent) {
-  const double start = low - parentLow, size = high - low + 1, whole = std::max(parentHigh - parentLow + 1, 1);
+  const double start = low - parentLow, size = high - low + 1,
+               whole = std::max(parentHigh - parentLow + 1, 1);
   return {100 * start / whole, 100 * (start + std::trunc(size * percent / 100)) / whole,
           100 * (start + size) / whole};
 }
@@ -66,15 +67,16 @@ int vsplitPane(view_id stream, int mode, double xPercent, double yPercent, std::
   names = names.first(parts.size());
 
   const box_t box = device::upwards(*pane, pane->state.windowBox);
-  const box_t room = device::upwards(*pane, pane->parent->state.areaA);
-  const auto across = linesOf(box.ll.x, box.ur.x, room.ll.x, room.ur.x, xPercent);
-  const auto up = linesOf(box.ll.y, box.ur.y, room.ll.y, room.ur.y, yPercent);
-
+  const viewport_t& parent = *pane->parent;
   const std::string oldName = pane->name;
   for (const std::string& name : names) vcopy(oldName, name);
   vclose(stream);
   if (std::ranges::find(names, oldName) == names.end()) vcfDeleteViewport(oldName);
 
+  // Only now has a docked pane given its strip back.
+  const box_t room = device::upwards(parent, parent.state.areaA);
+  const auto across = linesOf(box.ll.x, box.ur.x, room.ll.x, room.ur.x, xPercent);
+  const auto up = linesOf(box.ll.y, box.ur.y, room.ll.y, room.ur.y, yPercent);
   streams.clear();
   for (size_t index = 0; index < parts.size(); ++index) {
     const part_t part = parts[index];

@@ -7,6 +7,7 @@
 #include "device/viewports/drawing_target.h"
 #include "device/viewports/notices.h"
 #include "device/viewports/pane_layout.h"
+#include "device/viewports/view_boxes.h"
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
 #include "screen/windows.h"
@@ -20,20 +21,20 @@ using namespace device;
 void redrawPanes(const std::vector<viewport_t*>& topmostFirst, const std::optional<box_t>& within) {
   for (viewport_t* pane : topmostFirst) {
     if (pane->iconised) continue;
-    const box_t outer = upwards(*pane, pane->state.windowBox);
-    if (within && !boxesOverlap(outer, *within)) continue;
+    if (within && !vddBoxOverlapsWindow(*pane, *within)) continue;
 
     if (!within)
       askForRedraw(*pane);
-    else if (boxesOverlap(upwards(*pane, pane->state.areaA), *within))
+    else if (vddBoxOverlapsArea(*pane, *within))
       askForRedrawWithin(*pane, *within);
     redrawPanesOf(*pane, within);
     pane->borderPending = pane->hasBorder();
-    if (within && pointInBox(within->ll, outer) && pointInBox(within->ur, outer)) return;  // it hides the rest
+    if (within && vddBoxInWindow(*pane, *within)) return;  // it hides the rest
   }
 }
 
-void redrawParentAndSiblings(const viewport_t& pane, const std::vector<viewport_t*>& siblings, const box_t& within) {
+void redrawParentAndSiblings(const viewport_t& pane, const std::vector<viewport_t*>& siblings,
+                             const box_t& within) {
   askForRedraw(*pane.parent, pane.parent->isPane() && !pane.parent->noTile);
   redrawPanes(siblings, within);
 }

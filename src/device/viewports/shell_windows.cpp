@@ -4,12 +4,11 @@
 #include <cstdlib>
 #include <iterator>
 #include <sstream>
-#include <sys/wait.h>
-#include <unistd.h>
 #include <vector>
 
 #include "device/viewports/driver_errors.h"
 #include "device/viewports/viewport.h"
+#include "runtime/child_process.h"
 #include "runtime/environment.h"
 #include "screen/windows.h"
 
@@ -26,22 +25,17 @@ int startTerminal(std::string_view viewportName, std::vector<std::string> comman
   if (!vfindViewportByName(viewportName)) return VIEW_WRONG_KIND;
   if (!command.empty()) command.insert(command.begin(), "-e");
   command.insert(command.begin(), {"xterm", "-geometry", "80x30+200+200"});
-  std::vector<char*> arguments;
-  for (std::string& word : command) arguments.push_back(word.data());
-  arguments.push_back(nullptr);
 
-  // As a grandchild, for which nobody has to wait.
-  const pid_t child = ::fork();
-  if (child == 0) {
-    if (::fork() == 0) ::execvp(arguments[0], arguments.data());
-    ::_exit(0);
+  // Nobody waits for a terminal, so those that have ended are collected here.
+  static std::vector<child_process_t> terminals;
+  std::erase_if(terminals, [](child_process_t terminal) { return terminal.poll().has_value(); });
+  const std::optional<child_process_t> terminal = child_process_t::start(command);
+  if (!terminal) {
+    vddReportError(VDD_NO_CHILD_PROCESS, errno, "viewio/startTerminal");
+    return VIEW_FAILED;
   }
-  if (child > 0) {
-    ::waitpid(child, nullptr, 0);
-    return VIEW_OK;
-  }
-  vddReportError(VDD_NO_CHILD_PROCESS, errno, "viewio/startTerminal");
-  return VIEW_FAILED;
+  terminals.push_back(*terminal);
+  return VIEW_OK;
 }
 
 }  // namespace
@@ -49,7 +43,8 @@ int startTerminal(std::string_view viewportName, std::vector<std::string> comman
 void vcloakShell(bool hide) {
   const std::string words = ':' + environmentVariable("dpx_cloakshell").value_or("") + ':';
   if (words.find(":WINDOWID:") == words.npos) return;
-  const unsigned long terminal = std::strtoul(environmentVariable("WINDOWID").value_or("").c_str(), nullptr, 0);
+  const unsigned long terminal =
+      std::strtoul(environmentVariable("WINDOWID").value_or("").c_str(), nullptr, 0);
   if (terminal != 0) screen::showForeignWindow(terminal, !hide);
 }
 

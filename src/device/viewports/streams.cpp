@@ -19,6 +19,7 @@
 #include "device/viewports/viewport.h"
 #include "runtime/environment.h"
 #include "runtime/files.h"
+#include "runtime/formatted.h"
 #include "runtime/log.h"
 
 namespace kavit {
@@ -58,7 +59,9 @@ void openEntryLog() {
 }
 
 void copyToEntryLog(const std::string& text) {
-  if (streams.entryLog) logFprintf(streams.entryLog.get(), "%s", text.c_str());
+  if (!streams.entryLog) return;
+  logFprintf(streams.entryLog.get(), "%s", text.c_str());
+  std::fflush(streams.entryLog.get());
 }
 
 view_id openViewport(viewport_t& viewport, std::optional<unsigned long> nativeWindow,
@@ -101,16 +104,6 @@ void closeViewport(viewport_t& viewport) {
   if (hadInput && parent) vddNotify(vddInputViewport(), NOTICE_ENTERED);
 }
 
-std::string formatted(const char* format, std::va_list arguments) {
-  std::va_list again;
-  va_copy(again, arguments);
-  const int length = std::vsnprintf(nullptr, 0, format, again);
-  va_end(again);
-  std::string text(std::max(length, 0), '\0');
-  std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-  return text;
-}
-
 // An escape sequence gets one line, and so does every character outside one.
 void traceInput(int character) {
   std::FILE* const trace = streams.trace.get();
@@ -121,6 +114,7 @@ void traceInput(int character) {
     logFprintf(trace, "%c%s", character, lineEnd);
   else
     logFprintf(trace, "<%d>%s", character, lineEnd);
+  std::fflush(trace);  // it is wanted most when the program dies
   streams.traceInSequence = character == ESCAPE || (streams.traceInSequence && character != '\n');
 }
 
@@ -198,7 +192,7 @@ void vsetWriteHook(std::function<void(std::span<const uint8_t>)> hook) {
 int vfprintf(view_id stream, const char* format, ...) {
   std::va_list arguments;
   va_start(arguments, format);
-  const std::string text = formatted(format, arguments);
+  const std::string text = formattedList(format, arguments);
   va_end(arguments);
 
   viewport_t* const viewport = vfindViewport(stream);

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <chrono>
+#include <span>
 #include <thread>
 
+#include "device/viewports/text_painting.h"
 #include "device/viewports/viewport.h"
 #include "runtime/log.h"
 #include "screen/font.h"
@@ -20,15 +22,14 @@ constexpr int MOST_ROWS = 100, MOST_COLUMNS = 255;
 constexpr screen::colour_t PAPER = 0, INK = 7;
 constexpr char TERMINAL_PREFIX = 23;
 
-void paintPage(const viewport_t& viewport) {
+void paintLines(const viewport_t& viewport, std::span<const std::string> lines) {
   screen::painter_t painter;
   painter.target = screen::surfaceOf(viewport.windowId);
   painter.ink = PAPER;
   painter.fillBox(painter.target->box());
   painter.ink = INK;
   int baseLine = 0;
-  for (const std::string& line : viewport.text.lines)
-    painter.drawText({0, baseLine += screen::FONT_HEIGHT}, line);
+  for (const std::string& line : lines) painter.drawText({0, baseLine += screen::FONT_HEIGHT}, line);
 }
 
 std::string& cursorLine(text_page_t& page) {
@@ -89,7 +90,7 @@ int changePage(view_id stream, std::string_view forTerminal, change_t change) {
   if (stream == VIEW_STDOUT) logPrintf("%s", std::string(forTerminal).c_str());
   if (vddNoDisplayMode()) return VIEW_OK;
   change(viewport->text);
-  paintPage(*viewport);
+  paintLines(*viewport, viewport->text.lines);
   return VIEW_OK;
 }
 
@@ -143,6 +144,23 @@ int vmoveTextCursor(view_id stream, int column, int row) {
                       page.column = std::clamp(column, 1, MOST_COLUMNS);
                       page.row = std::clamp(row, 1, static_cast<int>(page.lines.size()));
                     });
+}
+
+int vddTextScroll(view_id stream, int first, int last, int step) {
+  return changePage(stream, "S", [&](text_page_t& page) {
+    for (int64_t row = first; step > 0 && row <= std::min<int64_t>(last, std::ssize(page.lines)); row += step)
+      if (row > 1) page.lines[row - 2] = page.lines[row - 1];
+  });
+}
+
+int vddTextErase(view_id stream) {
+  const int result = changePage(stream, "B", [](text_page_t&) {});
+  if (result == VIEW_OK && !vddNoDisplayMode()) paintLines(*vfindViewport(stream), {});
+  return result;
+}
+
+int vddTextRedraw(view_id stream) {
+  return changePage(stream, "R", [](text_page_t&) {});
 }
 
 void winDebugText(view_id stream, std::string_view text) {

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "device/viewports/view_boxes.h"
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
 
@@ -24,7 +25,7 @@ std::vector<const viewport_t*> panesOver(const viewport_t& viewport) {
   for (const viewport_t& other : device::viewports()) {
     if (&other == &viewport && viewport.isPane()) break;
     if (other.isPane() && other.isOpen() && !other.iconised && other.top == viewport.top &&
-        !intersection(other.state.windowBox, viewport.state.windowBox).empty())
+        vddViewportsOverlap(other, viewport))
       panes.push_back(&other);
   }
   return panes;

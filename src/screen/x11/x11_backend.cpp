@@ -233,7 +233,19 @@ class x11_backend_t : public backend_t {
     else if (request == window_request_t::hide)
       XWithdrawWindow(display_, native, DefaultScreen(display_));
     else
+      iconify(native);
+  }
+
+  // Without a window manager there is no icon to bring it back by, so it comes back at once.
+  void iconify(Window native) {
+    XWindowAttributes root{};
+    XGetWindowAttributes(display_, DefaultRootWindow(display_), &root);
+    if (root.all_event_masks & SubstructureRedirectMask) {
       XIconifyWindow(display_, native, DefaultScreen(display_));
+    } else {
+      XUnmapWindow(display_, native);
+      XMapWindow(display_, native);
+    }
   }
 
   // Only a window that is on the screen can have it.
@@ -272,7 +284,8 @@ class x11_backend_t : public backend_t {
       case UnmapNotify:
         return takeVisibility(event, window);
       case DestroyNotify:
-        return closeWindow(window.id);
+        // By another program. Its surface is still being painted into, so ours must close it in its own time.
+        return postMessage({.kind = message_kind_t::close, .window = window.id});
       case ClientMessage:
         return takeClientMessage(event.xclient, window.id);
     }
