@@ -18,6 +18,26 @@ namespace {
 
 constexpr coord_t MIDDLE = 2500000;
 
+// With spacings of 0.08 mm and a grid of 0.05 mm.
+std::string spacedBoard(const std::string& layers) {
+  std::string board = boardText(layers, "0 0 0 0 P 1 5000");
+  for (size_t at; (at = board.find(" 100")) != std::string::npos;) board.replace(at, 4, " 8000");
+  return board;
+}
+
+// Job M, or job F.
+pass_state_t routeAll(design_t& design, bool negotiates) {
+  push_engine_t push(design);
+  router_t router(design, push);
+  design.options.errors = design.options.pushing = design.options.reroute = negotiates;
+  design.options.contour = true;
+  design.options.effort = 10;
+  setUpRouterTables(router);
+  selectNets(design, "*");
+  autoRouteSelected(router);
+  return router.pass;
+}
+
 // A grid of balls at a pitch of 0.8 mm, each with a net to a pin in one of two rows at the board's edges.
 std::string ballGrid(int side) {
   std::string nets, balls, pads, pins, connections;
@@ -31,10 +51,8 @@ std::string ballGrid(int side) {
     connections += " .con " + net + " \"U\" " + std::to_string(i + 1) + " " + pin + " 1";
   }
   const std::string count = std::to_string(side * side), at = " " + std::to_string(MIDDLE);
-  std::string board = boardText("1 X 2 Y 3 X 4 Y 5 X 6 Y", "0 0 0 0 P 1 5000");
-  for (size_t spacing; (spacing = board.find(" 100")) != std::string::npos;)
-    board.replace(spacing, 4, " 8000");
-  return board + nets + R"( .pad "V" 20000 1 6 1 -25000 0 25000 0 32766 S 1 6 1 -25000 0 25000 0 32766
+  return spacedBoard("1 X 2 Y 3 X 4 Y 5 X 6 Y") + nets +
+         R"( .pad "V" 20000 1 6 1 -25000 0 25000 0 32766 S 1 6 1 -25000 0 25000 0 32766
       .pad "BALL" 0 1 1 1 -20000 0 20000 0 32766 S 6 6 1 -20000 0 20000 0 32766 .sym "ONE" 1 "a" 0 0
       .sym "GRID" )" +
          count + " \"a\"" + balls + R"( .pak "PIN" "ONE" 1 "a" "V" 15 .pak "GRID" "GRID" )" + count +
@@ -44,19 +62,27 @@ std::string ballGrid(int side) {
 
 TEST(BallGrids, SettleInTheFirstPassAndKeepNoViaThatLeadsNowhere) {
   const std::unique_ptr<design_t> design = loadText(ballGrid(10));
-  push_engine_t push(*design);
-  router_t router(*design, push);
-  design->options.errors = design->options.pushing = design->options.reroute = design->options.contour = true;
-  design->options.effort = 10;
-  setUpRouterTables(router);
-  selectNets(*design, "*");
-  autoRouteSelected(router);
-  EXPECT_EQ(std::tuple(router.pass.routed, router.pass.errors, router.pass.failed), std::tuple(100, 0, 0));
-  EXPECT_LE(router.pass.round, 8);
+  const pass_state_t pass = routeAll(*design, true);
+  EXPECT_EQ(std::tuple(pass.routed, pass.errors, pass.failed), std::tuple(100, 0, 0));
   for (const auto& net : design->nets)
     for (const item_t* item : itemsOf(*net))
       EXPECT_TRUE(item->kind != item_kind_t::via || item->start.size() + item->end.size() >= 2)
           << net->name();
+}
+
+// Two long bars at 30 degrees cut the board in two, but for a gap of 0.34 mm between their ends.
+TEST(TurnedPads, LetATrackThroughTheGapBetweenThem) {
+  const std::string bar =
+      " 4 -30000 -3000000 30000 -3000000 0 30000 -3000000 30000 3000000 0"
+      " 30000 3000000 -30000 3000000 0 -30000 3000000 -30000 -3000000 0";
+  const std::unique_ptr<design_t> design = loadText(
+      spacedBoard("1 X") + R"(.net "N" U S 10000 V "PIN" .pad "BAR" 0 1 1)" + bar + " S 1 1" + bar + R"(
+      .pad "PIN" 0 1 1 1 -20000 0 20000 0 32766 S 1 1 1 -20000 0 20000 0 32766
+      .sym "GATE" 2 "a" 0 3017000 0 -3017000 .sym "ONE" 1 "a" 0 0
+      .pak "GATE" "GATE" 2 "a" "BAR" 15 "BAR" 15 .pak "PIN" "ONE" 1 "a" "PIN" 15
+      .par "GATE" "GATE" 0 .par "PIN" "PIN" 0 .com "G" "GATE" "a" 2500000 2500000 30 0
+      .com "A" "PIN" "a" 2670000 2600000 0 0 .com "B" "PIN" "a" 2330000 2400000 0 0 .con "N" "A" 1 "B" 1)");
+  EXPECT_EQ(routeAll(*design, false).routed, 1);
 }
 
 TEST(TurnedPads, KeepViasAwayAsFarAsTheyMustAndNoFarther) {

@@ -138,7 +138,11 @@ void setNegotiationCosts(router_t& router, double viaSetting, double crossingSha
 
 void setCrowdedCosts(router_t& router) {
   pass_costs_t& costs = router.costs;
+  // Trials of pushes stay as short as on an incomplete board: here each would run through all its routing.
+  setPassCosts(router, 0, router.pass.passNumber);
+  const int pushLimit = costs.pushLimit;
   setPassCosts(router, 100, router.pass.passNumber);
+  costs.pushLimit = pushLimit;
   if (costs.viaErrorPercent > 0) return;
   costs.viaErrorPercent = VIA_SITE_PERCENT;
   costs.viasCrossAtPadsOnly = true;

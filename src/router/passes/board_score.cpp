@@ -46,7 +46,10 @@ board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
   board_score_t score;
   int leftAlone = 0;
   std::unordered_set<const item_t*> counted;
-  for (net_t* net : nets) {
+  const std::unordered_set<const net_t*> inRun(nets.begin(), nets.end());
+  // In the order of the design: which of two ways counts must not change with that of a round.
+  for (const auto& net : router.design.nets) {
+    if (!inRun.contains(net.get())) continue;
     const bool isFixed = net->fixState == net_fix_t::fixed;
     (isFixed ? leftAlone : score.failed) += countWantedConnections(router, *net);
     if (router.design.options.errors && !isFixed)

@@ -53,7 +53,7 @@ class way_maker_t {
 
   void run(int patience) {
     for (const net_t* net : nets_)
-      if (movable_.contains(net)) reopenConnections(*net);
+      if (movable_.contains(net)) reopenConnections(design_, *net);
     int fewest = countOpenConnections(nets_);
     for (int trial = 0, inVain = 0; inVain < patience && !checkInterrupt(); ++trial) {
       const std::vector<net_t*> open = openNets();
@@ -80,15 +80,6 @@ class way_maker_t {
       return !net->connections.empty() && movable_.contains(net) && !hopeless_.contains(net);
     });
     return open;
-  }
-
-  // Those that were given up have another chance now.
-  void reopenConnections(const net_t& net) {
-    for (item_t* connection : net.connections) {
-      if (attemptOf(*connection) != attempt_t::givenUp) continue;
-      setAttempt(*connection, attempt_t::open);
-      setObjectFixState(design_, *connection, fix_state_t::unfixed);
-    }
   }
 
   // Where another net stays open in the end, the board is none the worse for it, and the next trial starts

@@ -55,12 +55,33 @@ constexpr int MOST_ROUNDS = 20;       // over the nets in one pass
 constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second round on
 // Trials in a row that close no connection, while a board is completed without conflicts.
 constexpr int PATIENCE = 24;
-constexpr int MOST_TO_COMPLETE = 20;    // connections: with more of them missing such a trial never ends well
-constexpr int MOST_PASSES_IN_VAIN = 3;  // in a row, that come no closer to a complete board
-// The same for rounds. Those with few errors are quick, and may go on until they have had so many together.
-constexpr int MOST_ROUNDS_IN_VAIN = 3, MOST_ERRORS_IN_VAIN = 60;
+constexpr int MOST_TO_COMPLETE = 20;  // connections: with more of them missing such a trial never ends well
+constexpr int LEAST_ROUNDS_IN_VAIN = 4, LEAST_PASSES_IN_VAIN = 3, MOST_PASSES_IN_VAIN = 4;
 // A board is crowded when a round leaves it with so many errors, or when cheap crossings have not settled it.
-constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 3;
+constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
+
+// Counts attempts in a row that come no closer to a complete board. Quick ones may well be followed by a
+// better one; long ones have hundreds of errors and will not.
+class patience_t {
+ public:
+  patience_t(const router_t& router, int leastAttempts, int mostAttempts)
+      : work_(router.work), least_(leastAttempts), most_(mostAttempts), workBefore_(work_) {}
+
+  void note(bool cameCloser) {
+    attempts_ = cameCloser ? 0 : attempts_ + 1;
+    if (cameCloser) workBefore_ = work_;
+    isLost_ = attempts_ >= most_ || work_ - workBefore_ >= (attempts_ >= least_ ? SOME_WORK : MUCH_WORK);
+  }
+  bool isLost() const { return isLost_; }
+
+ private:
+  static constexpr int64_t SOME_WORK = 1000000, MUCH_WORK = 2500000;
+
+  const int64_t& work_;
+  int least_, most_, attempts_ = 0;
+  int64_t workBefore_;
+  bool isLost_ = false;
+};
 
 class pass_loop_t {
  public:
@@ -103,12 +124,16 @@ class pass_loop_t {
     return pass_.connectionsToRoute > 0;
   }
 
+  bool negotiates() const {
+    return design_.options.errors && design_.options.reroute && !design_.options.smoothing;
+  }
+
   bool anotherPassHelps() const {
     if (checkInterrupt()) return false;
     return pass_.passNumber == 1 || design_.options.smoothing || canImprove();
   }
   bool canImprove() const {
-    if (passesInVain_ >= MOST_PASSES_IN_VAIN) return false;
+    if (passes_.isLost()) return false;
     if (pass_.errors > 0 && design_.options.reroute) return true;
     // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short.
     return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
@@ -138,18 +163,18 @@ class pass_loop_t {
   // Conflicts move about while prices rise. A pass ends with the best board that the run has had, also when
   // it is stopped.
   void route() {
-    const bool negotiates = design_.options.errors && design_.options.reroute;
-    ++passesInVain_;
-    if (negotiates && pass_.passNumber == 1) placeBallVias(router_, nets_);
+    const board_score_t before = bestScore_;
+    if (negotiates() && pass_.passNumber == 1) placeBallVias(router_, nets_);
     if (isCrowded_) setCrowdedCosts(router_);
     sweep();
     keepIfBest();
-    if (negotiates) {
+    if (negotiates()) {
       negotiate();
       goBackToBest();
       tryToComplete();
     }
     goBackToBest();
+    passes_.note(pass_.passNumber == 1 || score_.isBetterThan(before));
   }
 
   // Whoever was crossed by a later net gets another turn at once, and so on.
@@ -157,17 +182,16 @@ class pass_loop_t {
     const cost_settings_t& settings = router_.settings;
     const scoped_value_t passCosts(router_.costs, router_.costs);
     setNegotiationCosts(router_, std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
-    int roundsInVain = 0, errorsInVain = 0;
-    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt() &&
-           (roundsInVain < MOST_ROUNDS_IN_VAIN || errorsInVain < MOST_ERRORS_IN_VAIN)) {
+    patience_t rounds(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
+    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt() && !rounds.isLost()) {
       isCrowded_ |= score_.errors >= CROWD_OF_ERRORS || pass_.round > MOST_CHEAP_ROUNDS;
       if (isCrowded_) setCrowdedCosts(router_);
+      if (pass_.isFirstRound())  // what a lower effort gave up
+        for (const net_t* net : nets_) reopenConnections(design_, *net);
       ++pass_.round;
       startRound();
       sweep();
-      const bool isBest = keepIfBest();
-      roundsInVain = isBest ? 0 : roundsInVain + 1;
-      errorsInVain = isBest ? 0 : errorsInVain + score_.errors;
+      rounds.note(keepIfBest());
     }
   }
 
@@ -180,7 +204,7 @@ class pass_loop_t {
     const board_score_t before = score_;
     changed_nets_t trial(design_);
     openConflicts(router_, nets_);
-    makeWay(router_, nets_, effortMode_, PATIENCE);
+    makeWay(router_, nets_, HIGHEST_EFFORT_MODE, PATIENCE);
     const board_score_t after = takeScore(router_, nets_);
     if (after.failed > before.failed || !after.isBetterThan(before)) trial.takeBack();
     keepIfBest();
@@ -191,7 +215,6 @@ class pass_loop_t {
     if (sinceBest_ && !score_.isBetterThan(bestScore_)) return false;
     bestScore_ = score_;
     sinceBest_.emplace(design_);
-    passesInVain_ = 0;
     return true;
   }
   void goBackToBest() {
@@ -202,10 +225,12 @@ class pass_loop_t {
   }
 
   void sweep() {
-    routePairs(router_, nets_, effortMode_);
+    // A search that is cut short runs across everything, and makes more work for the rounds than it saves.
+    const int effortMode = pass_.isFirstRound() || !negotiates() ? effortMode_ : HIGHEST_EFFORT_MODE;
+    routePairs(router_, nets_, effortMode);
     for (net_t* net : nets_) {
       if (checkInterrupt()) return;
-      giveNetTurn(router_, *net, effortMode_);
+      giveNetTurn(router_, *net, effortMode);
       net->handled = true;
     }
   }
@@ -269,7 +294,7 @@ class pass_loop_t {
   int effortMode_;
   board_score_t score_, bestScore_;
   std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
-  int passesInVain_ = 0;
+  patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
   bool isCrowded_ = false;
 };
 

@@ -123,4 +123,12 @@ void markConnectionAttempt(router_t& router, group_t& source, attempt_t attempt)
       replaceContactRedrawn(design, *connection, *connection->start.first(), *beyond);
 }
 
+void reopenConnections(design_t& design, const net_t& net) {
+  for (item_t* connection : net.connections) {
+    if (attemptOf(*connection) != attempt_t::givenUp) continue;
+    setAttempt(*connection, attempt_t::open);
+    setObjectFixState(design, *connection, fix_state_t::unfixed);
+  }
+}
+
 }  // namespace kavit

@@ -24,4 +24,7 @@ group_t* pickSourceGroup(router_t& router, net_t& net, const terminal_pair_t& te
 // goes on from the connection's other end.
 void markConnectionAttempt(router_t& router, group_t& source, attempt_t attempt);
 
+// Those that were given up have another chance.
+void reopenConnections(design_t& design, const net_t& net);
+
 }  // namespace kavit

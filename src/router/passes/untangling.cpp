@@ -30,7 +30,7 @@ constexpr double LEAST_SAVED = 0.15, CREDIT = 0.3;
 
 // Nodes that trials may expand: to begin with, for each connection whose net has its turn, and for each via's
 // price that they save. On a crowded board most trials are long and come to nothing.
-constexpr int64_t FIRST_WORK = 300000, WORK_FOR_CONNECTION = 200, WORK_FOR_VIA = 10000;
+constexpr int64_t FIRST_WORK = 300000, WORK_FOR_CONNECTION = 300, WORK_FOR_VIA = 20000;
 
 // Of a via's price. The lower it is the more nets move, and the longer it takes.
 double crossingShare(int time) {

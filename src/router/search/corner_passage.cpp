@@ -19,6 +19,7 @@ namespace {
 constexpr int16_t HALF_CIRCLE = 16383;
 constexpr double NO_SLOPE = 0.0001;
 constexpr coord_t SHORTEST_GUIDE = 10;
+constexpr int MOST_STEPS_PAST = 6;  // of a track's width
 
 // All corners are worked out as if they were the lower left one: the track then runs down to the left. What
 // is mirrored once is mirrored back the same way.
@@ -259,11 +260,32 @@ class passage_finder_t {
         above ? pointsAbove(track, g, o, offset, otherOffset) : pointsBelow(track, g, o, offset, otherOffset);
     for (const point_t start : {c.outer, c.inner})
       for (const point_t end : {c.farEnd, c.nearEnd})
-        if (isClear({start, end})) return passage({start, start}, {end, end}, guide.part.item);
+        if (isClear({start, end})) {
+          const auto found = passage({start, start}, {end, end}, guide.part.item);
+          const bool isStrip = isPadKind(other.part.kind) && !other.part.ownsShape;
+          return found || !isStrip ? found : pastTheBoxes({start, end});
+        }
 
     // The guide itself may give way.
     if (!options_.errors || isHeld(guide.part)) return std::nullopt;
     return passage({g.ur, g.ur}, {g.ll, g.ll}, guide.part.item, false);
+  }
+
+  // The boxes of turned pads close the mouths of the gap between them: the track runs on until it is past.
+  std::optional<corner_passage_t> pastTheBoxes(const segment_t& track) {
+    const auto runOn = [&](point_t from, point_t to) -> std::optional<point_t> {
+      const double length = pointDistanceD(from, to);
+      for (int steps = 0; length > 0 && steps <= MOST_STEPS_PAST; ++steps) {
+        const double share = steps * width_ / length;
+        const point_t end{to.x + toCoord(share * (to.x - from.x)), to.y + toCoord(share * (to.y - from.y))};
+        if (endIsFree(mirror_(boxAround(end, half_)), nullptr)) return end;
+      }
+      return std::nullopt;
+    };
+    const std::optional<point_t> end = runOn(track.start, track.end);
+    const std::optional<point_t> start = end ? runOn(track.end, track.start) : std::nullopt;
+    if (!start || !isClear({*start, *end})) return std::nullopt;
+    return passage({*start, *start}, {*end, *end}, nullptr, false);
   }
 
   // What of the other edge lies beside the guide.
