@@ -368,6 +368,16 @@ TEST(Sitting, ARouteKeepsWhatWasFixed) {
     }
 }
 
+TEST(Sitting, TheTypedWidthIsRefusedUntilThereIsOne) {
+  sitting_t user;
+  user.play(menu("HIDMENU_WIDTYPED") + at("move", 10, 10) + key("x") + at("click", 30, 10));
+  EXPECT_TRUE(user.takeAlerts().starts_with("Type a track width"));
+  EXPECT_EQ(user.open(), 1);
+  user.call("setWidthLen", "1");
+  user.play(menu("HIDMENU_WIDTYPED"));
+  EXPECT_EQ(user.design().options.widthType, width_type_t::typed);
+}
+
 TEST(Sitting, AViaFindsTheGridFromAPadThatIsOffIt) {
   sitting_t user(std::regex_replace(BOARD, std::regex("1000000 1000000"), "1000000 1010000"));
   user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v"));
