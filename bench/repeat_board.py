@@ -2,7 +2,7 @@
 """Makes a larger design by laying copies of a board side by side: repeat_board.py BOARD.rif COLUMNS ROWS OUT.rif
 
 Every copy has components and nets of its own, except for the nets named with --join, which run through all of
-them. For measuring how the router's time grows with a design.
+them. Tracks and vias are copied too. For measuring how the time of router and editor grows with a design.
 """
 import argparse
 import re
@@ -33,6 +33,20 @@ def outline_box(tokens):
     return min(xs), min(ys), max(xs), max(ys)
 
 
+def moved(tokens, places, copy):
+    """The tokens, with the points that begin at these places moved to the copy."""
+    tokens = list(tokens)
+    for i in places:
+        tokens[i:i + 2] = str(int(tokens[i]) + copy[1]), str(int(tokens[i + 1]) + copy[2])
+    return tokens
+
+
+def track_points(tokens):
+    """Both ends of a track follow its letters; only an A has a bulge behind it instead."""
+    return [i + step for i, token in enumerate(tokens)
+            if token.isalpha() and token != 'A' and not tokens[i + 1].isalpha() for step in (1, 3)]
+
+
 def main():
     parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
     parser.add_argument('board')
@@ -60,10 +74,10 @@ def main():
             elif keyword == '.net':
                 for copy in copies if tokens[0] not in joined else copies[:1]:
                     write_section(out, keyword, [renamed(tokens[0], copy)] + tokens[1:])
-            elif keyword == '.com':
+            elif keyword in ('.com', '.via', '.rou'):
+                places = {'.com': [3], '.via': [2]}.get(keyword) or track_points(tokens)
                 for copy in copies:
-                    place = [str(int(tokens[3]) + copy[1]), str(int(tokens[4]) + copy[2])]
-                    write_section(out, keyword, [renamed(tokens[0], copy)] + tokens[1:3] + place + tokens[5:])
+                    write_section(out, keyword, [renamed(tokens[0], copy)] + moved(tokens, places, copy)[1:])
             elif keyword == '.con':
                 for copy in copies:
                     nodes = [renamed(t, copy) if t.startswith('"') else t for t in tokens[1:]]

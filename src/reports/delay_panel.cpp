@@ -21,6 +21,7 @@ namespace {
 constexpr int CELL_WIDTH = 12, CELL_STEP = 14;
 constexpr int RULE_COLUMN = 21;  // and as many more as the unit's name is long
 constexpr int TITLE_INSET = 5;   // so many columns of the title bar are taken by the window
+constexpr coord_t NO_FRAME = -1;
 constexpr const char* NO_RULE_TEXT = "Undefined";
 
 std::string delayText(double delay) {
@@ -188,8 +189,9 @@ std::optional<delay_frame_t> delay_panel_t::frameOf(const delay_range_t& delays)
     return truncateToCoord((missing - layerChangeDelay(*pad())) / perUnit) / 2;
   };
   const line_t ends = itemEndPoints(*item);
-  return delay_frame_t{boxOfTwoPoints(ends.start, ends.end), least > 0 ? distance(least - delays.minimum) : 0,
-                       most < NO_LIMIT ? distance(most - delays.maximum) : 0};
+  return delay_frame_t{boxOfTwoPoints(ends.start, ends.end),
+                       least > 0 ? distance(least - delays.minimum) : NO_FRAME,
+                       most < NO_LIMIT ? distance(most - delays.maximum) : NO_FRAME};
 }
 
 }  // namespace kavit

@@ -1,12 +1,10 @@
 #include "uic/output.h"
 
-#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <memory>
 
 #include "runtime/files.h"
-#include "runtime/formatted.h"
 #include "runtime/log.h"
 
 namespace kavit::uic {
@@ -57,14 +55,6 @@ void output_t::print(const char* format, ...) const {
   const std::string text = formattedList(format, arguments);
   va_end(arguments);
   sink_(text);
-}
-
-std::string formatted(const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  std::string text = formattedList(format, arguments);
-  va_end(arguments);
-  return text;
 }
 
 }  // namespace kavit::uic

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "runtime/formatted.h"
+
 namespace kavit::uic {
 
 class output_t {
@@ -35,8 +37,5 @@ struct outputs_t {
   output_t stateLog;  // processes, groups, levels, kills, state changes, macro locks
   output_t etnTrace;  // tries, transitions, prologs and epilogs, the feeding of macros
 };
-
-// What printf would print.
-std::string formatted(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
 }  // namespace kavit::uic

@@ -6,6 +6,8 @@
 #include "support/test_editor.h"
 #include "uif/names.h"
 
+#include "small_board.h"
+
 namespace kavit::editor {
 namespace {
 
@@ -100,6 +102,27 @@ TEST_F(ColourDialogue, AcceptedColoursAreKeptInTheSettings) {
   EXPECT_EQ(maps().colourMapEntry(pad, 4, map), 20);
   EXPECT_EQ(maps().colourMapEntry(track, 4, map), 3);
   EXPECT_EQ(maps().colourMapEntry(pad, 4, 0), 3);
+}
+
+// The signal list has B2 before B10.
+TEST(ColourPatterns, ComeFromTheSignalListAndGoAgain) {
+  test_editor_t sitting({.design = smallBoard(), .machines = plainMain()});
+  const auto patterns = [&] {
+    std::string all;
+    for (auto step = sitting.call("getFirstSignal"); uic::fromValue<bool>(step[2]);
+         step = sitting.call("getNextSignal", uic::fromValue<int>(step[0])))
+      all += uic::fromValue<std::string>(step[1]) + " ";
+    return all;
+  };
+  sitting.call("setUpColorDialog");
+  sitting.call("setUpSignalDialog");
+  for (const std::string name : {"B2", "A"}) sitting.call("addSignalListName", name);
+  sitting.call("addSignalNamesFromList", true);
+  EXPECT_EQ(patterns(), "* A B2 ");
+
+  sitting.call("selectAllSignals");
+  sitting.call("deleteSignalName");
+  EXPECT_EQ(patterns(), "* ");
 }
 
 }  // namespace

@@ -222,6 +222,38 @@ TEST(Picture, FloodShowsOnlyOnRequestAndWhileTheSearchLasts) {
   }
 }
 
+TEST(Picture, ShowsTheWayAndTheDelayFramesOfASearchThatIsWatched) {
+  screen_t screen;
+  router_t& router = screen.workspace().router;
+  const screen::surface_t before = screen.shown();
+  const box_t box{{20 * MM, 28 * MM}, {30 * MM, 32 * MM}};
+  const auto frameAt = [&](coord_t outer) {
+    router.followers.tell(&route_progress_t::delayFrameChanged, router, delay_frame_t{box, 0, outer});
+  };
+  frameAt(3 * MM);
+  EXPECT_TRUE(screen.shown() == before);
+
+  screen.workspace().debug = {.stop = router_stop_t::net, .showFlood = true};
+  frameAt(3 * MM);
+  EXPECT_EQ(screen.colourAt(25, 35), OVERLAY);
+  EXPECT_EQ(screen.colourAt(25, 32), BACKGROUND);
+  frameAt(0);
+  EXPECT_EQ(screen.colourAt(25, 35), BACKGROUND);
+  EXPECT_EQ(screen.colourAt(25, 32), OVERLAY);
+
+  screen.workspace().debug.stop = router_stop_t::route;
+  const std::vector<path_point_t> path{
+      {{5 * MM, 25 * MM}, 1}, {{15 * MM, 25 * MM}, 1}, {{15 * MM, 35 * MM}, 2}};
+  router.followers.tell(&route_progress_t::pointsTraced, router, path);
+  keepPicture("search", screen.shown());
+  EXPECT_EQ(screen.colourAt(15, 25), WHITE);
+  EXPECT_EQ(std::max(screen.colourAt(10, 25), screen.colourAt(10.4, 25)), RED) << "it is dashed";
+  EXPECT_TRUE(screen.equalsFullRedraw());
+
+  router.followers.tell(&route_progress_t::searchEnds, router);
+  EXPECT_TRUE(screen.shown() == before);
+}
+
 // Somebody who does all sorts of things, mostly where they can be seen.
 class random_user_t {
  public:
@@ -229,10 +261,10 @@ class random_user_t {
 
   void doSomething() {
     using deed_t = void (random_user_t::*)();
-    constexpr deed_t DEEDS[] = {&random_user_t::drag,     &random_user_t::drag,
-                                &random_user_t::drag,     &random_user_t::command,
-                                &random_user_t::command,  &random_user_t::undoOrRedo,
-                                &random_user_t::moveView, &random_user_t::changeLooks};
+    constexpr deed_t DEEDS[] = {
+        &random_user_t::drag,     &random_user_t::drag,        &random_user_t::drag,
+        &random_user_t::command,  &random_user_t::command,     &random_user_t::undoOrRedo,
+        &random_user_t::moveView, &random_user_t::changeLooks, &random_user_t::routeByHand};
     (this->*DEEDS[below(std::size(DEEDS))])();
   }
 
@@ -240,6 +272,10 @@ class random_user_t {
   int below(size_t limit) { return static_cast<int>(random_() % limit); }
   point_t near(point_t point, coord_t reach) {
     return {point.x + below(2 * reach) - reach, point.y + below(2 * reach) - reach};
+  }
+  int someLayer() {
+    const std::vector<int> layers = enabledLayers(design_);
+    return layers[below(layers.size())];
   }
   point_t onSomeItem() {
     point_t point;
@@ -264,6 +300,20 @@ class random_user_t {
       ASSERT_TRUE(screen_.equalsFullRedraw()) << "while dragging";
     }
     below(4) ? workspace_.drag.end() : workspace_.drag.cancel();
+  }
+
+  void routeByHand() {
+    design_.options.display.clearance = below(2);
+    const bool isManual = below(2);
+    point_t at = onSomeItem();
+    if (!screen_.result<bool>(isManual ? "startManRtp" : "startRtp", at, false)) return;
+    for (int step = 0; step < 4; ++step) {
+      screen_.call(isManual ? "doManRtp" : "doRtp", at = near(at, 3 * MM));
+      if (below(2)) screen_.call(isManual ? "fixManualRoute" : "fixRtp");
+      if (isManual && below(4) == 0) screen_.call("attemptLayerSwap", static_cast<layer_t>(someLayer()));
+      ASSERT_TRUE(screen_.equalsFullRedraw()) << "while routing by hand";
+    }
+    screen_.call(isManual ? "endManRtp" : "endRtp");
   }
 
   void command() {
@@ -296,8 +346,7 @@ class random_user_t {
   }
 
   void changeLooks() {
-    const std::vector<int> layers = enabledLayers(design_);
-    setCurLayer(design_, layers[below(layers.size())]);
+    setCurLayer(design_, someLayer());
     design_.options.display.grid = below(2) ? screen_grid_t::track : screen_grid_t::off;
     design_.selection.highlight = below(4);
     screen_.call("drawDynLine", onSomeItem(), onSomeItem());
@@ -352,6 +401,32 @@ TEST(ViewControl, ZoomsAndPans) {
   EXPECT_TRUE(pointInBox({10 * MM, 40 * MM}, view()) && pointInBox({40 * MM, 40 * MM}, view()));
   screen.call("doResetMag");
   EXPECT_EQ(view(), whole);
+}
+
+TEST(ViewControl, FollowsThePointer) {
+  screen_t screen;
+  screen.call("addToolbar");  // with the scroll bars, which do the scrolling
+  screen.settle();
+  const auto centre = [&] { return boxCentre(screen.editor.view->viewBox()); };
+  screen.call("do_frame", point_t{20 * MM, 24 * MM}, point_t{30 * MM, 26 * MM});
+  screen.user.move(screen.window(), screen.pixelOf({28 * MM, 27 * MM}));
+  screen.settle();
+  screen.call("centreCursor");
+  screen.settle();
+  EXPECT_LT(pointDistance(centre(), {28 * MM, 27 * MM}), MM / 2);
+
+  screen.call("setAutoScroll", 1);
+  for (const bool autopan : {false, true}) {
+    screen.call("setAutoPanToggle", autopan);
+    const point_t before = centre();
+    for (const coord_t inset : {2 * MM, MM / 20}) {
+      const point_t nearEdge{screen.editor.view->viewBox().ur.x - inset, before.y};
+      screen.user.move(screen.window(), screen.pixelOf(nearEdge));
+      screen.settle();
+    }
+    EXPECT_EQ(centre().x > before.x, autopan);
+    EXPECT_TRUE(screen.equalsFullRedraw());
+  }
 }
 
 TEST(ViewControl, SettingsKeepTheView) {

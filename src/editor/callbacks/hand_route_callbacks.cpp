@@ -1,7 +1,7 @@
 // Manual and semi-automatic routing, the via dialogue, and the commands that route by rule.
 #include "design/items/selection.h"
 #include "editor/callbacks/slices.h"
-#include "editor/dialogues/picked_row.h"
+#include "editor/dialogues/rows.h"
 #include "editor/view/design_view.h"
 #include "tools/river/river_route.h"
 #include "tools/route/bus_route.h"
@@ -29,7 +29,7 @@ void setUpViaDialog(design_view_t& view, workspace_t& workspace, const layer_lis
 
 void getLayerFromDialog(const layer_list_t& layers, uic::dialogue_id_t dialogue,
                         uic::resource_id_t beforeFirst, layer_t& layer) {
-  const std::optional<size_t> row = pickedRow(dialogue, beforeFirst, layers.size());
+  const std::optional<size_t> row = rows_t{dialogue, beforeFirst}.firstSelected(layers.size());
   layer = row ? layers[*row] : 0;
 }
 

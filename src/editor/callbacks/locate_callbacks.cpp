@@ -3,7 +3,7 @@
 
 #include "checks/crosstalk/crosstalk_check.h"
 #include "editor/callbacks/slices.h"
-#include "editor/dialogues/picked_row.h"
+#include "editor/dialogues/rows.h"
 #include "editor/editor.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
@@ -60,7 +60,7 @@ void setUpDiffPDialog(design_t& design) {
 
 void getDiffPFromDialog(design_t& design, uic::dialogue_id_t dialogue, uic::resource_id_t beforeFirst,
                         std::string& name) {
-  if (const std::optional<size_t> row = pickedRow(dialogue, beforeFirst, design.diffPairs.size()))
+  if (const std::optional<size_t> row = rows_t{dialogue, beforeFirst}.firstSelected(design.diffPairs.size()))
     name = design.diffPairs[*row]->name;
 }
 

@@ -6,6 +6,8 @@
 #include "design/design.h"
 #include "design/items/selection.h"
 #include "editor/callbacks/slices.h"
+#include "editor/dialogues/rows.h"
+#include "editor/dialogues/signal_list.h"
 #include "editor/view/design_view.h"
 #include "runtime/text.h"
 #include "runtime/user_interface.h"
@@ -46,32 +48,31 @@ constexpr item_row_t GLOBAL_ITEMS[] = {{"Connection", connection},
                                        {"Routing area", routing_area},
                                        {"Grid", grid}};
 
-// Rows count from 0 here; their ids count from 1 above the root.
+// Each has one column.
 struct list_t {
-  UIFresourceId_t id, column, root;
-  UIFdialogueId_t dialogue = COLOR_DLG_ID;
+  UIFresourceId_t id, column;
+  rows_t rows;
 
-  UIFresourceId_t idOf(int row) const { return root + 1 + row; }
-  void clear() const { UIFclearList(dialogue, id); }
-  void refresh() const { UIFrefreshList(dialogue, id); }
-  void add(int row, std::string_view text) const { UIFaddItemToList(dialogue, column, idOf(row), text); }
-  void select(int row) const { UIFsetItemSelected(dialogue, idOf(row), true); }
-  void setColour(int row, colour_t colour) const { UIFsetItemColour(dialogue, idOf(row), colour); }
-  void selectAll(size_t rows) const {
-    for (size_t row = 0; row < rows; ++row) select(static_cast<int>(row));
+  constexpr list_t(UIFresourceId_t list, UIFresourceId_t itsColumn, UIFresourceId_t root)
+      : id(list), column(itsColumn), rows{COLOR_DLG_ID, root} {}
+
+  void clear() const { UIFclearList(COLOR_DLG_ID, id); }
+  void refresh() const { UIFrefreshList(COLOR_DLG_ID, id); }
+  void add(int row, std::string_view text) const { rows.add(column, row, text); }
+  void select(size_t row) const { rows.select(row, true); }
+  void setColour(int row, colour_t colour) const { UIFsetItemColour(COLOR_DLG_ID, rows.id(row), colour); }
+  void selectAll(size_t count) const {
+    for (size_t row = 0; row < count; ++row) select(row);
   }
-  std::vector<int> selected(size_t rows) const {
-    std::vector<int> found;
-    for (int row = 0; row < static_cast<int>(rows); ++row)
-      if (bool is = false; UIFgetItemSelected(dialogue, idOf(row), is) == UIF_OK && is) found.push_back(row);
-    return found;
+  std::vector<int> selected(size_t count) const {
+    const std::vector<size_t> found = rows.selected(count);
+    return {found.begin(), found.end()};
   }
 };
 constexpr list_t PATTERNS{DLG_COLOR_SIGNALS_LIST, DLG_COLOR_SIGNALS_COL, ROOT_SIGNAL};
 constexpr list_t LAYERS{DLG_COLOR_LAYERS_LIST, DLG_COLOR_LAYERS_COL, ROOT_LAYER};
 constexpr list_t ITEMS{DLG_COLOR_ITEMS_LIST, DLG_COLOR_ITEMS_COL, ROOT_ITEM};
 constexpr list_t GLOBALS{DLG_COLOR_INDEP_LIST, DLG_COLOR_INDEP_COL, ROOT_INDEPENDENTITEM};
-constexpr list_t NETS{UIF_NONE, UIF_NONE, ROOT_SIGNAL_BROWSE, SIGNAL_DLG_ID};  // only read
 
 colour_maps_t& edited(design_view_t& view) {
   if (!view.editedColours) view.editedColours = view.colours();
@@ -187,7 +188,8 @@ void addPatterns(colour_maps_t& maps, const std::vector<std::string_view>& patte
 void addSignalNamesFromList(design_view_t& view, const design_t& design, bool on) {
   if (!on) return;
   std::vector<std::string_view> names;
-  for (const int row : NETS.selected(design.nets.size())) names.push_back(design.nets[row]->name());
+  for (const net_t* net : netsChosenIn(design, SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE))
+    names.push_back(net->name());
   addPatterns(edited(view), names);
 }
 

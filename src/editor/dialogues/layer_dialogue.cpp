@@ -29,11 +29,9 @@ void updateLayerDialog(const design_t& design, UIFresourceId_t item) {
   const size_t layers = design.layers.order.size();
   if (BIAS.rowOf(item, layers)) showNextBias(item);
 
-  for (size_t row = 0; row < layers; ++row) {
-    if (!CURRENT.isSelected(row)) continue;
-    ACTIVE.select(row, true);
-    DISPLAYED.select(row, true);
-    break;
+  if (const std::optional<size_t> row = CURRENT.firstSelected(layers)) {
+    ACTIVE.select(*row, true);
+    DISPLAYED.select(*row, true);
   }
   for (size_t row = 0; row < layers; ++row) {
     if (!ACTIVE.isSelected(row) || DISPLAYED.isSelected(row)) continue;

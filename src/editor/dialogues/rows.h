@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "uif/dialogues.h"
 
@@ -28,6 +29,17 @@ struct rows_t {
     bool selected = false;
     UIFgetItemSelected(dialogue, id(row), selected);
     return selected;
+  }
+  // Among the first `count` rows.
+  std::vector<size_t> selected(size_t count) const {
+    std::vector<size_t> rows;
+    for (size_t row = 0; row < count; ++row)
+      if (isSelected(row)) rows.push_back(row);
+    return rows;
+  }
+  std::optional<size_t> firstSelected(size_t count) const {
+    const std::vector<size_t> rows = selected(count);
+    return rows.empty() ? std::nullopt : std::optional(rows.front());
   }
 };
 

@@ -135,10 +135,9 @@ void fillSignalListDialog(const design_t& design) {
 }
 
 std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogue, UIFresourceId_t root) {
-  const rows_t rows{dialogue, root};
   std::vector<net_t*> nets;
-  for (size_t row = 0; row < design.netsByNaturalName.size(); ++row)
-    if (rows.isSelected(row)) nets.push_back(design.netsByNaturalName[row]);
+  for (const size_t row : rows_t{dialogue, root}.selected(design.netsByNaturalName.size()))
+    nets.push_back(design.netsByNaturalName[row]);
   return nets;
 }
 

@@ -109,23 +109,23 @@ mcs_error_t peers_t::CEDsendFormatted(std::string_view peer, const peer_message_
 }
 
 void peers_t::sendAck(const std::string& sender, int code) {
-  traceAck(uic::formatted("sendAck %d from %s", code, sender.c_str()));
+  traceAck(formatted("sendAck %d from %s", code, sender.c_str()));
   CEDsendAckMessage(code, sender);
 }
 
 void peers_t::CEDsendAckMessage(int code, const std::string& sender) {
   const char* from = sender.c_str();
   if (code == eventOf(ACKNOWLEDGEMENT))
-    return traceAck(uic::formatted("event %d is an ack message itself : not acking ( from %s )", code, from));
+    return traceAck(formatted("event %d is an ack message itself : not acking ( from %s )", code, from));
   if (code < uic::FIRST_PEER_EVENT || code >= uic::EVENT_COUNT) return;
   if (!talksToPeers()) {
     CEDsend(sender, ACKNOWLEDGEMENT, code);
     return;
   }
   const std::string name(MESSAGES[code - uic::FIRST_PEER_EVENT].name), text = "AckMessage " + name;
-  traceAck(uic::formatted("attempting to send ack message '%s' for %d from %s", text.c_str(), code, from));
+  traceAck(formatted("attempting to send ack message '%s' for %d from %s", text.c_str(), code, from));
   const bool sent = channel.CEDsendMessage(sender, text) == MCS_OK;
-  traceAck(uic::formatted("ack %s (%s) %d to %s", sent ? "sent" : "not sent", name.c_str(), code, from));
+  traceAck(formatted("ack %s (%s) %d to %s", sent ? "sent" : "not sent", name.c_str(), code, from));
 }
 
 void peers_t::traceAck(const std::string& text) const {

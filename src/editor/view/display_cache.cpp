@@ -15,8 +15,8 @@ namespace kavit::editor {
 namespace {
 
 constexpr double ITEMS_IN_TILE = 96;
-constexpr int NEXT_TILE_SIZE =
-    4;  // a factor: long items have larger tiles, so that the small ones stay small
+// A factor: long items have larger tiles, so that the small ones stay small.
+constexpr int NEXT_TILE_SIZE = 4;
 
 bool isCached(const item_t& item) {
   return item.kind > item_kind_t::error_letter;
@@ -39,10 +39,12 @@ drawn_as_t drawnAs(const design_t& design, const item_part_t& part) {
 
 display_cache_t::display_cache_t(const design_t& design) : design_(design) {
   constexpr int MARGINS_ACROSS = 64;
+  constexpr size_t SPARE_ENTRIES = 2;  // a divisor: the store has gaps, and routing adds items
   const int64_t side = std::max<int64_t>(longerSide(designExtents(design)), 1);
   tileSize_ += static_cast<int64_t>(side / std::sqrt(1 + design.store.count() / ITEMS_IN_TILE));
   boundsMargin_ = static_cast<coord_t>(side / MARGINS_ACROSS);
 
+  entries_.reserve(design.store.count() + design.store.count() / SPARE_ENTRIES);
   design.tree.visit(WHOLE_RANGE, spanOf(0, 255), [this](const item_part_t& part) {
     markChanged(*part.item);
     return false;
@@ -50,6 +52,7 @@ display_cache_t::display_cache_t(const design_t& design) : design_(design) {
   for (const auto& net : design.nets)
     for (const item_t* connection : net->connections) markChanged(*connection);
   for (const item_t* letter : design.errorMarkers) markChanged(*letter);
+  std::ranges::sort(marked_);  // as the items lie in memory: a large board does not fit the processor's cache
 }
 
 display_cache_t::~display_cache_t() {

@@ -59,7 +59,7 @@ void drawRubberBands(const rubber_bands_t& bands, const box_t& view) {
 void addTargetFrames(const delay_frame_t& frames, rubber_bands_t& bands) {
   const box_t& box = frames.box;
   if (frames.inner > 0) bands.push_back({rubber_band_t::dashed_frame, box.ll, box.ur, WHITE, frames.inner});
-  if (frames.outer > 0) bands.push_back({rubber_band_t::frame, box.ll, box.ur, WHITE, frames.outer});
+  if (frames.outer >= 0) bands.push_back({rubber_band_t::frame, box.ll, box.ur, WHITE, frames.outer});
 }
 
 }  // namespace kavit::editor

@@ -24,7 +24,7 @@ void search_display_t::regionExplored(const router_t&, const box_t& box, int lay
 }
 
 void search_display_t::delayFrameChanged(const router_t&, const delay_frame_t& frames) {
-  if (!settings_.stopsInSearch()) return;
+  if (!settings_.isActive() || !settings_.showFlood) return;
   shown_.frames = frames;
   showNow();
 }
