@@ -1,8 +1,10 @@
-// How long one step of the mouse takes while routing by hand, on average and at worst. KAVIT_BENCH_JOB names
-// a routed job: its design file without the extension. Rooms: workspace
+// The processor time that one step of the mouse takes while routing by hand, on average and at worst.
+// KAVIT_BENCH_JOB names a routed job: its design file without the extension.
+//
+// Rooms: workspace
 #include <benchmark/benchmark.h>
-#include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <random>
 
 #include "design/items/item_geometry.h"
@@ -39,7 +41,7 @@ void measureSteps(benchmark::State& state, Start start, Step step) {
 
   constexpr int STEPS_A_ROUTE = 20;
   const auto stride = [&] { return (static_cast<int>(random() % 9) - 4) * design.rules.minimumTrackPitch; };
-  std::chrono::duration<double> worst{};
+  double worst = 0;
   int steps = 0;
   for (auto _ : state) {
     if (steps++ % STEPS_A_ROUTE == 0) {
@@ -48,13 +50,13 @@ void measureSteps(benchmark::State& state, Start start, Step step) {
       }
     }
     cursor = {cursor.x + stride(), cursor.y + stride()};
-    const auto before = std::chrono::steady_clock::now();
+    const std::clock_t before = std::clock();
     step(workspace, cursor);
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - before;
-    state.SetIterationTime(time.count());
+    const double time = static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC;
+    state.SetIterationTime(time);
     worst = std::max(worst, time);
   }
-  state.counters["worst_ms"] = worst.count() * 1000;
+  state.counters["worst_ms"] = worst * 1000;
 }
 
 void manualStep(benchmark::State& state) {

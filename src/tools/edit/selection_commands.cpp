@@ -10,13 +10,13 @@
 #include "design/items/routing_area.h"
 #include "design/items/selection.h"
 #include "design/items/tool_session.h"
-#include "design/items/unroute.h"
 #include "design/items/wire_bonds.h"
 #include "design/ratsnest/connections.h"
 #include "push/push_engine.h"
 #include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
 #include "tools/checked_step.h"
+#include "tools/edit/clear_unrouting.h"
 
 namespace kavit {
 
@@ -121,7 +121,7 @@ void unrouteSelection(design_t& design) {
   });
   {
     const redraw_pause_t pause(routing.size() >= MANY_CHANGES);
-    unrouteItems(design, routing);
+    unrouteKeepingClear(design, routing);
   }
   if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
 }

@@ -19,6 +19,7 @@
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
 #include "router/router.h"
+#include "tools/edit/clear_unrouting.h"
 #include "tools/river/river_detour.h"
 #include "tools/river/river_smoothing.h"
 #include "tools/route/connection_layer.h"
@@ -91,9 +92,9 @@ class river_t {
     tellNetChanging(design_, net);
     const std::unordered_set<item_t*> before(net.connections.begin(), net.connections.end());
     if (!design_.options.smoothing) {
-      const std::vector<item_t*> items = itemsOf(net);
-      for (auto item = items.rbegin(); item != items.rend(); ++item)
-        if (isLooseSelectedTrack(**item)) removeTrackSegment(design_, **item);
+      std::vector<item_t*> tracks = itemsOf(net);
+      std::erase_if(tracks, [this](const item_t* item) { return !isLooseSelectedTrack(*item); });
+      unrouteKeepingClear(design_, {tracks.rbegin(), tracks.rend()});
     }
     for (item_t* connection : std::vector(net.connections)) {
       if (!connection->selected && before.contains(connection)) continue;

@@ -111,7 +111,8 @@ path_t searchToItem(router_t& router, item_t& item, point_t point) {
   const auto endOf = [](const path_record_t& record) {
     return record.kind == path_record_t::via ? record.position : record.edge.end;
   };
-  return !path.empty() && endOf(path.front()) == at ? path : searchFromPoint(router, item, point);
+  // Where not even that was reached, a second search would only double the time until the step fails.
+  return path.empty() || endOf(path.front()) == at ? path : searchFromPoint(router, item, point);
 }
 
 }  // namespace

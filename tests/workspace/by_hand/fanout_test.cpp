@@ -93,6 +93,60 @@ TEST_F(Fanout, AFileThatCannotBeReadIsAMessageAndIsNeverOverwritten) {
   EXPECT_EQ(tracks("A"), 0);
 }
 
+struct SpecialFanout : hand_job_t {
+  void fanOutA() {
+    workspace.footprints.length1 = 1000;
+    selectNets(design, "A");
+    routeFootprints(design, workspace.footprints);
+    expectTruePicture();
+  }
+  void flip(pad_item_t& pad) {
+    clearSelection(design);
+    selectItem(design, pad, true);
+    transformFootprints(design, workspace.footprints, fanout_transform_t::mirror);
+  }
+};
+
+TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
+  open(planeJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}));
+  fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{9000, 10000}, {19000, 10000}}));
+  EXPECT_EQ(net("A").connections.size(), 0u);
+  flip(padOf("A1"));
+  EXPECT_EQ(viasOf("A"), (points_t{{11000, 10000}, {19000, 10000}}));
+  EXPECT_EQ(net("A").connections.size(), 0u);
+  EXPECT_EQ(count("A", [](const item_t& item) { return item.kind == item_kind_t::junction; }), 0);
+}
+
+TEST_F(SpecialFanout, ASpiralIsMirroredAsAWhole) {
+  open(steppedViasJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}));
+  useSpiralVias();
+  workspace.footprints.layer1 = 1;
+  workspace.footprints.layer2 = 3;
+  fanOutA();
+  flip(padOf("A1"));
+  EXPECT_EQ(viasOf("A"), (points_t{{11000, 10000}, {11600, 10000}, {18400, 10000}, {19000, 10000}}));
+  EXPECT_EQ(net("A").connections.at(0)->box, (box_t{{11600, 10000}, {18400, 10000}}));
+}
+
+TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
+  open(boardText("1 B 2 X 3 Y") + R"(.net "A" U S 100 V "V"
+      .pad "V" 100 2 3 1 -200 0 200 0 32766 S 2 3 1 -200 0 200 0 32766
+      .pad "P" 0 1 2 1 -300 0 300 0 32766 S 1 2 1 -300 0 300 0 32766
+      .sym "S" 2 "a" 0 0 0 2000 .pak "K" "S" 2 "a" "P" 1 B "P" 4 B .par "DIE" "K" 0
+      .com "U1" "DIE" "a" 10000 10000 0 0 bpd 2 5000 0 0 .com "U2" "DIE" "a" 30000 10000 0 0
+      .con "A" "U1" 2 "U2" 1 .rou "A" 1 20 U 10000 12000 15000 12000)");
+  setCurLayer(design, 2);
+  pad_item_t& bondPad = *findComponent(design, "U1")->bondPads.at(0);
+  workspace.footprints.length1 = 1000;
+  selectItem(design, bondPad, true);
+  routeFootprints(design, workspace.footprints);
+  EXPECT_EQ(viasOf("A"), (points_t{{16000, 12000}}));
+  workspace.footprints.outName = scratch.file("feet");
+  writeFootprints(design, workspace.footprints, [] { return true; });
+  EXPECT_EQ(readFootprintFile(scratch.file("feet")).value().at(0).pins.at(0).pinNumber, 3);
+}
+
 TEST_F(Fanout, OptionsComeBackFromTheSettings) {
   footprints.length1 = 50800;
   footprints.layer2 = 2;

@@ -11,19 +11,32 @@ namespace kavit {
 
 // Parts: T is one surface pad, H one through all layers, R a row of four surface pads that are left upwards.
 // The net A can be 300 wide, and has G for its shield.
-inline std::string handJob(const std::string& layers = "1 X 2 Y", int lastLayer = 2) {
+inline std::string handJob(const std::string& layers = "1 X 2 Y", int lastLayer = 2,
+                           const std::string& vias = "P") {
   const auto round = [](int last, int radius) {
     const std::string shape = " 1 " + std::to_string(last) + " 1 -" + std::to_string(radius) + " 0 " +
                               std::to_string(radius) + " 0 32766";
     return shape + " S" + shape;
   };
-  return boardText(layers) + R"(.net "A" U S 100 U 300 V "V" .net "B" U S 100 V "V" .net "C" U S 100 V "V"
+  return boardText(layers, "0 0 0 0 " + vias + " 1 100") +
+         R"(.net "A" U S 100 U 300 V "V" .net "B" U S 100 V "V" .net "C" U S 100 V "V"
       .net "G" U S 100 V "V" .pad "V" 100)" +
          round(lastLayer, 200) + R"( .pad "P" 0)" + round(1, 300) + R"( .pad "Q" 100)" +
          round(lastLayer, 300) + R"(
       .sym "S" 1 "a" 0 0 .sym "ROW" 4 "a" 0 0 1000 0 2000 0 3000 0
       .pak "K" "S" 1 "a" "P" 15 .pak "KH" "S" 1 "a" "Q" 15 .pak "KR" "ROW" 4 "a" "P" 8 "P" 8 "P" 8 "P" 8
       .par "T" "K" 0 .par "H" "KH" 0 .par "R" "KR" 0 )";
+}
+
+// Four layers, and vias that join only neighbours.
+inline std::string steppedViasJob() {
+  return handJob("1 X 2 Y 3 X 4 Y", 4, "B A 1 2 2 3 3 4 N");
+}
+
+// The second of three layers is a plane of the net A.
+inline std::string planeJob() {
+  std::string text = handJob("1 X 2 P 3 Y", 3);
+  return text.insert(text.find(".pad "), R"(.pop "A" 2 1 1000 25000 49000 25000 32766 )");
 }
 
 // The components and the connection of a net whose pads stand at these places.
@@ -61,6 +74,12 @@ struct hand_job_t : open_job_t, board_view_t {
   void TearDown() override {
     open_job_t::TearDown();
     design.view = &viewWithoutDisplay();
+  }
+
+  void useSpiralVias() {
+    options.spiralVias = true;
+    options.spiralSeparation = 600;
+    options.spiralAngleStep = 90;
   }
 
   std::string routingOf(std::string_view name) { return routing(net(name)); }

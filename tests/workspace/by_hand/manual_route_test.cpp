@@ -129,6 +129,41 @@ TEST_F(ManualRoute, ViasNeedRoomAndTheGridAndGoWhenTheLayerIsChangedBack) {
   EXPECT_TRUE(route.swapLayerList().empty());
 }
 
+TEST_F(ManualRoute, StepsThroughASpiralOfViasAsFarAsThereIsRoom) {
+  open(steppedViasJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}, "H") +
+       padsOf("B", {{12600, 11000}}, "H"));
+  ASSERT_TRUE(route.startManRtp({10500, 10000}, false));
+  route.doManRtp({12000, 10000});
+  EXPECT_EQ(route.swapLayerList(), (std::vector<layer_t>{2}));
+  useSpiralVias();
+  EXPECT_EQ(route.swapLayerList(), (std::vector<layer_t>{2, 3}));
+  route.doManRtp({15000, 10000});
+  EXPECT_EQ(route.swapLayerList(), (std::vector<layer_t>{2, 3, 4}));
+  route.attemptLayerSwap(4);
+  EXPECT_EQ(design.layers.current(), 4);
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{15000, 10000}, {15600, 10000}, {15600, 10600}}));
+  EXPECT_TRUE(click({20000, 10000}));
+  route.end();
+  EXPECT_TRUE(net("A").connections.empty() && isClear("A"));
+}
+
+TEST_F(ManualRoute, EndsWithAViaOnItsPlane) {
+  open(planeJob() + PADS);
+  ASSERT_EQ(net("A").connections.size(), 2u);
+  for (const point_t pad : {point_t{10000, 10000}, point_t{20000, 10000}}) {
+    ASSERT_TRUE(route.startManRtp(pad, false));
+    route.doManRtp({pad.x, 12000});
+    EXPECT_EQ(route.swapLayerList(), (std::vector<layer_t>{2, 3}));
+    route.attemptLayerSwap(2);
+    EXPECT_TRUE(route.commitManualRoute());
+    EXPECT_EQ(design.layers.current(), 1);
+    route.end();
+    expectTruePicture();
+  }
+  EXPECT_EQ(routingOf("A"), "10000,10000-10000,12000 20000,10000-20000,12000");
+  EXPECT_EQ(net("A").connections.size(), 0u);
+}
+
 TEST_F(ManualRoute, AStartOnAnInactiveLayerFailsAndLeavesNothing) {
   open(handJob() + PADS);
   setLayerActive(design, 1, false);

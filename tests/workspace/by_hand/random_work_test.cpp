@@ -1,7 +1,6 @@
 // Somebody works by hand on a routed board, at random. KAVIT_TEST_BOARD names another design than the
 // example.
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <random>
 
@@ -21,13 +20,11 @@
 namespace kavit {
 namespace {
 
-const std::filesystem::path EXAMPLE =
-    std::filesystem::path(__FILE__).parent_path() / "../../../examples/greenhouse.rif";
+constexpr const char* EXAMPLE = KAVIT_SOURCE_DIR "/examples/greenhouse.rif";
 
 struct RandomWork : hand_job_t {
   std::mt19937 random{static_cast<unsigned>(GTEST_FLAG_GET(random_seed))};
   coord_t pitch = 0;
-  std::set<std::string> oldConflicts;
 
   int below(size_t count) { return static_cast<int>(random() % count); }
   template <class T>
@@ -101,7 +98,6 @@ struct RandomWork : hand_job_t {
     if (!net.root) return -1;
     for (item_t* item : itemsOf(net)) selectItem(design, *item, isTrack(item->kind) && below(4) == 0);
     if (below(2) == 0) unrouteSelection(design);
-    oldConflicts = conflicts();  // a wide track ends farther out once the narrow one behind it is gone
     const std::vector<item_t*> items = itemsOf(net);
     for (item_t* item : items) selectItem(design, *item, true);
     const int tool = below(14);
@@ -110,6 +106,7 @@ struct RandomWork : hand_job_t {
     if (tool == 2) shieldNets(workspace.router, {&net});
     if (tool == 3) routeBus(*oneOf(items));
     if (tool == 4 || tool == 5) routeFootprints(design, workspace.footprints);
+    if (tool == 4) copyFootprints(design, workspace.footprints);
     if (tool == 5)
       transformFootprints(design, workspace.footprints, static_cast<fanout_transform_t>(below(3)));
     if (tool == 6) optimumSpaceSelection(workspace.push);
@@ -126,6 +123,9 @@ struct RandomWork : hand_job_t {
     options.contour = below(4) == 0;
     options.smoothing = below(4) == 0;
     options.widthType = static_cast<width_type_t>(below(3));
+    options.spiralVias = below(2);
+    options.spiralSeparation = 3 * pitch;
+    options.spiralAngleStep = 90;
     options.widthValue = pitch / 2;
     options.shieldSignal = oneOf(design.nets)->name();
     workspace.footprints.length1 = workspace.footprints.length2 = (1 + below(4)) * pitch;
@@ -149,6 +149,7 @@ TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
     chooseOptions();
     workspace.undoStore.clearUndoList();
     const std::map<std::string, double> before = copper();
+    const std::set<std::string> oldConflicts = conflicts();
     SCOPED_TRACE("round " + std::to_string(round) + ", tool " +
                  std::to_string(workspace.run("work", [&] { return work(); })));
     for (const std::string& conflict : conflicts()) EXPECT_TRUE(oldConflicts.contains(conflict)) << conflict;

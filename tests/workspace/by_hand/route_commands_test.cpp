@@ -1,3 +1,4 @@
+#include "tools/edit/selection_commands.h"
 #include "tools/river/river_route.h"
 #include "tools/route/bus_route.h"
 #include "tools/route/join_tracks.h"
@@ -80,6 +81,58 @@ TEST_F(RouteCommands, RiverGoesAroundWholeRoutesAndLeavesWhatItCannotPass) {
   setLayerActive(design, 1, false);
   run(riverRouteNets, "C");
   EXPECT_EQ(messages, std::vector{9250054});
+}
+
+TEST_F(RouteCommands, RiverLeavesRestrictedPadsOnTheirSideAlsoWhenPulledTaut) {
+  open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "U2" "R" "a" 20000 15000 270 0
+       .con "A" "U1" 4 "U2" 1)");
+  for (const bool smoothing : {false, true}) {
+    options.smoothing = smoothing;
+    run(riverRouteNets, "A");
+    EXPECT_EQ(routingOf("A"), "13000,10000-13000,10350 13000,10350-20350,15000 20000,15000-20350,15000");
+  }
+}
+
+TEST_F(RouteCommands, RiverSmoothingMakesOneCornerOfAStaircase) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 15000 10000 1 100 U 15000 10000 15000 15000
+                   1 100 U 15000 15000 20000 15000 1 100 U 20000 15000 20000 20000)");
+  options.smoothing = true;
+  options.angle = 90;
+  run(riverRouteNets, "A");
+  EXPECT_EQ(routingOf("A"), "10000,10000-20000,10000 20000,10000-20000,20000");
+}
+
+TEST_F(RouteCommands, AWideTrackKeepsANarrowTipWhereItsRoundEndWouldBeTooClose) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {15000, 15000}}) + padsOf("B", {{15500, 10000}}) +
+       R"(.rou "A" 1 300 U 10000 10000 15000 10000 1 100 U 15000 10000 15000 15000)");
+  ASSERT_TRUE(isClear("A"));
+  selectItem(design, *soleAttachedTrack(padOf("A2")), true);
+  unrouteSelection(design);
+  EXPECT_EQ(routingOf("A"), "10000,10000-14850,10000 14850,10000-15000,10000");
+  EXPECT_TRUE(isClear("A"));
+}
+
+TEST_F(RouteCommands, ErrorsAndPairsAreLocated) {
+  const auto pin = [](const std::string& name, int x, const std::string& pair) {
+    return ".com \"" + name + R"(" "T" "a" )" + std::to_string(x) +
+           R"( 10000 0 0 PIN 1 attr "pin_diff_pair" ")" + pair + "\" ";
+  };
+  open(handJob() + pin("A1", 10000, "D") + pin("A2", 20000, "D") + pin("B1", 10600, "D") +
+       pin("B2", 22000, "D") + pin("C1", 30000, "odd") +
+       R"(.con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 "B2" 1 .con "C" "C1" 1)");
+  EXPECT_FALSE(locatePair(design, "d"));
+  EXPECT_FALSE(locatePair(design, "odd"));
+  EXPECT_TRUE(padOf("C1").selected);
+  EXPECT_TRUE(locatePair(design, "D"));
+  EXPECT_TRUE(allSelected({&padOf("A1"), &padOf("A2"), &padOf("B1"), &padOf("B2")}));
+
+  workspace.markers.checkTree();
+  workspace.locator.locateErrorSetup();
+  ASSERT_TRUE(workspace.locator.find(locate_sort_t::error));
+  EXPECT_LE(pointDistance(centre, {10300, 10000}), 300);
+  EXPECT_TRUE(design.errorMarkers.at(0)->selected);
+  EXPECT_FALSE(workspace.locator.find(locate_sort_t::error));
 }
 
 TEST_F(RouteCommands, LocatingStepsThroughWhatIsStillThereAndBeginsAgain) {
