@@ -142,6 +142,26 @@ TEST(Picture, RubberBandLeavesNoTraceEvenAcrossARepaint) {
   EXPECT_TRUE(screen.shown() == before);
 }
 
+TEST(Picture, ExclusiveOrEndsEvenUnderAReport) {
+  screen_t screen;
+  setCurLayer(screen.design(), 1);
+  selectTyped(screen.design(), "B");
+  screen.call("autoRouteTree");
+  const point_t hidden{10 * MM, 40 * MM};
+  screen.shown();
+  selectGraphicsView();
+  dspSetRasterOp(DSP_XOR);
+  dspFlush();
+  dspLimClip(hidden, {hidden.x + MM, hidden.y + MM});
+  dspMove(hidden);
+  dspDraw({hidden.x + MM, hidden.y});
+  dspSetRasterOp(DSP_COPY);
+  dspFlush();
+
+  screen.editor.view->redrawRect(screen.editor.view->viewBox());
+  EXPECT_EQ(screen.colourAt(11, 10), RED) << "the track lies on its pad";
+}
+
 TEST(Picture, ErrorLettersAndPinLabelsComeAndGo) {
   screen_t screen;
   design_t& design = screen.design();
@@ -213,12 +233,12 @@ TEST(Picture, FloodShowsOnlyOnRequestAndWhileTheSearchLasts) {
     workspace.debug.showFlood = wanted;
     bool flooded = false;
     watcher_t watcher;
-    watcher.look = [&] { flooded |= screen.colourAt(25, 42) == BLUE || screen.colourAt(25, 42) == CYAN; };
+    watcher.look = [&] { flooded |= screen.colourAt(25, 33) == BLUE || screen.colourAt(25, 33) == CYAN; };
     const following_t following(workspace.router.followers, watcher);
     selectTyped(screen.design(), "B");
     autoRouteSelected(workspace.router);
     EXPECT_EQ(flooded, wanted);
-    EXPECT_EQ(screen.colourAt(25, 42), BACKGROUND);
+    EXPECT_EQ(screen.colourAt(25, 33), BACKGROUND);
   }
 }
 

@@ -66,7 +66,8 @@ void device_stage_t::carryOut(dsp_order_t order, pending_run_t& run) {
 
 void device_stage_t::note(dsp_order_t order) {
   const dsp_opcode_t opcode = order.opcode();
-  drawn_ |= DRAWS[opcode];
+  // What does not draw may outlast its run, like a colour, even if a pane hides all that the run draws.
+  (DRAWS[opcode] ? drawn_ : drawNow_) = true;
   switch (opcode) {
     case SFILLOP:
     case EFILLOP:
@@ -89,22 +90,18 @@ void device_stage_t::note(dsp_order_t order) {
     case FASTWINDOWOP: {
       const box_t window = record_->chunkNdc.boxInUnits(order.operand<box_t>());
       record_->chunkWindow = {in16Bits(window.ll), in16Bits(window.ur)};
-      drawNow_ |= opcode == WINDOWOP;
       return;
     }
     case SCHUNKOP:
     case ECHUNKOP:
       inChunk_ = opcode == SCHUNKOP;
-      break;
+      return;
     case REALWIDTHOP:
       record_->realWidths = order.datum() != 0;
-      break;
-    case WINNDCOP:
-      break;
+      return;
     default:
       return;
   }
-  drawNow_ = true;
 }
 
 void device_stage_t::displayChunks(dsp_order_t order) {
