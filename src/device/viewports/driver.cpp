@@ -112,8 +112,11 @@ void connectToDisplay(std::vector<std::string>& arguments) {
   display_settings_t& settings = driver.settings;
   if (!arguments.empty()) settings.applicationName = arguments[0].substr(arguments[0].rfind('/') + 1);
   const std::string name = takeDisplayName(arguments);
-  if (!screen::openScreen(name))
-    fatalError(PROGRAM_FAILURE, "DPX: ERROR - unable to open display connection to " + name);
+  if (!screen::openScreen(name)) {
+    constexpr int NO_DISPLAY = 107;  // a failure with nothing more to say
+    errorLine("DPX: ERROR - unable to open display connection to " + name);
+    fatalError(NO_DISPLAY);
+  }
   driver.screenBox = screen::screenBox();
   screen::registerMessage(PEER_MESSAGE);
 
