@@ -229,6 +229,15 @@ TEST_F(Menus, ALongPopUpScrollsWhileThePointerRestsOnItsArrow) {
   EXPECT_EQ(heard(), "bar 1059;");
 }
 
+TEST_F(Menus, ALongPopUpScrollsByKeys) {
+  for (int item = 1000; item < 1060; ++item) UIFaddMenuItem(MENU, 120, item, "Net", 0, UIF_ADD_LAST);
+  ASSERT_EQ(UIFpopUpMenu(MENU, 120, WINDOW, {500, 500}, UIF_NONE), UIF_OK);
+  moveTo(panes().at(0), 3);
+  for (const int key : {screen::KEY_PAGE_DOWN, screen::KEY_PAGE_DOWN, screen::KEY_PAGE_UP}) user.tap(key);
+  click(panes().at(0), 3);
+  EXPECT_EQ(heard(), "bar 1006;");
+}
+
 TEST_F(Menus, ThePressThatPopsOneUpGoesOnIntoIt) {
   UIFsetWindowAction(WINDOW, UIF_MOUSE_DOWN, [](int, int x, int y) {
     return UIFpopUpMenu(MENU, 114, WINDOW, {x, y}, UIF_NONE), 1;

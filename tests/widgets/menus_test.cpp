@@ -1,6 +1,7 @@
 #include <string>
 #include <vector>
 
+#include "widgets/look/bevels.h"
 #include "widgets/menus/menu_layout.h"
 
 #include "widget_window.h"
@@ -126,6 +127,26 @@ TEST(TopBar, HighlightsEnabledEntriesAndHangsMenusBelowThem) {
     openMenu(window, wgtPlaceMenuBesideItem(menu, 1), {{"Copper"}, {"Legend"}});
     keepPicture("top_bar_" + std::to_string(int(style)), window.picture());
   }
+}
+
+TEST(MenuPane, RowsAreHighlightedAndTakenOutOneByOne) {
+  widget_window_t window(wgt_gui_style_t::motif, 300, 200);
+  const view_id menu =
+      openMenu(window, wgtPlaceMenuAtPoint(window.view, {40, 190}, -1), {{"Top"}, {"Bottom"}});
+  const screen::surface_t plain = window.picture();
+  wgtSetMenuEntryState(menu, 1, true);
+  EXPECT_FALSE(window.picture() == plain);
+  wgtBevels().menuEntry.on = wgt_bevel_t::flat;
+  wgtMenuExposed(menu);
+  EXPECT_TRUE(window.picture() == plain);
+
+  const point_t second = onRow(menu, 1);
+  wgtSetMenuEntryPickable(menu, 0, false);
+  wgtDeleteMenuEntry(menu, 1);
+  EXPECT_EQ(wgtPickMenuItem(menu, onRow(menu, 0)), nothing);
+  EXPECT_EQ(wgtPickMenuItem(menu, second), nothing);
+  wgtRebuildMenu(menu);
+  EXPECT_EQ(wgtPickMenuItem(menu, second), 1);
 }
 
 }  // namespace

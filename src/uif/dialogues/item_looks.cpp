@@ -233,6 +233,7 @@ void uifShowItemState(const UIFdlgItem_t& item, bool on) {
 
 void uifShowItemSensitivity(UIFdlgItem_t& item) {
   if (item.isTable() || item.type == UIF_ITEM_LIST_COLUMN) return uifRebuildItem(item);
+  liftOptionMenu(item.dialogue->id);
   if (const canvas_t canvas{*item.dialogue}) {
     setState(item, canvas.view, restsOn(item));
     setPickable(item, canvas.view);
@@ -240,6 +241,7 @@ void uifShowItemSensitivity(UIFdlgItem_t& item) {
 }
 
 void uifShowItemVisibility(UIFdlgItem_t& item) {
+  liftOptionMenu(item.dialogue->id);
   const canvas_t canvas(*item.dialogue);
   if (!canvas) return;
   const bool visible = item.has(UIF_FLAG_VISIBLE);
@@ -259,14 +261,14 @@ void uifShowItemVisibility(UIFdlgItem_t& item) {
 
 void uifRebuildItem(UIFdlgItem_t& item) {
   if (item.type == UIF_ITEM_LIST_COLUMN) return uifRebuildItem(*item.parent);
+  if (item.isOptionList())
+    liftOptionMenu(item.dialogue->id);
+  else
+    UIFcloseDialogueOptionMenu(item.dialogue->id);
   if (item.isTable()) return uifRedrawList(item);
   if (!item.dialogue->viewport()) return;
   if (item.type == UIF_ITEM_DIALOGUE) return showDialogueTitle(*item.dialogue);
   if (item.type == UIF_ITEM_RADIO_GROUP) return;
-  if (item.isOptionList())
-    UIFrebuildOptionMenu(item.dialogue->id);
-  else
-    UIFcloseDialogueOptionMenu(item.dialogue->id);
   const canvas_t canvas(*item.dialogue);
   if (item.isField())
     dtlRedrawItem(canvas.view, item.resId);

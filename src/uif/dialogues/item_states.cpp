@@ -1,5 +1,7 @@
 #include "uif/dialogues/item_states.h"
 
+#include <utility>
+
 #include "runtime/scoped_value.h"
 #include "uif/dialogues/item_looks.h"
 #include "uif/dialogues/list_table.h"
@@ -116,6 +118,12 @@ void UIFsetItemVisibleState(UIFdlgItem_t& item, bool visible) {
   item.set(UIF_FLAG_VISIBLE, visible);
   uifShowItemVisibility(item);
   uifFocusOnSensitivity(item);
+}
+
+void setColumnSelectedWithRules(UIFdlgItem_t& list, int column, bool selected) {
+  for (int row = 0; UIFlistEntry_t* entry = uifListCellAt(list, {row, column}); ++row)
+    if (std::exchange(entry->selected, selected) != selected)
+      uifFireItemRules(*list.dialogue, entry->resId, selected ? UIF_ITEM_SELECTED : UIF_ITEM_DESELECTED);
 }
 
 int setItemSelected(dialogue_t& dialogue, UIFresourceId_t resId, bool selected) {

@@ -15,6 +15,9 @@ void UIFsetItemSelectedState(UIFdlgItem_t& item, bool selected);
 void UIFsetItemEnabledState(UIFdlgItem_t& item, bool enabled);
 void UIFsetItemVisibleState(UIFdlgItem_t& item, bool visible);
 
+// Of a column's entries, those that change fire their rules. Nothing is redrawn.
+void setColumnSelectedWithRules(UIFdlgItem_t& list, int column, bool selected);
+
 // The work of the entries with these names, for an item or a list entry.
 int setItemSelected(dialogue_t& dialogue, UIFresourceId_t resId, bool selected);
 int setItemEnabled(dialogue_t& dialogue, UIFresourceId_t resId, bool enabled);

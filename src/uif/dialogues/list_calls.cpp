@@ -3,6 +3,7 @@
 #include "uif/dialogues/item_looks.h"
 #include "uif/dialogues/list_store.h"
 #include "uif/dialogues/list_table.h"
+#include "uif/menus/option_menus.h"
 
 namespace kavit {
 
@@ -83,12 +84,14 @@ int UIFclearList(UIFdialogueId_t dialogueId, UIFresourceId_t listResId) {
 
 int UIFrefreshList(UIFdialogueId_t dialogueId, UIFresourceId_t listResId) {
   return traced("UIFrefreshList", {{"dialogueId", dialogueId}, {"listResId", listResId}}, [&] {
-    if (const auto item = UIFfindItem(dialogueId, listResId))
+    if (const auto item = UIFfindItem(dialogueId, listResId)) {
       uifRebuildItem(*item);
-    else if (const auto place = findEntry(dialogueId, listResId))
+    } else if (const auto place = findEntry(dialogueId, listResId)) {
+      UIFcloseDialogueOptionMenu(dialogueId);
       uifRedrawRow(*place);
-    else
+    } else {
       return UIF_UNKNOWN_RESOURCE_ID;
+    }
     return UIF_OK;
   });
 }

@@ -5,6 +5,7 @@
 
 #include "uif/dialogues/item_looks.h"
 #include "uif/dialogues/text_editing.h"
+#include "uif/menus/option_menus.h"
 
 namespace kavit::uif {
 
@@ -47,6 +48,7 @@ std::vector<coord_t> columnWidths(const UIFdlgItem_t& list) {
 template <class Draw>
 void drawInTable(const UIFdlgItem_t& list, Draw draw) {
   if (list.list->visibleRows == 0) return;
+  liftOptionMenu(list.dialogue->id);
   if (const canvas_t canvas{*list.dialogue}) {
     draw(canvas.view);
     if (hasEditableCells(list)) UIFredrawEditText(*list.dialogue);
@@ -80,7 +82,8 @@ void uifRedrawList(UIFdlgItem_t& list) {
 
 void uifRedrawRow(const list_place_t& place) {
   UIFdlgItem_t& list = *place.list;
-  if (list.isOptionList() && place.entry().selected) uifRebuildItem(list);
+  if (list.isOptionList())
+    return place.entry().selected ? uifRebuildItem(list) : UIFrebuildOptionMenu(list.dialogue->id);
   if (!partOfCell(list, place.cell)) return;
   const column_range_t columns = columnsActingWith(list, place.cell.column);
   drawInTable(list, [&](view_id view) {

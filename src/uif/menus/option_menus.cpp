@@ -25,8 +25,12 @@ struct option_menu_t {
 };
 std::optional<option_menu_t> shown;
 
-bool isOpenIn(UIFdialogueId_t dialogueId) { return shown && shown->dialogueId == dialogueId; }
-bool isOfItsPane(const UIFevent_t& event) { return shown && shown->pane && event.stream == shown->pane; }
+bool isOpenIn(UIFdialogueId_t dialogueId) {
+  return shown && shown->dialogueId == dialogueId;
+}
+bool isOfItsPane(const UIFevent_t& event) {
+  return shown && shown->pane && event.stream == shown->pane;
+}
 
 // Those of the list's first column.
 std::vector<const UIFlistEntry_t*> listEntries() {
@@ -51,7 +55,8 @@ void closeOptionMenu() {
 void UIFopenOptionMenu() {
   const auto list = UIFfindItem(shown->dialogueId, shown->listId);
   if (!list || !UIFisRegisteredVp(shown->parent)) return closeOptionMenu();
-  shown->pane = wgtCreateMenuPane(shown->parent, wgtPlaceMenuAtItem(shown->parent, list->box(), UIFoptionMenuInitial()));
+  shown->pane = wgtCreateMenuPane(shown->parent,
+                                  wgtPlaceMenuAtItem(shown->parent, list->box(), UIFoptionMenuInitial()));
   if (!shown->pane) return closeOptionMenu();
   UIFregisterVp(shown->pane, UIFrecordClass::optionMenu, shown->dialogueId, shown->listId);
   UIFcacheSelVp(shown->pane, true);
@@ -71,7 +76,10 @@ void clearHighlight() {
 
 int onRelease(const UIFevent_t& event) {
   removeState(state_t::optionMenuTracking);
-  if (!shown || (shown->openingPress && event.action == UIF_CLICK)) return 1;
+  if (!shown || (shown->openingPress && event.action == UIF_CLICK)) {
+    clearHighlight();
+    return 1;
+  }
   int hit = wgt_menu_hit::outside;
   if (isOfItsPane(event)) {
     UIFcacheSelVp(event.stream, true);
@@ -144,7 +152,8 @@ void liftOptionMenu(UIFdialogueId_t dialogueId) {
 
 std::vector<wgt_menu_entry_t> optionMenuLines() {
   std::vector<wgt_menu_entry_t> lines;
-  for (const UIFlistEntry_t* entry : listEntries()) lines.push_back({entry->text, entry->enabled, !entry->enabled});
+  for (const UIFlistEntry_t* entry : listEntries())
+    lines.push_back({entry->text, entry->enabled, !entry->enabled});
   return lines;
 }
 

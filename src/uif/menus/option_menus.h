@@ -14,7 +14,8 @@ void UIFpopUpOptionMenu(UIFdialogueId_t dialogueId, UIFresourceId_t listId, view
 bool UIFcloseDialogueOptionMenu(UIFdialogueId_t dialogueId);
 // After the entries have changed. Like the next, it does nothing unless the dialogue has one open.
 void UIFrebuildOptionMenu(UIFdialogueId_t dialogueId);
-// The dialogue is about to be redrawn: the menu goes, and comes back afterwards.
+// Something is about to be drawn in the dialogue. The menu would later put back the pixels from before, so it
+// goes, and comes back afterwards.
 void liftOptionMenu(UIFdialogueId_t dialogueId);
 
 // What the open one shows, and which of its entries is the selected one.

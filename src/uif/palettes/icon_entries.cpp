@@ -1,4 +1,6 @@
 // The entries of uif/icons.h.
+#include <utility>
+
 #include "device/viewports/view_control.h"
 #include "uif/core/call_frame.h"
 #include "uif/core/viewport_records.h"
@@ -55,7 +57,8 @@ int UIFfreeIcon(UIFiconId_t iconId) {
   return traced("UIFfreeIcon", {{"iconId", iconId}}, [&] {
     const auto isMeant = [&](const auto& each) { return iconId == UIF_NONE || each.first == iconId; };
     for (auto& each : iconInstances())
-      if (palette_t* palette = std::get_if<palette_t>(&each.second); palette && isMeant(each)) closePalettePane(*palette);
+      if (palette_t* palette = std::get_if<palette_t>(&each.second); palette && isMeant(each))
+        closePalettePane(*palette);
     return std::erase_if(iconInstances(), isMeant) || iconId == UIF_NONE ? UIF_OK : UIF_NOT_FOUND;
   });
 }
@@ -66,14 +69,15 @@ int UIFfreeIconResource(UIFresourceId_t resId) {
 }
 
 int UIFshowPalette(UIFwindowId_t windowId, UIFpaletteId_t paletteId, int position) {
-  return traced("UIFshowPalette", {{"windowId", windowId}, {"paletteId", paletteId}, {"position", position}}, [&] {
-    return withPalette(paletteId, [&](const palette_t& palette) {
-      if (palette.pane) return UIF_ALREADY_DISPLAYED;
-      UIFwindow_t* window = UIFfindWindow(windowId);
-      if (!window) return UIF_NOT_FOUND;
-      return openPalettePane(paletteId, *window, position) ? UIF_OK : UIF_NOT_OPENED;
-    });
-  });
+  return traced("UIFshowPalette", {{"windowId", windowId}, {"paletteId", paletteId}, {"position", position}},
+                [&] {
+                  return withPalette(paletteId, [&](const palette_t& palette) {
+                    if (palette.pane) return UIF_ALREADY_DISPLAYED;
+                    UIFwindow_t* window = UIFfindWindow(windowId);
+                    if (!window) return UIF_NOT_FOUND;
+                    return openPalettePane(paletteId, *window, position) ? UIF_OK : UIF_NOT_OPENED;
+                  });
+                });
 }
 
 int UIFhidePalette(UIFwindowId_t windowId, UIFpaletteId_t paletteId) {
@@ -106,7 +110,10 @@ int UIFisIconVisibleInPalette(UIFwindowId_t windowId, UIFpaletteId_t paletteId, 
     return UIF_OK;
   };
   return traced("UIFisIconVisibleInPalette",
-                {{"windowId", windowId}, {"paletteId", paletteId}, {"resId", resId}, {"position", position},
+                {{"windowId", windowId},
+                 {"paletteId", paletteId},
+                 {"resId", resId},
+                 {"position", position},
                  out("&visible", visible)},
                 [&] { return withPalette(paletteId, test); });
 }
@@ -114,40 +121,48 @@ int UIFisIconVisibleInPalette(UIFwindowId_t windowId, UIFpaletteId_t paletteId, 
 int UIFsetIconEnabled(UIFpaletteId_t paletteId, UIFresourceId_t resId, bool enabled) {
   return traced("UIFsetIconEnabled", {{"paletteId", paletteId}, {"resId", resId}, {"enabled", enabled}}, [&] {
     return withIcon(paletteId, resId, [&](const palette_t& palette, palette_place_t place) {
-      place.icon->enabled = enabled;
-      showIconStates(palette, {place.icon});
+      if (std::exchange(place.icon->enabled, enabled) != enabled) showIconStates(palette, {place.icon});
     });
   });
 }
 
 int UIFgetIconEnabled(UIFpaletteId_t paletteId, UIFresourceId_t resId, bool& enabled) {
-  return traced("UIFgetIconEnabled", {{"paletteId", paletteId}, {"resId", resId}, out("&enabled", enabled)}, [&] {
-    return withIcon(paletteId, resId, [&](const palette_t&, palette_place_t place) { enabled = place.icon->enabled; });
-  });
+  return traced(
+      "UIFgetIconEnabled", {{"paletteId", paletteId}, {"resId", resId}, out("&enabled", enabled)}, [&] {
+        return withIcon(paletteId, resId,
+                        [&](const palette_t&, palette_place_t place) { enabled = place.icon->enabled; });
+      });
 }
 
 int UIFsetIconSelected(UIFpaletteId_t paletteId, UIFresourceId_t resId, bool selected) {
-  return traced("UIFsetIconSelected", {{"paletteId", paletteId}, {"resId", resId}, {"selected", selected}}, [&] {
-    return withIcon(paletteId, resId, [&](const palette_t& palette, palette_place_t place) {
-      showIconStates(palette, selectIcon(place, selected, !selected || place.group->multiSelect));
-    });
-  });
+  return traced(
+      "UIFsetIconSelected", {{"paletteId", paletteId}, {"resId", resId}, {"selected", selected}}, [&] {
+        return withIcon(paletteId, resId, [&](const palette_t& palette, palette_place_t place) {
+          showIconStates(palette, selectIcon(place, selected, !selected || place.group->multiSelect));
+        });
+      });
 }
 
 int UIFgetIconSelected(UIFpaletteId_t paletteId, UIFresourceId_t resId, bool& selected) {
-  return traced("UIFgetIconSelected", {{"paletteId", paletteId}, {"resId", resId}, out("&selected", selected)}, [&] {
-    return withIcon(paletteId, resId, [&](const palette_t&, palette_place_t place) { selected = place.icon->selected; });
-  });
+  return traced(
+      "UIFgetIconSelected", {{"paletteId", paletteId}, {"resId", resId}, out("&selected", selected)}, [&] {
+        return withIcon(paletteId, resId,
+                        [&](const palette_t&, palette_place_t place) { selected = place.icon->selected; });
+      });
 }
 
 int UIFsetPaletteAction(UIFpaletteId_t paletteId, UIFresourceId_t resId, UIFaction_t actionFtn) {
-  return traced("UIFsetPaletteAction", {{"paletteId", paletteId}, {"resId", resId}, callback("actionFtn", actionFtn)},
-                [&] { return withActions(paletteId, resId, [&](action_stack_t& actions) { actions.push(actionFtn); }); });
+  return traced("UIFsetPaletteAction",
+                {{"paletteId", paletteId}, {"resId", resId}, callback("actionFtn", actionFtn)}, [&] {
+                  return withActions(paletteId, resId,
+                                     [&](action_stack_t& actions) { actions.push(actionFtn); });
+                });
 }
 
 int UIFdeletePaletteAction(UIFpaletteId_t paletteId, UIFresourceId_t resId) {
-  return traced("UIFdeletePaletteAction", {{"paletteId", paletteId}, {"resId", resId}},
-                [&] { return withActions(paletteId, resId, [](action_stack_t& actions) { actions.pop(); }); });
+  return traced("UIFdeletePaletteAction", {{"paletteId", paletteId}, {"resId", resId}}, [&] {
+    return withActions(paletteId, resId, [](action_stack_t& actions) { actions.pop(); });
+  });
 }
 
 }  // namespace kavit

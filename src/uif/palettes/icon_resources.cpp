@@ -20,7 +20,9 @@ struct {
   std::map<UIFresourceId_t, int> bitmaps;
 } icons;
 
-bool isSide(std::optional<int> pixels) { return pixels && *pixels > 0 && *pixels <= LARGEST_SIDE; }
+bool isSide(std::optional<int> pixels) {
+  return pixels && *pixels > 0 && *pixels <= LARGEST_SIDE;
+}
 
 // width height row ...
 std::optional<icon_resource_t> readBitmap(resource_file_t& file) {
@@ -30,7 +32,8 @@ std::optional<icon_resource_t> readBitmap(resource_file_t& file) {
   icon_bitmap_def_t bitmap{digits * PIXELS_PER_DIGIT, {}};
   while (std::ssize(bitmap.rows) < *height) {
     std::optional<std::string> row = file.token();
-    if (!row || !std::ranges::all_of(*row, [](unsigned char c) { return std::isxdigit(c); })) return std::nullopt;
+    if (!row || !std::ranges::all_of(*row, [](unsigned char c) { return std::isxdigit(c); }))
+      return std::nullopt;
     row->resize(digits, '0');
     bitmap.rows.push_back(std::move(*row));
   }
@@ -73,15 +76,25 @@ const icon_resource_t* uifFindIconResource(UIFresourceId_t resId) {
   return resource ? &(icons.resources[resId] = std::move(*resource)) : nullptr;
 }
 
+std::optional<UIFresourceId_t> uifFindGroupResource(UIFresourceId_t iconResId) {
+  for (const auto& [resId, resource] : icons.resources)
+    if (const auto* groups = std::get_if<std::vector<icon_group_def_t>>(&resource))
+      for (const icon_group_def_t& group : *groups)
+        if (std::ranges::count(group.icons, iconResId, &icon_group_def_t::entry_t::resId)) return resId;
+  return std::nullopt;
+}
+
 bool freeIconResource(UIFresourceId_t resId) {
-  return std::erase_if(icons.resources, [&](const auto& each) { return resId == UIF_NONE || each.first == resId; });
+  return std::erase_if(icons.resources,
+                       [&](const auto& each) { return resId == UIF_NONE || each.first == resId; });
 }
 
 std::optional<int> uifIconBitmap(UIFresourceId_t resId) {
   if (const auto found = icons.bitmaps.find(resId); found != icons.bitmaps.end()) return found->second;
   const auto* icon = std::get_if<icon_bitmap_def_t>(uifFindIconResource(resId));
   if (!icon) return std::nullopt;
-  return icons.bitmaps[resId] = vddDefineBitmap(icon->width, static_cast<int>(icon->rows.size()), 0, 0, icon->rows);
+  return icons.bitmaps[resId] =
+             vddDefineBitmap(icon->width, static_cast<int>(icon->rows.size()), 0, 0, icon->rows);
 }
 
 void freeIconBitmaps() {

@@ -1,4 +1,5 @@
-// The icons and icon groups that have been read from the icon resource file, and the device's bitmaps of them.
+// The icons and icon groups that have been read from the icon resource file, and the device's bitmaps of
+// them.
 #pragma once
 
 #include <optional>
@@ -28,8 +29,11 @@ struct icon_group_def_t {
 
 using icon_resource_t = std::variant<icon_bitmap_def_t, std::vector<icon_group_def_t>>;
 
-// One that has been read, else read now; null when the file lacks it or it is damaged. It holds until it is freed.
+// One that has been read, else read now; null when the file lacks it or it is damaged. It holds until it is
+// freed.
 const icon_resource_t* uifFindIconResource(UIFresourceId_t resId);
+// Among those that have been read: a resource whose groups list the icon.
+std::optional<UIFresourceId_t> uifFindGroupResource(UIFresourceId_t iconResId);
 // With UIF_NONE all. False when there was none.
 bool freeIconResource(UIFresourceId_t resId);
 

@@ -242,7 +242,7 @@ void showIconStates(const palette_t& palette, const std::vector<const palette_ic
   if (!palette.pane || icons.empty()) return;
   UIFcacheSelVp(palette.pane, true);
   for (const palette_icon_t* icon : icons) {
-    wgtSetPaletteIconState(palette.pane, icon->resId, stateOf(*icon));
+    wgtMarkPaletteIconState(palette.pane, icon->resId, stateOf(*icon));
     wgtSetIconPickable(palette.pane, icon->resId, icon->enabled);
   }
   // Neighbouring buttons share their edges, so they must be drawn in their order.

@@ -36,7 +36,10 @@ int changeText(uiftext_t handle, Change change) {
   if (!text) return UIFTEXT_NO_TEXT;
   const int result = change(*text);
   for (uiftext_view_t* view : viewsOf(text))
-    if (view->cursorFollowsWriting && view->active) tvFollowWritePosition(*view);
+    if (view->cursorFollowsWriting && view->active) {
+      tvFollowWritePosition(*view);
+      break;
+    }
   tvRequestRefresh();
   tvSendNotices();
   return result;
@@ -101,10 +104,7 @@ uiftext_t UIFTEXTcreateText() {
 
 int UIFTEXTdestroyText(uiftext_t text) {
   const int result = changeOwnText(text, [](text_store_t& store) {
-    for (uiftext_view_t* view : viewsOf(&store)) {
-      tvClearSelection(*view);
-      view->text = nullptr;
-    }
+    for (uiftext_view_t* view : viewsOf(&store)) tvLeaveText(*view);
     return 0;
   });
   if (result == 0) removeText(text);

@@ -215,12 +215,16 @@ text_fragment_t textWrittenPart(const text_store_t& text) {
   return textCopyRange(text, {{1, 1}, {text.position.line, text.position.column - 1}});
 }
 
-std::string textGetRange(const text_store_t& text, const text_range_t& range) {
+std::string textGetRange(const text_store_t& text, const text_range_t& range, bool raw) {
   std::string characters;
   const text_fragment_t fragment = textCopyRange(text, range);
   for (const text_line_t& line : fragment) {
     if (&line != &fragment.front()) characters += '\n';
-    for (const text_cell_t& cell : line.cells) appendPlain(characters, cell.character);
+    for (const text_cell_t& cell : line.cells)
+      if (raw)
+        characters += cell.character;
+      else
+        appendPlain(characters, cell.character);
   }
   return characters;
 }

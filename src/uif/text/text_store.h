@@ -77,8 +77,8 @@ void textSetTabWidth(text_store_t& text, int width);
 text_fragment_t textCopyRange(const text_store_t& text, const text_range_t& range);
 // All in front of the write position.
 text_fragment_t textWrittenPart(const text_store_t& text);
-// Plain characters, with tabs and newlines.
-std::string textGetRange(const text_store_t& text, const text_range_t& range);
+// Plain characters, with tabs and newlines. `raw` leaves a tab as its cells.
+std::string textGetRange(const text_store_t& text, const text_range_t& range, bool raw = false);
 // Lines that the range covers whole disappear; what is left of its first and last line is not joined.
 void textDeleteRange(text_store_t& text, const text_range_t& range);
 // Moves the next line to the position, which lies at or behind the end of its line.

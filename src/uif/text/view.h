@@ -118,12 +118,17 @@ int tvSelectRange(uiftext_view_t& view, const text_range_t& range, UIFTEXTselect
 bool tvDeselect(uiftext_view_t& view, int id);
 void tvClearSelection(uiftext_view_t& view);
 bool tvCellSelected(const uiftext_view_t& view, text_position_t cell);
+inline bool tvCursorInSelection(const uiftext_view_t& view) {
+  return tvCellSelected(view, view.cursor());
+}
 bool tvSelectWord(uiftext_view_t& view);
 void tvSelectLine(uiftext_view_t& view);
 // From the first region's anchor to the cursor.
 void tvExtendSelection(uiftext_view_t& view);
 void tvStartDragSelection(uiftext_view_t& view);
 void tvEndDragSelection(uiftext_view_t& view);
+// The text goes: so do its regions and a drag that is under way.
+void tvLeaveText(uiftext_view_t& view);
 
 void tvCopySelection(uiftext_view_t& view, text_store_t& clipboard);
 // These two leave the cursor where the selection began.

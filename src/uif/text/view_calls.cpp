@@ -102,8 +102,7 @@ int UIFTEXTattachText(int windowId, uiftext_t text) {
   return changeView(windowId, [&](uiftext_view_t& view) -> int {
     text_store_t* store = findText(text);
     if (!store) return UIFTEXT_NO_TEXT;
-    tvClearSelection(view);
-    view.dragAnchor.reset();
+    tvLeaveText(view);
     view.text = store;
     view.handle = text;
     if (text == uiftext_t::defaultText) view.editable = false;
@@ -197,7 +196,7 @@ int UIFTEXTgetMargin(int windowId) {
 
 int UIFTEXTsetEditable(int windowId, bool on) {
   return changeView(windowId, [&](uiftext_view_t& view) {
-    view.editable = on && view.text != &clipboardText();
+    view.cursorEnabled = view.editable = on && view.text != &clipboardText();
     return 0;
   });
 }

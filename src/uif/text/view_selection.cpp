@@ -140,6 +140,14 @@ void tvEndDragSelection(uiftext_view_t& view) {
   view.blockSelection = false;
 }
 
+void tvLeaveText(uiftext_view_t& view) {
+  tvClearSelection(view);
+  view.dragAnchor.reset();
+  view.blockSelection = false;
+  view.keysEnabled = true;
+  view.text = nullptr;
+}
+
 void tvCopySelection(uiftext_view_t& view, text_store_t& clipboard) {
   if (view.regions.empty()) return;
   fillClipboard(view, clipboard);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "device/viewports/view_control.h"
+#include "widgets/look/bevels.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
 #include "widgets/parts/state_parts.h"
@@ -35,8 +36,7 @@ void addTitleButton(int number, const state_parts_t& kinds, wgt_part_kind_t pick
                     colidx_t colour) {
   const box_t box{{left, 4}, {left + 15, 19}};
   openStateParts(number, kinds, wgt_item_state_t::normal, [&](wgt_item_state_t state, dtl_resource_t&) {
-    if (!isWindows())
-      wgtDrawBevel(wgtIsSelected(state) ? wgt_bevel_t::pressed : wgt_bevel_t::raised, colour, box, 1);
+    if (!isWindows()) wgtDrawBevel(wgtBevels().titleButton.when(wgtIsSelected(state)), colour, box, 1);
   });
   dtlOpenResource(number, pickKind, false, true).box = box;
   if (!isWindows()) fill(GROUND, box);
@@ -67,7 +67,7 @@ bool wgtRebuildTitleBar(view_id view, int number, const wgt_title_bar_t& bar) {
 
   dtlBeginUpdate(view);
   dtlOpenResource(number, wgt_part::titleFrame, true, true).box = box;
-  if (!isWindows()) wgtDrawBevel(wgt_bevel_t::raised, colour, box, 1);
+  if (!isWindows()) wgtDrawBevel(wgtBevels().titleFrame, colour, box, 1);
   openStateParts(number, TITLE_PARTS, wgt_item_state_t::normal, [&](wgt_item_state_t state, dtl_resource_t&) {
     drawTitle(bar.title, box, titlePoint, wgtIsSelected(state));
   });

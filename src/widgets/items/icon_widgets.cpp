@@ -83,6 +83,10 @@ void wgtSetPaletteIconState(view_id view, int item, wgt_item_state_t state) {
   showState(view, item, PALETTE_PARTS, state);
 }
 
+void wgtMarkPaletteIconState(view_id view, int item, wgt_item_state_t state) {
+  markState(view, item, PALETTE_PARTS, state);
+}
+
 void wgtCreateIconButton(const wgt_item_desc_t& desc, int icon) {
   const point_t size = dspBxIcon(icon).ur;
   const box_t box = movedBy({{0, -size.y}, {size.x, 0}}, desc.anchor);

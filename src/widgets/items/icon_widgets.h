@@ -16,6 +16,8 @@ void wgtSetIconToggleState(view_id view, int item, wgt_item_state_t state);
 // From anchor, bitmap, state and pickable. Picture and colour are asked for at every redraw.
 void wgtCreatePaletteIcon(const wgt_item_desc_t& desc);
 void wgtSetPaletteIconState(view_id view, int item, wgt_item_state_t state);
+// It shows at the next redraw.
+void wgtMarkPaletteIconState(view_id view, int item, wgt_item_state_t state);
 
 // From anchor, state and pickable; it is normal or selected.
 void wgtCreateIconButton(const wgt_item_desc_t& desc, int icon);

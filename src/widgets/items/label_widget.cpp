@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "widgets/look/bevels.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
 #include "widgets/look/pixel_grid.h"
@@ -16,23 +17,27 @@ namespace {
 constexpr state_parts_t LABEL_PARTS{wgt_part::label, NO_LOOK, wgt_part::labelDisabled, NO_LOOK};
 
 std::function<wgt_label_t(view_id, int)> askForLabel;
+box_t lastFrame;
 
-wgt_label_t labelOf(view_id view, int item) { return askForLabel ? askForLabel(view, item) : wgt_label_t{}; }
+wgt_label_t labelOf(view_id view, int item) {
+  return askForLabel ? askForLabel(view, item) : wgt_label_t{};
+}
 
 void drawFieldFrame(const box_t& frame, coord_t pixel) {
   if (isWindows())
     outline(wgtColours().frameLine, frame);
   else if (isOpenLook())
-    wgtDrawBevelFrame({{frame.ll.x, frame.ll.y + 2 * pixel}, {frame.ur.x, frame.ll.y + 3 * pixel}}, pixel, false);
+    wgtDrawBevelFrame({{frame.ll.x, frame.ll.y + 2 * pixel}, {frame.ur.x, frame.ll.y + 3 * pixel}}, pixel,
+                      false);
   else
-    wgtDrawBevel(wgt_bevel_t::pressed, wgtColours().face, frame, pixel);
+    wgtDrawBevel(wgtBevels().field, wgtColours().face, frame, pixel);
 }
 
 void hatchField(const box_t& frame, coord_t pixel) {
   if (isOpenLook())
     hatch(GROUND, {{frame.ll.x, frame.ll.y + 4 * pixel}, {frame.ur.x, frame.ur.y - 2 * pixel}});
   else
-    hatch(wgtColours().face, shrunk(frame, 2 * pixel));
+    hatch(wgtBevels().field == wgt_bevel_t::pressed ? wgtColours().face : GROUND, shrunk(frame, 2 * pixel));
 }
 
 void drawLabel(const dtl_resource_t& part) {
@@ -49,11 +54,13 @@ void drawLabel(const dtl_resource_t& part) {
     frame = part.clip;
     start = movedBy(frame.ll, {4 * pixel, (height - heightOf(extent)) / 2 + std::abs(extent.ll.y)});
   }
+  lastFrame = frame;
   fill(GROUND, frame);
   if (label.threeD) drawFieldFrame(frame, pixel);
   if (isWindows()) return drawText(disabled ? colours.disabledText : colours.windowText, start, label.text);
 
-  drawText(label.colour == wgtDefaultColour || label.colour == 0 ? colours.text : label.colour, start, label.text);
+  drawText(label.colour == wgtDefaultColour || label.colour == 0 ? colours.text : label.colour, start,
+           label.text);
   if (!disabled) return;
   if (label.threeD)
     hatchField(frame, pixel);
@@ -89,6 +96,10 @@ void wgtMoveLabelButton(view_id view, int item, const box_t& box) {
 
 void wgtSetLabelButtonState(view_id view, int item, wgt_item_state_t state) {
   showState(view, item, LABEL_PARTS, state);
+}
+
+box_t wgtGetLabelButtonBox() {
+  return lastFrame;
 }
 
 void wgtSetLabelButtonPickable(view_id view, int item, bool on) {

@@ -23,5 +23,7 @@ void wgtCreateLabelButton(view_id view, int item, const box_t& box, wgt_item_sta
 void wgtMoveLabelButton(view_id view, int item, const box_t& box);
 void wgtSetLabelButtonState(view_id view, int item, wgt_item_state_t state);
 void wgtSetLabelButtonPickable(view_id view, int item, bool on);
+// The frame of the label that was drawn last.
+box_t wgtGetLabelButtonBox();
 
 }  // namespace kavit

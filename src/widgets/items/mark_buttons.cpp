@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "widgets/look/bevels.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
 #include "widgets/look/pixel_grid.h"
@@ -52,10 +53,6 @@ void putLabelOnMark(mark_button_t& button, const wgt_item_desc_t& desc, coord_t 
   button.labelOnMark = true;
 }
 
-wgt_bevel_t bevelFor(bool on) {
-  return on ? wgt_bevel_t::pressed : wgt_bevel_t::raised;
-}
-
 void drawOpenLookCheck(const mark_button_t& button, bool on) {
   const wgt_colours_t& colours = wgtColours();
   const auto [ll, ur] = button.mark;
@@ -75,7 +72,7 @@ void drawCheckMark(const mark_button_t& button, bool on) {
   else if (isOpenLook())
     drawOpenLookCheck(button, on);
   else
-    wgtDrawBevel(bevelFor(on), button.colour, button.mark, button.pixel.x);
+    wgtDrawBevel(wgtBevels().checkBox.when(on), button.colour, button.mark, button.pixel.x);
 }
 
 void drawRadioMark(const mark_button_t& button, bool on) {
@@ -83,9 +80,10 @@ void drawRadioMark(const mark_button_t& button, bool on) {
     drawPicture(on ? picture_t::ringWithDot : picture_t::ring,
                 movedBy(upperLeft(button.whole), {0, -button.pixel.x}), wgtColours().windowText, GROUND);
   else if (isMotif())
-    wgtDrawDiamond(bevelFor(on), button.colour, button.anchor, button.mark, button.pixel.x);
+    wgtDrawDiamond(wgtBevels().radioButton.when(on), button.colour, button.anchor, button.mark,
+                   button.pixel.x);
   else
-    wgtDrawBevel(bevelFor(on), button.colour, button.mark, button.pixel.x);
+    wgtDrawBevel(wgtBevels().radioButton.when(on), button.colour, button.mark, button.pixel.x);
 }
 
 void drawLabel(const mark_button_t& button, const std::string& text, bool on, bool disabled) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "widgets/look/bevels.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
 #include "widgets/look/pixel_grid.h"
@@ -127,7 +128,7 @@ void drawBevelledLook(const button_t& button, bool pressed, bool disabled) {
   const coord_t pixel = button.pixel.x;
   if (button.isDefault && isMotif() && !pressed)
     wgtDrawBevel(wgt_bevel_t::sunken, button.colour, groundOf(button), pixel);
-  drawFace(pressed ? wgt_bevel_t::pressed : wgt_bevel_t::raised, button.colour, button.box, pixel);
+  drawFace(wgtBevels().pushButton.when(pressed), button.colour, button.box, pixel);
   if (button.isDefault && isOpenLook())
     wgtDrawStadiumOutline(shrunk(button.box, 2 * pixel), pixel, colours.text);
   if (button.indicator) drawIndicator(button, pressed);

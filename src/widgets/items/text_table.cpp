@@ -160,11 +160,11 @@ void refreshAll(table_t& table) {
   dtlRedrawItem(table.view, table.item);
 }
 
-template <class T>
-void changeCell(view_id view, int item, wgt_part_kind_t value, T dtl_cell_content_t::*field, const T& to) {
+void changeCell(view_id view, int item, wgt_part_kind_t value,
+                const std::function<void(dtl_cell_content_t&)>& change) {
   cell_t* cell = findCell(view, item, value);
   if (!cell) return;
-  cell->content.*field = to;
+  change(cell->content);
   dtlRedrawPart(view, item, value);
 }
 
@@ -254,15 +254,18 @@ void dtlScrollTable(view_id view, int item, int rows) {
 }
 
 void dtlSetCellSelected(view_id view, int item, wgt_part_kind_t value, bool selected) {
-  changeCell(view, item, value, &dtl_cell_content_t::selected, selected);
+  changeCell(view, item, value, [&](dtl_cell_content_t& content) { content.selected = selected; });
 }
 
 void dtlSetCellDisabled(view_id view, int item, wgt_part_kind_t value, bool disabled) {
-  changeCell(view, item, value, &dtl_cell_content_t::disabled, disabled);
+  changeCell(view, item, value, [&](dtl_cell_content_t& content) { content.disabled = disabled; });
 }
 
-void dtlSetCellText(view_id view, int item, wgt_part_kind_t value, const std::string& text) {
-  changeCell(view, item, value, &dtl_cell_content_t::text, text);
+void dtlSetCellText(view_id view, int item, wgt_part_kind_t value, const std::string& text,
+                    wgt_item_state_t state) {
+  changeCell(view, item, value, [&](dtl_cell_content_t& content) {
+    content = {value, text, wgtIsSelected(state), wgtIsDisabled(state), content.marker};
+  });
 }
 
 int dtlCellCharCapacity(view_id view, int item, wgt_part_kind_t value) {

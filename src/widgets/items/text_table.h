@@ -44,7 +44,8 @@ void dtlScrollTable(view_id view, int item, int rows);
 // These redraw the cell and do not flush.
 void dtlSetCellSelected(view_id view, int item, wgt_part_kind_t value, bool selected);
 void dtlSetCellDisabled(view_id view, int item, wgt_part_kind_t value, bool disabled);
-void dtlSetCellText(view_id view, int item, wgt_part_kind_t value, const std::string& text);
+void dtlSetCellText(view_id view, int item, wgt_part_kind_t value, const std::string& text,
+                    wgt_item_state_t state);
 
 // How many characters fit into the cell; -1 when there is none of this value.
 int dtlCellCharCapacity(view_id view, int item, wgt_part_kind_t value);

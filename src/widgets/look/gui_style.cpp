@@ -5,6 +5,7 @@
 #include "device/viewports/driver.h"
 #include "device/viewports/view_colours.h"
 #include "runtime/environment.h"
+#include "widgets/look/bevels.h"
 #include "widgets/look/pen.h"
 
 namespace kavit {
@@ -14,6 +15,7 @@ namespace {
 struct {
   wgt_gui_style_t style = wgt_gui_style_t::windows;
   wgt_colours_t colours;
+  wgt_bevels_t bevels;
   bool coloursStale = false;
   int textType = DSP_HARDWARE_TEXT;
 } gui;
@@ -53,6 +55,13 @@ void takeColours() {
     useSixteenColours();
 }
 
+wgt_bevels_t bevelsOf(wgt_gui_style_t style) {
+  wgt_bevels_t bevels;
+  if (style == wgt_gui_style_t::motif) bevels.menuEntry.on = bevels.topBarEntry.on = wgt_bevel_t::raised;
+  if (style == wgt_gui_style_t::openlook) bevels.topBarEntry.off = wgt_bevel_t::raised;
+  return bevels;
+}
+
 }  // namespace
 
 wgt_gui_style_t wgtInitGuiStyle() {
@@ -62,6 +71,7 @@ wgt_gui_style_t wgtInitGuiStyle() {
 
 wgt_gui_style_t wgtSetGuiStyle(wgt_gui_style_t style) {
   if (vgetNumPlanes() >= SIXTEEN_COLOUR_PLANES) gui.style = style;
+  gui.bevels = bevelsOf(gui.style);
   takeColours();
   gui.coloursStale = true;
   return gui.style;
@@ -73,6 +83,10 @@ wgt_gui_style_t wgtGetGuiStyle() {
 
 const wgt_colours_t& wgtColours() {
   return gui.colours;
+}
+
+wgt_bevels_t& wgtBevels() {
+  return gui.bevels;
 }
 
 void wgtRefreshColours() {

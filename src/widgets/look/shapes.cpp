@@ -19,13 +19,17 @@ struct shading_t {
   colidx_t light, dark;
 };
 
+box_t lastIconFrame;
+
 shading_t shading(bool sunken) {
   const wgt_colours_t& colours = wgtColours();
   return sunken ? shading_t{colours.bevelDark, colours.bevelLight}
                 : shading_t{colours.bevelLight, colours.bevelDark};
 }
 
-colidx_t fillColour(wgt_bevel_t type, colidx_t colour) { return type == wgt_bevel_t::pressed ? colour : GROUND; }
+colidx_t fillColour(wgt_bevel_t type, colidx_t colour) {
+  return type == wgt_bevel_t::pressed ? colour : GROUND;
+}
 
 void shadeEdges(const box_t& box, shading_t shades) {
   polyline(shades.light, {box.ll, upperLeft(box), box.ur});
@@ -120,10 +124,16 @@ void wgtDrawSeparator(const box_t& box, coord_t offset) {
 }
 
 void wgtDrawFrame(view_id view, const box_t& box, wgt_frame_kind_t kind) {
+  lastIconFrame = box;
   const coord_t pixel = pixel_grid_t(view).width(1);
-  if (kind != wgt_frame_kind_t::erased) return wgtDrawBevelFrame(box, pixel, kind == wgt_frame_kind_t::sunken);
+  if (kind != wgt_frame_kind_t::erased)
+    return wgtDrawBevelFrame(box, pixel, kind == wgt_frame_kind_t::sunken);
   outline(GROUND, box);
   outline(GROUND, shrunk(box, pixel));
+}
+
+box_t wgtGetFrameBox() {
+  return lastIconFrame;
 }
 
 void wgtDrawDiamond(wgt_bevel_t type, colidx_t colour, point_t centre, const box_t& box, coord_t inset) {
@@ -174,7 +184,8 @@ std::vector<point_t> wgtArcPoints(point_t start, point_t end, point_t centre, co
   int64_t error = 0;
   while ((std::abs(at.x - last.x) > step || std::abs(at.y - last.y) > step) && points.size() <= most) {
     const int dx = at.y >= 0 ? 1 : -1, dy = at.x >= 0 ? -1 : 1;
-    const int64_t alongX = error + 2 * dx * int64_t{at.x} + step, alongY = error + 2 * dy * int64_t{at.y} + step;
+    const int64_t alongX = error + 2 * dx * int64_t{at.x} + step,
+                  alongY = error + 2 * dy * int64_t{at.y} + step;
     const int64_t both = alongX + alongY - error;
     const bool onlyX = std::abs(alongY) >= std::abs(alongX) && std::abs(both) >= std::abs(alongX);
     const bool onlyY = std::abs(alongY) < std::abs(alongX) && std::abs(both) >= std::abs(alongY);

@@ -25,6 +25,8 @@ void wgtFillInset(wgt_bevel_t type, colidx_t colour, const box_t& box, coord_t p
 void wgtDrawSeparator(const box_t& box, coord_t offset);
 // The frame round an icon.
 void wgtDrawFrame(view_id view, const box_t& box, wgt_frame_kind_t kind);
+// Of the one that was drawn last.
+box_t wgtGetFrameBox();
 
 // Its corners lie on the box's edges, in line with the centre.
 void wgtDrawDiamond(wgt_bevel_t type, colidx_t colour, point_t centre, const box_t& box, coord_t inset);

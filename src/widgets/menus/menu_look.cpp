@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "widgets/look/bevels.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
 
@@ -19,7 +20,7 @@ struct row_colours_t {
 row_colours_t drawRowFace(const box_t& row, bool option, bool highlighted, colidx_t colour) {
   const wgt_colours_t& colours = wgtColours();
   if (!isWindows()) {
-    const wgt_bevel_t bevel = highlighted ? highlightBevel() : wgt_bevel_t::flat;
+    const wgt_bevel_t bevel = wgtBevels().menuEntry.when(highlighted);
     drawFace(bevel, colour, row, 1);
     return {bevel == wgt_bevel_t::pressed ? colour : GROUND,
             highlighted ? pressedTextColour() : colours.text};
@@ -51,7 +52,7 @@ void drawTick(colidx_t colour, point_t baseline) {
 
 void menu_look_t::drawFrame(const box_t& box) const {
   const wgt_colours_t& colours = wgtColours();
-  if (!isWindows()) return wgtDrawBevel(wgt_bevel_t::raised, colours.face, box, 1);
+  if (!isWindows()) return wgtDrawBevel(wgtBevels().menuFrame, colours.face, box, 1);
   fill(mode == atItem ? GROUND : colours.menuBackground, box);
   polyline(colours.frameLine, {upperLeft(box), box.ll, lowerRight(box), box.ur});
   if (mode != belowTopBar) polyline(colours.frameLine, {upperLeft(box), box.ur});

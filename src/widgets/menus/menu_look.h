@@ -1,6 +1,7 @@
 // How the frame and the rows of a menu pane are drawn. A world unit is a pixel there.
 #pragma once
 
+#include "widgets/look/shapes.h"
 #include "widgets/menus/menu_pane.h"
 
 namespace kavit::widgets {

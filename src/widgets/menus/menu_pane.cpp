@@ -45,7 +45,8 @@ struct menu_t {
 };
 
 menu_t* findMenu(view_id view) {
-  if (dtl_resource_t* part = dtlFindPart(view, DATA_ITEM, wgt_part::menu)) return std::any_cast<menu_t>(&part->data);
+  if (dtl_resource_t* part = dtlFindPart(view, DATA_ITEM, wgt_part::menu))
+    return std::any_cast<menu_t>(&part->data);
   logFprintf(stderr, "wgt WARNING : wgtSetupMenuData - Couldn't find data for %d\n", view);
   return nullptr;
 }
@@ -81,7 +82,8 @@ box_t areaInWindow(view_id parent) {
   box_t area, window;
   vgetWindowExtent(parent, EXTENT_AREA, area.ll, area.ur);
   vgetWindowExtent(top, EXTENT_OUTER, window.ll, window.ur);
-  return {{area.ll.x - window.ll.x, window.ur.y - area.ur.y}, {area.ur.x - window.ll.x, window.ur.y - area.ll.y}};
+  return {{area.ll.x - window.ll.x, window.ur.y - area.ur.y},
+          {area.ur.x - window.ll.x, window.ur.y - area.ll.y}};
 }
 
 // A point of the placement's viewport in pixels from the upper left corner of the menu's parent.
@@ -102,12 +104,14 @@ point_t menuOrigin(const menu_t& menu) {
   if (place.mode == besideItem) return movedBy(inParent(menu, place.anchor.ur), {0, -layout.top});
   if (place.mode == atItem && !layout.relocated) return optionCorner(menu);
   point_t origin = inParent(menu, upperLeft(place.anchor));
-  if (const auto row = layout.rowOf(place.alignRow)) origin.y -= *row * (layout.rowHeight + layout.gap) + layout.top;
+  if (const auto row = layout.rowOf(place.alignRow))
+    origin.y -= *row * (layout.rowHeight + layout.gap) + layout.top;
   return origin;
 }
 
 std::optional<menu_layout_t> measure(menu_t& menu, int initial) {
-  const auto longest = std::ranges::max_element(menu.entries, {}, [](const auto& e) { return e.text.size(); });
+  const auto longest =
+      std::ranges::max_element(menu.entries, {}, [](const auto& e) { return e.text.size(); });
   int width = 0, ascent = 0;
   useDeviceFont();
   dspInqHWTextExtent(menu.entries.empty() ? " " : longest->text, width, ascent, menu.look.descent);
@@ -128,7 +132,8 @@ std::optional<menu_layout_t> measure(menu_t& menu, int initial) {
 // Gives the pane its place and saves what it covers.
 void placePane(menu_t& menu) {
   const point_t origin = menuOrigin(menu);
-  vsetPaneMetrics(menu.view, std::max(origin.x, 0), std::max(origin.y, 0), menu.layout.width, menu.layout.height);
+  vsetPaneMetrics(menu.view, std::max(origin.x, 0), std::max(origin.y, 0), menu.layout.width,
+                  menu.layout.height);
   vsetPaneArea(menu.view, 0, 100, 0, 100);
   const box_t window = usePixelWindow(menu.view);
   dtlClipToDialog(menu.view);
@@ -167,7 +172,8 @@ int hitOf(const menu_t& menu, std::optional<int> item, point_t point, bool withD
   const int entry = menu.layout.entryAt(*item);
   if (entry >= 0) return withDisabled || menu.entries[entry].enabled ? entry : wgt_menu_hit::nothing;
   const point_t centre = centreOf(menu.layout.rowBox(*item));
-  if (std::abs(point.x - centre.x) >= ARROW_REACH || std::abs(point.y - centre.y) >= ARROW_REACH) return entry;
+  if (std::abs(point.x - centre.x) >= ARROW_REACH || std::abs(point.y - centre.y) >= ARROW_REACH)
+    return entry;
   return entry == wgt_menu_hit::backRow ? wgt_menu_hit::backArrow : wgt_menu_hit::forwardArrow;
 }
 
@@ -192,9 +198,13 @@ void scroll(view_id view, int step) {
 
 }  // namespace
 
-void wgtSetMenuCallbacks(wgt_menu_callbacks_t callbacks) { menus.callbacks = std::move(callbacks); }
+void wgtSetMenuCallbacks(wgt_menu_callbacks_t callbacks) {
+  menus.callbacks = std::move(callbacks);
+}
 
-void wgtSetMenuOptions(const wgt_menu_options_t& options) { menus.options = options; }
+void wgtSetMenuOptions(const wgt_menu_options_t& options) {
+  menus.options = options;
+}
 
 wgt_menu_place_t wgtPlaceMenuAtPoint(view_id view, point_t point, int alignRow) {
   return {atPoint, view, {point, point}, alignRow};
@@ -243,7 +253,8 @@ bool wgtBuildMenu(view_id view) {
   placePane(*menu);
   addPickParts(*menu);
   const std::optional<int> row = layout->rowOf(initial);
-  if (row && !menu->highlighted && menu->entries[initial].enabled) menu->highlighted = row;
+  if (row && menus.options.highlightInitial && !menu->highlighted && menu->entries[initial].enabled)
+    menu->highlighted = row;
   drawMenu(*menu);
   if (row && menus.options.cursorReturn) dspMoveCursor(centreOf(layout->rowBox(*row)));
   return true;
@@ -253,7 +264,7 @@ void wgtRebuildMenu(view_id view) {
   menu_t* menu = findMenu(view);
   if (!menu) return;
   uncover(*menu, true);
-  for (int row = 0; row < menu->layout.rows; ++row) dtlDeleteItemParts(view, row);
+  for (int row = 0; row < menu->layout.rows; ++row) wgtDeleteMenuEntry(view, row);
   dtlDeleteItemParts(view, BACKGROUND_ITEM);
   wgtBuildMenu(view);
 }
@@ -266,6 +277,14 @@ void wgtRefreshMenuItem(view_id view, int entry) {
   menu->entries = std::move(entries);
   if (const std::optional<int> row = menu->layout.rowOf(entry)) drawRow(*menu, *row);
   dspFlushAndLeaveCursorOff();
+}
+
+void wgtSetMenuEntryPickable(view_id view, int row, bool on) {
+  wgtSetPartPickable(view, row, on, wgt_part::entryPick);
+}
+
+void wgtDeleteMenuEntry(view_id view, int row) {
+  dtlDeleteItemParts(view, row);
 }
 
 void wgtMenuExposed(view_id view) {
@@ -297,12 +316,23 @@ int wgtTrackMenu(view_id view, point_t point) {
   return hitOf(*menu, item, point, false);
 }
 
+void wgtSetMenuEntryState(view_id view, int row, bool highlighted) {
+  menu_t* menu = findMenu(view);
+  if (!menu || row < 0 || row >= menu->layout.rows) return;
+  if (highlighted || row == menu->highlighted)
+    highlight(*menu, highlighted ? std::optional(row) : std::nullopt);
+}
+
 void wgtClearMenuHighlight(view_id view) {
   if (menu_t* menu = findMenu(view)) highlight(*menu, std::nullopt);
 }
 
-void wgtScrollMenuBack(view_id view) { scroll(view, -1); }
+void wgtScrollMenuBack(view_id view) {
+  scroll(view, -1);
+}
 
-void wgtScrollMenuForward(view_id view) { scroll(view, 1); }
+void wgtScrollMenuForward(view_id view) {
+  scroll(view, 1);
+}
 
 }  // namespace kavit

@@ -21,6 +21,7 @@ struct wgt_menu_options_t {
   bool centredText = false;
   bool cursorReturn = true;   // the pointer goes to the highlighted entry, and back when the menu closes
   bool pickDisabled = false;  // wgtPickMenuItem names disabled entries too
+  bool highlightInitial = true;
 };
 void wgtSetMenuOptions(const wgt_menu_options_t& options);
 
@@ -46,6 +47,9 @@ bool wgtBuildMenu(view_id view);
 void wgtRebuildMenu(view_id view);
 // After one entry has changed, if it is in sight.
 void wgtRefreshMenuItem(view_id view, int entry);
+// These two hold until the menu is built again.
+void wgtSetMenuEntryPickable(view_id view, int row, bool on);
+void wgtDeleteMenuEntry(view_id view, int row);
 void wgtMenuExposed(view_id view);
 // With `restore` what the menu covered is put back.
 void wgtCloseMenu(view_id view, bool returnPointer, bool restore);
@@ -64,6 +68,7 @@ enum : int {
 int wgtPickMenuItem(view_id view, point_t point);
 // Also moves the highlight there.
 int wgtTrackMenu(view_id view, point_t point);
+void wgtSetMenuEntryState(view_id view, int row, bool highlighted);
 void wgtClearMenuHighlight(view_id view);
 // By one entry.
 void wgtScrollMenuBack(view_id view);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "device/viewports/view_id.h"
+#include "widgets/look/bevels.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
 #include "widgets/parts/state_parts.h"
@@ -47,7 +48,8 @@ colidx_t drawEntryFace(const wgt_menu_entry_t& entry, const box_t& box, bool hig
     return entry.disabledLook ? colours.disabledText : highlighted ? colours.highlightText : colours.menuText;
   }
   const bool asButton = isOpenLook() && entry.enabled;
-  const wgt_bevel_t bevel = highlighted ? highlightBevel() : asButton ? wgt_bevel_t::raised : wgt_bevel_t::flat;
+  const wgt_bevel_t bevel =
+      isOpenLook() && !asButton ? wgt_bevel_t::flat : wgtBevels().topBarEntry.when(highlighted);
   drawFace(bevel, faceOr(entry.colour), box, 1);
   if (asButton)
     wgtDrawOpenLookArrow(wgt_direction_t::down, {{box.ur.x - heightOf(box) + 1, box.ll.y}, box.ur}, true,
@@ -67,7 +69,7 @@ void drawEntry(const dtl_resource_t& part) {
 void addBackground(const box_t& window) {
   const wgt_colours_t& colours = wgtColours();
   dtlOpenResource(BACKGROUND_ITEM, wgt_part::topBarBackground, true, true).box = window;
-  if (!isWindows()) return wgtDrawBevel(wgt_bevel_t::raised, colours.face, window, 1);
+  if (!isWindows()) return wgtDrawBevel(wgtBevels().topBarFrame, colours.face, window, 1);
   fill(colours.menuBackground, window);
   polyline(colours.frameLine, {window.ll, lowerRight(window)});
 }
@@ -120,7 +122,9 @@ void wgtSetTopBarCallback(std::function<std::vector<wgt_menu_entry_t>(view_id)> 
   bars.highlighted.reset();
 }
 
-void wgtSetTopBarPickDisabled(bool on) { bars.pickDisabled = on; }
+void wgtSetTopBarPickDisabled(bool on) {
+  bars.pickDisabled = on;
+}
 
 view_id wgtCreateTopBar(view_id window) {
   const view_id view = openPane(
@@ -139,7 +143,8 @@ void wgtBuildTopBar(view_id view) {
   dtlBeginUpdate(view);
   addBackground(dialogue->window);
   coord_t x = dialogue->window.ll.x + (isWindows() ? 7 : isOpenLook() ? 14 : 8);
-  for (int entry = 0; entry < dialogue->entryCount; ++entry) x = addEntry(entry, entries[entry].text, x, dialogue->window);
+  for (int entry = 0; entry < dialogue->entryCount; ++entry)
+    x = addEntry(entry, entries[entry].text, x, dialogue->window);
   dtlEndUpdate();
 }
 
@@ -153,7 +158,9 @@ void wgtResizeTopBar(view_id view) {
   wgtBuildTopBar(view);
 }
 
-void wgtRedrawTopBar(view_id view) { dtlRedrawDialog(view); }
+void wgtRedrawTopBar(view_id view) {
+  dtlRedrawDialog(view);
+}
 
 void wgtCloseTopBar(view_id view) {
   const view_id selected = dspInqVp();
@@ -169,6 +176,18 @@ void wgtResetTopBarItem(view_id view, int entry) {
 
 void wgtClearTopBarHighlight(view_id view) {
   if (bars.highlighted && bars.highlighted->view == view) highlight(std::nullopt);
+}
+
+void wgtClearTrackedTopBarHighlight() {
+  highlight(std::nullopt);
+}
+
+void wgtSetTopBarEntryPickable(view_id view, int entry, bool on) {
+  wgtSetPartPickable(view, entry, on, wgt_part::entryPick);
+}
+
+void wgtDeleteTopBarEntry(view_id view, int entry) {
+  dtlDeleteItemParts(view, entry);
 }
 
 void wgtScanTopbar(view_id view, point_t point) {

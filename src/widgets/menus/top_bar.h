@@ -29,6 +29,11 @@ void wgtCloseTopBar(view_id view);
 // Draws an entry anew.
 void wgtResetTopBarItem(view_id view, int entry);
 void wgtClearTopBarHighlight(view_id view);
+// In whichever top bar has it.
+void wgtClearTrackedTopBarHighlight();
+// These two hold until the top bar is built again.
+void wgtSetTopBarEntryPickable(view_id view, int entry, bool on);
+void wgtDeleteTopBarEntry(view_id view, int entry);
 // Moves the highlight to the entry under the point.
 void wgtScanTopbar(view_id view, point_t point);
 std::optional<int> wgtPickTopBarItem(view_id view, point_t point);

@@ -6,9 +6,15 @@
 
 namespace kavit {
 
-void wgtShowItemPart(view_id view, int item, wgt_part_kind_t show, std::initializer_list<wgt_part_kind_t> hide) {
+void wgtMarkItemPart(view_id view, int item, wgt_part_kind_t show,
+                     std::initializer_list<wgt_part_kind_t> hide) {
   for (dtl_resource_t* part : dtlItemParts(view, item))
     if (part->kind == show || std::ranges::count(hide, part->kind)) part->shown = part->kind == show;
+}
+
+void wgtShowItemPart(view_id view, int item, wgt_part_kind_t show,
+                     std::initializer_list<wgt_part_kind_t> hide) {
+  wgtMarkItemPart(view, item, show, hide);
   dtlRedrawPart(view, item, show);
   dspFlush();
 }

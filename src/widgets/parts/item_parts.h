@@ -25,7 +25,10 @@ struct wgt_item_desc_t {
   bool pickable = true;
 };
 
-// Draws the part `show`, marks those of `hide` as not shown, and flushes. Nothing is erased in between.
+// The next redraw has the part `show`, and none of `hide`.
+void wgtMarkItemPart(view_id view, int item, wgt_part_kind_t show,
+                     std::initializer_list<wgt_part_kind_t> hide);
+// Also draws it and flushes. Nothing is erased in between.
 void wgtShowItemPart(view_id view, int item, wgt_part_kind_t show,
                      std::initializer_list<wgt_part_kind_t> hide);
 void wgtSetPartPickable(view_id view, int item, bool on, wgt_part_kind_t kind);

@@ -13,13 +13,17 @@ namespace {
 
 struct {
   std::unordered_map<view_id, dtl_dialog_t> dialogues;
-  dtl_dialog_t* updated = nullptr;      // between dtlBeginUpdate and dtlEndUpdate
+  dtl_dialog_t* updated = nullptr;       // between dtlBeginUpdate and dtlEndUpdate
   std::vector<seglab_t> pickableLabels;  // of the parts that were opened since
 } lists;
 
-seg_id pickSegment(view_id view) { return view + 2; }
+seg_id pickSegment(view_id view) {
+  return view + 2;
+}
 
-uint64_t keyOf(int item, wgt_part_kind_t kind) { return uint64_t{uint32_t(item)} << 32 | uint32_t(kind); }
+uint64_t keyOf(int item, wgt_part_kind_t kind) {
+  return uint64_t{uint32_t(item)} << 32 | uint32_t(kind);
+}
 
 // The copy begins with the part's label, by which a pick names it and by which it is taken out again.
 void copyToPickSegment(view_id view, std::span<const seglab_t> labels) {
@@ -28,7 +32,9 @@ void copyToPickSegment(view_id view, std::span<const seglab_t> labels) {
   dspESeg();
 }
 
-void clipTo(const box_t& box) { dspSetClip(box.ll, box.ur); }
+void clipTo(const box_t& box) {
+  dspSetClip(box.ll, box.ur);
+}
 
 // Draws parts one after the other, and changes the clipping only where it must.
 class redraw_t {
@@ -64,7 +70,9 @@ void clearBackground(const dtl_dialog_t& dialogue) {
 
 }  // namespace
 
-void dtlDefineViewport(std::string_view configuration) { vcfDefineViewport(configuration); }
+void dtlDefineViewport(std::string_view configuration) {
+  vcfDefineViewport(configuration);
+}
 
 view_id dtlAddDialog(std::string_view name, real_point_t ll, real_point_t ur) {
   // A name that is not defined would be opened as a file.
@@ -93,13 +101,17 @@ dtl_dialog_t* dtlFindDialog(view_id view) {
 }
 
 void dtlSetDialogWindow(view_id view, const box_t& window) {
-  if (dtl_dialog_t* dialogue = dtlFindDialog(view)) dialogue->window = window;
+  dtlSetDialogBox(view, window);
   dspSelVp(view);
   dspUnity();
   dspMode(DSP_BOTH);
   dspSW(window.ll, window.ur);
   // The widgets ask the device for the size of a pixel, so it must have the window now.
   dspFlushAndLeaveCursorOff();
+}
+
+void dtlSetDialogBox(view_id view, const box_t& window) {
+  if (dtl_dialog_t* dialogue = dtlFindDialog(view)) dialogue->window = window;
 }
 
 void dtlRestoreDialogWindow(view_id view) {
@@ -136,7 +148,9 @@ int dtlCloseDialog(view_id view, bool retile) {
   return result;
 }
 
-void dtlForgetDialogs() { lists = {}; }
+void dtlForgetDialogs() {
+  lists = {};
+}
 
 void dtlBeginUpdate(view_id view) {
   lists.updated = &lists.dialogues.at(view);
@@ -173,7 +187,9 @@ dtl_resource_t& dtlAddResource(view_id view, int item, wgt_part_kind_t kind, boo
   return dtlOpenResource(item, kind, shown, pickable);
 }
 
-void dtlEndResource() { dtlEndUpdate(); }
+void dtlEndResource() {
+  dtlEndUpdate();
+}
 
 void dtlReplaceOrders(dtl_resource_t& part, const std::function<void()>& draw) {
   const bool pickable = part.pickable;
@@ -299,14 +315,15 @@ std::vector<dtl_pick_t> dtlPickAll(view_id view, point_t point, coord_t reach) {
   if (!dialogue || dialogue->parts.empty()) return {};
 
   std::vector<dsp_pick_hit_t> hits(dialogue->parts.size());
-  dspDRC(static_cast<int>(hits.size()), {point.x - reach, point.y - reach}, {point.x + reach, point.y + reach},
-         point, 0, MASK);
+  dspDRC(static_cast<int>(hits.size()), {point.x - reach, point.y - reach},
+         {point.x + reach, point.y + reach}, point, 0, MASK);
   dspISeg(pickSegment(view));
   const int count = dspEDRC(hits);
 
   std::vector<dtl_pick_t> picks;
   for (const dsp_pick_hit_t& hit : hits | std::views::take(count))
-    if (const dtl_resource_t* part = dtlFindPartByLabel(view, hit.label)) picks.push_back({part->item, part->kind});
+    if (const dtl_resource_t* part = dtlFindPartByLabel(view, hit.label))
+      picks.push_back({part->item, part->kind});
   return picks;
 }
 

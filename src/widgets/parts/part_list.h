@@ -66,6 +66,8 @@ void dtlAddViewDialog(view_id view, bool setBackground = true);
 dtl_dialog_t* dtlFindDialog(view_id view);
 // Selects the viewport and shows this part of the world in it.
 void dtlSetDialogWindow(view_id view, const box_t& window);
+// The first only stores the window; the second shows the stored one.
+void dtlSetDialogBox(view_id view, const box_t& window);
 void dtlRestoreDialogWindow(view_id view);
 box_t dtlGetDialogWindow(view_id view);
 void dtlClipToDialog(view_id view);

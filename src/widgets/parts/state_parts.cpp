@@ -29,6 +29,11 @@ dtl_resource_t& openGroundPart(int item, wgt_part_kind_t kind, const box_t& box,
   return part;
 }
 
+void markState(view_id view, int item, const state_parts_t& kinds, wgt_item_state_t state) {
+  if (const wgt_part_kind_t kind = kindFor(kinds, state); kind != NO_LOOK)
+    wgtMarkItemPart(view, item, kind, {kinds[0], kinds[1], kinds[2], kinds[3]});
+}
+
 void showState(view_id view, int item, const state_parts_t& kinds, wgt_item_state_t state) {
   if (const wgt_part_kind_t kind = kindFor(kinds, state); kind != NO_LOOK)
     wgtShowItemPart(view, item, kind, {kinds[0], kinds[1], kinds[2], kinds[3]});

@@ -1,6 +1,7 @@
 // Filling in a form with the pointer and the keys.
 #include <algorithm>
 #include <ctime>
+#include <functional>
 
 #include "runtime/signals.h"
 #include "uif/dialogues/list_store.h"
@@ -222,6 +223,62 @@ TEST_F(FormList, EditableCellsAreTypedInLikeFields) {
   user.keepPicture("form_cells", view());
   user.type("\t2");
   EXPECT_EQ(valueOf(D, WIDTH) + " " + valueOf(D, WIDTH + 1) + " " + valueOf(D, NAME), "40 51 2");
+}
+
+class StyledForm : public FormList, public testing::WithParamInterface<wgt_gui_style_t> {
+ protected:
+  StyledForm() {
+    wgtSetGuiStyle(GetParam());
+    addRows(40);
+    display();
+  }
+  ~StyledForm() override { wgtSetGuiStyle(wgt_gui_style_t::windows); }
+  static view_id optionMenu() { return viewportOf(UIFrecordClass::optionMenu); }
+};
+INSTANTIATE_TEST_SUITE_P(, StyledForm,
+                         testing::Values(wgt_gui_style_t::original, wgt_gui_style_t::openlook,
+                                         wgt_gui_style_t::motif, wgt_gui_style_t::windows));
+
+TEST_P(StyledForm, UseLeavesNoTraces) {
+  user.type("a text that is longer than its field\b\b");
+  for (const UIFresourceId_t id : {+CHECK, +CAREFUL, +SECRET, +CHECK, +OK, +ICON, NET + 2, NET + 1})
+    click(id);
+  user.click(view(), TROUGH_END);
+  EXPECT_EQ(list().topRow, list().visibleRows);
+  user.drag(view(), slider(), {400, 5});
+  EXPECT_EQ(list().topRow, 40 - list().visibleRows);
+  for (const bool enabled : {false, true})
+    for (const UIFresourceId_t id : {OK, CHECK, FAST, LABEL, OPTION, LIST}) UIFsetItemEnabled(D, id, enabled);
+  expectPictureIsFresh();
+}
+
+TEST_P(StyledForm, WhatChangesUnderAnOptionMenuShowsWhenThatHasGone) {
+  const std::function<void()> changes[] = {
+      [] { UIFsetItemEnabled(D, ICON, false); }, [] { UIFsetItemVisible(D, ICON, false); },
+      [] { UIFsetItemSelected(D, MILLIMETRES, true); }, [] { UIFrequestRedraw(view()); }};
+  for (int row = 0; row < 3; ++row) UIFaddItemToList(D, OPTION + 1, NET - 1 - row, "More");
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    click(OPTION);
+    change();
+    user.settle();
+    EXPECT_NE(optionMenu(), 0);
+    user.tap(screen::KEY_ESCAPE);
+    EXPECT_EQ(optionMenu(), 0);
+    expectPictureIsFresh();
+  }
+}
+
+TEST_F(Form, AnOpenOptionMenuFollowsARenamedEntry) {
+  display();
+  click(OPTION);
+  const auto width = [] {
+    return widgets::widthOf(dtlGetDialogWindow(viewportOf(UIFrecordClass::optionMenu)));
+  };
+  const coord_t before = width();
+  UIFsetItemValue(D, MILLIMETRES, "Thousandths of a millimetre");
+  user.settle();
+  EXPECT_GT(width(), before);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // A report in a text window.
 #include <gtest/gtest.h>
+#include <utility>
 
 #include "support/dialogue_places.h"
 #include "support/scratch_directory.h"
@@ -134,6 +135,42 @@ TEST_F(TextWindow, ResizesAndTakesItsTextAlongWhenItIsClosed) {
   user.settle();
   EXPECT_EQ(viewportOf(W), 0);
   EXPECT_EQ(UIFTEXTgetOverwrite(text), UIFTEXT_NO_TEXT);
+}
+
+TEST_F(TextWindow, TellsOfMarginsTheCursorSelectionsAndTheClipboard) {
+  printLines(2);
+  std::string heard;
+  const auto note = [&](const char* what, auto number) { heard += what + std::to_string(int(number)) + " "; };
+  UIFTEXTsetCallbacks(W, ~UIFTEXT_POINTER_CALLBACK,
+                      {.margin = [&](int, int line, int left, int, int right,
+                                     int) { note(right - left == 9 ? "margin" : "?", line); },
+                       .cursorMoved = [&](int, int, int column, bool) { note("cursor", column); },
+                       .selection = [&](int, UIFTEXTselection_t kind, auto...) { note("selection", kind); },
+                       .clipboard = [&](int, UIFTEXTclipboard_t change) { note("clipboard", change); }});
+  UIFTEXTsetMargin(W, 10);
+  user.settle();
+  EXPECT_EQ(std::exchange(heard, ""), "margin1 margin2 margin3 ");
+  UIFTEXTclearCallbacks(W, UIFTEXT_MARGIN_CALLBACK);
+  user.move(viewportOf(W), cell(1, 2));
+  heard.clear();
+  user.doubleClick(viewportOf(W), cell(1, 2));
+  user.tap(screen::KEY_PAD_0 + 5);
+  EXPECT_EQ(heard, "selection2 cursor3 clipboard2 selection0 cursor6 ");
+}
+
+TEST_F(TextWindow, AnotherTextEndsADragAndTakesKeys) {
+  printLines(3);
+  user.move(viewportOf(W), cell(0, 0));
+  user.press();
+  user.move(viewportOf(W), cell(1, 4));
+  const uiftext_t other = UIFTEXTcreateText();
+  UIFTEXTattachText(W, other);
+  user.release();
+  user.click(viewportOf(W), cell(0, 0));
+  user.type("x");
+  std::string line;
+  UIFTEXTgetLine(other, 1, line);
+  EXPECT_EQ(line, "x");
 }
 
 }  // namespace
