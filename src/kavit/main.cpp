@@ -1,5 +1,7 @@
 // kavit routes printed circuit boards. Started with -rcf it is a router process for another program; without,
 // it is the editor.
+#include <algorithm>
+#include <cstdlib>
 #include <memory>
 #include <optional>
 #include <string>
@@ -67,6 +69,14 @@ void openMessages() {
   if (MIOinit("kavit") == MIO_NO_CATALOGUE) fatalError(NO_LANGUAGE_CATALOG);
 }
 
+// `-display NAME` names the X display in place of the environment. Left in, it would be taken for the design.
+void takeDisplayWords(std::vector<std::string>& words) {
+  const auto word = std::ranges::find(words, "-display");
+  if (words.end() - word < 2) return;
+  require(::setenv("DISPLAY", word[1].c_str(), 1) == 0);
+  words.erase(word, word + 2);
+}
+
 int runBatch(const command_line_t& line) {
   // Both outlive the job, so that what ends it is recorded and the process that waits for it is told.
   const std::unique_ptr<user_interface_t> statusRecords = batchUserInterface(line.batchFiles);
@@ -109,6 +119,7 @@ int run(int argc, char** argv) {
   installSignalHandlers();
   std::vector<std::string> words = commandLineWords(argc, argv);
   const std::optional<mcs_peer_t> channel = takePeerWord(words);
+  takeDisplayWords(words);
   command_line_t line = readCommandLine(words);
   line.editor.channel = channel;
   setProgramOptions(line.options);

@@ -13,13 +13,17 @@ TEST_F(Program, PrintsItsReportsAndEndsWell) {
 }
 
 TEST_F(Program, RefusesInOneLineWithAFailureStatus) {
-  for (const char* words :
-       {"board -display :65000", "-c", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25"}) {
+  for (const char* words : {"-c", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25"}) {
     EXPECT_EQ(run(words), 1) << words;
     const std::string error = scratch.read("err");
     EXPECT_EQ(error.find('\n'), error.size() - 1) << error;
     EXPECT_EQ(scratch.read("out"), "");
   }
+}
+
+TEST_F(Program, NamesTheDisplayThatItCannotOpen) {
+  EXPECT_EQ(run("-display :65000 board"), 1);
+  EXPECT_EQ(scratch.read("err"), "DPX: ERROR - unable to open display connection to :65000\n");
 }
 
 TEST_F(Program, TellsTheWaitingProcessThatAFailedJobHasEnded) {
