@@ -169,5 +169,22 @@ TEST_F(Palettes, AreClosedWhenTheyOrTheirWindowGo) {
   EXPECT_EQ(UIFsetIconSelected(PALETTE, 2, true), UIF_OK);
 }
 
+TEST_F(Palettes, AnIconThatChangesUnderAMenuShowsWhenThatHasGone) {
+  constexpr UIFmenuId_t MENU = 7;
+  const view_id pane = show();
+  UIFcreateMenu(MENU, 1);
+  UIFaddMenuItem(MENU, 1, 2, "File", 0, UIF_ADD_LAST);
+  for (int item = 3; item < 7; ++item) UIFaddMenuItem(MENU, 2, item, "Entry", 0, UIF_ADD_LAST);
+  UIFsetTopBar(MENU, 1, WINDOW);
+  click(viewports(UIFrecordClass::topBar).at(0), 0);
+  UIFsetIconSelected(PALETTE, 2, true);
+  click(viewports(UIFrecordClass::menu).at(0), 0);
+
+  const screen::surface_t uncovered = picture();
+  UIFrequestRedraw(pane);
+  user.settle();
+  EXPECT_TRUE(picture() == uncovered);
+}
+
 }  // namespace
 }  // namespace kavit

@@ -84,7 +84,6 @@ bool followEntry(const UIFevent_t& event) {
 bool dropEntry(const UIFevent_t& event) {
   constexpr int NOWHERE = -1;
   const int target = event.action == UIF_END_DRAG ? rowUnder(event).value_or(NOWHERE) : NOWHERE;
-  toggleOutline();
   const entry_drag_t ended = drag;
   abandonEntryDrag();
 
@@ -93,6 +92,8 @@ bool dropEntry(const UIFevent_t& event) {
   const bool moves = source && target != NOWHERE && target != source->row && target != source->row + 1;
   if (moves) moveEntry({&list, *source}, target);
   uifRedrawList(list);
+  // Drawing the outline again would not take it away if the list was redrawn during the drag.
+  uifRedrawDialogue(*list.dialogue);
   if (moves) deliverItemEvent(*list.dialogue, ended.entryId, UIF_ENTRY_MOVED);
   if (list.dialogue->display && list.list->topRow != ended.firstTopRow)
     deliverItemEvent(*list.dialogue, list.resId, UIF_LIST_SCROLLED);

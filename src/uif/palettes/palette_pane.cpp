@@ -14,6 +14,7 @@
 #include "uif/input/pointer.h"
 #include "uif/input/state_stack.h"
 #include "uif/palettes/icon_resources.h"
+#include "uif/windows/window_events.h"
 #include "widgets/widgets.h"
 
 namespace kavit::uif {
@@ -240,6 +241,7 @@ void closePalettePane(palette_t& palette) {
 
 void showIconStates(const palette_t& palette, const std::vector<const palette_icon_t*>& icons) {
   if (!palette.pane || icons.empty()) return;
+  liftMenus(palette.pane);
   UIFcacheSelVp(palette.pane, true);
   for (const palette_icon_t* icon : icons) {
     wgtMarkPaletteIconState(palette.pane, icon->resId, stateOf(*icon));

@@ -29,11 +29,7 @@ UIFwindow_t* windowOf(const UIFevent_t& event) {
 
 // Menus and docked dialogues make way, and come back when the window under them has been drawn.
 void aboutToChange(const UIFvpRecord_t& record) {
-  if (menuHooks().hasOpenMenus(record.stream)) {
-    UIFvpRecord_t& top = *topLevelRecord(record.stream);
-    if (!std::exchange(top.reopenQueued, true)) postInternalEvent(internal_event_t::reopenMenus, top.stream);
-    menuHooks().closeMenuPanes(record.stream, record.parentStream != 0);
-  }
+  liftMenus(record.stream);
   if (const UIFwindow_t* top = findTopWindow(record.value); top && !top->extension->dockedDialogues.empty())
     dialogueHooks().liftDocked(top->id);
   UIFselWindowVp(record.value);
@@ -155,6 +151,13 @@ void startWindowEvents() {
               {.move = armAutoScroll, .activate = activateWindow, .input = panOrZoomKey});
   onInternalEvent(internal_event_t::autoScroll, autoScrollStep);
   onInternalEvent(internal_event_t::reopenMenus, reopenMenus);
+}
+
+void liftMenus(view_id viewport) {
+  if (!menuHooks().hasOpenMenus(viewport)) return;
+  UIFvpRecord_t& top = *topLevelRecord(viewport);
+  if (!std::exchange(top.reopenQueued, true)) postInternalEvent(internal_event_t::reopenMenus, top.stream);
+  menuHooks().closeMenuPanes(viewport, viewport != top.stream);
 }
 
 }  // namespace kavit::uif

@@ -14,4 +14,7 @@ void callScrollActions(const UIFwindow_t& window, bool vertical, int code, int64
 
 void startWindowEvents();
 
+// Before drawing in a viewport: the open menus of its window leave the screen until that is done.
+void liftMenus(view_id viewport);
+
 }  // namespace kavit::uif

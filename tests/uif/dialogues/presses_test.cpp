@@ -198,6 +198,17 @@ TEST_F(FormList, ARowIsDraggedInFrontOfAnother) {
   expectPictureIsFresh();
 }
 
+TEST_F(FormList, ARefreshDuringADragLeavesNoOutlineBehind) {
+  addRows(4);
+  display();
+  user.move(view(), placeOf(D, NET));
+  user.press();
+  user.move(view(), placeOf(D, NET + 2));
+  UIFrefreshList(D, LIST);
+  user.release();
+  expectPictureIsFresh();
+}
+
 TEST_F(FormList, TheApplicationMayKeepTheEntriesAndAskWhichAreInSight) {
   const auto entries = std::make_shared<uif::list_store_t>(2);
   for (int row = 0; row < 100; ++row) entries->add({-1, 0}, {NET + row, "own"});
