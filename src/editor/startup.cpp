@@ -54,7 +54,8 @@ void appInit(editor_t& editor, std::optional<std::string_view> machines) {
   interpreter.applicationEvents().setLastEvent(uic::FIRST_PEER_EVENT);
   if (editor.peers->channel.CEDopenComms() != MCS_OK)
     throw failure_t(PROGRAM_FAILURE, "Error trying to open Glancer comms..Exiting\n ");
-  if (machines ? interpreter.readText(*machines) : interpreter.UICread(MACHINES_FILE)) return;
+  if (machines ? interpreter.readText(*machines) : interpreter.UICread(MACHINES_FILE))
+    return editor.peers->raiseHeldMessages();
   logPrintf("UICread FAILED!!!\n");
   failAt("init", 287);
 }

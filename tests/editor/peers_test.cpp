@@ -20,10 +20,15 @@ class Peers : public testing::Test {
   Peers() {
     sitting.user.whenIdle = [this](bool) { listen(); };
     sitting.scratch.write("a board.rif", exampleDesign());
-    tell("GotControl");
+    EXPECT_EQ(std::ranges::count(tell("GotControl"), "quillan: SYNC_ACK "), 1);
     EXPECT_EQ(std::ranges::count(tell("loadJob \"" + job + "\""), "quillan: fileAccessOK"), 1);
   }
 
+  // The editor opens its window after the first message, which must not get lost.
+  sitting_setup_t greeted() {
+    peer.say("SYNC_REQUEST");
+    return {.options = {.combined = true, .channel = peer.editorsEnd()}};
+  }
   // Answers the editor's questions, and notes all that it says.
   bool listen() {
     bool any = false;
@@ -67,7 +72,7 @@ class Peers : public testing::Test {
   scripted_peer_t peer;
   lines_t heard;
   std::string diesAt;  // the start of the message that the peer does not survive
-  test_editor_t sitting{{.options = {.combined = true, .channel = peer.editorsEnd()}}};
+  test_editor_t sitting{greeted()};
   const std::string job = sitting.scratch.file("a board");
 };
 
@@ -125,13 +130,17 @@ TEST_F(Peers, RequestsAreAnswered) {
   const std::string padsComponent = editor::remoteFigureName(sitting.editor, pad);
   EXPECT_EQ(padsComponent, "COMP:" + component().name());
   item_t& connection = *sitting.design().nets.front()->connections.front();
-  EXPECT_EQ(editor::figureByName(sitting.editor, editor::remoteFigureName(sitting.editor, connection)),
-            &connection);
+  const std::string open = editor::remoteFigureName(sitting.editor, connection);
+  EXPECT_EQ(editor::figureByName(sitting.editor, open), &connection);
 
+  const std::string view = "0000000000100000 0010000000000000 ";
   const std::string nothing = "qvs_1: objectClip 0000000000000000 0000000000000000";
   const std::pair<std::string, std::string> cases[] = {
       {"SYNC_REQUEST", "zep: SYNC_ACK "},
       {"repaint 0000000000100000 0010000000000000", "zep: AckMessage repaint"},
+      {"repaintClip " + view + view + "3 true", "zep: AckMessage repaintClip"},
+      {"repaintClipGeneric " + view + view + "UPDT:0 true", "zep: AckMessage repaintClipGeneric"},
+      {"repaintClipGeneric " + view + view + open + " false", "zep: AckMessage repaintClipGeneric"},
       {"textBoxStart 0000001000000010 0000010000000100", "zep: AckMessage textBoxStart"},
       {"textBoxEnd", "zep: AckMessage textBoxEnd"},
       {"reqObjectClip ROUT:140737488355327", nothing},
@@ -167,6 +176,38 @@ TEST_F(Peers, SelectWhatTheyName) {
   EXPECT_EQ(selection(), lines_t{"FAN"});
   tell("ENDGROUP");
   EXPECT_EQ(selection(), (lines_t{"SCL", "SDA"}));
+}
+
+TEST_F(Peers, ShareComponentsAndCopper) {
+  std::string text = exampleDesign();
+  text.insert(text.find(".pad"), ".cop \"GND\" 1 3 10 10 90000 10 0 90000 10 10 90000 0 10 90000 10 10 0\n");
+  sitting.scratch.write("poured.rif", text);
+  tell("closeJob");
+  tell("loadJob " + sitting.scratch.file("poured"));
+  ASSERT_TRUE(sitting.design().isLoaded());
+
+  const std::string name = component().name(), part = component().record->part.name;
+  const std::string layer = sitting.design().layers[1].name;
+  const std::string showCopper = R"(SHOW_COPPER ON HILITE "" ")" + layer + R"(" "GND" )";
+  tell(showCopper + "90000 10");
+  tell(R"(SHOW_COMP EXTEND_ON HILITE "" "" "" other )" + name + " and some more");
+  sitting.call("remoteSelect");
+  const lines_t told = settle();
+  ASSERT_EQ(told.size(), 4u) << testing::PrintToString(told);
+  EXPECT_TRUE(told[1].starts_with("ALL: SHOW_COPPER") && told[1].find('"' + layer + '"') != std::string::npos)
+      << told[1];
+  EXPECT_EQ(told[2], R"(ALL: SHOW_COMP EXTEND_ON HILITE "" "" "" ")" + part + R"(" ")" + name + '"');
+
+  clearSelection(sitting.design());
+  tell(told[1].substr(told[1].find(' ') + 1));
+  EXPECT_EQ(selection(), lines_t{"GND"});
+}
+
+TEST_F(Peers, MaySaveUnderANewNameWhichTheEditorKeeps) {
+  const std::string other = sitting.scratch.file("other");
+  EXPECT_EQ(tell("saveDesign " + other), lines_t{"quillan: fileAccessOK"});
+  sitting.send("menu TOPBAR_FILE_SAVE");
+  EXPECT_EQ(settle(), lines_t{"quillan: saveDesign " + other + " "});
 }
 
 TEST_F(Peers, AreToldWhatIsSelectedInWordsThatSelectTheSame) {

@@ -68,6 +68,7 @@ class scripted_peer_t {
       reply = "AckMessage " + name;
     if (name == "undoEnd" || name == "redo") level = std::stoi(words.back());
     if (name == "undo") level = std::stoi(words.back()) - 1;
+    if (name == "saveDesign") reply = "fileAccessOK";
     if (name.ends_with("Macro")) reply = "macroOk";
     if (!reply.empty()) say(reply, question.to);
     return !reply.empty();

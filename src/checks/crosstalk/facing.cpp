@@ -6,7 +6,6 @@
 
 #include "checks/crosstalk/trace.h"
 #include "geometry/clip_edge.h"
-#include "runtime/formatted.h"
 
 namespace kavit {
 
@@ -103,6 +102,7 @@ double side_line_t::placeOf(real_point_t p) const {
 
 std::optional<stretch_t> facingStretch(const side_line_t& inducer, const side_line_t& victim, coord_t reach,
                                        bool collinear) {
+  if (victim.direction.length == 0) xtalkTrace("Victim being projected is a point - ignored");
   if (inducer.direction.length == 0 || victim.direction.length == 0) return std::nullopt;
   const auto seen = [&](point_t p) {
     return seen_end_t{inducer.placeOf(toRealPoint(p)),
@@ -113,8 +113,7 @@ std::optional<stretch_t> facingStretch(const side_line_t& inducer, const side_li
   if (!beside) return std::nullopt;
   if (std::abs(start.distance) <= ROUNDING && std::abs(end.distance) <= ROUNDING) {
     if (!collinear) return std::nullopt;
-    xtalkTrace(formatted("Victim is co-linear with inducer - vsp_dist:%g vep_dist:%g", start.distance,
-                         end.distance));
+    xtalkTrace("Victim is co-linear with inducer - vsp_dist:%g vep_dist:%g", start.distance, end.distance);
     return beside;
   }
 
@@ -138,7 +137,12 @@ std::vector<line_t> unmaskedParts(const side_line_t& inducer, const side_line_t&
   };
   for (const stretch_t& shadow :
        shadowsBetween(inducer, victim, boxInFront(inducer, stretch, reach), edges)) {
-    if (shadow.from >= stretch.to) break;
+    if (shadow.from >= stretch.to || shadow.to <= stretch.from) {
+      xtalkTrace("Masking inducer range does not overlap with victim");
+      xtalkTrace("vproj->sup:%g vproj->eup:%g isup:%g ieup:%g", stretch.from, stretch.to, shadow.from,
+                 shadow.to);
+      continue;
+    }
     addUpTo(shadow.from);
     from = std::max(from, shadow.to);
   }
@@ -158,8 +162,7 @@ std::optional<line_t> projOntoLine(const line_t& line, const line_t& reference) 
   }
   const double from = placeOf(line.start), to = placeOf(line.end);
   if (std::abs(to - from) < SHORTEST_STRETCH) {
-    xtalkTrace(
-        formatted("candidate line has no projection! size:%g min:%d", std::abs(to - from), SHORTEST_STRETCH));
+    xtalkTrace("candidate line has no projection! size:%g min:%d", std::abs(to - from), SHORTEST_STRETCH);
     return std::nullopt;
   }
   return line_t{offsetPointAlong(reference.start, along.eqn, from),

@@ -32,12 +32,16 @@ std::optional<coupled_run_t> slantingRun(const line_t& inducer, const line_t& vi
   };
   const intersection_t start = opposite(inducer.start), end = opposite(inducer.end);
   if (start.count != 1 || end.count != 1) {
+    xtalkTrace("Cannot project normal from candidate %s point", start.count != 1 ? "start" : "end");
     xtalkTrace("failed on 'normalised' projection onto victim");
     return std::nullopt;
   }
   const point_t from = start.points[0], to = end.points[0];
+  const coord_t victimLength = pointDistance(from, to), length = pointDistance(inducer.start, inducer.end);
+  if (victimLength < length)
+    xtalkTrace("Victim length is < inducer length vlen:%d len:%d", victimLength, length);
   return coupled_run_t{
-      weighted(pointDistance(from, to), pointDistance(inducer.start, inducer.end), signal.lengthFactor),
+      weighted(victimLength, length, signal.lengthFactor),
       weighted(pointDistance(from, inducer.start), pointDistance(to, inducer.end), signal.separationFactor),
       false};
 }
@@ -49,7 +53,10 @@ std::optional<coupled_run_t> coupledLengthAndSeparation(const line_t& inducer, c
   const bool parallel = areParallel(inducer, victim);
   if (!parallel && (signal.lengthFactor <= 0 || signal.separationFactor <= 0)) return std::nullopt;
   const std::optional<line_t> beside = projOntoLine(victim, inducer);
-  if (!beside) return std::nullopt;
+  if (!beside) {
+    xtalkTrace("failed on projection of %sparallel victim", parallel ? "" : "non-");
+    return std::nullopt;
+  }
   if (!parallel) return slantingRun(*beside, victim, signal);
   return coupled_run_t{pointDistance(beside->start, beside->end),
                        segmentDistance(inducer.start, inducer.end, victim.start, victim.end)};

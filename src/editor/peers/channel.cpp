@@ -1,5 +1,6 @@
 #include "editor/peers/channel.h"
 
+#include <poll.h>
 #include <utility>
 
 #include "editor/peers/message_table.h"
@@ -43,6 +44,17 @@ void channel_t::stopListening() {
   if (!std::exchange(listening_, false)) return;
   screen::unwatchDescriptor(inherited_->inFd);
   whenLost();
+}
+
+void channel_t::receiveUntil(const std::function<bool()>& isEnough, std::chrono::milliseconds patience) {
+  using namespace std::chrono;
+  const steady_clock::time_point end = steady_clock::now() + patience;
+  while (listening_ && !isEnough()) {
+    const int left = static_cast<int>(duration_cast<milliseconds>(end - steady_clock::now()).count());
+    pollfd input{inherited_->inFd, POLLIN, 0};
+    if (left <= 0 || ::poll(&input, 1, left) <= 0) return;
+    CEDreceiveMessage();
+  }
 }
 
 mcs_error_t channel_t::CEDsendMessage(std::string_view to, const std::string& text) {

@@ -2,6 +2,7 @@
 // arrive whenever an event loop waits for input.
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <optional>
 #include <string>
@@ -25,6 +26,8 @@ class channel_t {
   // Whether an answer can come.
   bool isListening() const { return listening_; }
   void stopListening();
+  // For the time before there is an event loop: takes what arrives, until `isEnough` or the time is over.
+  void receiveUntil(const std::function<bool()>& isEnough, std::chrono::milliseconds patience);
 
   // Without a channel these report success.
   mcs_error_t CEDsendMessage(std::string_view to, const std::string& text);

@@ -11,6 +11,7 @@
 #include "editor/product.h"
 #include "editor/windows/main_window.h"
 #include "runtime/log.h"
+#include "runtime/scoped_value.h"
 #include "uif/windows.h"
 
 namespace kavit::editor {
@@ -141,12 +142,25 @@ void peers_t::CEDraiseMessageEvent(const std::string& text, const std::string& s
   if (!converted) {
     interpreter_.outputs().errors.print("Error : %s : Unknown message (%s) from %s !\n", PRODUCT_NAME,
                                         text.c_str(), sender.c_str());
+  } else if (awaitsWindow_) {
+    held_.push_back({text, std::move(*converted)});
   } else if (definitionOf(converted->row).traits & BETWEEN_OPERATIONS) {
     held_.push_back({text, std::move(*converted)});
     raiseHeldMessages();
   } else {
     raise({text, std::move(*converted)});
   }
+}
+
+int peers_t::awaitSharedWindow() {
+  constexpr std::chrono::seconds PATIENCE{1};
+  if (!talksToPeers()) return 0;
+  const scoped_value_t awaiting(awaitsWindow_, true);
+  channel.receiveUntil([this] { return holdsMessages(); }, PATIENCE);
+  if (held_.empty() || held_.front().message.row != message("XwindowId")) return 0;
+  const int window = uic::fromValue<int>(held_.front().message.values.front());
+  held_.pop_front();
+  return window;
 }
 
 void peers_t::raiseHeldMessages() {

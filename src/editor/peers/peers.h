@@ -42,6 +42,9 @@ class peers_t {
   mcs_error_t CEDsendFormatted(std::string_view peer, const peer_message_t& outgoing);
   void CEDsendAckMessage(int code, const std::string& sender);
   void sendAck(const std::string& sender, int code);
+  // A design tool that shares its window says so at once, with XwindowId as the first message. 0 when none
+  // does; another first message is held.
+  int awaitSharedWindow();
   // What has had to wait for the end of an operation.
   void raiseHeldMessages();
   bool holdsMessages() const { return !held_.empty(); }
@@ -108,6 +111,7 @@ class peers_t {
   std::string holder_ = "inControl INVALID VALUE";
   bool combined_ = false;
   bool inControl_ = false;
+  bool awaitsWindow_ = false;  // no machine listens yet
 };
 
 // Whether the editor works with peers at present.

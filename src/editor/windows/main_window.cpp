@@ -94,6 +94,7 @@ void setDrawingDefaults() {
 }  // namespace
 
 void init_x_stuff(editor_t& editor, int xid) {
+  if (xid == 0) xid = editor.peers->awaitSharedWindow();
   createIconWindow(editor.options, CEDiAmCombined(editor) ? xid : 0);
   editor.hooks->hooksAddWindowActions(GRAPHICS_WINDOW);
   setDrawingDefaults();
