@@ -178,6 +178,7 @@ TEST_F(Palettes, AnIconThatChangesUnderAMenuShowsWhenThatHasGone) {
   UIFsetTopBar(MENU, 1, WINDOW);
   click(viewports(UIFrecordClass::topBar).at(0), 0);
   UIFsetIconSelected(PALETTE, 2, true);
+  user.settle();
   click(viewports(UIFrecordClass::menu).at(0), 0);
 
   const screen::surface_t uncovered = picture();
