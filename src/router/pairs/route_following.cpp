@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "design/items/area_junction.h"
 #include "design/items/board.h"
 #include "design/items/circle_guard.h"
 #include "design/items/create_item.h"
@@ -224,8 +225,16 @@ class shielded_nets_t {
   std::vector<net_t*> nets_;
 };
 
+// Connections do not end on areas: a net that has nothing else gets a junction on one.
+item_t* anyPointItem(design_t& design, const net_t& net, point_t near) {
+  if (!net.root) return nullptr;
+  for (item_t* item = net.root; item; item = nextItemOfNet(*item))
+    if (isPointItem(item->kind)) return item;
+  return &junctionOnArea(design, *net.root, near);
+}
+
 item_t& startOwnGroup(design_t& design, net_t& net, point_t at, int layer) {
-  item_t* root = net.root;
+  item_t* root = anyPointItem(design, net, at);
   group_t* group = newGroup(net);
   item_t* junction = createJunction(design, group, at, layer);
   group->root = junction;

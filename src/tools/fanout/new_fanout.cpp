@@ -75,7 +75,7 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
 
 new_fanout_t::new_fanout_t(design_t& design, pad_item_t& pad, int layer, std::span<const point_t> corners,
                            const fanout_via_t& via)
-    : design_(design), pad_(pad) {
+    : design_(design), pad_(pad), layer_(layer) {
   const coord_t width = netTrackWidth(design, *pad.net(), layer, design.options.widthType);
   point_t before = pad.position, at = pad.position;
   for (const point_t corner : corners) {
@@ -84,7 +84,7 @@ new_fanout_t::new_fanout_t(design_t& design, pad_item_t& pad, int layer, std::sp
     items_.push_back(createTrack(design, pad.group, {before, at}, width, layer, fix_state_t::unfixed));
   }
   if (via.choice.spiral) {
-    addSpiral(layer, via.choice.span, before, at);
+    addSpiral(via.choice.span, before, at);
   } else {
     items_.push_back(
         createViaItem(design, pad.group, via.definition, at, via.choice.span, fix_state_t::unfixed));
@@ -93,10 +93,10 @@ new_fanout_t::new_fanout_t(design_t& design, pad_item_t& pad, int layer, std::sp
 }
 
 // It leads to the end of the span that is farther away.
-void new_fanout_t::addSpiral(int layer, layer_span_t span, point_t from, point_t at) {
-  const bool climbs = enabledLayersInSpan(design_.layers, spanOf(span.low, layer)) <
-                      enabledLayersInSpan(design_.layers, spanOf(layer, span.high));
-  const spiral_start_t start{pad_.group, at, static_cast<layer_t>(layer), climbs ? span.high : span.low,
+void new_fanout_t::addSpiral(layer_span_t span, point_t from, point_t at) {
+  const bool climbs = enabledLayersInSpan(design_.layers, spanOf(span.low, layer_)) <
+                      enabledLayersInSpan(design_.layers, spanOf(layer_, span.high));
+  const spiral_start_t start{pad_.group, at, static_cast<layer_t>(layer_), climbs ? span.high : span.low,
                              std::trunc(vectorAngleDegrees(from, at))};
   for (item_t* item : buildSpiralVias(design_, start, clearTestOf(design_))) items_.push_back(item);
 }
@@ -105,9 +105,19 @@ new_fanout_t::~new_fanout_t() {
   for (item_t* item : items_) deleteItem(design_, item);
 }
 
+// On an inner layer a pad may have had no copper so far.
+bool new_fanout_t::padHasRoom() const {
+  item_part_t* part =
+      layerPartNeeded(design_, pad_, layer_) ? addPadLayerPart(design_, pad_, layer_) : nullptr;
+  if (!part) return true;
+  const bool isClear = itemIsClear(design_, *part);
+  deletePart(design_, part);
+  return isClear;
+}
+
 bool new_fanout_t::fits() const {
   return !items_.empty() && items_.back()->kind == item_kind_t::via &&
-         (design_.options.errors || itemsAreClear(design_, items_));
+         (design_.options.errors || (itemsAreClear(design_, items_) && padHasRoom()));
 }
 
 bool new_fanout_t::touchesOwnNet(const std::vector<item_t*>& ignored) const {

@@ -44,10 +44,12 @@ class new_fanout_t {
   void insert(const std::vector<item_t*>& connections);
 
  private:
-  void addSpiral(int layer, layer_span_t span, point_t from, point_t at);
+  bool padHasRoom() const;
+  void addSpiral(layer_span_t span, point_t from, point_t at);
 
   design_t& design_;
   pad_item_t& pad_;
+  const int layer_;
   std::vector<item_t*> items_;
 };
 

@@ -175,7 +175,7 @@ void manual_route_t::findGuide() {
 // --- Fixing ---
 
 bool manual_route_t::commit() {
-  tail_.settle();
+  settleTail();
   guide_.reset();
   item_t* start = tail_.start();
   if (!start) return true;

@@ -1,12 +1,16 @@
 #include "tools/route/route_session.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "design/items/board.h"
+#include "design/items/contact_tests.h"
+#include "design/items/net_walk.h"
 #include "design/records/pad_shapes.h"
 #include "router/router.h"
 #include "runtime/scoped_value.h"
 #include "runtime/user_interface.h"
+#include "tools/route/route_push.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {
@@ -33,6 +37,18 @@ void route_session_t::begin(net_t& net) {
 void route_session_t::finishMove() {
   const scoped_value_t follows(followsCursor_, true);
   finishStep();
+}
+
+void route_session_t::settleTail() {
+  item_t* end = tail_.end();
+  const auto hasNoRoom = [&](item_t* item) {
+    return layerPartNeeded(design_, *item, end->layers.low) && itemsConnected(design_, *item, *end) &&
+           !makeRoomOnLayer(router_.push, *item, end->layers.low);
+  };
+  if (end != tail_.start() && end->kind == item_kind_t::junction &&
+      std::ranges::any_of(itemsOf(*net_), hasNoRoom))
+    tail_.discard();
+  tail_.settle();
 }
 
 void route_session_t::leave() {

@@ -23,6 +23,9 @@ class route_session_t : public tool_session_t {
 
   void begin(net_t& net);
   void finishMove();  // finishStep for a step that only followed the cursor
+  // Fixes the tail, unless it ends on a pad or via of the net that has no room for copper on that layer: a
+  // file would not tell them from joined ones. Such a tail goes.
+  void settleTail();
   // The last changes to the net. The tail is gone by then.
   virtual void tidyUp() = 0;
 

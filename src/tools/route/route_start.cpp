@@ -1,6 +1,7 @@
 #include "tools/route/route_start.h"
 
 #include "design/design.h"
+#include "design/items/area_junction.h"
 #include "design/items/board.h"
 #include "design/items/contact_tests.h"
 #include "design/items/contacts.h"
@@ -36,14 +37,6 @@ item_t& junctionOnTrack(design_t& design, item_t& track, point_t point) {
   item_t* neighbour = at == edge.start ? track.start.first() : at == edge.end ? track.end.first() : nullptr;
   if (neighbour) return *ensureJunction(design, track, *neighbour);
   item_t& junction = *splitTrackAt(design, track, at);
-  addItemToDesign(design, junction);
-  return junction;
-}
-
-item_t& junctionOnArea(design_t& design, item_t& area, point_t point) {
-  const point_t at = pointInCopper(point, area) ? point : nearestOutlinePoint(point, area);
-  item_t& junction = *createJunction(design, area.group, at, area.layers.low);
-  linkItems(area, junction);
   addItemToDesign(design, junction);
   return junction;
 }

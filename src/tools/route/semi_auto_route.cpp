@@ -113,7 +113,7 @@ void semi_auto_route_t::doRtp(point_t cursor) {
 bool semi_auto_route_t::fixRtp() {
   if (busy_ || !tail_.start() || !tail_.connection()) return false;
   const scoped_value_t busy(busy_, true);
-  tail_.settle();
+  settleTail();
   bool joins = false;
   if (tail_.start() && tail_.connection()) {
     item_t& far = farItem();

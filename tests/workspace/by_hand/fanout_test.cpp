@@ -118,6 +118,14 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
   EXPECT_EQ(count("A", [](const item_t& item) { return item.kind == item_kind_t::junction; }), 0);
 }
 
+TEST_F(SpecialFanout, NeedsRoomForThePadOnAnInnerLayer) {
+  open(crowdedInnerPadJob());
+  setCurLayer(design, 2);
+  fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{19000, 10000}}));
+  EXPECT_TRUE(isClear("A"));
+}
+
 TEST_F(SpecialFanout, ASpiralIsMirroredAsAWhole) {
   open(steppedViasJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}));
   useSpiralVias();

@@ -52,6 +52,13 @@ inline std::string padsOf(const std::string& net, const std::vector<point_t>& pl
   return components + connection + " ";
 }
 
+// On the inner one of three layers the pad A1 has no copper yet, and B has taken its room.
+inline std::string crowdedInnerPadJob() {
+  std::string text = handJob("1 X 2 Y 3 X", 3);
+  return text.replace(text.find("0 0 0 0 P"), 7, "0 0 1 1") +
+         padsOf("A", {{10000, 10000}, {20000, 10000}}, "H") + R"(.rou "B" 2 100 U 8000 10350 12000 10350)";
+}
+
 struct hand_job_t : open_job_t, board_view_t {
   tool_options_t& options = design.options;
   std::vector<int> messages;

@@ -164,6 +164,16 @@ TEST_F(ManualRoute, EndsWithAViaOnItsPlane) {
   EXPECT_EQ(net("A").connections.size(), 0u);
 }
 
+TEST_F(ManualRoute, IsNotFixedOnAPadThatHasNoRoomOnItsLayer) {
+  open(crowdedInnerPadJob());
+  setCurLayer(design, 2);
+  ASSERT_TRUE(route.startManRtp({20000, 10000}, false));
+  route.doManRtp({10000, 10000});
+  EXPECT_EQ(tracks("A"), 1);
+  EXPECT_FALSE(route.commitManualRoute());
+  EXPECT_EQ(tracks("A"), 0);
+}
+
 TEST_F(ManualRoute, AStartOnAnInactiveLayerFailsAndLeavesNothing) {
   open(handJob() + PADS);
   setLayerActive(design, 1, false);

@@ -5,6 +5,7 @@
 #include <random>
 
 #include "design/items/item_geometry.h"
+#include "design/records/pad_shapes.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
 #include "tools/edit/optimum_spacing.h"
@@ -57,6 +58,16 @@ struct RandomWork : hand_job_t {
           return false;
         });
     return pairs;
+  }
+
+  // Copper that comes late finds its place taken.
+  void expectCopperUnderTrackEnds() {
+    for (const auto& net : design.nets)
+      for (const item_t* track : itemsOf(*net))
+        if (isTrack(track->kind) && design.layers[track->layers.low].direction != 'P') {
+          for (const item_t* end : listContacts(*track))
+            EXPECT_FALSE(layerPartNeeded(design, *end, track->layers.low)) << net->name();
+        }
   }
 
   void drawRoute(const std::vector<item_t*>& items) {
@@ -156,8 +167,10 @@ TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
     for (const auto& net : design.nets)
       checkNetLaws(design, *net,
                    [&](net_law_t law) { ADD_FAILURE() << net->name() << " breaks law " << law; });
+    expectCopperUnderTrackEnds();
     if (HasFailure() || below(2) == 0) continue;
     workspace.undo.undo();
+    expectCopperUnderTrackEnds();
     std::map<std::string, double> after = copper();
     EXPECT_EQ(after.size(), before.size());
     for (const auto& [what, amount] : before) EXPECT_NEAR(after[what], amount, 1) << what;

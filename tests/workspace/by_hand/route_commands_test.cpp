@@ -54,6 +54,15 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   EXPECT_TRUE(isClear("G"));
 }
 
+TEST_F(RouteCommands, AShieldMayBelongToANetThatIsOnlyAPlane) {
+  open(planeJob() + padsOf("B", {{10000, 10000}, {20000, 10000}}) +
+       R"(.rou "B" 1 100 U 10000 10000 20000 10000)");
+  options.shieldSignal = "A";
+  run(shieldNets, "B");
+  EXPECT_GT(tracks("A"), 0);
+  EXPECT_TRUE(netIsSound(design, net("A")));
+}
+
 TEST_F(RouteCommands, RiverTakesTheShorterWayAroundAndIsPulledTaut) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{15000, 10100}}));
   run(riverRouteNets, "A");
