@@ -17,7 +17,8 @@ namespace {
 
 bool isValidFileName(const std::string& name) {
   const file_name_kind_t kind = fileNameKind(name);
-  return kind == file_name_kind_t::valid || kind == file_name_kind_t::missing_in_directory;
+  const bool hasBaseName = directoryOf(name).size() + extensionOf(name).size() < name.size();
+  return hasBaseName && (kind == file_name_kind_t::valid || kind == file_name_kind_t::missing_in_directory);
 }
 
 // Takes the extension off.

@@ -43,7 +43,8 @@ std::string withDefaultExtension(const std::string& name, const std::string& ext
 file_name_kind_t fileNameKind(const std::string& name) {
   using enum file_name_kind_t;
   const std::string directory = directoryOf(name);
-  if (name.find_first_of(" \"[]|<>+=;,:") != std::string::npos ||
+  // The system would read a name only up to a zero byte, and so reach another file.
+  if (name.find_first_of(" \"[]|<>+=;,:") != std::string::npos || name.find('\0') != std::string::npos ||
       std::ranges::count(name.substr(directory.size()), '.') > 1)
     return bad_character;
   if (extensionOf(name).size() > LONGEST_EXTENSION) return long_extension;

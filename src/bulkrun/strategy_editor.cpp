@@ -28,8 +28,10 @@ bool offerToSave(session_t& session, const strategy_editor_t& editor, const std:
     return true;
   if (errno == EACCES || errno == EPERM || errno == EROFS)
     session.reportNoPermission(file);
-  else
+  else if (editor.changed())
     session.showError("Bad Temp file!");
+  else
+    session.reportDosError();
   return true;
 }
 

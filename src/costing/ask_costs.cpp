@@ -1,6 +1,5 @@
 #include "costing/ask_costs.h"
 
-#include <charconv>
 #include <cstdio>
 #include <istream>
 #include <optional>
@@ -11,6 +10,7 @@
 #include "runtime/characters.h"
 #include "runtime/failure.h"
 #include "runtime/files.h"
+#include "runtime/formatted.h"
 
 namespace kavit {
 
@@ -29,6 +29,17 @@ constexpr cost_question_t COST_QUESTIONS[] = {
     {"Wrong Way track cost", "wrong_way.cost", 1.5, 30.0, 2},
     {"AntiTrack layer cost", "atblay", 1.0, 50.0, 8},
 };
+
+// Nothing for a reply that is not one number of the scale.
+std::optional<int> answerIn(const std::string& reply, int usual) {
+  constexpr int HIGHEST_ANSWER = 100;
+  std::istringstream words(reply);
+  if ((words >> std::ws).eof()) return usual;
+  int answer = 0;
+  std::string more;
+  if (!(words >> answer) || words >> more || answer < 0 || answer > HIGHEST_ANSWER) return std::nullopt;
+  return answer;
+}
 
 class cost_dialogue_t {
  public:
@@ -59,22 +70,12 @@ class cost_dialogue_t {
   std::string askCost(const cost_question_t& question) {
     for (;;) {
       screen_ << "   Enter the " << question.text << ": \t[" << question.usual << "] >  ";
-      std::istringstream words(reply());
-      std::string word, more;
-      int answer = question.usual;
-      if (words >> word) {
-        const char* const end = word.data() + word.size();
-        const auto number = std::from_chars(word.data(), end, answer);
-        if (words >> more || number.ec != std::errc() || number.ptr != end || answer < 0 || answer > 100) {
-          screen_ << "   Error in reply, try again.\n";
-          continue;
-        }
-      }
+      const std::optional<int> answer = answerIn(reply(), question.usual);
       if (answer == question.usual) return {};
-      char cost[32];
-      std::snprintf(cost, sizeof cost, " %f\n",
-                    question.lowest + (question.highest - question.lowest) * 0.01 * answer);
-      return std::string(question.key) + cost;
+      if (answer)
+        return formatted("%s %f\n", question.key,
+                         question.lowest + (question.highest - question.lowest) * 0.01 * *answer);
+      screen_ << "   Error in reply, try again.\n";
     }
   }
 

@@ -1,10 +1,13 @@
 #include "runtime/tracked_space.h"
 
+#include <algorithm>
 #include <compare>
 #include <map>
 #include <string_view>
+#include <utility>
 #include <vector>
 
+#include "runtime/botch_check.h"
 #include "runtime/failure.h"
 #include "runtime/log.h"
 
@@ -26,7 +29,7 @@ struct spc_record_t {
 };
 
 struct {
-  bool hasCallback = false, tracing = false, validating = false;
+  bool hasCallback = false, tracing = false, validating = false, toldOfBotchCheck = false;
   int count = 0;
   std::map<uintptr_t, spc_record_t> records;
 } space;
@@ -177,6 +180,19 @@ void spcNoteBlock(const void* block, bool allocated, caller_t caller) {
   const auto entry = space.records.find(addressOf(block));
   if (entry == space.records.end()) return;
   (allocated ? entry->second.allocatedFrom : entry->second.freedFrom) = {caller.file_name(), caller.line()};
+}
+
+void emaBotchCheck() {
+  if (std::exchange(space.toldOfBotchCheck, true)) return;
+  logFprintf(stderr,
+             "emalloc: the memory allocator has not been built\n"
+             "         for botch checking. Rebuild 'mx410' with\n"
+             "         the '-botch' switch.\n");
+}
+
+void spcCheckBotch() {
+  if (std::ranges::any_of(space.records, [](const auto& entry) { return entry.second.inUse; }))
+    emaBotchCheck();
 }
 
 void spcReport(std::FILE* stream, bool listEach) {

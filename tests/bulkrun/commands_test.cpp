@@ -50,7 +50,7 @@ class Commands : public testing::Test, public front_t {
 };
 
 TEST_F(Commands, AreNormalisedOrRefused) {
-  const std::pair<const char*, const char*> cases[] = {
+  const std::pair<std::string, const char*> cases[] = {
       {"  EF 7 ; hard", "effort 7 ;  hard"},
       {"; a note", "; a note"},
       {"l AL", "layers *"},
@@ -71,6 +71,9 @@ TEST_F(Commands, AreNormalisedOrRefused) {
       {"widths $X", "Invalid width name or wildcard specification."},
       {"job a.pcb", "The job specifier must have the extension '.rif'"},
       {"job a", "File 'a.rif'\ndoes not exist."},
+      {"generate a .rif", "File name not valid"},
+      {"re a .rif b", "File name not valid"},
+      {std::string("generate a b") + '\0', "File name not valid"},
       {"re a b c?", "Invalid new layout name"},
       {"multi", "No job has been specified."},
       {"quit now", "This command takes no parameters"},

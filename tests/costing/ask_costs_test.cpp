@@ -32,7 +32,7 @@ class AskCosts : public testing::Test {
 TEST_F(AskCosts, WritesWhatDiffersFromTheUsualAnswers) {
   ask("\n\n \n\n8\n" + file + "\n");
   EXPECT_EQ(directory.read("costs"), "");
-  ask("50\n0\n0\n100\n007\n" + file + "\ny\n");
+  ask("+50\n0\n0\n100\n007\n" + file + "\ny\n");
   EXPECT_EQ(directory.read("costs"),
             "via.cost 4.550000\nvia.smoothing 0.450000\nwrong_way.cost 30.000000\natblay 4.430000\n");
 

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "design/job/job_files.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {
@@ -49,6 +50,16 @@ TEST_F(JobDirectory, JobsAreDirectoriesWithMembers) {
   EXPECT_EQ(directory.splitDesignName("a/b/c").design, "a/b/c");
   EXPECT_EQ(directory.reportFilePath(name, "d/nets"), scratch.file("old/x/report/nets.rep"));
   EXPECT_TRUE(std::filesystem::is_directory(scratch.file("old/x/report")));
+
+  using enum job_dir_result_t;
+  const auto makeDatabase = [&](const std::string& job) {
+    return jobDirMakeFor(directory, job, "m", "@PCBDESIGNDB", {}).result;
+  };
+  EXPECT_EQ(makeDatabase(name.jobPath), ok);
+  EXPECT_EQ(makeDatabase(name.jobPath), exists);
+  EXPECT_EQ(makeDatabase(scratch.file("none")), cannot_create);
+  EXPECT_EQ(jobDirFindDesign(directory, "z").result, not_found);
+  EXPECT_EQ(jobDirFindDesign(directory, "x y").result, invalid_name);
 
   scratch.write("old/x/pcb/m.prk", "");
   scratch.write("old/x/pcb/x.prk", "");

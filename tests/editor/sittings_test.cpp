@@ -343,6 +343,32 @@ TEST(Sitting, ADragMovesUnlessItIsCancelled) {
   }
 }
 
+TEST(Sitting, CursorKeysStepOverTheGridDuringADragOnly) {
+  sitting_t sitting;
+  sitting.design().rules.trackGrid = MM;
+  const auto pointTo = [&](coord_t y) {
+    sitting.user.move(sitting.window(), sitting.pixelOf({20 * MM, y * MM}));
+    sitting.settle();
+  };
+  const auto stepUp = [&] {
+    sitting.user.tap(screen::KEY_UP);
+    sitting.settle();
+  };
+  pointTo(20);
+  sitting.user.press();
+  pointTo(22);
+  stepUp();
+  stepUp();
+  sitting.user.release();
+  sitting.settle();
+  EXPECT_TRUE(sitting.hasTrackAt(24));
+  EXPECT_FALSE(sitting.hasTrackAt(25));
+
+  const int y = screen::pointerIn(sitting.window()).y;
+  stepUp();
+  EXPECT_EQ(screen::pointerIn(sitting.window()).y, y);
+}
+
 TEST(Sitting, ARouteKeepsWhatWasFixed) {
   const struct {
     std::string ending;

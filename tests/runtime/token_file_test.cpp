@@ -9,6 +9,7 @@
 
 #include "runtime/failure.h"
 #include "runtime/quoted_text.h"
+#include "runtime/quoted_word.h"
 
 namespace kavit {
 namespace {
@@ -170,6 +171,7 @@ TEST_F(TokenFile, QuotedTextComesBack) {
   EXPECT_EQ(tfReadString(file), "");
 
   EXPECT_EQ(tfQuote("a b\t\001\\\xE9"), "\"a b\\t\\001\\\\\\351\"");
+  EXPECT_EQ(tfQuoteSpaces("a 1"), "\"a\\0401\"");
   // 100 letters fit a reader's 132 characters only when they are not escaped.
   EXPECT_EQ(tfQuote(std::string(100, '\xE9')).size(), 102u);
   EXPECT_EQ(tfUnquote("a\\tb\\1018\\q\\"), "a\tbA8q\\");

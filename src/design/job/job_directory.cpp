@@ -1,12 +1,10 @@
 #include "design/job/job_directory.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
-#include <unistd.h>
 
-#include "runtime/characters.h"
+#include "design/job/job_files.h"
 #include "runtime/environment.h"
 #include "runtime/file_names.h"
 #include "runtime/files.h"
@@ -14,20 +12,6 @@
 namespace kavit {
 
 namespace {
-
-namespace fs = std::filesystem;
-
-bool isReadableDirectory(const std::string& path) {
-  std::error_code error;
-  return fs::is_directory(path, error) && portAccess(path, R_OK) == 0;
-}
-
-// Letters, digits and a few signs. Nothing else may become part of a path.
-bool isValidName(std::string_view name) {
-  return !name.empty() && std::ranges::all_of(name, [](char c) {
-    return isLetter(c) || isDigit(c) || std::string_view("-./_~").find(c) != std::string_view::npos;
-  });
-}
 
 bool hasExtension(const std::string& path) {
   return withoutExtension(path) != path;
@@ -71,7 +55,8 @@ const job_dir_entry_t* job_directory_t::lookup(const std::string& key) const {
 
 std::string job_directory_t::findJob(const std::string& job) const {
   for (const std::string& place : places_)
-    if (std::string path = jobDirJoin(place, job); isReadableDirectory(path)) return path;
+    if (std::string path = jobDirJoin(place, job); jobDirCheck(path, false, path_kind_t::directory))
+      return path;
   return {};
 }
 
@@ -85,8 +70,9 @@ design_name_t job_directory_t::splitDesignName(std::string_view given) const {
     name.design.resize(slash);
   }
   name.jobPath = name.design;
-  if (!flat_ && name.design.find('/') == std::string::npos && isValidName(name.design))
-    if (std::string found = findJob(name.design); !found.empty()) name.jobPath = std::move(found);
+  if (!flat_ && name.design.find('/') == std::string::npos)
+    if (const job_place_t job = jobDirFindDesign(*this, name.design); job.result == job_dir_result_t::ok)
+      name.jobPath = job.path;
   return name;
 }
 
@@ -104,25 +90,23 @@ std::string job_directory_t::path(const std::string& base, const std::string& ar
 std::string job_directory_t::routerDesignPath(const design_name_t& name, const std::string& key) const {
   std::string base = name.jobPath;
   if (flat_) base = (router_.empty() ? "router" : router_) + "/" + base;
-  std::string found = path(base, name.member, key);
-  return fileExists(found) && portAccess(found, R_OK) != 0 ? "" : found;
+  const job_place_t found = jobDirLocate(*this, base, name.member, key);
+  return found.result == job_dir_result_t::ok ? found.path : "";
 }
 
 std::string job_directory_t::reportFilePath(const design_name_t& job, const std::string& name) const {
   if (job.design.empty() || name.empty()) return {};
   if (flat_ || job.design.starts_with('/') || name.starts_with('/'))
     return hasExtension(name) ? name : name + ".rep";
-  const std::string report = path(job.jobPath, {}, "@REPORT", baseName(name));
-  std::error_code error;
-  if (isReadableDirectory(job.jobPath)) fs::create_directories(directoryName(report), error);
-  return isReadableDirectory(directoryName(report)) ? report : "";
+  const job_place_t report = jobDirMakeFor(*this, job.jobPath, {}, "@REPORT", baseName(name));
+  return report.result == job_dir_result_t::cannot_create ? "" : report.path;
 }
 
 void removeComponentLock(const job_directory_t& directory, const design_name_t& name) {
   if (directory.isFlat() || name.design.empty() || name.design.find('/') != std::string::npos) return;
   const std::string placement = directory.path(name.jobPath, name.member, "@PLCPIF");
   const std::string lock = withoutExtension(placement) + ".prk";
-  if (fileExists(lock) && portAccess(lock, R_OK) == 0) portUnlink(lock);
+  if (jobDirCheck(lock, false, path_kind_t::file)) portUnlink(lock);
 }
 
 }  // namespace kavit

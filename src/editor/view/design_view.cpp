@@ -5,6 +5,7 @@
 
 #include "design/items/tool_session.h"
 #include "design/settings/option_setters.h"
+#include "device/input/graphics_input.h"
 #include "display/calls/control.h"
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
@@ -284,6 +285,9 @@ void design_view_t::setCursorGrid(coord_t step) {
   constexpr int CURSOR_GRID = 1;
   if (step > 0) UIFsetGrid(CURSOR_GRID, step, step, {0, 0});
   UIFuseWindowGrid(GRAPHICS_WINDOW, step > 0 ? CURSOR_GRID : UIF_NONE);
+  // The cursor keys step over this grid for as long as it holds.
+  if (view_id viewport = 0; UIFgetVp(GRAPHICS_WINDOW, viewport) == UIF_OK && viewport)
+    ginSetCursorKeyCallBack(viewport, [step] { return step > 0; });
 }
 
 }  // namespace kavit::editor
