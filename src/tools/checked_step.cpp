@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "design/items/contacts.h"
 #include "design/items/delete_item.h"
 #include "design/items/net_walk.h"
+#include "design/records/pad_shapes.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {
@@ -28,12 +30,25 @@ void checked_step_t::itemLeaving(item_t& item) {
   });
 }
 
+bool checked_step_t::hasNewConflict(item_t& item) const {
+  return forEachConflict(design_, item, [&](const item_t& other) {
+    return !conflictsBefore_.contains({item.net(), other.net()});
+  });
+}
+
+// A push that parts stacked vias lays a track between them on a layer where they had no copper.
+bool checked_step_t::endLacksRoom(const item_t& track) const {
+  const int layer = track.layers.low;
+  return forEachContact(track, [&](item_t& end, contact_side_t) {
+    return layerPartNeeded(design_, end, layer) && addPadLayerPart(design_, end, layer) &&
+           hasNewConflict(end);
+  });
+}
+
 bool checked_step_t::madeErrors() const {
   return std::ranges::any_of(changedItems_, [this](const auto& changed) {
     item_t* item = design_.store.find(changed.second);
-    return item && item->indexed && forEachConflict(design_, *item, [&](const item_t& other) {
-             return !conflictsBefore_.contains({item->net(), other.net()});
-           });
+    return item && item->indexed && (hasNewConflict(*item) || (isTrack(item->kind) && endLacksRoom(*item)));
   });
 }
 

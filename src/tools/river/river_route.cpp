@@ -1,6 +1,7 @@
 #include "tools/river/river_route.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "checks/clearance_check.h"
@@ -72,12 +73,19 @@ class river_t {
     std::vector<item_t*> connections;
     for (net_t* net : nets_)
       if (!checkInterrupt()) collectConnections(*net, connections);
+    for (const net_t* net : nets_)
+      for (const item_t* item : itemsOf(*net))
+        if (isTrack(item->kind)) oldWidths_[item] = asTrack(*item).width;
     if (std::ranges::any_of(connections,
                             [this](const item_t* open) { return commonRoutingLayer(design_, *open) == 0; }))
       showMessage(9250054, "No single valid routing layer.");
     routeConnections(connections);
     if (design_.options.passes > 1) routeConnections(unrouteFailedRiverItems());
-    if (!design_.options.errors) unrouteFailedRiverItems();
+    if (!design_.options.errors) {
+      unrouteFailedRiverItems();
+      while (unrouteFailedLeftovers()) {
+      }
+    }
     for (net_t* net : nets_) syncNetLayerParts(design_, *net);
     if (design_.options.smoothing) smooth();
   }
@@ -149,6 +157,22 @@ class river_t {
     return opened;
   }
 
+  // A route that runs back over an old track is merged with it, and makes it as wide as itself. Returns
+  // whether any such piece was too close.
+  bool unrouteFailedLeftovers() {
+    bool found = false;
+    for (const net_t* net : nets_)
+      for (item_t* item : itemsOf(*net)) {
+        if (!isTrack(item->kind) || isDeleted(*item) || isFixedOrHeld(*item)) continue;
+        const auto old = oldWidths_.find(item);
+        if ((old != oldWidths_.end() && old->second == asTrack(*item).width) || itemIsClear(design_, *item))
+          continue;
+        unrouteItem(design_, *item);
+        found = true;
+      }
+    return found;
+  }
+
   // What one net gives up makes room for the next.
   void smooth() {
     for (bool changed = true; changed && !checkInterrupt();) {
@@ -163,7 +187,8 @@ class river_t {
   design_t& design_;
   std::vector<net_t*> nets_;
   deferred_delete_t deferred_;
-  std::vector<item_t*> done_;  // not checked yet
+  std::unordered_map<const item_t*, coord_t> oldWidths_;  // of the tracks that were there before
+  std::vector<item_t*> done_;                             // not checked yet
 };
 
 }  // namespace
