@@ -12,6 +12,8 @@
 #include "runtime/user_interface.h"
 #include "support/screenshot.h"
 
+#include "copper_summary.h"
+
 namespace kavit::editor {
 namespace {
 
@@ -39,6 +41,15 @@ void expectThatItLoads(test_editor_t& sitting) {
     FAIL() << failure.text();
   }
   expectSoundNets(loaded);
+  EXPECT_TRUE(hasSameCopper(summaryOf(sitting.design()), loaded)) << "in the saved design";
+}
+
+void expectThatRedoRestores(test_editor_t& sitting) {
+  if (!sitting.result<bool>("canUndo")) return;
+  const copper_summary_t before = summaryOf(sitting.design());
+  sitting.call("undoLastOperation");
+  sitting.call("redoLastOperation");
+  EXPECT_TRUE(hasSameCopper(before, sitting.design())) << "after undo and redo";
 }
 
 void expectTruePicture(test_editor_t& sitting) {
@@ -74,8 +85,8 @@ TEST(Monkey, BreaksNothing) {
     if (sitting.design().activeTool) continue;  // it has taken its nets apart
     expectSoundNets(sitting.design());
     expectThatItLoads(sitting);
+    expectThatRedoRestores(sitting);
   }
-  RecordProperty("deeds", monkey.deeds());
   if (board) std::cout << monkey.deeds() << " deeds\n" << sitting.errors;
 }
 

@@ -5,6 +5,7 @@
 #include <limits>
 #include <type_traits>
 
+#include "design/file/fields.h"
 #include "design/settings/option_setters.h"
 #include "design/settings/units.h"
 #include "editor/callbacks/slices.h"
@@ -84,7 +85,7 @@ template <auto Place>
 option_t length(const char* getter, const char* setter) {
   return {{getter, getLength<Place>},
           {setter, [](workspace_t& workspace, text_t text) {
-             set<Place>(workspace, std::max(toDbUnits(workspace.design.rules.units, text), 0));
+             set<Place>(workspace, std::clamp(toDbUnits(workspace.design.rules.units, text), 0, MAX_LENGTH));
            }}};
 }
 

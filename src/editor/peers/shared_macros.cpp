@@ -12,6 +12,8 @@
 
 namespace kavit::editor {
 
+constexpr int MACRO_CANNOT_FINISH = 6;
+
 std::string CEDgetMacroErrorStr(int code) {
   static constexpr const char* TEXTS[] = {
       "Error:index value of zero for macroAccess message",
@@ -93,9 +95,12 @@ bool shared_macros_t::CEDhitExecuteMacro(const std::string& name) {
 
 bool shared_macros_t::CEDhitCloseMacro() {
   countDown();
-  editor_.interpreter->macroLog().stopEventMacroLog();
+  uic::macro_log_t& log = editor_.interpreter->macroLog();
+  const bool isWhole = log.isWhole();
+  log.stopEventMacroLog();
   showState();
-  return true;
+  if (!isWhole) CEDwarnMacroError(MACRO_CANNOT_FINISH);
+  return isWhole;
 }
 
 bool shared_macros_t::CEDhitAskOvw() {

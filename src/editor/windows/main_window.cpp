@@ -14,6 +14,7 @@
 #include "geometry/coordinate.h"
 #include "runtime/environment.h"
 #include "runtime/file_names.h"
+#include "runtime/user_interface.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"
 
@@ -127,7 +128,8 @@ void screenDump(const design_t& design) {
   view_id viewport = 0;
   if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
   flushDisplay();
-  vscreenDump(viewport, withoutExtension(design.path) + ".bmp");
+  if (vscreenDump(viewport, withoutExtension(design.path) + ".bmp") != 1)
+    showMessage(9250056, "Cannot save file.");
 }
 
 void selectGraphicsView() {

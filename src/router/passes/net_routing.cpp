@@ -161,6 +161,8 @@ class net_router_t {
   }
 
   void routeFrom(group_t& source) {
+    // A route that is put in and taken out again leaves other groups than it found.
+    const item_handle_t sourceRoot = design_.store.handle(source.root);
     std::vector<item_t*> items;
     route_result_t result;
     {
@@ -168,7 +170,7 @@ class net_router_t {
       result = routeConnection(router_, source, effortMode_, items);
     }
     result = judge(result);
-    score(result, source);
+    score(result, design_.store.find(sourceRoot));
     reportConnection(router_, items, result);
   }
 
@@ -188,7 +190,7 @@ class net_router_t {
     return result == route_result_t::routed || result == route_result_t::withConflicts;
   }
 
-  void score(route_result_t result, group_t& source) {
+  void score(route_result_t result, const item_t* source) {
     if (result == route_result_t::routed) {
       count(&pass_state_t::routed);
     } else if (result == route_result_t::withConflicts) {
@@ -201,7 +203,8 @@ class net_router_t {
             static_cast<int32_t>(std::min<int64_t>(int64_t{net_.priority} + FAILED_CONNECTION, INT32_MAX));
         net_.failed = true;
       }
-      markConnectionAttempt(router_, source, isRetry ? attempt_t::retry : attempt_t::givenUp);
+      if (source)
+        markConnectionAttempt(router_, *source->group, isRetry ? attempt_t::retry : attempt_t::givenUp);
       count(&pass_state_t::failed);
       stopped_ = design_.options.smoothing;
     }

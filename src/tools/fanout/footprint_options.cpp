@@ -1,6 +1,9 @@
 #include "tools/fanout/footprint_options.h"
 
+#include <algorithm>
+
 #include "design/design.h"
+#include "design/file/fields.h"
 #include "design/settings/units.h"
 #include "runtime/text.h"
 #include "tools/fanout/footprint_file.h"
@@ -29,7 +32,7 @@ std::string footprint_options_t::lengthText(coord_t length) const {
 }
 
 coord_t footprint_options_t::lengthOfText(const std::string& text) const {
-  return toDbUnits(design_.rules.units, text);
+  return std::clamp(toDbUnits(design_.rules.units, text), -MAX_LENGTH, MAX_LENGTH);
 }
 
 std::string footprint_options_t::layerText(layer_t layer) {

@@ -1,5 +1,6 @@
 #include "uic/macros/macro_log.h"
 
+#include "runtime/files.h"
 #include "uic/events/event_text.h"
 #include "uic/macros/macro_files.h"
 
@@ -7,7 +8,11 @@ namespace kavit::uic {
 
 bool macro_log_t::openEventMacroLog(std::string_view name) {
   stopEventMacroLog();
-  if (!name.empty()) file_ = output_t::file(UIXmacroFilename(name, MACRO_EXTENSION));
+  if (name.empty()) return false;
+  if (std::FILE* opened = portFopen(UIXmacroFilename(name, MACRO_EXTENSION), "we")) {
+    std::setvbuf(opened, nullptr, _IONBF, 0);  // what led to a crash is in the file
+    file_.reset(opened, std::fclose);
+  }
   return inMacroLog();
 }
 
@@ -22,7 +27,7 @@ void macro_log_t::UIClogEvent(int code, event_values_t values) {
   else if (event->external)
     log.print("%s : Is not a loggable event\n", event->name);
   else
-    file_.write(macroRecord(*event, values, forms_));
+    std::fputs(macroRecord(*event, values, forms_).c_str(), file_.get());
 }
 
 }  // namespace kavit::uic

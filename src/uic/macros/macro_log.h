@@ -3,6 +3,8 @@
 #pragma once
 
 #include <array>
+#include <cstdio>
+#include <memory>
 
 #include "uic/events/event_table.h"
 #include "uic/macros/macro_player.h"
@@ -20,6 +22,8 @@ class macro_log_t {
   bool openEventMacroLog(std::string_view name);
   void stopEventMacroLog() { file_ = {}; }
   bool inMacroLog() const { return static_cast<bool>(file_); }
+  // Whether the file has taken every line so far; on a full disk it has not.
+  bool isWhole() const { return !file_ || !std::ferror(file_.get()); }
 
   // Writes nothing while a macro executes, and never a special or an external event.
   void UIClogEvent(int code, event_values_t values);
@@ -33,7 +37,7 @@ class macro_log_t {
   const macro_player_t& player_;
   const text_forms_t& forms_;
   const outputs_t& outputs_;
-  output_t file_;
+  std::shared_ptr<std::FILE> file_;
 };
 
 }  // namespace kavit::uic
