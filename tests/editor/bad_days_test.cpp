@@ -7,7 +7,6 @@
 #include <unistd.h>
 
 #include "checks/net_laws.h"
-#include "design/file/fields.h"
 #include "editor/glue/application.h"
 #include "support/test_editor.h"
 #include "workspace/workspace.h"
@@ -145,7 +144,7 @@ TEST(BadDay, LengthsThatNoBoardHasAreCutDownToWhatCanBeSaved) {
   sitting_t user;
   for (const char* setter : {"setOptSpTTT", "setOptSpTTV", "setOptSpTTP", "setFootLength1"})
     user.call(setter, std::string("2147483647"));
-  EXPECT_EQ(user.design().options.optimumTrackTrack, MAX_LENGTH);
+  EXPECT_EQ(user.design().options.optimumTrackTrack, 2'540'000);
   user.play(menu("TOOLS_OPTIMUM") + menu("FILE_SAVE"));
   user.wasTold();
   user.play(menu("FILE_REVERT"));

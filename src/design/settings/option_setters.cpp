@@ -143,7 +143,9 @@ void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view t
   coord_t& spacing = rule == TRACK_PAD   ? options.optimumTrackPad
                      : rule == TRACK_VIA ? options.optimumTrackVia
                                          : options.optimumTrackTrack;
-  spacing = std::clamp(toDbUnits(design.rules.units, text), 0, MAX_LENGTH);
+  // Along a chain of pushed tracks the spacings add up, and their sum must remain a coordinate.
+  constexpr coord_t ONE_INCH = 2'540'000;
+  spacing = std::clamp(toDbUnits(design.rules.units, text), 0, ONE_INCH);
   const size_t layer = design.layers.current();
   const coord_t minimum = std::max(design.spacing.minimum[rule][layer], design.spacing.optimum[rule][layer]);
   if (spacing == 0 || spacing >= minimum) return;
