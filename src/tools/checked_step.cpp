@@ -40,8 +40,10 @@ bool checked_step_t::hasNewConflict(item_t& item) const {
 bool checked_step_t::endLacksRoom(const item_t& track) const {
   const int layer = track.layers.low;
   return forEachContact(track, [&](item_t& end, contact_side_t) {
-    return layerPartNeeded(design_, end, layer) && addPadLayerPart(design_, end, layer) &&
-           hasNewConflict(end);
+    item_part_t* part = layerPartNeeded(design_, end, layer) ? addPadLayerPart(design_, end, layer) : nullptr;
+    if (!part || !hasNewConflict(end)) return false;
+    deletePart(design_, part);
+    return true;
   });
 }
 
