@@ -15,10 +15,12 @@
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
+#include "macro_lines.h"
+
 namespace kavit::editor {
 namespace {
 
-constexpr coord_t MM = 100'000;
+using namespace lines;
 
 // A is open along y = 10 mm and C along y = 30 mm, both from x = 10 to 30. B is routed along y = 20 mm.
 const std::string BOARD = boardText("1 \"Top\" X 2 \"Underside\" Y", "0 0 0 0 P 1000 50000") + R"(
@@ -34,27 +36,11 @@ const std::string BOARD = boardText("1 \"Top\" X 2 \"Underside\" Y", "0 0 0 0 P 
 
 // --- Lines of a macro ---
 
-std::string at(const char* event, double x, double y) {
-  return std::string(event) + " " + formatted("%08x%08x\n", toCoord(x * MM), toCoord(y * MM));
-}
-
-std::string menu(const std::string& entry) {
-  return "menu TOPBAR_" + entry + "\n";
-}
-
-std::string key(const std::string& text) {
-  return "showTyping " + text + "\n";
-}
-
-std::string typed(const std::string& name) {
-  return "dlg_edittext TYPE_DLG_ID DLG_TYPE_EDITEDNAME " + name + "\ndlg_select TYPE_DLG_ID DLG_TYPE_OK\n";
-}
-
 std::string answer(const std::string& button) {
   return "dlg_select SAVE_DLG_ID SAVE_JOB_YN_" + button + "_BUTTON\n";
 }
 
-const std::string CANCEL = "cancel\n", END_MARK = "gl_terminateMacro\n";
+const std::string CANCEL = "cancel\n";
 
 struct entry_t {
   int id;

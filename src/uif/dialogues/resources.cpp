@@ -39,6 +39,9 @@ bool readNumbers(resource_file_t& file, Numbers&... numbers) {
 bool readFields(resource_file_t& file, int& type, UIFdlgRes_t& record) {
   UIFrect_t& rect = record.rect;
   if (!readNumbers(file, type, rect.topL.x, rect.topL.y, rect.botR.x, rect.botR.y)) return false;
+  constexpr coord_t BEYOND_ANY_SCREEN = 1'000'000;
+  for (const coord_t pixel : {rect.topL.x, rect.topL.y, rect.botR.x, rect.botR.y})
+    if (pixel < -BEYOND_ANY_SCREEN || pixel > BEYOND_ANY_SCREEN) return false;
   const std::optional<std::string> label = file.token();
   record.label = label.value_or("");
   return label && readNumbers(file, record.colour, record.width, record.flags, record.reference);
