@@ -141,6 +141,7 @@ TEST(Sitting, AFirstAutorouteCompletesTheExampleAsOneStep) {
 
 TEST(Sitting, WhatWasRecordedPlaysTheSame) {
   sitting_t user;
+  ::setenv("vmr_macros_local", user.scratch.file("not/made/yet").c_str(), 1);
   user.play(menu("MACROS_DEFMACRO") + typed("mine"));
   for (const std::string& event :
        {menu("HIDMENU_MANROUTE"), at("click", 10, 10), at("click", 30, 10), menu("MACROS_FINMACRO")})
@@ -151,6 +152,13 @@ TEST(Sitting, WhatWasRecordedPlaysTheSame) {
   EXPECT_EQ(user.open(), 1);
   EXPECT_EQ(user.interpreter().macros().refusedEntries(), 0);
   EXPECT_EQ(user.errors, "");
+}
+
+TEST(Sitting, AClickOnTheTargetEndsARouteWhoseOnlyLegMissesItsCentre) {
+  sitting_t user(std::regex_replace(BOARD, std::regex("3000000 1000000"), "3000000 1030000"));
+  user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("click", 30, 10.3));
+  EXPECT_EQ(user.open(), 1);
+  EXPECT_EQ(user.hint(), "Click a pad or connection");
 }
 
 // --- Menus ---

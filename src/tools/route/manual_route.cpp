@@ -11,6 +11,7 @@
 #include "design/items/net_walk.h"
 #include "design/items/pick_item.h"
 #include "design/items/selection.h"
+#include "design/items/separation.h"
 #include "design/items/tidy_junctions.h"
 #include "geometry/line_equation.h"
 #include "router/router.h"
@@ -75,6 +76,7 @@ bool manual_route_t::startOn(item_t& picked, point_t point) {
   setCurLayer(design_, layer);
   anchor_ = anchorLineOf(&item);
   lastLegAngle_ = 0;
+  aimedAt_ = point;
   tail_.setConnection(picked.kind == item_kind_t::connection ? &picked : nullptr);
   tail_.startAt(&makeStartObject(design_, item, point));
   return true;
@@ -108,7 +110,8 @@ void manual_route_t::doManRtp(point_t cursor) {
   item_t* start = tail_.start();
   if (!start) return;
   const point_t from = referencePoint(*start);
-  leg_aim_t aim = aimLegs(from, snapCursor(design_, tail_, cursor), anchor_, design_.options.angle);
+  aimedAt_ = snapCursor(design_, tail_, cursor);
+  leg_aim_t aim = aimLegs(from, aimedAt_, anchor_, design_.options.angle);
   if (aim.corner == aim.target) aim.corner = from;
   lastLegAngle_ = static_cast<int>(vectorAngleDegrees(aim.corner, aim.target));
 
@@ -190,9 +193,22 @@ bool manual_route_t::commit() {
   return !tail_.start();
 }
 
+bool manual_route_t::standsOnPadAimedAt() {
+  item_t& start = *tail_.start();
+  return std::ranges::any_of(itemsOf(*net()), [&](item_t* item) {
+    return isPadKind(item->kind) && referencePoint(*item) == aimedAt_ && isRouteGoal(tail_, *item) &&
+           layerSpansOverlap(*item, start) && pointItemDistance(referencePoint(start), *item) <= 0;
+  });
+}
+
 bool manual_route_t::commitManualRoute() {
   if (!tail_.start()) return true;
-  const bool isComplete = commit();
+  bool isComplete = commit();
+  // A first leg keeps to its angle, so it may end on the target beside its centre. One more leg gets there.
+  if (!isComplete && standsOnPadAimedAt()) {
+    doManRtp(aimedAt_);
+    isComplete = commit();
+  }
   finishStep();
   return isComplete;
 }

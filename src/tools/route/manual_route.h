@@ -37,9 +37,11 @@ class manual_route_t final : public route_session_t {
   void noteClearances(item_t& leg);
   void findGuide();
   bool commit();
+  bool standsOnPadAimedAt();
 
   std::optional<line_t> anchor_;
   int lastLegAngle_ = 0;
+  point_t aimedAt_{};  // the cursor, on the grid or on a goal
   std::optional<guide_mark_t> guide_;
   std::vector<item_with_clearance_t> clearances_;
 };

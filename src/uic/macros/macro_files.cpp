@@ -1,5 +1,6 @@
 #include "uic/macros/macro_files.h"
 
+#include <filesystem>
 #include <unistd.h>
 
 #include "runtime/environment.h"
@@ -27,6 +28,13 @@ std::string UIXmacroFilename(std::string_view name, std::string_view extension) 
   if (!extension.starts_with('.')) path += '.';
   path += extension;
   return path.find('/') == std::string::npos ? macroDirectory() + "/" + path : path;
+}
+
+void prepareMacroDirectory(std::string_view path) {
+  const std::string directory = macroDirectory();
+  std::error_code toldWhenTheFileIsOpened;
+  if (path.starts_with(directory + "/"))
+    std::filesystem::create_directories(directory, toldWhenTheFileIsOpened);
 }
 
 std::string UIXmacroListName(std::string_view text, bool& isList, std::string_view extension) {

@@ -15,4 +15,7 @@ std::string UIXmacroFilename(std::string_view name, std::string_view extension);
 std::string UIXmacroListName(std::string_view text, bool& isList, std::string_view extension);
 bool UIXcouldOpenMacro(std::string_view name, std::string_view extension);
 
+// Makes the user's folder of macros if `path` lies in it: before the first recording there is none.
+void prepareMacroDirectory(std::string_view path);
+
 }  // namespace kavit::uic

@@ -9,7 +9,9 @@ namespace kavit::uic {
 bool macro_log_t::openEventMacroLog(std::string_view name) {
   stopEventMacroLog();
   if (name.empty()) return false;
-  if (std::FILE* opened = portFopen(UIXmacroFilename(name, MACRO_EXTENSION), "we")) {
+  const std::string path = UIXmacroFilename(name, MACRO_EXTENSION);
+  prepareMacroDirectory(path);
+  if (std::FILE* opened = portFopen(path, "we")) {
     std::setvbuf(opened, nullptr, _IONBF, 0);  // what led to a crash is in the file
     file_.reset(opened, std::fclose);
   }

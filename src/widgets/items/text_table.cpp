@@ -96,16 +96,26 @@ colidx_t drawCellGround(const table_t& table, const cell_t& cell) {
   return selected ? GROUND : colours.text;
 }
 
+// On a dark patch, or white and yellow would be lost on the list's own ground.
+void drawMarker(const table_t& table, const cell_t& cell) {
+  const point_t start = cell.textPoint;
+  auto patch = shrunk(cell.box, table.pixel);
+  patch.ll.x = start.x - table.pixel;
+  patch.ur.x = start.x + table.letterWidth + table.pixel;
+  if (isWindows()) fill(wgtColours().windowText, patch);
+  if (isWindows() && !winUsesPalette())
+    fill(cell.content.marker, {start, movedBy(start, {table.letterWidth, table.letterWidth})});
+  else
+    drawText(cell.content.marker, start, "*");
+}
+
 void drawCell(const table_t& table, const cell_t& cell) {
   const dtl_cell_content_t& content = cell.content;
   const colidx_t colour = drawCellGround(table, cell);
   useDeviceFont();
   point_t start = cell.textPoint;
   if (content.marker != wgtDefaultColour) {
-    if (isWindows() && !winUsesPalette())
-      fill(content.marker, {start, movedBy(start, {table.letterWidth, table.letterWidth})});
-    else
-      drawText(content.marker, start, "*");
+    drawMarker(table, cell);
     start.x += table.letterWidth * 3 / 2;
   }
   drawText(colour, start, content.text);
