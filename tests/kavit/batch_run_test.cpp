@@ -211,8 +211,10 @@ TEST_F(BatchRun, ResultsAndStatusMayGoToTheOutput) {
 }
 
 TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
-  const std::string aSecond = "timeout --preserve-status 1 '" KAVIT_PROGRAM "'";
-  EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "in.rif", aSecond), 1);
+  const std::string untilItHasSaved = "sh -c '\"$0\" \"$@\" & for i in $(seq 600); do [ -s " +
+                                      scratch.file("out.rif") +
+                                      " ] && break; sleep 0.1; done; kill $!; wait $!' '" KAVIT_PROGRAM "'";
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "in.rif", untilItHasSaved), 1);
   EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.err \"JOB_STOPPED\"\n"));
   EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "out.rif"), 0);
   EXPECT_NE(routing(), "");

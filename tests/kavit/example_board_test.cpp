@@ -9,8 +9,7 @@ namespace kavit {
 namespace {
 
 TEST_F(Program, RoutesTheExampleBoardCompletely) {
-  const std::string examples =
-      (std::filesystem::path(__FILE__).parent_path() / "../../examples/").lexically_normal().string();
+  const std::string examples = KAVIT_SOURCE_DIR "/examples/";
   ASSERT_EQ(run("-rcf " + examples + "route.rcf " + examples + "greenhouse.rif " + scratch.file("out.rif") +
                 " " + scratch.file("run.sta")),
             0)
