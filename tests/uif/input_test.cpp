@@ -74,6 +74,14 @@ TEST_F(Input, MovesCollapseAndSnapToTheGrid) {
   EXPECT_EQ(heard(), (lines_t{"move 34,21"}));
 }
 
+TEST_F(Input, AKeyFindsThePointerAgainAfterADialogueWasAnsweredByKey) {
+  listen(PANE, UIF_INPUT);
+  user.then([&] { user.screen.type("\n"); });
+  UIFalert(UIF_INFORMATION_ALERT, "Saved");
+  user.type("a");
+  EXPECT_EQ(heard(), (lines_t{"key 97"}));
+}
+
 TEST_F(Input, SequencesGiveTheirKeyCodes) {
   listen(PANE, UIF_INPUT);
   const std::pair<const char*, lines_t> CASES[] = {{"\033k1\n\033k1u\n", {"key 254"}},

@@ -22,7 +22,8 @@ struct pointer_t {
 // A pointer that is switched off keeps the shape that it has.
 void showShape() {
   using enum screen::cursor_shape_t;
-  if (pointer.shown && screen::isScreenOpen()) screen::setCursorShape(pointer.busy || pointer.forcedBusy ? wait : arrow);
+  if (pointer.shown && screen::isScreenOpen())
+    screen::setCursorShape(pointer.busy || pointer.forcedBusy ? wait : arrow);
 }
 
 }  // namespace
@@ -106,6 +107,14 @@ void trackInput(viewport_t& window, bool hasPosition) {
 
 void setInputViewport(viewport_t* viewport) {
   pointer.inputViewport = pointer.lastEntered = viewport;
+}
+
+void losePointer() {
+  pointer.lastEntered = nullptr;
+}
+
+bool isPointerLost() {
+  return pointer.paneTracking && !pointer.lastEntered;
 }
 
 void forgetPointerIn(const viewport_t& viewport) {

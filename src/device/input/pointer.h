@@ -47,6 +47,9 @@ void warpPointer(const viewport_t& viewport, screen::pixel_t position);
 void trackInput(viewport_t& window, bool hasPosition);
 // Takes the pointer to be in this viewport, or in none.
 void setInputViewport(viewport_t* viewport);
+// After its window has closed, and at the start, nobody knows where it is until a message tells.
+void losePointer();
+bool isPointerLost();
 // For a viewport that closes.
 void forgetPointerIn(const viewport_t& viewport);
 

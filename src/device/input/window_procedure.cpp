@@ -16,6 +16,7 @@
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
 #include "device/viewports/window_showing.h"
+#include "screen/windows.h"
 
 namespace kavit {
 
@@ -145,6 +146,15 @@ void handlePointer(viewport_t& window, const message_t& message, const event_t& 
   handleEvent(window, event);
 }
 
+// A key brings no position. It would go nowhere if the pointer has not moved since a dialogue closed.
+void handleKey(viewport_t& window, const event_t& event) {
+  if (isPointerLost()) {
+    setPointerPosition(pointerIn(window.windowId));
+    trackInput(window, true);
+  }
+  handleEvent(window, event);
+}
+
 void handleNewSize(viewport_t& window, const message_t& message) {
   // A size does not wait in the queue by itself, and the user may drag the frame while nobody reads.
   if (hasRoomForMessage())
@@ -175,7 +185,7 @@ void winWindowProc(const message_t& message) {
     case double_click:
       return handlePointer(window, message, doubleClickEvent(message.button, window));
     case key_down:
-      return handleEvent(window, keyDownEvent(message));
+      return handleKey(window, keyDownEvent(message));
     case key_up:
       return handleEvent(window, keyUpEvent(message.value));
     case character:

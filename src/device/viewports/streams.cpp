@@ -96,6 +96,7 @@ void closeViewport(viewport_t& viewport) {
 
   if (hadInput) {
     device::setInputViewport(parent ? &vpaneUnderPointer(*top) : vfindViewport(vfirstGraphicsStream()));
+    if (!parent) device::losePointer();
     vddSelectViewport(vddInputViewport());
   }
   if (wasGinView) ginFollowCurrentGraphics();
