@@ -4,7 +4,7 @@
 
 #include "../tests/design/board_fixture.h"
 #include "checks/clearance_check.h"
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 
 using namespace kavit;
 

@@ -7,9 +7,9 @@
 #include <ctime>
 #include <random>
 
+#include "design/connectivity/net_walk.h"
+#include "design/editing/unroute.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/unroute.h"
 #include "workspace/workspace.h"
 
 using namespace kavit;

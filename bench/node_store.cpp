@@ -8,7 +8,7 @@
 #include "../tests/design/board_fixture.h"
 #include "router/costs/move_costs.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
 using namespace kavit;

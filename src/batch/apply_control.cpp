@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "design/design.h"
+#include "design/interaction/selection.h"
 #include "design/items/routing_area.h"
-#include "design/items/selection.h"
 #include "runtime/failure.h"
 
 namespace kavit {

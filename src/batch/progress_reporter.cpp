@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "router/passes/route_progress.h"
+#include "router/passes/watching/route_progress.h"
 #include "router/router.h"
 
 namespace kavit {

@@ -8,7 +8,7 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 
 namespace kavit {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "design/connectivity/net_walk.h"
 #include "design/file/description.h"
-#include "design/items/net_walk.h"
 #include "design/records/component_pads.h"
 #include "design/records/net.h"
 

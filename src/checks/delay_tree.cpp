@@ -7,12 +7,12 @@
 #include <unordered_set>
 
 #include "checks/delay_rules.h"
+#include "design/connectivity/circle_guard.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
-#include "design/items/circle_guard.h"
-#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
 #include "design/records/component_pads.h"
 #include "runtime/natural_order.h"
 

@@ -4,11 +4,11 @@
 #include <unordered_set>
 #include <vector>
 
+#include "design/connectivity/circle_guard.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/circle_guard.h"
-#include "design/items/contact_tests.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "runtime/message_catalogue.h"
 #include "runtime/user_interface.h"
 

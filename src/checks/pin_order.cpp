@@ -5,11 +5,11 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
 #include "design/records/component_pads.h"
 #include "runtime/natural_order.h"
 

@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "checks/item_classes.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "geometry/coordinate.h"
 
 namespace kavit {

@@ -6,13 +6,13 @@
 #include <utility>
 #include <vector>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
 #include "geometry/coordinate.h"
 #include "runtime/program_options.h"
 #include "runtime/user_interface.h"

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "design/file/description.h"
-#include "design/items/board_view.h"
+#include "design/interaction/board_view.h"
 #include "design/items/design_events.h"
 #include "design/items/item.h"
 #include "design/items/item_store.h"
@@ -32,7 +32,7 @@ class tool_session_t;
 // What a pick or a box takes along with an item: nothing, its runs of tracks, its whole net.
 enum class selection_mode_t { item = 0, run = 1, net = 2 };
 
-// The items tell themselves whether they are selected. See design/items/selection.h.
+// The items tell themselves whether they are selected. See design/interaction/selection.h.
 struct selection_t {
   std::vector<net_t*> nets;  // newest last
   selection_mode_t mode = selection_mode_t::item;

@@ -3,10 +3,10 @@
 
 #include <algorithm>
 
+#include "design/editing/delete_item.h"
 #include "design/items/board.h"
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/touching_items.h"
+#include "design/measuring/touching_items.h"
 #include "geometry/grid.h"
 #include "push/push_commit.h"
 #include "push/push_neighbours.h"

@@ -1,6 +1,6 @@
 // Copper that a pad or via gets on an inner layer when a track is to end there.
 #include "checks/clearance_check.h"
-#include "design/items/delete_item.h"
+#include "design/editing/delete_item.h"
 #include "design/records/pad_shapes.h"
 #include "push/push_engine.h"
 

@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "checks/clearance_check.h"
-#include "design/items/contact_tests.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/items/item_geometry.h"
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "push/push_relation.h"

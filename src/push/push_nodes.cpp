@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/reroot.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
-#include "design/items/contact_tests.h"
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/reroot.h"
-#include "design/items/tidy_junctions.h"
 #include "geometry/coordinate.h"
 #include "runtime/failure.h"
 

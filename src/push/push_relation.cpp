@@ -1,6 +1,6 @@
 #include "push/push_relation.h"
 
-#include "design/items/contacts.h"
+#include "design/connectivity/contacts.h"
 #include "design/items/item_geometry.h"
 
 namespace kavit {

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
-#include "design/items/tidy_junctions.h"
-#include "design/items/touching_items.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/measuring/touching_items.h"
 #include "push/make_room.h"
 #include "push/push_commit.h"
 #include "push/push_neighbours.h"

@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "checks/delay_rules.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
-#include "design/items/contact_tests.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/item_geometry.h"
-#include "design/items/reroot.h"
-#include "design/items/tool_session.h"
 #include "design/records/component_pads.h"
 #include "design/records/statistics.h"
 #include "design/settings/units.h"

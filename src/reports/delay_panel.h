@@ -6,8 +6,8 @@
 #include <optional>
 
 #include "checks/delay_tree.h"
+#include "design/interaction/overlay.h"
 #include "design/items/design_events.h"
-#include "design/items/overlay.h"
 #include "reports/reporter.h"
 
 namespace kavit {

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "checks/violation_markers.h"
-#include "design/items/pick_item.h"
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
+#include "design/interaction/pick_item.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "reports/assignments/assignments.h"
 #include "reports/text/board_status.h"
 #include "reports/text/crosstalk.h"

@@ -4,7 +4,7 @@
 #include <tuple>
 
 #include "router/search/node_store.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 #include "runtime/program_options.h"
 

@@ -10,7 +10,7 @@
 #include "router/costs/cost_settings.h"
 #include "router/costs/pass_costs.h"
 #include "router/passes/pass_state.h"
-#include "router/passes/route_followers.h"
+#include "router/passes/watching/route_followers.h"
 #include "router/search/current_net.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion_scratch.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
 #include "design/records/pad_shapes.h"
 #include "runtime/user_interface.h"
 

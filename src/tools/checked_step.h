@@ -10,7 +10,7 @@
 
 #include "design/items/item_store.h"
 #include "design/items/spiral_vias.h"
-#include "router/passes/changed_nets.h"
+#include "router/passes/trials/changed_nets.h"
 
 namespace kavit {
 

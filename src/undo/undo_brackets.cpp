@@ -1,6 +1,6 @@
 #include "undo/undo_brackets.h"
 
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 
 namespace kavit {
 

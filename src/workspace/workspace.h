@@ -14,7 +14,7 @@
 #include "push/push_engine.h"
 #include "reports/delay_panel.h"
 #include "reports/reporter.h"
-#include "router/passes/debug_settings.h"
+#include "router/passes/watching/debug_settings.h"
 #include "router/router.h"
 #include "tools/drag/drag_session.h"
 #include "tools/fanout/footprint_options.h"

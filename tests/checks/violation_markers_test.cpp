@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "design/board_fixture.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
-#include "design/items/selection.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
+#include "design/interaction/selection.h"
 
 namespace kavit {
 namespace {

@@ -14,12 +14,12 @@
 #include <string>
 #include <string_view>
 
+#include "design/connectivity/build_connectivity.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/groups.h"
 #include "design/design.h"
 #include "design/items/board.h"
-#include "design/items/build_connectivity.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/groups.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/edge.h"

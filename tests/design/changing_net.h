@@ -8,13 +8,13 @@
 #include <vector>
 
 #include "design/board_fixture.h"
-#include "design/items/contact_tests.h"
-#include "design/items/dangling_routing.h"
-#include "design/items/edit_item.h"
-#include "design/items/insert_path.h"
-#include "design/items/reroot.h"
-#include "design/items/tidy_junctions.h"
-#include "design/items/unroute.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/reroot.h"
+#include "design/editing/dangling_routing.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/insert_path.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/editing/unroute.h"
 #include "design/net_faults.h"
 
 namespace kavit {

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 #include <random>
 
-#include "design/items/contacts.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/component.h"
 #include "runtime/user_interface.h"

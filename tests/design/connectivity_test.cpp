@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 #include <random>
 
-#include "design/items/contact_tests.h"
-#include "design/items/delete_item.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"

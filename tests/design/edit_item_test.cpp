@@ -1,8 +1,8 @@
-#include "design/items/edit_item.h"
+#include "design/editing/edit_item.h"
 
 #include <gtest/gtest.h>
 
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "design/items/wire_bonds.h"
 
 #include "board_fixture.h"

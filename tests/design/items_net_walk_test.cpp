@@ -2,8 +2,8 @@
 #include <random>
 #include <set>
 
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"

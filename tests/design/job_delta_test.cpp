@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/net_walk.h"
 #include "design/job/apply_delta.h"
 
 #include "loaded_design.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/net_walk.h"
 #include "design/settings/settings_sections.h"
 #include "runtime/user_interface.h"
 #include "support/scratch_directory.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "design/records/create_areas.h"
 #include "design/records/net_records.h"
 #include "runtime/failure.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "design/records/net.h"
 
 namespace kavit {

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "design/editing/delete_item.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
 #include "design/records/via_spans.h"
 #include "geometry/edge.h"

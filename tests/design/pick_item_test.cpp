@@ -1,4 +1,4 @@
-#include "design/items/pick_item.h"
+#include "design/interaction/pick_item.h"
 
 #include <gtest/gtest.h>
 

@@ -5,9 +5,9 @@
 #include <set>
 #include <tuple>
 
-#include "design/items/delete_item.h"
+#include "design/connectivity/reroot.h"
+#include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/reroot.h"
 #include "design/ratsnest/connections.h"
 #include "design/ratsnest/cost.h"
 #include "design/ratsnest/dump.h"

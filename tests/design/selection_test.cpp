@@ -1,8 +1,8 @@
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 
 #include <gtest/gtest.h>
 
-#include "design/items/delete_item.h"
+#include "design/editing/delete_item.h"
 
 #include "board_fixture.h"
 

@@ -1,11 +1,11 @@
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 
 #include <gtest/gtest.h>
 #include <random>
 
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
-#include "design/items/touching_items.h"
+#include "design/measuring/touching_items.h"
 #include "design/records/create_areas.h"
 
 #include "board_fixture.h"

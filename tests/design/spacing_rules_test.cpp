@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 
 #include "board_fixture.h"
 

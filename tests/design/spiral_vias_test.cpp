@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
-#include "design/items/touching_items.h"
+#include "design/measuring/touching_items.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/tidy_junctions.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"

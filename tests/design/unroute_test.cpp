@@ -1,10 +1,10 @@
-#include "design/items/unroute.h"
+#include "design/editing/unroute.h"
 
 #include <gtest/gtest.h>
 
-#include "design/items/dangling_routing.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/dangling_routing.h"
+#include "design/editing/delete_item.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"

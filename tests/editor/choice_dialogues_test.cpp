@@ -1,6 +1,6 @@
 // The code behind the dialogues for nets, layers and routing areas.
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "editor/dialogues/rows.h"
 #include "editor/windows/top_bar.h"
 #include "uif/menus/menu_tree.h"

@@ -1,7 +1,7 @@
 // Commands as a few lines of state machine call them.
 #include <algorithm>
 
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "editor/windows/message_line.h"
 #include "support/screenshot.h"
 #include "uif/names.h"

@@ -6,8 +6,8 @@
 #include <map>
 #include <string>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/net_walk.h"
 
 namespace kavit::editor {
 

@@ -1,6 +1,6 @@
 #include "monkey.h"
 
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/windows/top_bar.h"

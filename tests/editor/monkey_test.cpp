@@ -2,8 +2,8 @@
 #include "monkey.h"
 
 #include "checks/net_laws.h"
+#include "design/connectivity/net_walk.h"
 #include "design/file/write_design.h"
-#include "design/items/net_walk.h"
 #include "design/records/load_design.h"
 #include "editor/glue/application.h"
 #include "editor/reports/report_window.h"

@@ -1,8 +1,8 @@
 // An editor beside peers, which the test plays on the other end of its channel.
 #include "editor/peers/peers.h"
 
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
 #include "editor/glue/application.h"
 #include "runtime/files.h"
 #include "screen/messages.h"

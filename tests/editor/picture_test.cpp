@@ -3,11 +3,11 @@
 #include <functional>
 #include <random>
 
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/selection_gestures.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
-#include "design/items/selection_gestures.h"
 #include "design/loaded_design.h"
 #include "editor/view/design_view.h"
 #include "editor/view/view_control.h"

@@ -1,5 +1,5 @@
 #include "design/design_texts.h"
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "editor/reports/report_window.h"
 #include "runtime/text.h"
 #include "support/dialogue_places.h"

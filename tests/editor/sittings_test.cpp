@@ -3,8 +3,8 @@
 #include <random>
 #include <regex>
 
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "editor/glue/application.h"
 #include "editor/windows/message_line.h"

@@ -3,8 +3,8 @@
 
 #include <random>
 
-#include "design/items/delete_item.h"
-#include "design/items/insert_path.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/insert_path.h"
 
 #include "pushed_board.h"
 

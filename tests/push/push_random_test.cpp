@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "design/items/edit_item.h"
-#include "design/items/unroute.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/unroute.h"
 
 #include "crowded_board.h"
 

@@ -9,7 +9,7 @@
 
 #include "checks/clearance_check.h"
 #include "design/board_fixture.h"
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "design/net_faults.h"
 #include "push/push_engine.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "design/items/edit_item.h"
+#include "design/editing/edit_item.h"
 
 #include "pushed_board.h"
 

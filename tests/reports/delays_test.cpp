@@ -1,4 +1,4 @@
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 #include "reports/reported_job.h"
 
 namespace kavit {

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "reports/report_commands.h"
 #include "runtime/formatted.h"
 #include "workspace/open_job.h"

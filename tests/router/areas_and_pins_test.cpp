@@ -1,13 +1,13 @@
 // Whole designs on which a route could end where it joins nothing, or take away what a person has placed.
 #include <gtest/gtest.h>
 
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "design/records/name_tables.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
-#include "router/passes/net_checkpoint.h"
+#include "router/passes/trials/net_checkpoint.h"
 #include "router/router.h"
 
 namespace kavit {

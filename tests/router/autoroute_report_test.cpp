@@ -1,8 +1,8 @@
-#include "router/passes/autoroute_report.h"
+#include "router/passes/watching/autoroute_report.h"
 
 #include <gtest/gtest.h>
 
-#include "router/passes/debug_settings.h"
+#include "router/passes/watching/debug_settings.h"
 #include "support/scratch_directory.h"
 
 #include "router_fixture.h"

@@ -1,11 +1,11 @@
 // What becomes of connections that others stand in the way of.
 #include <gtest/gtest.h>
 
-#include "router/passes/changed_nets.h"
-#include "router/passes/conflict_opening.h"
 #include "router/passes/connection_counts.h"
-#include "router/passes/making_way.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/trials/changed_nets.h"
+#include "router/passes/trials/conflict_opening.h"
+#include "router/passes/trials/making_way.h"
 #include "router/path/traceback.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"

@@ -1,13 +1,13 @@
 // Tracks at an angle between two obstacles, in all four corners of a region: what holds in the lower left one
 // holds for its mirror images.
-#include "router/search/corner_passage.h"
+#include "router/search/regions/corner_passage.h"
 
 #include <gtest/gtest.h>
 
 #include "geometry/nearest_point.h"
 #include "geometry/print.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 #include "router_fixture.h"
 

@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 #include <ostream>
 
-#include "design/items/tidy_junctions.h"
+#include "design/editing/tidy_junctions.h"
 #include "router/costs/move_costs.h"
 #include "router/search/group_weights.h"
-#include "router/search/via_types.h"
+#include "router/search/vias/via_types.h"
 
 #include "router_fixture.h"
 

@@ -1,8 +1,8 @@
 // What it takes to settle boards without room to spare.
 #include <gtest/gtest.h>
 
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"
@@ -10,8 +10,8 @@
 #include "geometry/shape.h"
 #include "router/passes/autoroute.h"
 #include "router/router.h"
-#include "router/search/outline_keep_outs.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/vias/outline_keep_outs.h"
 
 namespace kavit {
 namespace {

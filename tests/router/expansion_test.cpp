@@ -6,9 +6,9 @@
 
 #include "geometry/print.h"
 #include "router/search/node_store.h"
-#include "router/search/rectangles.h"
-#include "router/search/region_exits.h"
-#include "router/search/region_perimeter.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/regions/region_exits.h"
+#include "router/search/regions/region_perimeter.h"
 
 #include "router_fixture.h"
 

@@ -1,8 +1,8 @@
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 #include <gtest/gtest.h>
 
-#include "router/search/free_rect_set.h"
+#include "router/search/regions/free_rect_set.h"
 
 namespace kavit {
 namespace {

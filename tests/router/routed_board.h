@@ -5,8 +5,8 @@
 #include <tuple>
 
 #include "checks/clearance_check.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"

@@ -6,7 +6,7 @@
 
 #include "router/search/best_first_search.h"
 #include "router/search/node_store.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
 #include "router_fixture.h"

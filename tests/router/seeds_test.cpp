@@ -7,7 +7,7 @@
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
 #include "router/search/pad_exits.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 #include "router_fixture.h"
 

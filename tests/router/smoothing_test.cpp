@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "router/passes/net_checkpoint.h"
-#include "router/passes/untangling.h"
+#include "router/passes/trials/net_checkpoint.h"
+#include "router/passes/trials/untangling.h"
 
 #include "routed_board.h"
 

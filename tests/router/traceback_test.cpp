@@ -6,7 +6,7 @@
 
 #include "checks/clearance_check.h"
 #include "router/search/node_store.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
 #include "router_fixture.h"

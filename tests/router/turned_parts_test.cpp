@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <utility>
 
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "design/records/load_design.h"
 #include "push/push_engine.h"

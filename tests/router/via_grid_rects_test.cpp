@@ -3,8 +3,8 @@
 #include <map>
 #include <random>
 
-#include "router/search/grid_rect_set.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/grid_rect_set.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "design/items/edit_item.h"
+#include "design/editing/edit_item.h"
 #include "tools/drag/drag_board.h"
 
 namespace kavit {

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "router/router.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/drag/drag_session.h"

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "geometry/edge.h"
 
 namespace kavit {

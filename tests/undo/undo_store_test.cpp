@@ -5,9 +5,9 @@
 #include <set>
 #include <sstream>
 
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/unroute.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/unroute.h"
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "design/records/component_move.h"

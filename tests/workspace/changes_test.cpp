@@ -1,8 +1,8 @@
 // What commands and drags must leave behind: no held copper, true error marks, nothing that was not asked
 // for.
-#include "design/items/selection.h"
-#include "design/items/selection_gestures.h"
-#include "design/items/tidy_junctions.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/selection_gestures.h"
 #include "router/passes/autoroute.h"
 #include "tools/edit/mitre.h"
 

@@ -11,7 +11,7 @@
 #include <vector>
 
 #include "checks/net_laws.h"
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "design/loaded_design.h"
 #include "runtime/failure.h"
 #include "workspace/workspace.h"

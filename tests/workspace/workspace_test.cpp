@@ -1,10 +1,10 @@
 #include <functional>
 
-#include "design/items/selection.h"
-#include "design/items/selection_gestures.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/selection_gestures.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
-#include "router/passes/debug_stops.h"
+#include "router/passes/watching/debug_stops.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/selection_commands.h"
 

@@ -6,8 +6,8 @@
 
 #include "checks/crosstalk/facing.h"
 #include "checks/crosstalk/noise.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/net_walk.h"
 #include "runtime/natural_order.h"
 #include "runtime/user_interface.h"
 

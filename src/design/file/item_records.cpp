@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "design/connectivity/net_walk.h"
 #include "design/file/section_records.h"
-#include "design/items/net_walk.h"
 #include "design/records/load_design.h"
 #include "design/records/pad_definition.h"
 

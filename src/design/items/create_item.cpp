@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <memory>
 
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
 #include "design/items/solid_boxes.h"
 #include "design/items/track_rectangles.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "design/items/contact_list.h"
+#include "design/connectivity/contact_list.h"
 #include "design/items/layer_span.h"
 #include "design/records/group.h"
 #include "geometry/shape.h"

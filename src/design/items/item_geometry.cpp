@@ -2,9 +2,9 @@
 
 #include <numbers>
 
+#include "design/connectivity/circle_guard.h"
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/circle_guard.h"
-#include "design/items/contacts.h"
 #include "geometry/coordinate.h"
 #include "runtime/failure.h"
 

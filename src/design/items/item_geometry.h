@@ -5,7 +5,7 @@
 #include <optional>
 #include <type_traits>
 
-#include "design/items/contacts.h"
+#include "design/connectivity/contacts.h"
 #include "design/items/item.h"
 #include "geometry/edge.h"
 

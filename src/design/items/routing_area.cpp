@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contact_tests.h"
 #include "design/design.h"
 #include "design/items/board.h"
-#include "design/items/contact_tests.h"
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 #include "geometry/shape.h"
 
 namespace kavit {

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/reroot.h"
-#include "design/items/tidy_junctions.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "geometry/coordinate.h"

@@ -1,8 +1,8 @@
 #include "design/items/wire_bonds.h"
 
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
 
 namespace kavit {

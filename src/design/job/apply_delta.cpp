@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "design/connectivity/build_connectivity.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/strip_routing.h"
 #include "design/file/read_delta.h"
 #include "design/items/board.h"
-#include "design/items/build_connectivity.h"
-#include "design/items/delete_item.h"
-#include "design/items/strip_routing.h"
 #include "design/records/component_move.h"
 #include "design/records/load_design.h"
 #include "design/records/pad_shapes.h"

@@ -5,7 +5,7 @@
 
 #include "design/design.h"
 #include "design/file/write_design.h"
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 #include "design/job/apply_delta.h"
 #include "design/job/open_design.h"
 #include "design/records/load_design.h"

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <numeric>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/reroot.h"
-#include "design/items/tidy_junctions.h"
 #include "design/ratsnest/dump.h"
 #include "design/ratsnest/nodes.h"
 #include "design/ratsnest/ordered_net.h"

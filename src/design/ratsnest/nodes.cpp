@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "design/connectivity/circle_guard.h"
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
-#include "design/items/circle_guard.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
 #include "design/ratsnest/plane_junctions.h"
 #include "design/records/component_pads.h"
 #include "runtime/failure.h"

@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <unordered_set>
 
-#include "design/items/contact_tests.h"
-#include "design/items/contacts.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/contacts.h"
 #include "design/items/item_geometry.h"
 #include "design/records/group.h"
 #include "geometry/coordinate.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"

@@ -6,7 +6,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"

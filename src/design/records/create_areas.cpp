@@ -4,10 +4,10 @@
 #include <numbers>
 #include <ranges>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/net_walk.h"
 #include "geometry/coordinate.h"
 #include "geometry/edge.h"
 

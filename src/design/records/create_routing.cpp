@@ -3,11 +3,11 @@
 #include <span>
 #include <unordered_map>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "design/records/load_design.h"
 #include "geometry/edge.h"
 #include "geometry/nearest_point.h"

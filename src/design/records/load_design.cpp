@@ -1,10 +1,10 @@
 #include "design/records/load_design.h"
 
+#include "design/connectivity/build_connectivity.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
 #include "design/file/read_design.h"
 #include "design/items/board.h"
-#include "design/items/build_connectivity.h"
-#include "design/items/delete_item.h"
 #include "design/records/component_pads.h"
 #include "design/records/create_areas.h"
 #include "design/records/net_records.h"

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/groups.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/insert_path.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/editing/unroute.h"
 #include "design/items/board.h"
-#include "design/items/contact_tests.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/groups.h"
-#include "design/items/insert_path.h"
 #include "design/items/item_geometry.h"
-#include "design/items/reroot.h"
-#include "design/items/tidy_junctions.h"
-#include "design/items/unroute.h"
 #include "design/items/wire_bonds.h"
 
 namespace kavit {

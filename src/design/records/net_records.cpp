@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <ranges>
 
+#include "design/connectivity/groups.h"
 #include "design/design.h"
 #include "design/file/read_design.h"
-#include "design/items/groups.h"
 #include "design/settings/units.h"
 #include "geometry/edge.h"
 #include "runtime/natural_order.h"

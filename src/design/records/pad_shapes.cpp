@@ -4,12 +4,12 @@
 #include <cmath>
 #include <span>
 
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/contact_tests.h"
+#include "design/editing/delete_item.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"
 #include "geometry/rectangles_of_outline.h"

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/contact_tests.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 
 namespace kavit {
 

@@ -1,5 +1,5 @@
 // Manual and semi-automatic routing, the via dialogue, and the commands that route by rule.
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/view/design_view.h"

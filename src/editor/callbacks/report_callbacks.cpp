@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "editor/callbacks/slices.h"
 #include "editor/reports/list_dialogue.h"
 #include "editor/reports/report_window.h"

@@ -1,7 +1,7 @@
 // Selecting with the mouse, by a pattern and with the signal list.
 #include "design/design.h"
-#include "design/items/selection.h"
-#include "design/items/selection_gestures.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/selection_gestures.h"
 #include "design/settings/option_setters.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/signal_list.h"

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 #include "uif/types.h"
 
 namespace kavit {

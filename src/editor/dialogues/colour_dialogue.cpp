@@ -4,7 +4,7 @@
 #include <span>
 
 #include "design/design.h"
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/dialogues/signal_list.h"

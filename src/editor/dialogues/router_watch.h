@@ -2,8 +2,8 @@
 // debug dialogue where it has been told to stop.
 #pragma once
 
-#include "router/passes/autoroute_report.h"
-#include "router/passes/debug_stops.h"
+#include "router/passes/watching/autoroute_report.h"
+#include "router/passes/watching/debug_stops.h"
 
 namespace kavit {
 struct editor_t;

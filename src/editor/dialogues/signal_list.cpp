@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "design/design.h"
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "design/records/net_records.h"
 #include "editor/dialogues/rows.h"
 #include "editor/windows/main_window.h"

@@ -4,10 +4,10 @@
 #include <strings.h>
 #include <utility>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
 #include "editor/view/design_view.h"

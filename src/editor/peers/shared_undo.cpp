@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/peers/peers.h"

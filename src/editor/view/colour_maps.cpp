@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "design/design.h"
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 
 namespace kavit::editor {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 #include "design/settings/option_setters.h"
 #include "device/input/graphics_input.h"
 #include "display/calls/control.h"

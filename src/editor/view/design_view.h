@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-#include "design/items/board_view.h"
+#include "design/interaction/board_view.h"
 #include "design/items/design_events.h"
 #include "editor/view/colour_maps.h"
 #include "editor/view/damage.h"

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "design/items/overlay.h"
+#include "design/interaction/overlay.h"
 #include "editor/view/colour_maps.h"
 #include "geometry/types.h"
 

@@ -5,8 +5,8 @@
 #include <variant>
 
 #include "checks/item_classes.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/net_walk.h"
 #include "design/records/component_pads.h"
 #include "design/settings/option_setters.h"
 #include "display/display.h"

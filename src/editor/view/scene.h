@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "design/items/overlay.h"
+#include "design/interaction/overlay.h"
 #include "editor/view/colour_maps.h"
 #include "editor/view/display_cache.h"
 #include "editor/view/search_display.h"

@@ -5,9 +5,9 @@
 #include <optional>
 #include <vector>
 
-#include "design/items/overlay.h"
-#include "router/passes/debug_settings.h"
-#include "router/passes/route_followers.h"
+#include "design/interaction/overlay.h"
+#include "router/passes/watching/debug_settings.h"
+#include "router/passes/watching/route_followers.h"
 
 namespace kavit {
 struct editor_t;

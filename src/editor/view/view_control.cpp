@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/peers/figures.h"

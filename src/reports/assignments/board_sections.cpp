@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "geometry/coordinate.h"
 #include "reports/assignments/sections.h"
 #include "runtime/formatted.h"

@@ -7,9 +7,9 @@
 #include <unordered_set>
 
 #include "checks/crosstalk/facing.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "design/items/reroot.h"
 #include "design/settings/units.h"
 #include "geometry/edge_distance.h"
 #include "geometry/grid.h"

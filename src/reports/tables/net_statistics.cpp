@@ -4,13 +4,13 @@
 #include <cmath>
 #include <ranges>
 
+#include "design/connectivity/build_connectivity.h"
+#include "design/connectivity/groups.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/build_connectivity.h"
+#include "design/editing/delete_item.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/groups.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "design/records/statistics.h"
 #include "design/settings/units.h"
 #include "runtime/formatted.h"

@@ -3,7 +3,7 @@
 #include "checks/item_classes.h"
 #include "checks/same_net_rules.h"
 #include "design/design.h"
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 #include "design/settings/units.h"
 #include "geometry/coordinate.h"
 #include "runtime/formatted.h"

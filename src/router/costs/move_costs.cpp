@@ -8,8 +8,8 @@
 #include "router/search/current_net.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion.h"
-#include "router/search/rectangles.h"
-#include "router/search/via_types.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/vias/via_types.h"
 
 namespace kavit {
 

@@ -5,12 +5,12 @@
 #include <vector>
 
 #include "checks/clearance_check.h"
-#include "design/items/delete_item.h"
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/editing/unroute.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
-#include "design/items/tidy_junctions.h"
-#include "design/items/unroute.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/corner_angle.h"
 #include "geometry/farthest_point.h"

@@ -4,12 +4,12 @@
 #include <optional>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/circle_guard.h"
+#include "design/connectivity/reroot.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/items/board.h"
-#include "design/items/circle_guard.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
-#include "design/items/reroot.h"
 
 namespace kavit {
 

@@ -7,7 +7,7 @@
 #include "design/items/item.h"
 #include "design/records/net.h"
 #include "router/passes/pass_state.h"
-#include "router/passes/route_followers.h"
+#include "router/passes/watching/route_followers.h"
 #include "router/search/best_first_search.h"
 
 namespace kavit {

@@ -4,8 +4,8 @@
 #include <unordered_set>
 
 #include "checks/clearance_check.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
 #include "design/records/statistics.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/withheld_connections.h"

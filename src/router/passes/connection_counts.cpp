@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <numeric>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
-#include "design/items/net_walk.h"
 #include "design/records/statistics.h"
 
 namespace kavit {

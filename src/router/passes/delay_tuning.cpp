@@ -6,12 +6,12 @@
 #include "checks/delay_rules.h"
 #include "checks/delay_tree.h"
 #include "checks/pin_order.h"
+#include "design/connectivity/circle_guard.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
-#include "design/items/circle_guard.h"
 #include "design/items/item_geometry.h"
-#include "design/items/reroot.h"
-#include "router/passes/net_checkpoint.h"
 #include "router/passes/track_loops.h"
+#include "router/passes/trials/net_checkpoint.h"
 #include "router/router.h"
 
 namespace kavit {

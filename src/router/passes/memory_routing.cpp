@@ -5,19 +5,19 @@
 #include <optional>
 
 #include "checks/clearance_check.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
-#include "design/items/insert_path.h"
+#include "design/connectivity/contacts.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/insert_path.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/routing_area.h"
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
-#include "design/items/touching_items.h"
+#include "design/measuring/touching_items.h"
 #include "design/ratsnest/connections.h"
 #include "geometry/grid.h"
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {

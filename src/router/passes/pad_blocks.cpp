@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "geometry/edge.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -5,9 +5,9 @@
 #include <unordered_set>
 #include <vector>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/reroot.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
-#include "design/items/reroot.h"
 #include "router/router.h"
 
 namespace kavit {

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
+#include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
 #include "router/passes/connection_counts.h"
 #include "router/router.h"
-#include "router/search/grid_rect_set.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/grid_rect_set.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -2,12 +2,12 @@
 
 #include <vector>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
-#include "design/items/dangling_routing.h"
-#include "design/items/net_walk.h"
+#include "design/editing/dangling_routing.h"
+#include "design/editing/unroute.h"
 #include "design/items/routing_area.h"
-#include "design/items/unroute.h"
 #include "design/records/pad_shapes.h"
 
 namespace kavit {

@@ -2,10 +2,10 @@
 
 #include <vector>
 
-#include "design/items/contact_tests.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
 #include "design/records/component_pads.h"
 #include "geometry/edge.h"
 #include "router/router.h"

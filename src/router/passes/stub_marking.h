@@ -4,7 +4,7 @@
 
 #include <unordered_set>
 
-#include "design/items/delete_item.h"
+#include "design/editing/delete_item.h"
 #include "design/items/item.h"
 
 namespace kavit {

@@ -5,8 +5,8 @@
 #include <numbers>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/net_walk.h"
 #include "geometry/grid.h"
 #include "router/passes/octagon.h"
 #include "router/path/traceback.h"

@@ -3,13 +3,13 @@
 #include <utility>
 #include <vector>
 
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
-#include "design/items/selection.h"
 
 namespace kavit {
 

@@ -1,17 +1,17 @@
 // After a route was put in: a short track between a straight one and one at an angle goes, and the two meet.
 #include <algorithm>
 
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/reroot.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/reroot.h"
 #include "geometry/coordinate.h"
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

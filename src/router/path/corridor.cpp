@@ -8,8 +8,8 @@
 #include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
-#include "router/search/via_types.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/vias/via_types.h"
 
 namespace kavit {
 

@@ -8,7 +8,7 @@
 #include "router/path/via_placement.h"
 #include "router/path/way_links.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -10,8 +10,8 @@
 #include "router/path/traceback.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/free_extent.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/free_extent.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

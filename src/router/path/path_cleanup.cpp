@@ -9,7 +9,7 @@
 #include "geometry/nearest_point.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "runtime/user_interface.h"
 
 namespace kavit {

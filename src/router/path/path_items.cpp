@@ -1,10 +1,10 @@
 #include "router/path/path_items.h"
 
 #include "checks/clearance_check.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
@@ -12,7 +12,7 @@
 #include "router/path/traceback.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/free_rect_set.h"
+#include "router/search/regions/free_rect_set.h"
 #include "runtime/failure.h"
 
 namespace kavit {

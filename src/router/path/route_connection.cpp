@@ -1,8 +1,8 @@
 // One connection from its targets to tracks and vias on the board.
 #include "checks/clearance_check.h"
-#include "design/items/delete_item.h"
-#include "design/items/insert_path.h"
-#include "design/items/unroute.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/insert_path.h"
+#include "design/editing/unroute.h"
 #include "design/records/pad_shapes.h"
 #include "push/push_engine.h"
 #include "router/passes/autoroute.h"

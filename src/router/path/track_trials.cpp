@@ -7,7 +7,7 @@
 #include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -1,12 +1,12 @@
 #include "router/path/via_placement.h"
 
+#include "design/editing/delete_item.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "router/path/waiting_pins.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -1,8 +1,8 @@
 #include "router/path/waiting_pins.h"
 
-#include "design/items/contacts.h"
+#include "design/connectivity/contacts.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

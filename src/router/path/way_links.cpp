@@ -5,7 +5,7 @@
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

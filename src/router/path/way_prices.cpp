@@ -7,7 +7,7 @@
 #include "router/costs/move_costs.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/free_rect_set.h"
+#include "router/search/regions/free_rect_set.h"
 
 namespace kavit {
 

@@ -5,7 +5,7 @@
 
 #include "checks/clearance_check.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/search_node.h"
 
 namespace kavit {

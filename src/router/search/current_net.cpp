@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "geometry/coordinate.h"
 #include "router/router.h"
-#include "router/search/via_types.h"
+#include "router/search/vias/via_types.h"
 #include "runtime/log.h"
 
 namespace kavit {

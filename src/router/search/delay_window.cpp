@@ -10,7 +10,7 @@
 #include "geometry/coordinate.h"
 #include "geometry/grown_box.h"
 #include "router/router.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "geometry/types.h"
-#include "router/search/free_rect_set.h"
-#include "router/search/region_perimeter.h"
-#include "router/search/via_sites.h"
+#include "router/search/regions/free_rect_set.h"
+#include "router/search/regions/region_perimeter.h"
+#include "router/search/vias/via_sites.h"
 
 namespace kavit {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "router/router.h"
 #include "router/search/search_node.h"
 

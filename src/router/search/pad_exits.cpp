@@ -10,8 +10,8 @@
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
 #include "router/search/node_store.h"
-#include "router/search/rectangles.h"
-#include "router/search/region_exits.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/regions/region_exits.h"
 #include "router/search/targets.h"
 
 namespace kavit {

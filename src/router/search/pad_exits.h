@@ -5,7 +5,7 @@
 #include <array>
 
 #include "design/items/item.h"
-#include "router/search/region_perimeter.h"
+#include "router/search/regions/region_perimeter.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 #include "design/design.h"
 #include "design/records/pad_shapes.h"
 #include "router/router.h"
-#include "router/search/free_rect_set.h"
+#include "router/search/regions/free_rect_set.h"
 #include "router/search/search_node.h"
 
 namespace kavit {

@@ -7,8 +7,8 @@
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/pad_part_cost.h"
-#include "router/search/rectangles.h"
-#include "router/search/region_perimeter.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/regions/region_perimeter.h"
 
 namespace kavit {
 

@@ -1,7 +1,7 @@
 // Where a route can leave a track or an area: stretches of free space beside it, layer by layer.
 #pragma once
 
-#include "router/search/free_rect_set.h"
+#include "router/search/regions/free_rect_set.h"
 
 namespace kavit {
 

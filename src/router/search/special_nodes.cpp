@@ -6,10 +6,10 @@
 #include "router/router.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
-#include "router/search/rectangles.h"
-#include "router/search/region_exits.h"
-#include "router/search/via_areas.h"
-#include "router/search/via_types.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/regions/region_exits.h"
+#include "router/search/vias/via_areas.h"
+#include "router/search/vias/via_types.h"
 
 namespace kavit {
 

@@ -7,12 +7,12 @@
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion.h"
-#include "router/search/free_rect_set.h"
 #include "router/search/node_store.h"
 #include "router/search/pad_exits.h"
 #include "router/search/pad_part_cost.h"
-#include "router/search/rectangles.h"
-#include "router/search/region_exits.h"
+#include "router/search/regions/free_rect_set.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/regions/region_exits.h"
 
 namespace kavit {
 

@@ -1,7 +1,7 @@
 // The last step of a search: from a region of free space into a target.
 #pragma once
 
-#include "router/search/region_perimeter.h"
+#include "router/search/regions/region_perimeter.h"
 #include "router/search/search_node.h"
 
 namespace kavit {

@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
+#include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "geometry/coordinate.h"
 #include "router/costs/move_costs.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
-#include "router/search/rectangles.h"
-#include "router/search/via_types.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/vias/via_types.h"
 
 namespace kavit {
 

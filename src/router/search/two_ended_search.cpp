@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "design/items/net_walk.h"
+#include "design/connectivity/net_walk.h"
 #include "geometry/edge.h"
 #include "router/router.h"
 #include "router/search/node_store.h"

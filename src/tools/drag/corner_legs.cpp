@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "design/connectivity/contacts.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/tidying.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/tidying.h"
 #include "tools/drag/track_ends.h"
 
 namespace kavit {

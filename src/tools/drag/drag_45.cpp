@@ -4,12 +4,12 @@
 #include <cstdlib>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/items/item_geometry.h"
-#include "design/items/tidy_junctions.h"
-#include "design/items/touching_items.h"
+#include "design/measuring/touching_items.h"
 #include "geometry/intersect.h"
 #include "geometry/nearest_point.h"
 #include "tools/drag/corner_legs.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "design/items/contact_tests.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/contacts.h"
+#include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
 #include "geometry/nearest_point.h"
 #include "push/push_commit.h"

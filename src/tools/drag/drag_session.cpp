@@ -2,15 +2,15 @@
 
 #include <string>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/interaction/pick_item.h"
+#include "design/interaction/selection.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/pick_item.h"
-#include "design/items/selection.h"
-#include "design/items/tidy_junctions.h"
 #include "design/records/moving_items.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
@@ -22,9 +22,9 @@
 #include "tools/drag/drag_arc.h"
 #include "tools/drag/drag_point.h"
 #include "tools/drag/move_permission.h"
-#include "tools/edit/selection_commands.h"
 #include "tools/drag/slide_segment.h"
 #include "tools/drag/track_ends.h"
+#include "tools/edit/selection_commands.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {

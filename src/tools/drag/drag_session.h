@@ -5,12 +5,12 @@
 #include <optional>
 #include <vector>
 
+#include "design/interaction/tool_session.h"
 #include "design/items/item_store.h"
-#include "design/items/tool_session.h"
 #include "runtime/scoped_value.h"
-#include "tools/edit/component_edit.h"
 #include "tools/drag/drag_90.h"
 #include "tools/drag/drag_step.h"
+#include "tools/edit/component_edit.h"
 
 namespace kavit {
 

@@ -5,9 +5,9 @@
 #include <functional>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
+#include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
 #include "tools/drag/sliding_track.h"
 

@@ -4,13 +4,13 @@
 #include <numbers>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/tidy_junctions.h"
 #include "geometry/intersect.h"
 #include "tools/drag/corner_legs.h"
 

@@ -1,8 +1,8 @@
 #include "tools/drag/track_ends.h"
 
+#include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/tidy_junctions.h"
 
 namespace kavit {
 

@@ -1,7 +1,7 @@
 // The ends of tracks, as tools that drag them need them.
 #pragma once
 
-#include "design/items/contacts.h"
+#include "design/connectivity/contacts.h"
 
 namespace kavit {
 

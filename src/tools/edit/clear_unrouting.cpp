@@ -1,13 +1,13 @@
 #include "tools/edit/clear_unrouting.h"
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/editing/unroute.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/tidy_junctions.h"
-#include "design/items/unroute.h"
 
 namespace kavit {
 

@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
 #include "design/records/component_pads.h"
 #include "runtime/user_interface.h"
 #include "tools/drag/move_permission.h"

@@ -5,23 +5,23 @@
 #include <optional>
 #include <unordered_set>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
 #include "design/items/routing_area.h"
-#include "design/items/selection.h"
-#include "design/items/tidy_junctions.h"
-#include "design/items/tool_session.h"
 #include "design/items/wire_bonds.h"
 #include "runtime/user_interface.h"
 #include "tools/drag/corner_legs.h"
-#include "tools/edit/mitre_size.h"
 #include "tools/drag/track_ends.h"
+#include "tools/edit/mitre_size.h"
 
 namespace kavit {
 

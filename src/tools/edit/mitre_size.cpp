@@ -5,8 +5,8 @@
 #include <numbers>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "geometry/grid.h"

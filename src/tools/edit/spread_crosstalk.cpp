@@ -4,9 +4,9 @@
 
 #include "checks/crosstalk/crosstalk_check.h"
 #include "design/design.h"
-#include "design/items/delete_item.h"
+#include "design/editing/delete_item.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/item_geometry.h"
-#include "design/items/tool_session.h"
 #include "push/push_engine.h"
 #include "runtime/formatted.h"
 #include "runtime/natural_order.h"

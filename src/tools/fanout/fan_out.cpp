@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <bit>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
-#include "design/items/net_walk.h"
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"
 #include "design/settings/locked_redraw.h"

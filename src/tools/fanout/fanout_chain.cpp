@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/unroute.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/reroot.h"
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
-#include "design/items/unroute.h"
 #include "design/records/component_pads.h"
 #include "design/settings/locked_redraw.h"
 #include "geometry/coordinate.h"

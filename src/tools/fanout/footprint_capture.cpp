@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <set>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
-#include "design/items/tool_session.h"
+#include "design/interaction/selection.h"
+#include "design/interaction/tool_session.h"
 #include "geometry/coordinate.h"
 #include "runtime/files.h"
 #include "tools/fanout/fanout_chain.h"

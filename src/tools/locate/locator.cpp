@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
 #include "design/job/attribute_query.h"
 #include "geometry/coordinate.h"
 #include "runtime/text.h"

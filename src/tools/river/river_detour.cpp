@@ -7,7 +7,7 @@
 #include <unordered_set>
 
 #include "checks/clearance_check.h"
-#include "design/items/reroot.h"
+#include "design/connectivity/reroot.h"
 #include "geometry/intersect.h"
 #include "router/pairs/route_following.h"
 #include "runtime/user_interface.h"

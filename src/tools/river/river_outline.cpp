@@ -10,7 +10,7 @@
 #include "geometry/intersect.h"
 #include "geometry/placement_rotation.h"
 #include "router/search/pad_exits.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

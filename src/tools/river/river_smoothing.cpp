@@ -4,11 +4,11 @@
 #include <optional>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/edit_item.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/intersect.h"
 #include "router/search/pad_exits.h"

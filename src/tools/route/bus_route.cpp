@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
-#include "design/items/delete_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/net_walk.h"
-#include "design/items/tool_session.h"
 #include "design/ratsnest/connections.h"
 #include "design/settings/locked_redraw.h"
 #include "geometry/line_equation.h"

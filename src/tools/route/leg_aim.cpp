@@ -3,15 +3,15 @@
 #include <array>
 #include <tuple>
 
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/contact_tests.h"
-#include "design/items/contacts.h"
 #include "design/items/item_geometry.h"
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 #include "geometry/grid.h"
 #include "geometry/intersect.h"
 #include "geometry/nearest_point.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -4,14 +4,14 @@
 #include <cmath>
 
 #include "checks/clearance_check.h"
-#include "design/items/delete_item.h"
+#include "design/editing/delete_item.h"
 #include "geometry/coordinate.h"
 #include "geometry/farthest_point.h"
 #include "geometry/grid.h"
 #include "push/push_commit.h"
 #include "push/push_neighbours.h"
 #include "push/push_settle.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "runtime/scoped_value.h"
 #include "tools/route/route_push.h"
 

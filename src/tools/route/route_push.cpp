@@ -1,8 +1,8 @@
 #include "tools/route/route_push.h"
 
 #include "design/design.h"
+#include "design/editing/delete_item.h"
 #include "design/items/board.h"
-#include "design/items/delete_item.h"
 #include "design/records/pad_shapes.h"
 #include "push/push_engine.h"
 #include "push/push_neighbours.h"

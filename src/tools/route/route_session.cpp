@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
-#include "design/items/contact_tests.h"
-#include "design/items/net_walk.h"
 #include "design/records/pad_shapes.h"
 #include "router/router.h"
 #include "runtime/scoped_value.h"

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "design/items/tool_session.h"
+#include "design/interaction/tool_session.h"
 #include "tools/route/route_tail.h"
 
 namespace kavit {

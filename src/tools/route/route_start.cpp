@@ -1,13 +1,13 @@
 #include "tools/route/route_start.h"
 
+#include "design/connectivity/area_junction.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/contacts.h"
 #include "design/design.h"
-#include "design/items/area_junction.h"
 #include "design/items/board.h"
-#include "design/items/contact_tests.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/separation.h"
+#include "design/measuring/separation.h"
 #include "geometry/grid.h"
 #include "geometry/nearest_point.h"
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/tool_session.h"
 #include "design/items/board.h"
-#include "design/items/net_walk.h"
-#include "design/items/tool_session.h"
 #include "push/push_nodes.h"
 #include "router/pairs/shield_route.h"
 #include "router/router.h"

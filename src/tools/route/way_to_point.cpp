@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "design/connectivity/groups.h"
+#include "design/editing/delete_item.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/groups.h"
 #include "design/items/item_geometry.h"
 #include "router/passes/pad_blocks.h"
 #include "router/path/pad_entry.h"
@@ -14,7 +14,7 @@
 #include "router/path/path_items.h"
 #include "router/router.h"
 #include "router/search/best_first_search.h"
-#include "router/search/rectangles.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 #include "runtime/scoped_value.h"
 

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "checks/clearance_check.h"
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "tools/drag/drag_board.h"
 #include "tools/edit/mitre.h"
 

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
+#include "design/interaction/selection.h"
 #include "design/items/board.h"
-#include "design/items/contacts.h"
 #include "design/items/create_item.h"
-#include "design/items/delete_item.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "router/router.h"

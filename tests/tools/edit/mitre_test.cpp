@@ -5,8 +5,8 @@
 
 #include "checks/clearance_check.h"
 #include "design/board_fixture.h"
-#include "design/items/edit_item.h"
-#include "design/items/selection.h"
+#include "design/editing/edit_item.h"
+#include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "tools/routing_text.h"
 

@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "design/board_fixture.h"
-#include "design/items/net_walk.h"
-#include "design/items/selection.h"
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "push/pushed_board.h"
 

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "design/board_fixture.h"
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "tools/routing_text.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "checks/clearance_check.h"
-#include "design/items/selection.h"
+#include "design/interaction/selection.h"
 #include "tools/routing_text.h"
 #include "workspace/open_job.h"
 

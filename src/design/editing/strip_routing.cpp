@@ -1,0 +1,50 @@
+#include "design/editing/strip_routing.h"
+
+#include <vector>
+
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/groups.h"
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/editing/delete_item.h"
+
+namespace kavit {
+
+namespace {
+
+bool isRouting(const item_t& item) {
+  return isTrack(item.kind) || item.kind == item_kind_t::via || item.kind == item_kind_t::junction ||
+         item.kind == item_kind_t::connection ||
+         (item.kind == item_kind_t::bond_pad && !asPad(item).component);
+}
+
+}  // namespace
+
+void stripNetRouting(design_t& design, net_t& net) {
+  const deferred_delete_t deferred(design);
+  // Items of no net are never attached, and their one group is also that of error markers and of areas that
+  // are off the board.
+  if (net.isUnassigned()) {
+    for (item_t* item : itemsOf(net))
+      if (isRouting(*item)) removeAndDeleteItem(design, item);
+    return;
+  }
+  std::vector<item_t*> kept;
+  for (item_t* item : itemsOf(net)) {
+    if (isRouting(*item)) {
+      removeAndDeleteItem(design, item);
+    } else {
+      detachAllContacts(*item);
+      kept.push_back(item);
+    }
+  }
+  while (net.groups) freeGroup(net.groups);
+  net.root = nullptr;
+  net.connections.clear();
+  net.groupsBuilt = false;
+  net.flatItems.assign(kept.rbegin(), kept.rend());  // walked in the same order as before
+  group_t* group = newGroup(net);
+  for (item_t* item : kept) item->group = group;
+}
+
+}  // namespace kavit

@@ -1,0 +1,47 @@
+#include "router/passes/trials/changed_nets.h"
+
+#include <algorithm>
+
+#include "design/design.h"
+
+namespace kavit {
+
+changed_nets_t::changed_nets_t(design_t& design) : design_(design) {
+  design.listeners.push_back(this);
+}
+
+changed_nets_t::~changed_nets_t() {
+  std::erase(design_.listeners, this);
+}
+
+void changed_nets_t::netChanging(net_t& net) {
+  if (std::ranges::find(changed_, &net, &changed_t::net) == changed_.end())
+    changed_.push_back({&net, makeCheckpoint(net), net.connections.size(), net.delayViolations});
+}
+
+bool changed_nets_t::changedOnly(const std::unordered_set<const net_t*>& nets) const {
+  return std::ranges::all_of(changed_, [&](const changed_t& changed) { return nets.contains(changed.net); });
+}
+
+size_t changed_nets_t::openBefore(const net_t& net) const {
+  const auto found = std::ranges::find(changed_, &net, &changed_t::net);
+  return found == changed_.end() ? net.connections.size() : found->open;
+}
+
+bool changed_nets_t::opensNoMore() const {
+  size_t before = 0, now = 0;
+  for (const changed_t& changed : changed_) {
+    before += changed.open;
+    now += changed.net->connections.size();
+  }
+  return now <= before;
+}
+
+void changed_nets_t::takeBack() {
+  for (const changed_t& changed : changed_) {
+    restoreCheckpoint(design_, *changed.net, changed.checkpoint);
+    changed.net->delayViolations = changed.delayViolations;
+  }
+}
+
+}  // namespace kavit

@@ -1,0 +1,44 @@
+// Remembers the routing of every net as it is before its first change, for as long as it lasts, and can take
+// all changes back. For whatever is only tried.
+#pragma once
+
+#include <unordered_set>
+#include <vector>
+
+#include "design/items/design_events.h"
+#include "design/items/item.h"
+#include "router/passes/trials/net_checkpoint.h"
+
+namespace kavit {
+
+class changed_nets_t : public design_events_t {
+ public:
+  explicit changed_nets_t(design_t& design);
+  changed_nets_t(const changed_nets_t&) = delete;
+  changed_nets_t& operator=(const changed_nets_t&) = delete;
+  ~changed_nets_t() override;
+
+  void netChanging(net_t& net) override;
+
+  size_t count() const { return changed_.size(); }
+  bool changedOnly(const std::unordered_set<const net_t*>& nets) const;
+  size_t openBefore(const net_t& net) const;
+  bool opensNoMore() const;  // connections, over all nets together
+
+  void takeBack();
+
+ protected:
+  struct changed_t {
+    net_t* net;
+    net_checkpoint_t checkpoint;
+    size_t open;
+    int32_t delayViolations;
+  };
+  const std::vector<changed_t>& changed() const { return changed_; }
+
+ private:
+  design_t& design_;
+  std::vector<changed_t> changed_;
+};
+
+}  // namespace kavit

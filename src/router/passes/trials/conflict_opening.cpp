@@ -1,0 +1,62 @@
+#include "router/passes/trials/conflict_opening.h"
+
+#include <unordered_set>
+
+#include "checks/clearance_check.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
+#include "design/items/board.h"
+#include "router/passes/rip_up.h"
+#include "router/router.h"
+#include "runtime/user_interface.h"
+
+namespace kavit {
+
+namespace {
+
+// Everything between two branches of a net, pins or open ends that may be taken out.
+struct way_t {
+  net_t* net = nullptr;
+  item_t* item = nullptr;  // one of it
+  size_t others = 0;       // items that it is in conflict with
+};
+
+size_t countConflicts(design_t& design, const std::vector<item_t*>& way) {
+  std::unordered_set<const item_t*> others;
+  for (item_t* item : way)
+    forEachConflict(design, *item, [&](const item_t& other) {
+      others.insert(&other);
+      return false;
+    });
+  return others.size();
+}
+
+way_t worstWay(design_t& design, const std::vector<net_t*>& nets) {
+  way_t worst;
+  for (net_t* net : nets) {
+    if (net->fixState == net_fix_t::fixed) continue;
+    std::unordered_set<const item_t*> seen;
+    for (item_t* item : itemsOf(*net)) {
+      if (!ripUpCandidate(design, *item) || seen.contains(item) || itemIsClear(design, *item)) continue;
+      const std::vector<item_t*> way = collectTrackRun(design, *item);
+      seen.insert(way.begin(), way.end());
+      if (const size_t others = countConflicts(design, way); others > worst.others)
+        worst = {net, item, others};
+    }
+  }
+  return worst;
+}
+
+}  // namespace
+
+void openConflicts(router_t& router, const std::vector<net_t*>& nets) {
+  while (!checkInterrupt()) {
+    const way_t worst = worstWay(router.design, nets);
+    if (!worst.net) return;
+    const deferred_delete_t deferred(router.design);
+    tellNetChanging(router.design, *worst.net);
+    ripUpItems(router.design, *worst.net, collectTrackRun(router.design, *worst.item));
+  }
+}
+
+}  // namespace kavit

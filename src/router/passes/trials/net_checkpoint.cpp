@@ -1,0 +1,60 @@
+#include "router/passes/trials/net_checkpoint.h"
+
+#include "design/connectivity/build_connectivity.h"
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/strip_routing.h"
+#include "design/items/board.h"
+#include "design/items/create_item.h"
+#include "design/records/pad_shapes.h"
+
+namespace kavit {
+
+net_checkpoint_t makeCheckpoint(const net_t& net) {
+  net_checkpoint_t checkpoint;
+  for (const item_t* item : itemsOf(net)) {
+    if (isTrack(item->kind)) {
+      const track_item_t& track = asTrack(*item);
+      checkpoint.tracks.push_back(
+          {track.edge, track.width, track.layers.low, track.fixState, track.errorMark, track.selected});
+    } else if (item->kind == item_kind_t::via ||
+               (item->kind == item_kind_t::bond_pad && !asPad(*item).component)) {
+      const pad_item_t& via = asPad(*item);
+      checkpoint.vias.push_back({via.definition, via.position, via.layers, via.kind, via.angle, via.fixState,
+                                 via.errorMark, via.selected});
+    }
+  }
+  return checkpoint;
+}
+
+void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint) {
+  const deferred_delete_t deferred(design);
+  stripNetRouting(design, net);
+  const auto add = [&](item_t& item, bool error, bool selected) {
+    if (error) setItemErrorMark(design, item, true);
+    item.selected = selected;
+    addItemToDesign(design, item);
+  };
+  // What is added last is walked first.
+  for (auto via = checkpoint.vias.rbegin(); via != checkpoint.vias.rend(); ++via) {
+    pad_item_t* item =
+        via->kind == item_kind_t::via
+            ? createViaItem(design, net.groups, via->definition, via->position, via->layers, via->fixState)
+            : createPadItem(design, net.groups, via->definition, via->position, nullptr, 0, via->angle,
+                            via->layers, via->fixState);
+    add(*item, via->error, via->selected);
+  }
+  for (auto track = checkpoint.tracks.rbegin(); track != checkpoint.tracks.rend(); ++track)
+    add(*createTrack(design, net.groups, track->edge, track->width, track->layer, track->fixState),
+        track->error, track->selected);
+  if (net.isUnassigned()) return;
+  buildNetGroups(design, net);
+  syncNetLayerParts(design, net);
+}
+
+void holdConnections(const net_t& net) {
+  for (item_t* connection : net.connections) setObjectFixState(*connection, fix_state_t::held);
+}
+
+}  // namespace kavit

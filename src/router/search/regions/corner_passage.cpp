@@ -1,0 +1,341 @@
+#include "router/search/regions/corner_passage.h"
+
+#include <cmath>
+#include <cstdlib>
+
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
+#include "geometry/edge.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/node_store.h"
+#include "router/search/regions/rectangles.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int16_t HALF_CIRCLE = 16383;
+constexpr double NO_SLOPE = 0.0001;
+constexpr coord_t SHORTEST_GUIDE = 10;
+constexpr int MOST_STEPS_PAST = 6;  // of a track's width
+
+// All corners are worked out as if they were the lower left one: the track then runs down to the left. What
+// is mirrored once is mirrored back the same way.
+struct mirror_t {
+  bool x, y;
+
+  explicit mirror_t(int corner) : x(corner & RIGHT), y(corner & TOP) {}
+  point_t operator()(point_t p) const { return {x ? -p.x : p.x, y ? -p.y : p.y}; }
+  box_t operator()(const box_t& box) const { return boxOfTwoPoints((*this)(box.ll), (*this)(box.ur)); }
+};
+
+struct disc_t {
+  point_t centre;
+  coord_t radius = 0;  // with the spacing
+  coord_t spacing = 0;
+};
+
+// A straight line that is not level, and the points on it.
+struct slant_t {
+  double slope, intercept;
+  point_t atX(coord_t x) const { return {x, toCoord(slope * x + intercept)}; }
+  point_t atY(coord_t y) const { return {toCoord((y - intercept) / slope), y}; }
+};
+
+// The record whose shape an obstacle's box belongs to.
+const item_part_t& shapeRecord(const item_part_t& part) {
+  if (!isPadKind(part.kind) || part.ownsShape) return part.ownsShape ? part : *part.item;
+  return part.shapeOwner ? *part.shapeOwner : *part.item;
+}
+
+std::optional<disc_t> roundCopper(const item_part_t& part, coord_t spacing) {
+  const item_part_t& record = shapeRecord(part);
+  if (!isPadKind(part.kind) || !record.shape || record.shape->outline.size() != 1 ||
+      !record.shape->outline.front().isCircle())
+    return std::nullopt;
+  const circle_t circle = circleFromSegment(record.shape->outline.front());
+  const point_t position = referencePoint(*part.item);
+  return disc_t{
+      {circle.centre.x + position.x, circle.centre.y + position.y}, circle.radius + spacing, spacing};
+}
+
+bool isHeld(const item_part_t& part) {
+  return part.fixState == fix_state_t::fixed || part.fixState == fix_state_t::held;
+}
+
+class passage_finder_t {
+ public:
+  passage_finder_t(router_t& router, int corner, int layer)
+      : router_(router),
+        options_(router.design.options),
+        corner_(corner),
+        layer_(layer),
+        half_(router.current.halfWidth[layer]),
+        width_(router.current.fullWidth[layer]),
+        mirror_(corner) {}
+
+  std::optional<corner_passage_t> find(const item_part_t& before, const item_part_t& after) {
+    const coord_t spacingA = spacingTo(before), spacingB = spacingTo(after);
+    const auto discA = roundCopper(before, spacingA), discB = roundCopper(after, spacingB);
+    if (discA && discB) {
+      if (before.fixState == fix_state_t::unfixed || after.fixState == fix_state_t::unfixed)
+        return std::nullopt;
+      return betweenDiscs(*discA, *discB);
+    }
+    return betweenEdges(before, spacingA, after, spacingB);
+  }
+
+ private:
+  struct segment_t {
+    point_t start, end;
+  };
+
+  coord_t spacingTo(const item_part_t& part) const {
+    return std::max(0, spacingBetween(router_.design, item_kind_t::x_track, router_.current.net, part.kind,
+                                      part.item->net(), layer_));
+  }
+  bool isClear(const segment_t& s) {
+    return tempTrackIsClear(router_, mirror_(s.start), mirror_(s.end), layer_);
+  }
+
+  // Whether the track has room to go on where it ends.
+  bool endIsFree(const box_t& end, const item_t* guide) {
+    const net_t* net = router_.current.net;
+    const coord_t margin = itemLayerClearance(router_.design, item_kind_t::x_track, net, layer_);
+    const layer_span_t span = spanOf(layer_, layer_);
+    const bool met = router_.design.tree.visit(grownBox(end, margin), span, [&](const item_part_t& part) {
+      return part.selfContained && part.item != guide &&
+             itemBlocksRoute(router_, part, item_kind_t::x_track) &&
+             boxesOverlapStrictly(spacingBox(router_, part, item_kind_t::x_track, net, layer_), end);
+    });
+    if (met || !guide) return !met;
+    return !router_.store->markers.tree().visit(
+        end, span, [&](const item_part_t& marker) { return boxesOverlapStrictly(marker.box, end); });
+  }
+
+  // The boxes as they lie in the mirrored picture, not grown yet.
+  std::optional<corner_passage_t> passage(const box_t& start, const box_t& end, const item_t* guide,
+                                          bool check = true) {
+    const corner_passage_t found{mirror_(grownBox(start, half_)), mirror_(grownBox(end, half_))};
+    if (check && !endIsFree(found.end, guide)) return std::nullopt;
+    return found;
+  }
+
+  // --- Between two discs ---
+
+  std::optional<corner_passage_t> betweenDiscs(disc_t a, disc_t b) {
+    a.centre = mirror_(a.centre);
+    b.centre = mirror_(b.centre);
+    const double dx = double{1} * b.centre.x - a.centre.x, dy = double{1} * b.centre.y - a.centre.y;
+    const coord_t needed = a.radius + b.radius + width_;
+    if (dx == 0 || dy == 0 || std::abs(dx) >= needed || std::abs(dy) >= needed ||
+        pointDistance(a.centre, b.centre) < needed)
+      return std::nullopt;
+    const double slope = dy / dx;
+    if (options_.angle == 45 && std::abs(slope) != 1) return std::nullopt;
+    // The track runs across the line of the centres, and down to the left.
+    if (slope > -NO_SLOPE || -1 / slope < NO_SLOPE) return std::nullopt;
+    if (auto found = besideFirst(a, b)) return found;
+    return besideFirst(b, a);
+  }
+
+  std::optional<corner_passage_t> besideFirst(const disc_t& a, const disc_t& b) {
+    const double distance = pointDistanceD(a.centre, b.centre);
+    const double room = distance - a.radius - b.radius;
+    const bool hugs = options_.contour && room - width_ >= a.spacing;
+    const double along = hugs ? a.radius + half_ + 1 : a.radius + room / 2;
+    const double dx = (double{1} * b.centre.x - a.centre.x) / distance;
+    const double dy = (double{1} * b.centre.y - a.centre.y) / distance;
+    const double slope = -dx / dy;
+    const slant_t track{slope, a.centre.y + dy * along - slope * (a.centre.x + dx * along)};
+    return hugs ? huggingFirst(a, b, track, static_cast<coord_t>(along),
+                               static_cast<coord_t>(distance) - static_cast<coord_t>(along))
+                : throughMiddle(a, b, track);
+  }
+
+  std::optional<corner_passage_t> throughMiddle(const disc_t& a, const disc_t& b, const slant_t& track) {
+    // The left one is the upper one.
+    const disc_t &left = a.centre.x < b.centre.x ? a : b, &right = &left == &a ? b : a;
+    const coord_t xLeft = left.centre.x + left.radius + half_, xRight = right.centre.x - right.radius - half_;
+    const coord_t yLower = right.centre.y + right.radius + half_,
+                  yUpper = left.centre.y - left.radius - half_;
+    point_t start = track.atY(yLower), end = track.atY(yUpper);
+    if (start.x < xLeft) start = track.atX(xLeft);
+    if (end.x > xRight) end = track.atX(xRight);
+    if (!isClear({start, end})) return std::nullopt;
+    return passage(boxOfTwoPoints({xLeft, yLower}, start), boxOfTwoPoints(end, {xRight, yUpper}), nullptr);
+  }
+
+  // Around each disc lies a square that the track touches.
+  std::optional<corner_passage_t> huggingFirst(const disc_t& a, const disc_t& b, const slant_t& track,
+                                               coord_t reachA, coord_t reachB) {
+    const bool firstIsUpper = a.centre.y > b.centre.y;
+    const point_t upper = (firstIsUpper ? a : b).centre, lower = (firstIsUpper ? b : a).centre;
+    const coord_t up = firstIsUpper ? reachA : reachB, low = firstIsUpper ? reachB : reachA;
+    const point_t near1 = track.atX(upper.x + up), near2 = track.atY(lower.y + low);
+    const point_t far1 = track.atY(upper.y - up), far2 = track.atX(lower.x - low);
+    const box_t near = boxOfTwoPoints(near1, near2), far = boxOfTwoPoints(far1, far2);
+    for (const point_t start : {near.ur, near.ll})
+      for (const point_t end : {far.ll, far.ur})
+        if (isClear({start, end})) return passage({start, start}, {end, end}, nullptr);
+    return std::nullopt;
+  }
+
+  // --- Along an edge ---
+
+  std::optional<corner_passage_t> betweenEdges(const item_part_t& a, coord_t spacingA, const item_part_t& b,
+                                               coord_t spacingB) {
+    for (const item_part_t* part : {&a, &b})
+      if (part->kind == item_kind_t::routing_area || part->kind == item_kind_t::board_outline)
+        return std::nullopt;
+    const item_gap_t gap = itemSeparation(shapeRecord(a), shapeRecord(b), corner_);
+    if (gap.distance > int64_t{5} * spacingA + int64_t{4} * width_ + spacingB) return std::nullopt;
+    if (!options_.errors && gap.distance < spacingA + spacingB + width_) return std::nullopt;
+
+    // The edges of tracks are centre lines.
+    const coord_t halfA = isTrack(a.kind) ? asTrack(*a.item).width / 2 : 0;
+    const coord_t halfB = isTrack(b.kind) ? asTrack(*b.item).width / 2 : 0;
+    side_of_gap_t sideA{a, gap.first, spacingA + halfA}, sideB{b, gap.second, spacingB + halfB};
+    const auto isUpright = [](const edge_t& e) { return !e.isLine() || !isSlanted(e); };
+    if (isUpright(sideA.edge) && isUpright(sideB.edge)) {
+      const auto discA = discOf(sideA), discB = discOf(sideB);
+      return discA && discB ? betweenDiscs(*discA, *discB) : std::nullopt;
+    }
+    const side_of_gap_t* guide = chooseGuide(sideA, sideB);
+    if (!guide) return std::nullopt;
+    return alongGuide(*guide, guide == &sideA ? sideB : sideA, double{1} * gap.distance + halfA + halfB);
+  }
+
+  struct side_of_gap_t {
+    const item_part_t& part;
+    edge_t edge;
+    coord_t spacing;
+  };
+
+  static bool isSlanted(const edge_t& e) { return e.start.x != e.end.x && e.start.y != e.end.y; }
+
+  static std::optional<disc_t> discOf(const side_of_gap_t& side) {
+    const edge_t& edge = side.edge;
+    if (edge.isCircle()) {
+      const circle_t circle = circleFromSegment(edge);
+      return disc_t{circle.centre, circle.radius + side.spacing, side.spacing};
+    }
+    if (std::abs(edge.blg) != HALF_CIRCLE) return std::nullopt;
+    return disc_t{toCoordPoint(edgeCentre(edge)), edgeRadius(edge) + side.spacing, side.spacing};
+  }
+
+  static const side_of_gap_t* chooseGuide(const side_of_gap_t& a, const side_of_gap_t& b) {
+    if (!a.edge.isLine()) return b.edge.isLine() ? &b : nullptr;
+    if (!b.edge.isLine()) return &a;
+    const bool slantedA = isSlanted(a.edge), slantedB = isSlanted(b.edge);
+    if (slantedB && isHeld(b.part) && !isHeld(a.part)) return &b;
+    return slantedA ? &a : (slantedB ? &b : nullptr);
+  }
+
+  std::optional<corner_passage_t> alongGuide(const side_of_gap_t& guide, const side_of_gap_t& other,
+                                             double separation) {
+    const point_t from = mirror_(guide.edge.start), to = mirror_(guide.edge.end);
+    const box_t g = boxOfTwoPoints(from, to);
+    if (g.ur.x - g.ll.x < SHORTEST_GUIDE || g.ur.y - g.ll.y < SHORTEST_GUIDE) return std::nullopt;
+    const double slope = lineSlope(from, to);
+    if (slope < 0 || (options_.angle == 45 && (slope <= 0.999 || slope >= 1.001))) return std::nullopt;
+
+    double offset = half_ + guide.spacing, otherOffset = half_ + other.spacing;
+    const double spare = separation - offset - otherOffset;
+    if (isHeld(guide.part) && isHeld(other.part) && spare < 0) return std::nullopt;
+    if (spare < offset + otherOffset - guide.spacing) {  // a narrow gap: through its middle
+      offset += spare / 2;
+      otherOffset += spare / 2;
+    }
+
+    const box_t o = otherBox(mirror_(edgeBoundingBox(other.edge)), g);
+    const double intercept = from.y - slope * from.x;
+    const double shift = std::trunc(std::sqrt(slope * slope + 1) * (offset + 0.99999999) + 0.99999999);
+    const point_t centre = boxCentre(o);
+    const bool above = centre.y - slope * centre.x >= intercept;
+    const slant_t track{slope, above ? intercept + shift : intercept - shift};
+    const candidates_t c =
+        above ? pointsAbove(track, g, o, offset, otherOffset) : pointsBelow(track, g, o, offset, otherOffset);
+    for (const point_t start : {c.outer, c.inner})
+      for (const point_t end : {c.farEnd, c.nearEnd})
+        if (isClear({start, end})) {
+          const auto found = passage({start, start}, {end, end}, guide.part.item);
+          const bool isStrip = isPadKind(other.part.kind) && !other.part.ownsShape;
+          return found || !isStrip ? found : pastTheBoxes({start, end});
+        }
+
+    // The guide itself may give way.
+    if (!options_.errors || isHeld(guide.part)) return std::nullopt;
+    return passage({g.ur, g.ur}, {g.ll, g.ll}, guide.part.item, false);
+  }
+
+  // The boxes of turned pads close the mouths of the gap between them: the track runs on until it is past.
+  std::optional<corner_passage_t> pastTheBoxes(const segment_t& track) {
+    const auto runOn = [&](point_t from, point_t to) -> std::optional<point_t> {
+      const double length = pointDistanceD(from, to);
+      for (int steps = 0; length > 0 && steps <= MOST_STEPS_PAST; ++steps) {
+        const double share = steps * width_ / length;
+        const point_t end{to.x + toCoord(share * (to.x - from.x)), to.y + toCoord(share * (to.y - from.y))};
+        if (endIsFree(mirror_(boxAround(end, half_)), nullptr)) return end;
+      }
+      return std::nullopt;
+    };
+    const std::optional<point_t> end = runOn(track.start, track.end);
+    const std::optional<point_t> start = end ? runOn(track.end, track.start) : std::nullopt;
+    if (!start || !isClear({*start, *end})) return std::nullopt;
+    return passage({*start, *start}, {*end, *end}, nullptr, false);
+  }
+
+  // What of the other edge lies beside the guide.
+  static box_t otherBox(box_t o, const box_t& g) {
+    if (o.ll.y < g.ur.y) o.ur.y = std::min(o.ur.y, g.ur.y);
+    if (o.ur.y > g.ll.y) o.ll.y = std::max(o.ll.y, g.ll.y);
+    if (o.ll.x < g.ur.x) o.ur.x = std::min(o.ur.x, g.ur.x);
+    if (o.ur.x > g.ll.x) o.ll.x = std::max(o.ll.x, g.ll.x);
+    return o;
+  }
+
+  // Two places where the track may start and two where it may end. The longest way is tried first.
+  struct candidates_t {
+    point_t outer, inner, farEnd, nearEnd;
+  };
+  static coord_t whole(double x) { return truncateToCoord(x); }
+
+  static candidates_t pointsAbove(const slant_t& track, const box_t& g, const box_t& o, double f, double fo) {
+    const point_t nearEnd = track.atY(whole(g.ll.y + f));
+    const coord_t x = std::max(whole(std::min(g.ur.x - f, o.ur.x + fo)), nearEnd.x);
+    return {track.atY(whole(g.ur.y + f)), x == nearEnd.x ? nearEnd : track.atX(x),
+            track.atX(whole(g.ll.x - f)), nearEnd};
+  }
+  static candidates_t pointsBelow(const slant_t& track, const box_t& g, const box_t& o, double f, double fo) {
+    const point_t nearEnd = track.atX(whole(g.ll.x + f));
+    const coord_t y = std::max(whole(std::min(g.ur.y - f, o.ur.y + fo)), nearEnd.y);
+    return {track.atX(whole(g.ur.x + f)), y == nearEnd.y ? nearEnd : track.atY(y),
+            track.atY(whole(g.ll.y - f)), nearEnd};
+  }
+
+  router_t& router_;
+  const tool_options_t& options_;
+  int corner_, layer_;
+  coord_t half_, width_;
+  mirror_t mirror_;
+};
+
+bool isPadBesideTrack(item_kind_t a, item_kind_t b) {
+  return (a == item_kind_t::x_track || a == item_kind_t::y_track || a == item_kind_t::curved_track) &&
+         isPadKind(b);
+}
+
+}  // namespace
+
+std::optional<corner_passage_t> cornerPassage(router_t& router, const item_part_t& before,
+                                              const item_part_t& after, int corner, int layer) {
+  if (before.item == after.item || isMarker(&before) || isMarker(&after) ||
+      isPadBesideTrack(before.kind, after.kind) || isPadBesideTrack(after.kind, before.kind))
+    return std::nullopt;
+  return passage_finder_t(router, corner, layer).find(before, after);
+}
+
+}  // namespace kavit

@@ -1,0 +1,73 @@
+#include "router/search/regions/free_extent.h"
+
+#include "design/design.h"
+#include "router/router.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/expansion.h"
+
+namespace kavit {
+
+namespace {
+
+// Whether a box lies wholly on the outer side of a side of another one.
+bool liesBeyond(const box_t& box, const box_t& of, int side) {
+  const coord_t near = sideOf(box, oppositeSide(side)), edge = sideOf(of, side);
+  return isFarSide(side) ? near >= edge : near <= edge;
+}
+
+}  // namespace
+
+box_growth_t::box_growth_t(const box_t& start, const box_t& limit, int sides)
+    : start_(start), box_(start), sides_(sides) {
+  for (int side = 0; side < 4; ++side) {
+    if (!(sides & sideBit(side))) continue;
+    coord_t& edge = sideOf(box_, side);
+    edge = isFarSide(side) ? std::max(edge, sideOf(limit, side)) : std::min(edge, sideOf(limit, side));
+  }
+}
+
+bool box_growth_t::stopAt(const obstruction_t& obstacle, const box_t& raw) {
+  if (!boxesOverlapStrictly(obstacle.box, box_)) return false;
+  const box_t before = box_;
+  for (int side = 0; side < 4; ++side) {
+    if (!(sides_ & sideBit(side))) continue;
+    // What the growth through this side adds to the start.
+    const box_t added = withSide(box_, oppositeSide(side), sideOf(start_, side));
+    if (!boxesOverlapStrictly(obstacle.box, added)) continue;
+    if (!(obstacle.solidSides & sideBit(side)) && !liesBeyond(raw, start_, side)) continue;
+    const coord_t edge = sideOf(start_, side), near = sideOf(obstacle.box, oppositeSide(side));
+    box_ = withSide(box_, side, isFarSide(side) ? std::max(edge, near) : std::min(edge, near));
+  }
+  return box_ != before;
+}
+
+box_t box_growth_t::within(coord_t distance) const {
+  return boxOverlap(box_, grownBox(start_, distance));
+}
+
+namespace detail {
+
+box_t freeExtent(const router_t& router, const box_t& box, const box_t& limit, int sides, int layer,
+                 obstacle_filter_t stops, void* context) {
+  const net_t* net = router.current.net;
+  const coord_t clearance = itemLayerClearance(router.design, item_kind_t::x_track, net, layer);
+  const layer_span_t span = spanOf(layer, layer);
+  const auto visit = [&](const box_t& window, auto&& take) {
+    router.design.tree.visit(window, span, [&](const item_part_t& part) {
+      if (!part.selfContained || !itemBlocksRoute(router, part, item_kind_t::x_track)) return false;
+      if (stops && !stops(context, part)) return false;
+      take(part.box,
+           [&]() -> obstruction_t { return {spacingBox(router, part, item_kind_t::x_track, net, layer)}; });
+      return false;
+    });
+  };
+  return growUntilObstacles(box, limit, sides, clearance, 8 * router.current.fullWidth[layer], visit);
+}
+
+}  // namespace detail
+
+box_t freeExtent(router_t& router, const box_t& box, const box_t& limit, int sides, int layer) {
+  return detail::freeExtent(router, box, limit, sides, layer, nullptr, nullptr);
+}
+
+}  // namespace kavit

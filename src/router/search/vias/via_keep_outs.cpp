@@ -1,0 +1,148 @@
+#include "router/search/vias/via_keep_outs.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "design/design.h"
+#include "geometry/coordinate.h"
+#include "router/router.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/vias/outline_keep_outs.h"
+
+namespace kavit {
+
+namespace {
+
+// What a via takes up on one layer around its centre.
+struct footprint_t {
+  box_t copper;
+  coord_t radius = 0;  // 0: not round
+};
+
+bool isHoleOnly(const router_t& router, int layer) {
+  const layer_table_t& layers = router.design.layers;
+  return router.design.rules.unconnectedVias == 1 && layers.first < layer && layer < layers.last;
+}
+
+footprint_t footprintOn(const router_t& router, const via_type_t& type, int layer, via_use_t use) {
+  const auto at = static_cast<size_t>(layer);
+  const bool holeOnly = isHoleOnly(router, layer);
+  footprint_t footprint{type.padBox[at], type.keepOutRadius[at]};
+  if (holeOnly && use == via_use_t::passes) footprint.radius = type.definition->record->drill / 2;
+  if (holeOnly && use != via_use_t::passes)
+    footprint.copper = footprint.radius > 0 ? boxAround({0, 0}, footprint.radius) : type.keepAwayBox[at];
+  // The largest circle of a stack may be less than its copper.
+  if (!boxContains(boxAround({0, 0}, footprint.radius), footprint.copper)) footprint.radius = 0;
+  return footprint;
+}
+
+bool isRound(const item_part_t& part) {
+  return isPadKind(part.kind) && part.ownsShape && part.shape && part.shape->outline.size() == 1 &&
+         part.shape->outline.front().isCircle();
+}
+
+// The distances that a via must keep from one record, over several layers.
+class keep_out_t {
+ public:
+  keep_out_t(const router_t& router, const via_type_t& type, via_use_t use, const item_part_t& part)
+      : router_(router),
+        type_(type),
+        use_(use),
+        part_(part),
+        net_(part.item->net()),
+        radius_(isRound(part) ? (part.box.ur.x - part.box.ll.x) / 2 : 0) {}
+
+  void addLayer(int layer) {
+    const design_t& design = router_.design;
+    const net_t* net = router_.current.net;
+    const coord_t toVia = spacingBetween(design, part_.kind, part_.item->net(), item_kind_t::via, net, layer);
+    if (toVia == NEVER_INTERACT) return;
+    coord_t toTrack = 0, track = 0;  // a track's centre line keeps `track` from the record
+    if (use_ == via_use_t::endsTrack && part_.kind != item_kind_t::no_via_area) {
+      toTrack = std::max(0, spacingBetween(design, part_.kind, net_, item_kind_t::x_track, net, layer));
+      track = toTrack + router_.current.halfWidth[static_cast<size_t>(layer)];
+    }
+    add(footprintOn(router_, type_, layer, use_), toVia, toTrack, track);
+  }
+  // Holes of vias that share no layer must not meet either.
+  void addHoleAbove(int layer) { add(footprintOn(router_, type_, layer, use_), 0, 0, 0); }
+
+  void appendTo(std::vector<box_t>& keepOuts) const {
+    const box_t& box = part_.box;
+    if (!isEmptyBox(sides_))
+      keepOuts.push_back({{box.ll.x - sides_.ur.x, box.ll.y - sides_.ur.y},
+                          {box.ur.x - sides_.ll.x, box.ur.y - sides_.ll.y}});
+    if (fromOutline_ > 0)
+      addOutlineKeepOuts(part_.shape->outline, asPad(*part_.item).position, fromOutline_,
+                         router_.design.rules.viaGrid, keepOuts);
+    if (long_ == 0) return;
+    const point_t centre = boxCentre(box);
+    keepOuts.push_back({{centre.x - long_, centre.y - short_}, {centre.x + long_, centre.y + short_}});
+    if (short_ < long_)
+      keepOuts.push_back({{centre.x - short_, centre.y - long_}, {centre.x + short_, centre.y + long_}});
+  }
+
+ private:
+  void add(const footprint_t& via, coord_t toVia, coord_t toTrack, coord_t track) {
+    if (!part_.selfContained && via.radius > 0) {
+      fromOutline_ = std::max({fromOutline_, via.radius + toVia, track});
+      return;
+    }
+    if (radius_ == 0 || via.radius == 0) {
+      extendBoxByBox(grownBox(via.copper, toVia), sides_);
+      if (track > 0) extendBoxByBox(boxAround({0, 0}, track), sides_);
+      return;
+    }
+    const coord_t distance = radius_ + std::max(via.radius + toVia, track);
+    // Centres in the corners of the cross are that far from the record's. They also stay out of the square
+    // that tracks keep free around it: a region of free space can start there.
+    const auto corner = static_cast<coord_t>(std::ceil(distance / std::numbers::sqrt2));
+    long_ = std::max(long_, distance);
+    short_ = std::max({short_, corner, std::min(distance, radius_ + std::max(toVia, toTrack))});
+  }
+
+  const router_t& router_;
+  const via_type_t& type_;
+  const via_use_t use_;
+  const item_part_t& part_;
+  const net_t* net_;
+  const coord_t radius_;
+  box_t sides_;                   // around the via's centre: copper with its spacing
+  coord_t long_ = 0, short_ = 0;  // between centres: half the sides of the two boxes of a cross
+  coord_t fromOutline_ = 0;       // of a pad that is held as strips, to the centre
+};
+
+}  // namespace
+
+void addKeepOuts(const router_t& router, const via_type_t& type, layer_span_t layers, via_use_t use,
+                 const item_part_t& part, std::vector<box_t>& keepOuts) {
+  keep_out_t keepOut(router, type, use, part);
+  const layer_span_t common = layers.clippedTo(part.layers);
+  for (int layer = common.low; layer <= common.high; ++layer)
+    if (router.design.layers[layer].present) keepOut.addLayer(layer);
+  const board_rules_t& rules = router.design.rules;
+  if (common.empty() && use == via_use_t::passes && part.kind == item_kind_t::via && rules.blindVias &&
+      !rules.stackedVias)
+    keepOut.addHoleAbove(layers.low);
+  keepOut.appendTo(keepOuts);
+}
+
+coord_t leastTrackReach(const router_t& router, const via_type_t& type, int layer) {
+  const auto at = static_cast<size_t>(layer);
+  const auto& rule = router.design.spacing.minimum;
+  const coord_t excess =
+      std::max({0, rule[TRACK_PAD][at] - rule[VIA_PAD][at], rule[TRACK_VIA][at] - rule[VIA_VIA][at],
+                rule[TRACK_TRACK][at] - rule[TRACK_VIA][at], rule[TRACK_COPPER][at] - rule[VIA_COPPER][at],
+                rule[TRACK_PROFILE][at] - rule[VIA_PROFILE][at]});
+  const box_t& pad = type.padBox[at];
+  return std::min({-pad.ll.x, -pad.ll.y, pad.ur.x, pad.ur.y}) - excess;
+}
+
+bool needsMoreRoom(const router_t& router, const via_type_t& type, int layer, via_use_t use) {
+  if (use == via_use_t::passes) return false;
+  if (isHoleOnly(router, layer)) return true;
+  return use == via_use_t::endsTrack &&
+         router.current.halfWidth[static_cast<size_t>(layer)] > leastTrackReach(router, type, layer);
+}
+
+}  // namespace kavit

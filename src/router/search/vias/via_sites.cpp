@@ -1,0 +1,258 @@
+#include "router/search/vias/via_sites.h"
+
+#include <span>
+
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/records/pad_shapes.h"
+#include "router/costs/move_costs.h"
+#include "router/router.h"
+#include "router/search/node_store.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/regions/region_exits.h"
+
+namespace kavit {
+
+namespace {
+
+// A way that ends in a via is a little worse than one that does not, and a via to a target the better one.
+constexpr int32_t SPACE_SURCHARGE = 20, TARGET_SURCHARGE = 10;
+
+bool isPending(const item_part_t& part) {
+  return part.item->group->state == group_state_t::pending;
+}
+
+void subtractAll(grid_rect_set_t& sites, std::span<const box_t> boxes) {
+  for (const box_t& box : boxes) sites.subtract(box);
+}
+
+// Whether the search got to the node's layer there without a via, or through a cheaper one.
+bool isReachedAlready(router_t& router, const search_node_t& node) {
+  if (router.costs.alongLayersOnly()) return false;
+  const coord_t grid = router.design.rules.trackGrid, half = router.current.halfWidth[node.layer];
+  return router.store->markers.tree().visit(
+      node.box, spanOf(node.layer, node.layer), [&](item_part_t& marker) {
+        const box_t common = boxOverlap(marker.box, node.box);
+        if (!rectFitsGrid(common, ALL_SIDES, grid, half)) return false;
+        const auto entry = seedReachCost(router, marker, common, node.layer);
+        return entry && entry->cost <= node.cost;
+      });
+}
+
+int openSides(const router_t& router, int layer) {
+  const char direction = router.costs.alongLayersOnly() ? router.design.layers[layer].direction : 'U';
+  return direction == 'X' ? LEFT_RIGHT : direction == 'Y' ? BOTTOM_TOP : ALL_SIDES;
+}
+
+}  // namespace
+
+via_sites_t::via_sites_t(router_t& router, search_marker_t& region, const via_type_t& type,
+                         const via_surroundings_t& around, layer_span_t skipped, via_crossing_t crossing)
+    : router_(router),
+      scratch_(router.expansion.vias),
+      region_(region),
+      type_(type),
+      around_(around),
+      skipped_(skipped),
+      layer_(region.layers.low),
+      crossing_(crossing) {
+  for (const search_node_t* node : region.nodes) {
+    if (!isSeed(node->kind)) continue;
+    start_ = itemTargetBox(*node->origin).value_or(box_t{});
+    break;
+  }
+  scratch_.passing.clear();
+  scratch_.leaving.clear();
+  addKeepOutsOn(type.layerByLayer ? spanOf(layer_, layer_) : type.layers, via_use_t::passes,
+                scratch_.passing);
+  if (needsRoomFor(via_use_t::endsTrack, layer_))
+    addKeepOutsOn(spanOf(layer_, layer_), via_use_t::endsTrack, scratch_.leaving);
+}
+
+// --- Room ---
+
+bool via_sites_t::needsRoomFor(via_use_t use, int layer) const {
+  if (needsMoreRoom(router_, type_, layer, use)) return true;
+  return use == via_use_t::endsTrack &&
+         std::ranges::any_of(around_.noTrackAreas,
+                             [layer](const item_part_t* area) { return area->layers.contains(layer); });
+}
+
+void via_sites_t::addKeepOutsOn(layer_span_t layers, via_use_t use,
+                                via_scratch_t::keep_outs_t& keepOuts) const {
+  const auto addAll = [&](const std::vector<item_part_t*>& parts, std::vector<box_t>& boxes) {
+    for (const item_part_t* part : parts)
+      if (use == via_use_t::passes || part->layers.meets(layers))
+        addKeepOuts(router_, type_, layers, use, *part, boxes);
+  };
+  addAll(around_.obstacles, keepOuts.others);
+  if (crossing_ == via_crossing_t::never) addAll(around_.crossable, keepOuts.others);
+  if (use == via_use_t::endsTrack) addAll(around_.noTrackAreas, keepOuts.others);
+  // Where conflicts are settled later, vias may crowd the net's own copper.
+  const tool_options_t& options = router_.design.options;
+  if (!options.errors && !options.pushing) addAll(around_.own, keepOuts.own);
+}
+
+void via_sites_t::cut(grid_rect_set_t& sites, const via_scratch_t::keep_outs_t& keepOuts) const {
+  subtractAll(sites, keepOuts.others);
+  for (const box_t& box : keepOuts.own) sites.subtract(box, start_);
+}
+
+// In the corners of a region a via may have room while the track that should lead to it has none.
+void via_sites_t::cutCorners(grid_rect_set_t& sites) const {
+  const coord_t half = router_.current.halfWidth[static_cast<size_t>(layer_)];
+  if (2 * half <= leastTrackReach(router_, type_, layer_)) return;
+  const box_t& box = region_.box;
+  for (const point_t corner : {box.ll, point_t{box.ur.x, box.ll.y}, box.ur, point_t{box.ll.x, box.ur.y}})
+    sites.subtract(boxAround(corner, half), start_);
+}
+
+// --- Sites ---
+
+int via_sites_t::offerAll() {
+  grid_rect_set_t& sites = scratch_.free;
+  sites.reset(router_.design.rules.viaGrid);
+  sites.add(around_.centres);
+  return offerAt(sites);
+}
+
+int via_sites_t::offerAt(grid_rect_set_t& places) {
+  cut(places, scratch_.passing);
+  cut(places, scratch_.leaving);
+  cutCorners(places);
+  if (type_.layerByLayer) return offerLayerByLayer(places, -1) + offerLayerByLayer(places, 1);
+  int found = 0;
+  for (int layer = type_.layers.low; layer <= type_.layers.high; ++layer) found += offerOn(layer, places);
+  return found;
+}
+
+// Each layer takes away some of the sites that the one before left. The net's own copper counts only beside
+// the region: on the other layers the via joins it.
+int via_sites_t::offerLayerByLayer(const grid_rect_set_t& places, int step) {
+  via_scratch_t::keep_outs_t& passing = scratch_.passing;
+  const size_t others = passing.others.size(), own = passing.own.size();
+  grid_rect_set_t& sites = scratch_.onWay;
+  sites = places;
+  int found = 0;
+  for (int layer = layer_ + step; type_.layers.contains(layer); layer += step) {
+    if (!router_.design.layers[layer].present || router_.design.layers[layer].isBond()) continue;
+    const size_t before = passing.others.size();
+    addKeepOutsOn(spanOf(layer, layer), via_use_t::passes, passing);
+    passing.own.resize(own);
+    subtractAll(sites, std::span(passing.others).subspan(before));
+    found += offerOn(layer, sites);
+  }
+  passing.others.resize(others);
+  return found;
+}
+
+bool via_sites_t::reaches(int layer) const {
+  const layer_info_t& info = router_.design.layers[layer];
+  if (layer == layer_ || skipped_.contains(layer) || !info.present || info.direction == 'N') return false;
+  return shapeGroupOnLayer(padstackShapesAt(router_.design, *type_.definition, 0, 0, false, false), layer);
+}
+
+int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
+  if (!reaches(layer)) return 0;
+  int found = crossing_ == via_crossing_t::never ? offerOnTargets(layer) : 0;
+  const bool isPlane = router_.design.layers[layer].direction == 'P';
+  if (!isPlane && router_.current.halfWidth[static_cast<size_t>(layer)] == 0) return found;
+
+  const via_use_t use = isPlane ? via_use_t::joined : via_use_t::endsTrack;
+  const grid_rect_set_t* here = &sites;
+  if (!sites.empty() && needsRoomFor(use, layer)) {
+    scratch_.arriving.clear();
+    addKeepOutsOn(spanOf(layer, layer), use, scratch_.arriving);
+    scratch_.onLayer = sites;
+    cut(scratch_.onLayer, scratch_.arriving);
+    here = &scratch_.onLayer;
+  }
+  if (isPlane) return found + offerOnPlanes(layer, *here);
+  for (const grid_rect_t& site : here->rects()) offerSpace(layer, site);
+  return found + static_cast<int>(here->rects().size());
+}
+
+int via_sites_t::offerOnPlanes(int layer, const grid_rect_set_t& sites) {
+  int found = 0;
+  for (item_part_t* plane : around_.planes) {
+    if (!isPending(*plane) || !plane->qualifier || !plane->layers.contains(layer)) continue;
+    grid_rect_set_t& landing = scratch_.landing;
+    landing.reset(router_.design.rules.viaGrid);
+    for (const grid_rect_t& site : sites.rects())
+      landing.add(boxOverlap(site.box, plane->box), site.level, site.price);
+    for (const grid_rect_t& site : landing.rects()) offerLanding(layer, site, *plane, 0);
+    found += static_cast<int>(landing.rects().size());
+  }
+  return found;
+}
+
+// Right on the centre lines of tracks, in copper areas, on surface-mount pads.
+int via_sites_t::offerOnTargets(int layer) {
+  bool prepared = false;
+  int found = 0;
+  for (item_part_t* part : around_.own) {
+    if (!isPending(*part) || !part->layers.contains(layer) || entrySides(*part) == 0) continue;
+    const std::optional<box_t> joint = itemTargetBox(*part);
+    if (!joint) continue;
+    grid_rect_set_t& landing = scratch_.landing;
+    landing.reset(router_.design.rules.viaGrid);
+    landing.add(boxOverlap(*joint, around_.centres));
+    if (landing.empty()) continue;
+    if (!prepared) {
+      scratch_.arriving.clear();
+      if (needsRoomFor(via_use_t::joined, layer))
+        addKeepOutsOn(spanOf(layer, layer), via_use_t::joined, scratch_.arriving);
+      prepared = true;
+    }
+    for (const auto* keepOuts : {&scratch_.passing, &scratch_.leaving, &scratch_.arriving})
+      subtractAll(landing, keepOuts->others);
+    cutCorners(landing);
+    for (const grid_rect_t& site : landing.rects()) offerLanding(layer, site, *part, TARGET_SURCHARGE);
+    found += static_cast<int>(landing.rects().size());
+  }
+  return found;
+}
+
+// --- Nodes ---
+
+// None when no way leads from the region to the site.
+std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, node_kind_t kind, int layer,
+                                                 int32_t surcharge) const {
+  const auto entry = seedReachCost(router_, region_, site.box, layer_);
+  if (!entry) return std::nullopt;
+  const box_t& around = type_.keepAwayBox[static_cast<size_t>(layer)];
+  const box_t box{{site.box.ll.x + around.ll.x, site.box.ll.y + around.ll.y},
+                  {site.box.ur.x + around.ur.x, site.box.ur.y + around.ur.y}};
+  search_node_t node = makeSearchNode(kind, ALL_SIDES, box, layer, &region_);
+  node.via = &type_;
+  node.conflict = static_cast<uint8_t>(site.level);
+  node.entry = entry->point;
+  node.delayKey = entry->delay;
+  const bool byLayers = type_.layerByLayer || !router_.lazyVias;
+  const double share = byLayers ? spanFraction(router_, spanOf(layer_, layer)) : type_.costRatio;
+  const int32_t via = addCost(scaledViaCost(router_, *router_.current.net, share), surcharge);
+  node.cost = addCost(addCost(entry->cost, via), site.price);
+  return node;
+}
+
+void via_sites_t::offerSpace(int layer, const grid_rect_t& site) {
+  auto node = nodeAt(site, node_kind_t::via, layer, SPACE_SURCHARGE);
+  if (!node || boundReached(router_, node->cost, 0)) return;
+  node->openSides = static_cast<uint8_t>(openSides(router_, layer));
+  if (!isReachedAlready(router_, *node)) pushSearchNode(router_, *node);
+}
+
+void via_sites_t::offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge) {
+  auto node = nodeAt(site, node_kind_t::targetVia, layer, surcharge);
+  if (!node) return;
+  // A net may have hundreds of them below a region. The best one counts, unless it arrives too early.
+  if (node->cost > cheapestLanding_ && !router_.delay.active) return;
+  cheapestLanding_ = node->cost;
+  const auto rest = pointReachCost(router_, node->entry, layer, target, false);
+  if (!rest) return;
+  node->target = &target;
+  node->estimate = addCost(node->cost, *rest);
+  pushSearchNode(router_, *node);
+}
+
+}  // namespace kavit
