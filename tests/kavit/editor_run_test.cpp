@@ -91,17 +91,18 @@ TEST_F(EditorRun, WorksWithThePeerThatHasStartedIt) {
   EXPECT_FALSE(fileExists(job + ".rlk"));
 }
 
-TEST_F(EditorRun, SavesItsChangesWhenASignalEndsIt) {
-  for (const int signal : {SIGHUP, SIGBUS}) {
-    startCombined();
-    moveComponent(1);
-    editor->signal(signal);
-    EXPECT_EQ(exitStatus(), 1);
-    EXPECT_NE(scratch.read("board.oif").find("U1"), std::string::npos);
-    EXPECT_FALSE(fileExists(job + ".rlk"));
-    portUnlink(job + ".oif");
-  }
+// Each editor gets pipes of its own: what was said to one that has ended is not for the next.
+class EndedBySignal : public EditorRun, public testing::WithParamInterface<int> {};
+
+TEST_P(EndedBySignal, TheEditorSavesItsChanges) {
+  startCombined();
+  moveComponent(1);
+  editor->signal(GetParam());
+  EXPECT_EQ(exitStatus(), 1);
+  EXPECT_NE(scratch.read("board.oif").find("U1"), std::string::npos);
+  EXPECT_FALSE(fileExists(job + ".rlk"));
 }
+INSTANTIATE_TEST_SUITE_P(EditorRun, EndedBySignal, testing::Values(SIGHUP, SIGBUS));
 
 }  // namespace
 }  // namespace kavit
