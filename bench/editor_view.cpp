@@ -13,7 +13,7 @@
 #include "editor/peers/repair.h"
 #include "editor/startup.h"
 #include "editor/view/view_control.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "screen/memory_screen.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"

@@ -5,7 +5,7 @@
 #include "design/design.h"
 #include "design/interaction/selection.h"
 #include "design/items/routing_area.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

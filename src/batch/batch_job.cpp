@@ -8,10 +8,10 @@
 #include "batch/route_control_file.h"
 #include "batch/status_record.h"
 #include "design/job/open_design.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
-#include "runtime/program_options.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/files/token_file.h"
+#include "runtime/program/program_options.h"
 #include "workspace/workspace.h"
 
 namespace kavit {

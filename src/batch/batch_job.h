@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -11,7 +11,7 @@
 #include "batch/run_clock.h"
 #include "batch/status_file.h"
 #include "router/passes/autoroute.h"
-#include "runtime/program_options.h"
+#include "runtime/program/program_options.h"
 
 namespace kavit {
 

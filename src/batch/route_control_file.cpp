@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "runtime/failure.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

@@ -6,9 +6,9 @@
 #include <thread>
 
 #include "batch/status_record.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

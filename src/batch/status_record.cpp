@@ -6,10 +6,10 @@
 #include <initializer_list>
 #include <iomanip>
 
-#include "runtime/failure.h"
-#include "runtime/files.h"
-#include "runtime/quoted_text.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/files/token_file.h"
+#include "runtime/text/quoted_text.h"
 
 namespace kavit {
 

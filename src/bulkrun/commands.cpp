@@ -8,9 +8,9 @@
 #include "bulkrun/router_job.h"
 #include "bulkrun/strategy.h"
 #include "bulkrun/strategy_editor.h"
-#include "runtime/file_names.h"
+#include "runtime/files/file_names.h"
 #include "runtime/scoped_value.h"
-#include "runtime/text.h"
+#include "runtime/text/text.h"
 
 namespace kavit::bulkrun {
 

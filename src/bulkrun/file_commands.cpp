@@ -7,9 +7,9 @@
 
 #include "bulkrun/file_names.h"
 #include "layout/layout.h"
-#include "runtime/failure.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
 
 namespace kavit::bulkrun {
 

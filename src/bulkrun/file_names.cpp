@@ -9,8 +9,8 @@
 #include <unistd.h>
 
 #include "bulkrun/parameters.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
 
 namespace kavit::bulkrun {
 

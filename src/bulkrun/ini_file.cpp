@@ -4,7 +4,7 @@
 
 #include "bulkrun/file_names.h"
 #include "bulkrun/front.h"
-#include "runtime/text.h"
+#include "runtime/text/text.h"
 
 namespace kavit::bulkrun {
 

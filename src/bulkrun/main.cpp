@@ -1,8 +1,8 @@
 // bulkrun: routes layouts in batches, by typed commands and by strategy files.
 #include "bulkrun/windows/main_window.h"
-#include "runtime/environment.h"
-#include "runtime/failure.h"
-#include "runtime/signals.h"
+#include "runtime/failures/failure.h"
+#include "runtime/failures/signals.h"
+#include "runtime/system/environment.h"
 #include "uif/uif.h"
 
 int main(int argc, char** argv) {

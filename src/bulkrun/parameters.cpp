@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <sstream>
 
-#include "runtime/text.h"
+#include "runtime/text/text.h"
 
 namespace kavit::bulkrun {
 

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "runtime/failure.h"
-#include "runtime/files.h"
-#include "runtime/message_catalogue.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
 
 namespace kavit::bulkrun {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "bulkrun/file_names.h"
-#include "runtime/failure.h"
-#include "runtime/quoted_text.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/token_file.h"
+#include "runtime/text/quoted_text.h"
 
 namespace kavit::bulkrun {
 

@@ -7,9 +7,9 @@
 #include <thread>
 
 #include "layout/layout.h"
-#include "runtime/environment.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/system/environment.h"
 
 namespace kavit::bulkrun {
 

@@ -6,7 +6,7 @@
 
 #include "bulkrun/file_names.h"
 #include "bulkrun/result_tables.h"
-#include "runtime/child_process.h"
+#include "runtime/system/child_process.h"
 
 namespace kavit::bulkrun {
 

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <sstream>
 
-#include "runtime/file_names.h"
-#include "runtime/files.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
 #include "runtime/scoped_value.h"
 
 namespace kavit::bulkrun {

@@ -6,8 +6,8 @@
 #include "bulkrun/file_names.h"
 #include "bulkrun/help.h"
 #include "bulkrun/strategy.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
 #include "runtime/scoped_value.h"
 
 namespace kavit::bulkrun {

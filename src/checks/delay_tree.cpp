@@ -14,7 +14,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/records/component_pads.h"
-#include "runtime/natural_order.h"
+#include "runtime/text/natural_order.h"
 
 namespace kavit {
 

@@ -9,8 +9,8 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "runtime/message_catalogue.h"
-#include "runtime/user_interface.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

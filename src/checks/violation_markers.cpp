@@ -14,8 +14,8 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "geometry/coordinate.h"
-#include "runtime/program_options.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/program_options.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -7,10 +7,10 @@
 #include <sstream>
 #include <string>
 
-#include "runtime/characters.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
-#include "runtime/formatted.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

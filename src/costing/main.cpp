@@ -2,7 +2,7 @@
 #include <iostream>
 
 #include "costing/ask_costs.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 int main() {
   using namespace kavit;

@@ -5,9 +5,9 @@
 #include <strings.h>
 #include <vector>
 
-#include "runtime/environment.h"
-#include "runtime/files.h"
-#include "runtime/natural_order.h"
+#include "runtime/files/files.h"
+#include "runtime/system/environment.h"
+#include "runtime/text/natural_order.h"
 #include "uif/uif.h"
 
 namespace kavit {

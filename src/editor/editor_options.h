@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "runtime/pipe_messages.h"
+#include "runtime/system/pipe_messages.h"
 
 namespace kavit {
 

@@ -5,9 +5,9 @@
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
-#include "runtime/failure.h"
-#include "runtime/file_names.h"
-#include "runtime/log.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/file_names.h"
+#include "runtime/program/log.h"
 #include "uic/interpreter.h"
 
 namespace kavit {

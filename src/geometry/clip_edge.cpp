@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "geometry/intersect.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 namespace {

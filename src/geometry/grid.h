@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "geometry/types.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

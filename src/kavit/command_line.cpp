@@ -8,7 +8,7 @@
 #include <optional>
 #include <span>
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

@@ -8,7 +8,7 @@
 #include "batch/batch_job.h"
 #include "editor/editor_options.h"
 #include "kavit/exit_notice.h"
-#include "runtime/program_options.h"
+#include "runtime/program/program_options.h"
 
 namespace kavit {
 

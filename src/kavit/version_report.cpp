@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "editor/product.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/uif.h"
 
 namespace kavit {

@@ -9,8 +9,8 @@
 #include <unistd.h>
 
 #include "launcher/splash.h"
-#include "runtime/child_process.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
+#include "runtime/system/child_process.h"
 
 namespace kavit::launcher {
 

@@ -1,7 +1,7 @@
 // launcher: shows a splash and starts the editor with its own words.
 #include "launcher/launch.h"
-#include "runtime/environment.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
+#include "runtime/system/environment.h"
 
 int main(int argc, char** argv) {
   try {

@@ -6,8 +6,8 @@
 
 #include "design/file/fields.h"
 #include "design/file/sections.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
 
 namespace kavit::layout {
 

@@ -12,7 +12,7 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "push/push_relation.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

@@ -10,7 +10,7 @@
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

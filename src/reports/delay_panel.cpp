@@ -12,7 +12,7 @@
 #include "design/records/component_pads.h"
 #include "design/records/statistics.h"
 #include "design/settings/units.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

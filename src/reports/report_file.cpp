@@ -9,10 +9,10 @@
 
 #include "design/design.h"
 #include "design/job/job.h"
-#include "runtime/failure.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

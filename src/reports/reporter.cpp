@@ -9,7 +9,7 @@
 #include "design/items/board.h"
 #include "reports/report_file.h"
 #include "reports/tables/sortable_table.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

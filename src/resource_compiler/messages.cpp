@@ -3,8 +3,8 @@
 #include <sstream>
 
 #include "resource_compiler/compilers.h"
-#include "runtime/catalogue_file.h"
-#include "runtime/quoted_text.h"
+#include "runtime/catalogue/catalogue_file.h"
+#include "runtime/text/quoted_text.h"
 
 namespace kavit::resources {
 

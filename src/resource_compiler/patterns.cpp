@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 
 namespace kavit::resources {
 

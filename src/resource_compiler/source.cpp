@@ -7,7 +7,7 @@
 #include <sstream>
 #include <utility>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 
 namespace kavit::resources {
 

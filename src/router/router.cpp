@@ -6,7 +6,7 @@
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
-#include "runtime/program_options.h"
+#include "runtime/program/program_options.h"
 
 namespace kavit {
 

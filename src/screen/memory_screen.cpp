@@ -3,7 +3,7 @@
 #include <cctype>
 #include <utility>
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "screen/backend.h"
 #include "screen/font.h"
 #include "screen/painter.h"

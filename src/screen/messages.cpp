@@ -6,7 +6,7 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
-#include "runtime/signals.h"
+#include "runtime/failures/signals.h"
 #include "screen/backend.h"
 
 namespace kavit::screen {

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "screen/backend.h"
 
 namespace kavit::screen {

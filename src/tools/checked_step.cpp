@@ -7,7 +7,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/records/pad_shapes.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <memory>
 
-#include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/files/files.h"
+#include "runtime/program/log.h"
 
 namespace kavit::uic {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit::uic {
 

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 
 namespace kavit::uic {
 

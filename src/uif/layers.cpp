@@ -1,7 +1,7 @@
 // The one place that names what stands on the core.
 #include "uif/core/layers.h"
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/dialogues/start_up.h"
 #include "uif/icons.h"
 #include "uif/menus/menu_layer.h"

@@ -11,10 +11,10 @@
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/job/apply_delta.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 
 namespace kavit {
 

@@ -5,7 +5,7 @@
 #include "checks/net_laws.h"
 #include "design/settings/settings_sections.h"
 #include "router/costs/cost_section.h"
-#include "runtime/program_options.h"
+#include "runtime/program/program_options.h"
 
 namespace kavit {
 

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "design/design_texts.h"
-#include "runtime/failure.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/token_file.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {

@@ -4,8 +4,8 @@
 
 #include "batch/status_record.h"
 #include "design/design_texts.h"
-#include "runtime/failure.h"
-#include "runtime/token_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/token_file.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {

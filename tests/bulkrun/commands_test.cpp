@@ -7,7 +7,7 @@
 
 #include "bulkrun/router_job.h"
 #include "bulkrun/strategy_editor.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 
 #include "workplace.h"
 

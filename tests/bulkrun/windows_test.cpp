@@ -3,7 +3,7 @@
 
 #include "bulkrun/windows/main_window.h"
 #include "bulkrun/windows/templates.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 #include "support/dialogue_places.h"
 
 #include "workplace.h"

@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "support/scratch_directory.h"
 
 namespace kavit::bulkrun {

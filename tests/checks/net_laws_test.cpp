@@ -4,7 +4,7 @@
 #include <set>
 
 #include "design/changing_net.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 namespace {

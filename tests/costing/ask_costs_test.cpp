@@ -4,7 +4,7 @@
 #include <sstream>
 
 #include "router/costs/cost_settings.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {

@@ -23,7 +23,7 @@
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/edge.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

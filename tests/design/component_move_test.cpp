@@ -8,7 +8,7 @@
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/component.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 #include "loaded_design.h"
 #include "net_faults.h"

@@ -1,7 +1,7 @@
 #include "design/file/read_delta.h"
 #include "design/file/write_design.h"
 #include "design/records/load_design.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "support/scratch_directory.h"
 
 #include "board_fixture.h"

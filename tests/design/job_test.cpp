@@ -5,7 +5,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/settings/settings_sections.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "support/scratch_directory.h"
 
 #include "design_texts.h"

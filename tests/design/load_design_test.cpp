@@ -6,8 +6,8 @@
 #include "design/items/item_geometry.h"
 #include "design/records/create_areas.h"
 #include "design/records/net_records.h"
-#include "runtime/failure.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/user_interface.h"
 
 #include "loaded_design.h"
 #include "net_faults.h"

@@ -2,7 +2,7 @@
 
 #include "design/design.h"
 #include "design/records/load_design.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
 
 #include "design_texts.h"

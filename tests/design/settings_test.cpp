@@ -5,8 +5,8 @@
 #include "design/settings/route_dialogue.h"
 #include "design/settings/settings_sections.h"
 #include "design/settings/units.h"
-#include "runtime/failure.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/user_interface.h"
 #include "support/scratch_directory.h"
 
 #include "board_fixture.h"

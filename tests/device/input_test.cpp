@@ -1,5 +1,5 @@
 // From keys, buttons and the pointer to the bytes of the input.
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
 #include "window_fixture.h"
 

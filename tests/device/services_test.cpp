@@ -13,9 +13,8 @@
 #include "device/viewports/shell_windows.h"
 #include "device/viewports/text_painting.h"
 #include "device/viewports/view_boxes.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "support/scratch_directory.h"
-
 #include "window_fixture.h"
 
 using namespace kavit;

@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "device/viewports/text_windows.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
 #include "window_fixture.h"
 

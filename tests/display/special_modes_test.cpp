@@ -4,7 +4,7 @@
 #include "device/drawing/bitmaps.h"
 #include "display/state/package.h"
 #include "display/state/pool.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 #include "display_fixture.h"
 

@@ -2,7 +2,7 @@
 #include "design/loaded_design.h"
 #include "editor/view/colour_section.h"
 #include "editor/view/design_view.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "support/test_editor.h"
 #include "uif/names.h"
 

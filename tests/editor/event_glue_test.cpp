@@ -4,8 +4,8 @@
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/windows/message_line.h"
-#include "runtime/signals.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/signals.h"
+#include "runtime/program/user_interface.h"
 #include "support/test_editor.h"
 
 namespace kavit {

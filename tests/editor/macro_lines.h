@@ -4,7 +4,7 @@
 #include <string>
 
 #include "geometry/coordinate.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit::editor::lines {
 

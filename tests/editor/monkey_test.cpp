@@ -8,8 +8,8 @@
 #include "editor/glue/application.h"
 #include "editor/reports/report_window.h"
 #include "editor/view/design_view.h"
-#include "runtime/failure.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/user_interface.h"
 #include "support/screenshot.h"
 
 #include "copper_summary.h"

@@ -4,7 +4,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "editor/glue/application.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 #include "screen/messages.h"
 #include "support/scripted_peer.h"
 #include "support/test_editor.h"

@@ -1,7 +1,7 @@
 #include "design/design_texts.h"
 #include "design/interaction/selection.h"
 #include "editor/reports/report_window.h"
-#include "runtime/text.h"
+#include "runtime/text/text.h"
 #include "support/dialogue_places.h"
 #include "support/screenshot.h"
 #include "support/test_editor.h"

@@ -1,7 +1,7 @@
 // Windows and jobs, and runs that nobody attends.
 #include "editor/peers/figures.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
 #include "support/test_editor.h"
 
 namespace kavit {

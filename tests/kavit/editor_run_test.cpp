@@ -2,8 +2,8 @@
 #include <csignal>
 #include <filesystem>
 
-#include "runtime/child_process.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
+#include "runtime/system/child_process.h"
 #include "support/scripted_peer.h"
 #include "support/x_server.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "launcher/splash.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 #include "screen/memory_screen.h"
 #include "support/scratch_directory.h"
 #include "support/screenshot.h"

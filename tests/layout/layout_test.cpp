@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
 
 namespace kavit::layout {

@@ -6,7 +6,7 @@
 
 #include "design/interaction/selection.h"
 #include "reports/report_commands.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 #include "workspace/open_job.h"
 
 namespace kavit {

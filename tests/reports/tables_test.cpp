@@ -2,7 +2,7 @@
 #include "reports/tables/components.h"
 #include "reports/tables/diff_pairs.h"
 #include "reports/tables/net_statistics.h"
-#include "runtime/text.h"
+#include "runtime/text/text.h"
 #include "tools/fanout/footprint_file.h"
 
 namespace kavit {

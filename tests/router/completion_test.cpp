@@ -10,7 +10,7 @@
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
 #include "router/search/two_ended_search.h"
-#include "runtime/signals.h"
+#include "runtime/failures/signals.h"
 
 #include "routed_board.h"
 

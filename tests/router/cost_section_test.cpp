@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "runtime/program_options.h"
+#include "runtime/program/program_options.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {

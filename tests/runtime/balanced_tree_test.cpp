@@ -1,4 +1,4 @@
-#include "runtime/balanced_tree.h"
+#include "runtime/memory/balanced_tree.h"
 
 #include <gtest/gtest.h>
 #include <map>

@@ -1,4 +1,4 @@
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -6,10 +6,10 @@
 #include <new>
 #include <stdexcept>
 
-#include "runtime/exit_cleanup.h"
-#include "runtime/program_options.h"
-#include "runtime/signals.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/exit_cleanup.h"
+#include "runtime/failures/signals.h"
+#include "runtime/program/program_options.h"
+#include "runtime/program/user_interface.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {

@@ -1,11 +1,11 @@
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "runtime/environment.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
+#include "runtime/system/environment.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {

@@ -1,4 +1,4 @@
-#include "runtime/line_tokens.h"
+#include "runtime/text/line_tokens.h"
 
 #include <gtest/gtest.h>
 

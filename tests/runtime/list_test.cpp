@@ -1,4 +1,4 @@
-#include "runtime/list.h"
+#include "runtime/memory/list.h"
 
 #include <gtest/gtest.h>
 #include <string>

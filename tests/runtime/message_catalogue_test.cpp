@@ -1,4 +1,4 @@
-#include "runtime/message_catalogue.h"
+#include "runtime/catalogue/message_catalogue.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -7,9 +7,9 @@
 #include <unistd.h>
 #include <utility>
 
-#include "runtime/catalogue_file.h"
-#include "runtime/failure.h"
-#include "runtime/message_context.h"
+#include "runtime/catalogue/catalogue_file.h"
+#include "runtime/catalogue/message_context.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 namespace {

@@ -1,4 +1,4 @@
-#include "runtime/owned_strings.h"
+#include "runtime/memory/owned_strings.h"
 
 #include <cstring>
 #include <gtest/gtest.h>

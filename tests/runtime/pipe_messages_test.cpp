@@ -1,4 +1,4 @@
-#include "runtime/pipe_messages.h"
+#include "runtime/system/pipe_messages.h"
 
 #include <cstring>
 #include <gtest/gtest.h>

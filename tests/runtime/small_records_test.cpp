@@ -1,4 +1,4 @@
-#include "runtime/small_records.h"
+#include "runtime/memory/small_records.h"
 
 #include <cstring>
 #include <gtest/gtest.h>

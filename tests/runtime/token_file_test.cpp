@@ -1,4 +1,4 @@
-#include "runtime/token_file.h"
+#include "runtime/files/token_file.h"
 
 #include <filesystem>
 #include <fstream>
@@ -7,9 +7,9 @@
 #include <sstream>
 #include <unistd.h>
 
-#include "runtime/failure.h"
-#include "runtime/quoted_text.h"
-#include "runtime/quoted_word.h"
+#include "runtime/failures/failure.h"
+#include "runtime/text/quoted_text.h"
+#include "runtime/text/quoted_word.h"
 
 namespace kavit {
 namespace {

@@ -1,8 +1,8 @@
-#include "runtime/tracked_space.h"
+#include "runtime/memory/tracked_space.h"
 
 #include <gtest/gtest.h>
 
-#include "runtime/memory_reports.h"
+#include "runtime/memory/memory_reports.h"
 
 namespace kavit {
 namespace {

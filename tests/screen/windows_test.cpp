@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <utility>
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "screen/memory_screen.h"
 #include "screen/painter.h"
 #include "support/x_server.h"

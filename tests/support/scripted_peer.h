@@ -11,7 +11,7 @@
 #include <utility>
 #include <vector>
 
-#include "runtime/pipe_messages.h"
+#include "runtime/system/pipe_messages.h"
 
 namespace kavit {
 

@@ -15,7 +15,7 @@
 
 #include "device/drawing/world_units.h"
 #include "device/viewports/viewport.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "screen/memory_screen.h"
 #include "support/screenshot.h"
 #include "uif/core/viewport_records.h"

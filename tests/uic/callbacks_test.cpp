@@ -1,4 +1,4 @@
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
 
 #include "session.h"

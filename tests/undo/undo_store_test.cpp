@@ -11,7 +11,7 @@
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "design/records/component_move.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {

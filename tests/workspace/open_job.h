@@ -13,7 +13,7 @@
 #include "checks/net_laws.h"
 #include "design/connectivity/net_walk.h"
 #include "design/loaded_design.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "workspace/workspace.h"
 
 namespace kavit {

@@ -8,8 +8,8 @@
 #include "checks/crosstalk/noise.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "runtime/natural_order.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/text/natural_order.h"
 
 namespace kavit {
 

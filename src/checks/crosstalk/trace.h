@@ -4,9 +4,9 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "runtime/formatted.h"
-#include "runtime/log.h"
-#include "runtime/program_options.h"
+#include "runtime/program/log.h"
+#include "runtime/program/program_options.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

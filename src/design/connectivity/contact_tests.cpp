@@ -15,7 +15,7 @@
 #include "geometry/nearest_point.h"
 #include "geometry/point_in_outline.h"
 #include "geometry/shape.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

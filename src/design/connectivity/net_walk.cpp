@@ -3,7 +3,7 @@
 #include "design/connectivity/circle_guard.h"
 #include "design/connectivity/reroot.h"
 #include "design/records/net.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 namespace {

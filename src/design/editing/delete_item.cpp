@@ -9,7 +9,7 @@
 #include "design/design.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

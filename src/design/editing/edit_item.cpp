@@ -9,7 +9,7 @@
 #include "design/items/item_geometry.h"
 #include "design/records/component_pads.h"
 #include "geometry/placement_rotation.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

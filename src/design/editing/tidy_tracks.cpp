@@ -11,8 +11,8 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "geometry/line_equation.h"
-#include "runtime/failure.h"
-#include "runtime/log.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "design/file/description.h"
-#include "runtime/token_file.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

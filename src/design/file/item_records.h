@@ -3,7 +3,7 @@
 #pragma once
 
 #include "design/records/net.h"
-#include "runtime/token_file.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

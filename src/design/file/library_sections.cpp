@@ -3,7 +3,7 @@
 
 #include "design/file/fields.h"
 #include "design/file/section_records.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

@@ -9,8 +9,8 @@
 #include "design/file/read_design.h"
 #include "design/file/sections.h"
 #include "design/records/component_pads.h"
-#include "runtime/failure.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "design/file/description.h"
-#include "runtime/token_file.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

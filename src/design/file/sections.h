@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "design/file/description.h"
-#include "runtime/token_file.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

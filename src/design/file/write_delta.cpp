@@ -4,7 +4,7 @@
 #include "design/file/item_records.h"
 #include "design/file/section_records.h"
 #include "design/file/write_design.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 #include "design/file/item_records.h"
 #include "design/file/section_records.h"
 #include "design/file/sections.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 
 namespace kavit {
 

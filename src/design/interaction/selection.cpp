@@ -9,8 +9,8 @@
 #include "design/items/board.h"
 #include "design/job/attribute_query.h"
 #include "geometry/coordinate.h"
-#include "runtime/program_options.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/program_options.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

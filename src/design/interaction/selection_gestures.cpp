@@ -8,7 +8,7 @@
 #include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "geometry/coordinate.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "design/interaction/overlay.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -12,7 +12,7 @@
 #include "geometry/edge.h"
 #include "geometry/grid.h"
 #include "geometry/rectangles_of_outline.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

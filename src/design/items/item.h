@@ -13,7 +13,7 @@
 #include "design/records/group.h"
 #include "geometry/shape.h"
 #include "geometry/types.h"
-#include "runtime/small_records.h"
+#include "runtime/memory/small_records.h"
 
 namespace kavit {
 

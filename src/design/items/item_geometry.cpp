@@ -6,7 +6,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "geometry/coordinate.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

@@ -1,6 +1,6 @@
 #include "design/items/item_store.h"
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

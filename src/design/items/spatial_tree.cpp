@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "geometry/coordinate.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

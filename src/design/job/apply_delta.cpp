@@ -12,8 +12,8 @@
 #include "design/records/component_move.h"
 #include "design/records/load_design.h"
 #include "design/records/pad_shapes.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 
 namespace kavit {
 

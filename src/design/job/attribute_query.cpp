@@ -3,7 +3,7 @@
 #include <fstream>
 #include <vector>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 
 namespace kavit {
 

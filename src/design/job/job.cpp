@@ -11,10 +11,10 @@
 #include "design/records/load_design.h"
 #include "design/settings/option_setters.h"
 #include "design/settings/settings_file.h"
-#include "runtime/failure.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -8,7 +8,7 @@
 #include "design/job/job_directory.h"
 #include "design/job/lock_file.h"
 #include "design/records/net.h"
-#include "runtime/exit_cleanup.h"
+#include "runtime/failures/exit_cleanup.h"
 
 namespace kavit {
 

@@ -5,9 +5,9 @@
 #include <sstream>
 
 #include "design/job/job_files.h"
-#include "runtime/environment.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
+#include "runtime/system/environment.h"
 
 namespace kavit {
 

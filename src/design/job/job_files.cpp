@@ -5,9 +5,9 @@
 #include <string_view>
 #include <unistd.h>
 
-#include "runtime/characters.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
+#include "runtime/text/characters.h"
 
 namespace kavit {
 

@@ -6,8 +6,8 @@
 #include <unistd.h>
 #include <utility>
 
-#include "runtime/file_names.h"
-#include "runtime/files.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
 
 namespace kavit {
 

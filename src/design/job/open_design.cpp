@@ -6,11 +6,11 @@
 #include "design/records/load_design.h"
 #include "design/settings/option_setters.h"
 #include "design/settings/settings_file.h"
-#include "runtime/environment.h"
-#include "runtime/failure.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
-#include "runtime/program_options.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
+#include "runtime/program/program_options.h"
+#include "runtime/system/environment.h"
 
 namespace kavit {
 

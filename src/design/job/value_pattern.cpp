@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 
 namespace kavit {
 

@@ -6,9 +6,9 @@
 
 #include "design/design.h"
 #include "geometry/coordinate.h"
-#include "runtime/environment.h"
-#include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/files/files.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 
 namespace kavit {
 

@@ -10,7 +10,7 @@
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/plane_junctions.h"
 #include "design/records/component_pads.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 
 #include "design/ratsnest/cost.h"
 #include "design/records/component.h"
-#include "runtime/natural_order.h"
+#include "runtime/text/natural_order.h"
 
 namespace kavit {
 

@@ -14,8 +14,8 @@
 #include "design/records/pad_shapes.h"
 #include "geometry/coordinate.h"
 #include "geometry/placement_rotation.h"
-#include "runtime/message_catalogue.h"
-#include "runtime/user_interface.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

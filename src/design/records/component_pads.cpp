@@ -10,7 +10,7 @@
 #include "design/records/pad_shapes.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

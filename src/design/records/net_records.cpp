@@ -8,7 +8,7 @@
 #include "design/file/read_design.h"
 #include "design/settings/units.h"
 #include "geometry/edge.h"
-#include "runtime/natural_order.h"
+#include "runtime/text/natural_order.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "design/design.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -6,8 +6,8 @@
 #include "design/design.h"
 #include "design/file/fields.h"
 #include "design/settings/units.h"
-#include "runtime/file_names.h"
-#include "runtime/user_interface.h"
+#include "runtime/files/file_names.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "design/records/spacing_rules.h"
-#include "runtime/program_options.h"
+#include "runtime/program/program_options.h"
 
 namespace kavit {
 

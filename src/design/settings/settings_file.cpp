@@ -4,8 +4,8 @@
 #include <array>
 
 #include "design/file/fields.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
 
 namespace kavit {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "geometry/types.h"
-#include "runtime/token_file.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 

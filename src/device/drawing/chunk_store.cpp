@@ -14,8 +14,8 @@
 #include "device/viewports/driver_errors.h"
 #include "device/viewports/viewport.h"
 #include "device/viewports/visible_parts.h"
-#include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/files/files.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

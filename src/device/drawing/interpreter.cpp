@@ -13,8 +13,8 @@
 #include "device/drawing/order_table.h"
 #include "device/drawing/palette.h"
 #include "device/drawing/regions.h"
-#include "runtime/environment.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 
 namespace kavit {
 

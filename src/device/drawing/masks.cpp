@@ -5,7 +5,7 @@
 #include "device/drawing/attributes.h"
 #include "device/drawing/back_end.h"
 #include "device/input/cross_hair.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit::device {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "runtime/environment.h"
-#include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/files/files.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 #include "screen/system_colours.h"
 #include "screen/windows.h"
 

@@ -7,7 +7,7 @@
 
 #include "device/viewports/driver_errors.h"
 #include "device/viewports/streams.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

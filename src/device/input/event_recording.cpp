@@ -3,7 +3,7 @@
 #include <unistd.h>
 
 #include "device/viewports/view_control.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

@@ -7,9 +7,9 @@
 #include <optional>
 
 #include "device/input/typeahead.h"
-#include "runtime/characters.h"
-#include "runtime/log.h"
-#include "runtime/signals.h"
+#include "runtime/failures/signals.h"
+#include "runtime/program/log.h"
+#include "runtime/text/characters.h"
 #include "screen/keys.h"
 
 namespace kavit {

@@ -11,8 +11,8 @@
 #include "device/input/key_table.h"
 #include "device/input/pointer.h"
 #include "device/viewports/drawing_target.h"
-#include "runtime/failure.h"
-#include "runtime/log.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/log.h"
 #include "screen/messages.h"
 #include "screen/windows.h"
 

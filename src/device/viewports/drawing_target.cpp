@@ -14,7 +14,7 @@
 #include "device/viewports/streams.h"
 #include "device/viewports/viewport.h"
 #include "device/viewports/visible_parts.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "runtime/scoped_value.h"
 #include "screen/windows.h"
 

@@ -30,9 +30,9 @@
 #include "device/viewports/view_colours.h"
 #include "device/viewports/viewport.h"
 #include "device/viewports/visible_parts.h"
-#include "runtime/environment.h"
-#include "runtime/failure.h"
-#include "runtime/log.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 #include "screen/windows.h"
 
 namespace kavit {

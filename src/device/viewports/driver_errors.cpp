@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <string>
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

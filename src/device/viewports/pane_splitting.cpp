@@ -8,7 +8,7 @@
 #include "device/viewports/pane_layout.h"
 #include "device/viewports/streams.h"
 #include "device/viewports/viewport.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

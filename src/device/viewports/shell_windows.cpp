@@ -8,8 +8,8 @@
 
 #include "device/viewports/driver_errors.h"
 #include "device/viewports/viewport.h"
-#include "runtime/child_process.h"
-#include "runtime/environment.h"
+#include "runtime/system/child_process.h"
+#include "runtime/system/environment.h"
 #include "screen/windows.h"
 
 namespace kavit {

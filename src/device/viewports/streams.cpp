@@ -17,10 +17,10 @@
 #include "device/viewports/pane_layout.h"
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
-#include "runtime/environment.h"
-#include "runtime/files.h"
-#include "runtime/formatted.h"
-#include "runtime/log.h"
+#include "runtime/files/files.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

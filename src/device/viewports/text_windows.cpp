@@ -7,7 +7,7 @@
 
 #include "device/viewports/text_painting.h"
 #include "device/viewports/viewport.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "screen/font.h"
 #include "screen/painter.h"
 #include "screen/windows.h"

@@ -8,7 +8,7 @@
 #include "device/viewports/pane_layout.h"
 #include "device/viewports/viewport.h"
 #include "device/viewports/visible_parts.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "screen/font.h"
 #include "screen/windows.h"
 

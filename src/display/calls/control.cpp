@@ -12,8 +12,8 @@
 #include "display/state/package.h"
 #include "display/state/pool.h"
 #include "display/text/stroke_font.h"
-#include "runtime/environment.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 
 namespace kavit {
 

@@ -9,7 +9,7 @@
 #include "display/retained/segment_file.h"
 #include "display/state/package.h"
 #include "display/text/stroke_font.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

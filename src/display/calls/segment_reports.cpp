@@ -6,7 +6,7 @@
 #include "display/diagnostics/errors.h"
 #include "display/diagnostics/open_file.h"
 #include "display/state/package.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

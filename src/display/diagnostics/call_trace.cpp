@@ -6,8 +6,8 @@
 
 #include "display/calls/control.h"
 #include "display/diagnostics/open_file.h"
-#include "runtime/formatted.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit::display {
 

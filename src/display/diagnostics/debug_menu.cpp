@@ -3,7 +3,7 @@
 #include "device/drawing/chunk_store.h"
 #include "display/display.h"
 #include "display/state/package.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

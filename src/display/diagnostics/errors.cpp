@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit::display {
 

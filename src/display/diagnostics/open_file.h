@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 
 namespace kavit::display {
 

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "display/transform/transformation.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit::display {
 

@@ -2,7 +2,7 @@
 
 #include "device/viewports/driver.h"
 #include "display/pipeline/pipeline.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 
 namespace kavit::display {
 

@@ -2,7 +2,7 @@
 
 #include "display/calls/control.h"
 #include "display/diagnostics/errors.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit::display {
 

@@ -6,7 +6,7 @@
 #include "editor/editor.h"
 #include "editor/peers/jobs.h"
 #include "editor/windows/main_window.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
 

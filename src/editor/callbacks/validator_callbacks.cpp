@@ -8,8 +8,8 @@
 #include "design/design.h"
 #include "design/settings/units.h"
 #include "editor/callbacks/slices.h"
-#include "runtime/message_catalogue.h"
-#include "runtime/text.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/text/text.h"
 
 namespace kavit::editor {
 

@@ -8,8 +8,8 @@
 #include "editor/windows/main_window.h"
 #include "editor/windows/message_line.h"
 #include "editor/windows/top_bar.h"
-#include "runtime/log.h"
-#include "runtime/message_catalogue.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/log.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {

@@ -9,8 +9,8 @@
 #include "editor/dialogues/rows.h"
 #include "editor/dialogues/signal_list.h"
 #include "editor/view/design_view.h"
-#include "runtime/text.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/text/text.h"
 #include "uif/names.h"
 #include "uif/uif.h"
 

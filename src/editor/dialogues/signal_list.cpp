@@ -10,8 +10,8 @@
 #include "design/records/net_records.h"
 #include "editor/dialogues/rows.h"
 #include "editor/windows/main_window.h"
-#include "runtime/text.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/text/text.h"
 #include "uif/names.h"
 
 namespace kavit::editor {

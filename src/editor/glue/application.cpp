@@ -9,7 +9,7 @@
 #include "editor/reports/report_window.h"
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "runtime/scoped_value.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"

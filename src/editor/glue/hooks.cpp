@@ -11,7 +11,7 @@
 #include "editor/windows/main_window.h"
 #include "editor/windows/top_bar.h"
 #include "geometry/coordinate.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "runtime/scoped_value.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"

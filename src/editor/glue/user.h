@@ -2,8 +2,8 @@
 // program's user interface for as long as it lives.
 #pragma once
 
-#include "runtime/exit_cleanup.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/exit_cleanup.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 struct editor_t;

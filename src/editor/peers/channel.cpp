@@ -5,7 +5,7 @@
 
 #include "editor/peers/message_table.h"
 #include "editor/product.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "screen/messages.h"
 
 namespace kavit::editor {

@@ -9,7 +9,7 @@
 #include <string_view>
 
 #include "editor/peers/trace_options.h"
-#include "runtime/pipe_messages.h"
+#include "runtime/system/pipe_messages.h"
 
 namespace kavit::editor {
 

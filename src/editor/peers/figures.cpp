@@ -9,7 +9,7 @@
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
 #include "geometry/coordinate.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit::editor {
 

@@ -7,7 +7,7 @@
 #include "editor/editor.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
-#include "runtime/file_names.h"
+#include "runtime/files/file_names.h"
 #include "uif/windows.h"
 
 namespace kavit::editor {

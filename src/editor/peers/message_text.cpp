@@ -1,6 +1,6 @@
 #include "editor/peers/message_text.h"
 
-#include "runtime/pipe_messages.h"
+#include "runtime/system/pipe_messages.h"
 #include "uic/interpreter.h"
 
 namespace kavit::editor {

@@ -10,7 +10,7 @@
 #include "editor/glue/user.h"
 #include "editor/product.h"
 #include "editor/windows/main_window.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "runtime/scoped_value.h"
 #include "uif/windows.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <csignal>
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit::editor {
 

@@ -13,8 +13,8 @@
 #include "editor/view/design_view.h"
 #include "editor/view/view_control.h"
 #include "editor/windows/main_window.h"
-#include "runtime/log.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/log.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit::editor {
 

@@ -4,8 +4,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "runtime/environment.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 
 namespace kavit::editor {
 

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "editor/editor.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/system_services.h"
-#include "runtime/user_interface.h"
+#include "runtime/system/system_services.h"
 #include "uic/interpreter.h"
 #include "uif/dialogues.h"
 #include "uif/names.h"

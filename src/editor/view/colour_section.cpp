@@ -4,7 +4,7 @@
 #include <bitset>
 
 #include "design/design.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit::editor {
 

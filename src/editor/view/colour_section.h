@@ -2,7 +2,7 @@
 #pragma once
 
 #include "editor/view/colour_maps.h"
-#include "runtime/token_file.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit::editor {
 

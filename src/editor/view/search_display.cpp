@@ -5,7 +5,7 @@
 #include "editor/windows/main_window.h"
 #include "geometry/coordinate.h"
 #include "geometry/grown_box.h"
-#include "runtime/system_services.h"
+#include "runtime/system/system_services.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {

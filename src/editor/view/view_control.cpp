@@ -11,7 +11,7 @@
 #include "editor/windows/main_window.h"
 #include "geometry/coordinate.h"
 #include "geometry/grown_box.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {

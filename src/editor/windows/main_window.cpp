@@ -12,9 +12,9 @@
 #include "editor/product.h"
 #include "editor/view/design_view.h"
 #include "geometry/coordinate.h"
-#include "runtime/environment.h"
-#include "runtime/file_names.h"
-#include "runtime/user_interface.h"
+#include "runtime/files/file_names.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/system/environment.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"
 

@@ -2,7 +2,7 @@
 
 #include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
-#include "runtime/system_services.h"
+#include "runtime/system/system_services.h"
 #include "uif/windows.h"
 
 namespace kavit::editor {

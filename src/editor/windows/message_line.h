@@ -1,5 +1,5 @@
 // The text behind the menus, which tells what the editor is doing: the top of a stack of names. Most code
-// reaches it through runtime/user_interface.h.
+// reaches it through runtime/program/user_interface.h.
 #pragma once
 
 #include <string>

@@ -6,8 +6,8 @@
 #include "editor/peers/peers.h"
 #include "editor/windows/installed_files.h"
 #include "editor/windows/main_window.h"
-#include "runtime/environment.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 #include "uif/names.h"
 #include "uif/uif.h"
 

@@ -2,8 +2,8 @@
 
 #include "design/settings/units.h"
 #include "reports/assignments/sections.h"
-#include "runtime/formatted.h"
-#include "runtime/quoted_text.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/quoted_text.h"
 
 namespace kavit {
 

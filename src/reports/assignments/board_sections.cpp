@@ -6,8 +6,8 @@
 #include "design/connectivity/net_walk.h"
 #include "geometry/coordinate.h"
 #include "reports/assignments/sections.h"
-#include "runtime/formatted.h"
-#include "runtime/quoted_text.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/quoted_text.h"
 
 namespace kavit::assignments {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "reports/assignments/sections.h"
-#include "runtime/formatted.h"
-#include "runtime/quoted_text.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/quoted_text.h"
 
 namespace kavit::assignments {
 

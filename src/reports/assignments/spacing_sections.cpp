@@ -5,8 +5,8 @@
 #include <tuple>
 
 #include "reports/assignments/sections.h"
-#include "runtime/formatted.h"
-#include "runtime/quoted_text.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/quoted_text.h"
 
 namespace kavit::assignments {
 

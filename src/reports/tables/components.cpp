@@ -5,7 +5,7 @@
 
 #include "design/design.h"
 #include "design/settings/units.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 #include "tools/fanout/footprint_file.h"
 
 namespace kavit {

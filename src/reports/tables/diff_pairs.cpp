@@ -14,8 +14,8 @@
 #include "geometry/edge_distance.h"
 #include "geometry/grid.h"
 #include "reports/names.h"
-#include "runtime/formatted.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

@@ -13,9 +13,9 @@
 #include "design/items/item_geometry.h"
 #include "design/records/statistics.h"
 #include "design/settings/units.h"
-#include "runtime/formatted.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

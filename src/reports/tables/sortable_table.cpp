@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "runtime/natural_order.h"
+#include "runtime/text/natural_order.h"
 
 namespace kavit {
 

@@ -4,7 +4,7 @@
 #include "design/design.h"
 #include "design/records/statistics.h"
 #include "design/settings/units.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

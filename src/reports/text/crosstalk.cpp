@@ -7,7 +7,7 @@
 #include "design/design.h"
 #include "design/settings/units.h"
 #include "reports/names.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

@@ -3,7 +3,7 @@
 #include "checks/delay_tree.h"
 #include "design/design.h"
 #include "reports/names.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

@@ -5,7 +5,7 @@
 #include "design/records/component_pads.h"
 #include "design/settings/units.h"
 #include "reports/names.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

@@ -13,8 +13,8 @@
 #include "design/items/wire_bonds.h"
 #include "design/settings/units.h"
 #include "reports/names.h"
-#include "runtime/formatted.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

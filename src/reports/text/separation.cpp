@@ -6,7 +6,7 @@
 #include "design/measuring/separation.h"
 #include "design/settings/units.h"
 #include "geometry/coordinate.h"
-#include "runtime/formatted.h"
+#include "runtime/text/formatted.h"
 
 namespace kavit {
 

@@ -7,8 +7,8 @@
 #include <optional>
 
 #include "router/costs/cost_settings.h"
-#include "runtime/failure.h"
-#include "runtime/log.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

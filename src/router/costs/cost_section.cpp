@@ -5,8 +5,8 @@
 #include <cstdio>
 
 #include "design/settings/units.h"
-#include "runtime/failure.h"
-#include "runtime/program_options.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/program_options.h"
 
 namespace kavit {
 

@@ -4,7 +4,7 @@
 
 #include "geometry/edge.h"
 #include "geometry/intersect.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

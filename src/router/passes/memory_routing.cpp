@@ -18,7 +18,7 @@
 #include "router/path/traceback.h"
 #include "router/router.h"
 #include "router/search/regions/rectangles.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -5,7 +5,7 @@
 
 #include "design/records/statistics.h"
 #include "router/router.h"
-#include "runtime/list.h"
+#include "runtime/memory/list.h"
 
 namespace kavit {
 

@@ -25,8 +25,8 @@
 #include "router/passes/withheld_connections.h"
 #include "router/router.h"
 #include "router/search/group_weights.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 
 namespace kavit {
 

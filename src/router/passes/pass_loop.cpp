@@ -22,10 +22,10 @@
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/making_way.h"
 #include "router/passes/trials/untangling.h"
-#include "runtime/processor_time.h"
-#include "runtime/program_options.h"
+#include "runtime/program/program_options.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
+#include "runtime/system/processor_time.h"
 
 namespace kavit {
 

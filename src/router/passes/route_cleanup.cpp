@@ -12,7 +12,7 @@
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
 #include "router/router.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -9,7 +9,7 @@
 #include "design/records/component_pads.h"
 #include "geometry/edge.h"
 #include "router/router.h"
-#include "runtime/natural_order.h"
+#include "runtime/text/natural_order.h"
 
 namespace kavit {
 

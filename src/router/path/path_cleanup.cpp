@@ -10,7 +10,7 @@
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/rectangles.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

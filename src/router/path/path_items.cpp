@@ -13,7 +13,7 @@
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/free_rect_set.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 

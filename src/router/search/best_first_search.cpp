@@ -6,7 +6,7 @@
 #include "router/router.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -6,7 +6,7 @@
 #include "geometry/coordinate.h"
 #include "router/router.h"
 #include "router/search/vias/via_types.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

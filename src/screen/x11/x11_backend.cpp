@@ -7,7 +7,7 @@
 #include <chrono>
 #include <map>
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "screen/backend.h"
 #include "screen/x11/x11_images.h"
 #include "screen/x11/x11_keys.h"

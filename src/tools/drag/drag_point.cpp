@@ -13,7 +13,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "design/measuring/touching_items.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "tools/drag/track_ends.h"
 
 namespace kavit {

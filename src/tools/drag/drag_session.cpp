@@ -15,7 +15,7 @@
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
 #include "router/router.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/checked_step.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/drag/drag_45.h"

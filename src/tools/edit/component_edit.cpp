@@ -12,7 +12,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/records/component_pads.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/drag/move_permission.h"
 #include "undo/undo_brackets.h"
 

@@ -18,7 +18,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/drag/track_ends.h"
 #include "tools/edit/mitre_size.h"

@@ -10,7 +10,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "push/push_engine.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/checked_step.h"
 #include "tools/drag/track_ends.h"
 

@@ -13,8 +13,8 @@
 #include "design/items/wire_bonds.h"
 #include "design/ratsnest/connections.h"
 #include "push/push_engine.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 #include "tools/checked_step.h"
 #include "tools/edit/clear_unrouting.h"
 

@@ -8,9 +8,9 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/item_geometry.h"
 #include "push/push_engine.h"
-#include "runtime/formatted.h"
-#include "runtime/natural_order.h"
 #include "runtime/scoped_value.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/natural_order.h"
 #include "tools/drag/drag_90.h"
 #include "tools/drag/track_ends.h"
 

@@ -17,7 +17,7 @@
 #include "design/items/wire_bonds.h"
 #include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
 
 namespace kavit {

@@ -9,7 +9,7 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "geometry/coordinate.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/fanout/footprint_file.h"
 #include "tools/fanout/footprint_options.h"

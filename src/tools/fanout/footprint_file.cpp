@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "geometry/coordinate.h"
-#include "runtime/failure.h"
-#include "runtime/files.h"
-#include "runtime/token_file.h"
-#include "runtime/user_interface.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/files/token_file.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -5,7 +5,7 @@
 #include "design/design.h"
 #include "design/file/fields.h"
 #include "design/settings/units.h"
-#include "runtime/text.h"
+#include "runtime/text/text.h"
 #include "tools/fanout/footprint_file.h"
 
 namespace kavit {

@@ -14,8 +14,8 @@
 #include "design/items/create_item.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/line_equation.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 #include "tools/checked_step.h"
 #include "tools/fanout/footprint_options.h"
 

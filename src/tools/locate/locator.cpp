@@ -8,7 +8,7 @@
 #include "design/items/item_geometry.h"
 #include "design/job/attribute_query.h"
 #include "geometry/coordinate.h"
-#include "runtime/text.h"
+#include "runtime/text/text.h"
 #include "tools/fanout/fanout_chain.h"
 
 namespace kavit {

@@ -10,7 +10,7 @@
 #include "design/connectivity/reroot.h"
 #include "geometry/intersect.h"
 #include "router/pairs/route_following.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/river/river_outline.h"
 

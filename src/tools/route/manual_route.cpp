@@ -15,7 +15,7 @@
 #include "design/measuring/separation.h"
 #include "geometry/line_equation.h"
 #include "router/router.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/route/layer_change.h"
 #include "tools/route/leg_reach.h"
 #include "tools/route/route_push.h"

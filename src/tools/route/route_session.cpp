@@ -8,8 +8,8 @@
 #include "design/items/board.h"
 #include "design/records/pad_shapes.h"
 #include "router/router.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 #include "tools/route/route_push.h"
 #include "undo/undo_brackets.h"
 

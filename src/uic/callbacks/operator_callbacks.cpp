@@ -1,7 +1,7 @@
 // State machines have no expressions: they reckon, compare and work on texts by calling these.
 #include <algorithm>
 
-#include "runtime/owned_strings.h"
+#include "runtime/memory/owned_strings.h"
 #include "uic/callbacks/own_callbacks.h"
 #include "uic/values/text_forms.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 #include "uic/values/text_forms.h"
 
 namespace kavit::uic {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 #include "uic/callbacks/own_callbacks.h"
 
 namespace kavit::uic {

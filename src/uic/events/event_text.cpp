@@ -1,6 +1,6 @@
 #include "uic/events/event_text.h"
 
-#include "runtime/line_tokens.h"
+#include "runtime/text/line_tokens.h"
 
 namespace kavit::uic {
 

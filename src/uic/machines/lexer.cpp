@@ -2,8 +2,8 @@
 
 #include <charconv>
 
-#include "runtime/characters.h"
 #include "runtime/scoped_value.h"
+#include "runtime/text/characters.h"
 
 namespace kavit::uic {
 

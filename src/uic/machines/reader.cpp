@@ -1,7 +1,7 @@
 #include "uic/machines/reader.h"
 
-#include "runtime/environment.h"
-#include "runtime/files.h"
+#include "runtime/files/files.h"
+#include "runtime/system/environment.h"
 #include "uic/callbacks/call_check.h"
 #include "uic/machines/dump.h"
 #include "uic/machines/lexer.h"

@@ -3,9 +3,9 @@
 #include <filesystem>
 #include <unistd.h>
 
-#include "runtime/environment.h"
-#include "runtime/file_names.h"
-#include "runtime/files.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
+#include "runtime/system/environment.h"
 
 namespace kavit::uic {
 

@@ -1,6 +1,6 @@
 #include "uic/macros/macro_log.h"
 
-#include "runtime/files.h"
+#include "runtime/files/files.h"
 #include "uic/events/event_text.h"
 #include "uic/macros/macro_files.h"
 

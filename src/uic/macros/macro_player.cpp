@@ -1,7 +1,7 @@
 #include "uic/macros/macro_player.h"
 
-#include "runtime/line_tokens.h"
-#include "runtime/message_catalogue.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/text/line_tokens.h"
 #include "uic/events/event_table.h"
 #include "uic/macros/macro_files.h"
 #include "uic/whole_file.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 
 namespace kavit::uic {
 

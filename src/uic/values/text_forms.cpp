@@ -3,7 +3,7 @@
 #include <charconv>
 #include <cstdlib>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 #include "uic/values/expression.h"
 
 namespace kavit::uic {

@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <utility>
 
-#include "runtime/environment.h"
-#include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/files/files.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 #include "uif/uif.h"
 
 namespace kavit {

@@ -1,7 +1,7 @@
 #include "uif/core/look_and_feel.h"
 
 #include "device/device.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "uif/core/call_frame.h"
 #include "uif/windows.h"
 

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "device/device.h"
-#include "runtime/failure.h"
-#include "runtime/log.h"
+#include "runtime/failures/failure.h"
+#include "runtime/program/log.h"
 #include "uif/core/viewport_records.h"
 #include "uif/windows/entry.h"
 

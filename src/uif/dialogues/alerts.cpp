@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <array>
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/core/call_frame.h"
 #include "uif/core/layers.h"
 #include "uif/dialogues/item_states.h"

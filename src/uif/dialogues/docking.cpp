@@ -4,7 +4,7 @@
 #include <set>
 #include <utility>
 
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "uif/core/call_frame.h"
 #include "uif/core/layers.h"
 #include "uif/dialogues/display.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "device/viewports/view_control.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/core/id_pools.h"
 #include "uif/core/layers.h"
 #include "uif/input/event_loop.h"

@@ -1,7 +1,7 @@
 #include "uif/dialogues/start_up.h"
 
 #include "device/input/key_table.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/core/layers.h"
 #include "uif/dialogues/display.h"
 #include "uif/dialogues/docking.h"

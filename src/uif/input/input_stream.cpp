@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "device/device.h"
-#include "runtime/environment.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
+#include "runtime/system/environment.h"
 
 namespace kavit::uif {
 namespace {

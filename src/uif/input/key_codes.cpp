@@ -1,7 +1,7 @@
 // Which key sends which code. It differs between window systems.
 #include <string>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 #include "uif/core/look_and_feel.h"
 #include "uif/input/keys.h"
 #include "uif/input/pointer.h"

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "device/device.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/core/call_frame.h"
 #include "uif/input/event_routing.h"
 #include "uif/input/focus.h"

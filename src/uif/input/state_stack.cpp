@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/input/state_table.h"
 
 namespace kavit {

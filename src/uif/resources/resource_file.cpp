@@ -6,8 +6,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "runtime/characters.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
+#include "runtime/text/characters.h"
 
 namespace kavit::uif {
 namespace {

@@ -5,7 +5,7 @@
 #include <map>
 #include <utility>
 
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "uif/core/call_frame.h"
 #include "uif/core/layers.h"
 #include "uif/events.h"

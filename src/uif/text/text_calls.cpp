@@ -5,9 +5,9 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-#include "runtime/failure.h"
-#include "runtime/files.h"
-#include "runtime/log.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
+#include "runtime/program/log.h"
 #include "uif/text/registry.h"
 #include "uif/uif.h"
 

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "runtime/characters.h"
+#include "runtime/text/characters.h"
 #include "uif/text/view.h"
 
 namespace kavit::uif {

@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "device/device.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "uif/core/selection.h"
 #include "uif/core/viewport_records.h"
 #include "uif/windows/entry.h"

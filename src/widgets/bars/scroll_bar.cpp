@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "device/input/graphics_input.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "widgets/bars/scroll_layout.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"

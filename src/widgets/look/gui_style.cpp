@@ -4,7 +4,7 @@
 
 #include "device/viewports/driver.h"
 #include "device/viewports/view_colours.h"
-#include "runtime/environment.h"
+#include "runtime/system/environment.h"
 #include "widgets/look/bevels.h"
 #include "widgets/look/pen.h"
 

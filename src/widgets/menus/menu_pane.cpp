@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "device/viewports/view_control.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
 #include "widgets/look/pixel_grid.h"

@@ -11,7 +11,7 @@
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "router/router.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 #include "tools/drag/drag_session.h"
 #include "undo/undo_brackets.h"
 

@@ -7,7 +7,7 @@
 #include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "push/push_engine.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 namespace {

@@ -3,7 +3,7 @@
 #include <ctime>
 #include <functional>
 
-#include "runtime/signals.h"
+#include "runtime/failures/signals.h"
 #include "uif/dialogues/list_store.h"
 
 #include "form.h"

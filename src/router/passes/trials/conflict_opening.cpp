@@ -8,7 +8,7 @@
 #include "design/items/board.h"
 #include "router/passes/rip_up.h"
 #include "router/router.h"
-#include "runtime/user_interface.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 

@@ -16,8 +16,8 @@
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/net_trial.h"
 #include "router/router.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 
 namespace kavit {
 

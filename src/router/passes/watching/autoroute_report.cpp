@@ -5,7 +5,7 @@
 
 #include "design/settings/units.h"
 #include "router/router.h"
-#include "runtime/processor_time.h"
+#include "runtime/system/processor_time.h"
 
 namespace kavit {
 

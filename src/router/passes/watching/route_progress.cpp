@@ -5,9 +5,9 @@
 #include "design/items/item_geometry.h"
 #include "router/router.h"
 #include "router/search/node_store.h"
-#include "runtime/log.h"
-#include "runtime/processor_time.h"
-#include "runtime/program_options.h"
+#include "runtime/program/log.h"
+#include "runtime/program/program_options.h"
+#include "runtime/system/processor_time.h"
 
 namespace kavit {
 

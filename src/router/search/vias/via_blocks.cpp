@@ -9,8 +9,8 @@
 #include "router/search/regions/rectangles.h"
 #include "router/search/vias/via_sites.h"
 #include "router/search/vias/via_types.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/user_interface.h"
 
 namespace kavit {
 

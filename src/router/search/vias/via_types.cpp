@@ -8,7 +8,7 @@
 #include "router/costs/move_costs.h"
 #include "router/router.h"
 #include "router/search/regions/rectangles.h"
-#include "runtime/log.h"
+#include "runtime/program/log.h"
 
 namespace kavit {
 

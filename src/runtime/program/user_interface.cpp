@@ -1,0 +1,58 @@
+#include "runtime/program/user_interface.h"
+
+#include <ctime>
+
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/failures/signals.h"
+#include "runtime/program/program_options.h"
+
+namespace kavit {
+
+namespace {
+
+user_interface_t silent;
+user_interface_t* current = &silent;
+
+int operationDepth = 0;
+bool stopAnswered = false;  // the user wants the running operation to stop
+std::time_t lastRefresh = 0;
+
+}  // namespace
+
+user_interface_t& userInterface() {
+  return *current;
+}
+
+user_interface_scope_t::user_interface_scope_t(user_interface_t& ui) : previous_(current) {
+  current = &ui;
+}
+
+user_interface_scope_t::~user_interface_scope_t() {
+  current = previous_;
+}
+
+interrupt_scope_t::interrupt_scope_t() {
+  if (operationDepth++ == 0) stopAnswered = false;  // an answer given between commands was for the last one
+}
+
+interrupt_scope_t::~interrupt_scope_t() {
+  if (--operationDepth == 0) stopAnswered = false;
+}
+
+void showMessage(int number, std::string_view defaultText, message_kind_t kind) {
+  userInterface().showMessage(kind, number, MIOgetMessage(number, defaultText));
+}
+
+bool checkInterrupt() {
+  const std::time_t now = std::time(nullptr);
+  if (now - lastRefresh > 1) {
+    lastRefresh = now;
+    userInterface().refresh();
+  }
+  // Nobody can be asked in a batch run, and no later step of the job may begin.
+  if (programOptions().batch) return stopRequested();
+  if (takeStopRequest()) stopAnswered = userInterface().confirmStop();
+  return stopAnswered;
+}
+
+}  // namespace kavit

@@ -1,0 +1,16 @@
+#include "runtime/text/text.h"
+
+#include <cstdlib>
+#include <string>
+
+namespace kavit {
+
+long parseLong(std::string_view text, size_t& end, int base) {
+  std::string digits(text);
+  char* behind = digits.data();
+  const long value = std::strtol(digits.c_str(), &behind, base);
+  end = behind - digits.data();
+  return value;
+}
+
+}  // namespace kavit
