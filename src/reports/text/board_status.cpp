@@ -1,5 +1,7 @@
 #include "reports/text/board_status.h"
 
+#include <algorithm>
+
 #include "checks/violation_markers.h"
 #include "design/design.h"
 #include "design/records/statistics.h"
@@ -34,6 +36,7 @@ std::string boardStatusReport(const design_t& design) {
     modified += net->modified;
   }
   const int total = design.totalConnections;
+  const int completed = std::max(total - remaining, 0);  // loose copper has connections of its own
   const route_stats_t routing = boardRouteStats(design);
 
   std::string text;
@@ -47,7 +50,7 @@ std::string boardStatusReport(const design_t& design) {
   count("Total number of nets", static_cast<int>(design.nets.size()));
   count("Total number of connections", total);
   count("Number of connections remaining", remaining);
-  line("Routing completion", formatted("%.1f%%", total > 0 ? 100.0 * (total - remaining) / total : 100.0));
+  line("Routing completion", formatted("%.1f%%", total > 0 ? 100.0 * completed / total : 100.0));
   count("Total number of vias", routing.vias);
   count("Total number of blind vias", routing.blind);
   count("Total number of buried vias", routing.buried);
