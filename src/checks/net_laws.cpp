@@ -59,7 +59,7 @@ class law_check_t {
     for (const group_t* group = net_.groups; group; group = group->next) ++groups;
     expect(net_.root->start.empty(), NET_ROOT_ON_TOP);
     expect(groups == net_.connections.size() + 1, GROUPS_JOINED);
-    for (item_t* item : itemsOf(net_)) checkItem(*item);
+    for (item_t* item : itemsOf(net_)) checkItemLaws(*item);
   }
 
  private:
@@ -67,7 +67,7 @@ class law_check_t {
     if (!holds) report_(law);
   }
 
-  void checkItem(item_t& item) {
+  void checkItemLaws(item_t& item) {
     expect(leadsTo(net_.root, item, nullptr, belowNetRoot_), LEADS_TO_NET_ROOT);
     if (!item.group) return report_(LEADS_TO_GROUP_ROOT);
     expect(leadsTo(item.group->root, item, item.group, belowGroupRoot_), LEADS_TO_GROUP_ROOT);
@@ -177,14 +177,22 @@ bool netIsSound(design_t& design, const net_t& net) {
   }
 }
 
+namespace {
+
+void reportLawViolation(const net_t& net, net_law_t law) {
+  const std::string text = MIOgetMessage(9250051, "QVS LAW %d violated on net %s.");
+  userInterface().showMessage(message_kind_t::warning, 9250051, MIOplug(text, {long{law}, net.name()}));
+}
+
+void validateNet(design_t& design, const net_t& net) {
+  checkNetLaws(design, net, [&net](net_law_t law) { reportLawViolation(net, law); });
+}
+
+}  // namespace
+
 void validateAll(design_t& design) {
   const operation_scope_t operation("Validating");
-  for (const auto& net : design.nets) {
-    checkNetLaws(design, *net, [&](net_law_t law) {
-      const std::string text = MIOgetMessage(9250051, "QVS LAW %d violated on net %s.");
-      userInterface().showMessage(message_kind_t::warning, 9250051, MIOplug(text, {long{law}, net->name()}));
-    });
-  }
+  for (const auto& net : design.nets) validateNet(design, *net);
 }
 
 }  // namespace kavit

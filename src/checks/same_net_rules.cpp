@@ -66,7 +66,7 @@ struct turn_window_t {
 };
 
 // Two tracks of a net may come close where the way between them never turns back by more than a quarter.
-bool tracksNeedCheck(design_t& design, item_t& a, item_t& b) {
+bool sameNetTracksNeedCheck(design_t& design, item_t& a, item_t& b) {
   if (a.group != b.group) return true;
   if (liesOnPad(design, a) || liesOnPad(design, b)) return false;
   const std::vector<item_t*> path = pathBetween(a, b, design.store.count());
@@ -109,7 +109,7 @@ item_t* endOnItem(item_t& track, contact_side_t side, const item_t& item, size_t
 }
 
 // A track may come close to a pad, via or area of its net where it joins it, and nowhere else.
-bool trackNeedsCheck(design_t& design, item_t& track, item_t& other) {
+bool sameNetTrackNeedsCheck(design_t& design, item_t& track, item_t& other) {
   if (!boxesOverlap(track.box, other.box)) return true;
   for (contact_side_t side : {AT_START, AT_END}) {
     item_t* end = followTrack(track, side);
@@ -124,11 +124,11 @@ bool trackNeedsCheck(design_t& design, item_t& track, item_t& other) {
 bool sameNetPairNeedsCheck(design_t& design, item_t& a, item_t& b) {
   switch (classifyErrorPair(design, a, b)) {
     case SAME_NET_TRACKS:
-      return tracksNeedCheck(design, a, b);
+      return sameNetTracksNeedCheck(design, a, b);
     case SAME_NET_TRACK_VIA:
     case SAME_NET_TRACK_PAD:
     case SAME_NET_TRACK_COPPER:
-      return isTrack(a.kind) ? trackNeedsCheck(design, a, b) : trackNeedsCheck(design, b, a);
+      return isTrack(a.kind) ? sameNetTrackNeedsCheck(design, a, b) : sameNetTrackNeedsCheck(design, b, a);
     case SAME_NET_VIAS:
     case SAME_NET_VIA_PAD:
     case SAME_NET_VIA_COPPER:

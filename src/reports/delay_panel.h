@@ -5,7 +5,7 @@
 
 #include <optional>
 
-#include "checks/delay_tree.h"
+#include "checks/delay_check.h"
 #include "design/interaction/overlay.h"
 #include "design/items/design_events.h"
 #include "reports/reporter.h"

@@ -3,7 +3,7 @@
 
 #include <deque>
 
-#include "checks/delay_tree.h"
+#include "checks/delay_check.h"
 #include "design/board_fixture.h"
 
 namespace kavit {

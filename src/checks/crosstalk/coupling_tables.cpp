@@ -28,7 +28,7 @@ const std::pair<const coord_t, Entry>* nearestWidth(const std::map<coord_t, Entr
 
 }  // namespace
 
-coupling_tables_t::coupling_tables_t(const design_t& design) {
+xtalk_rule_table_t::xtalk_rule_table_t(const design_t& design) {
   for (const rif_victim_layer_t& layer : design.description.crosstalk | IN_FILE_ORDER)
     for (const rif_victim_width_t& victim : layer.widths | IN_FILE_ORDER) {
       victims_[layer.layer].try_emplace(victim.width, entryOf(victim));
@@ -36,7 +36,7 @@ coupling_tables_t::coupling_tables_t(const design_t& design) {
     }
 }
 
-coupling_tables_t::victim_entry_t coupling_tables_t::entryOf(const rif_victim_width_t& victim) {
+xtalk_rule_table_t::victim_entry_t xtalk_rule_table_t::entryOf(const rif_victim_width_t& victim) {
   victim_entry_t entry{victim.values[1] * PICOSECOND};
   for (const rif_inducer_layer_t& layer : victim.inducers | IN_FILE_ORDER) {
     by_inducer_width_t widths;
@@ -51,7 +51,7 @@ coupling_tables_t::victim_entry_t coupling_tables_t::entryOf(const rif_victim_wi
   return entry;
 }
 
-void coupling_tables_t::extendReach(int victimLayer, const rif_victim_width_t& victim) {
+void xtalk_rule_table_t::extendReach(int victimLayer, const rif_victim_width_t& victim) {
   constexpr int64_t FARTHEST = MAXCOORD / 4;  // so that a box grown by it stays within the coordinates
   for (const rif_inducer_layer_t& layer : victim.inducers)
     for (const rif_inducer_width_t& inducer : layer.widths) {
@@ -63,12 +63,12 @@ void coupling_tables_t::extendReach(int victimLayer, const rif_victim_width_t& v
     }
 }
 
-std::optional<coord_t> coupling_tables_t::reach(int victimLayer, int inducerLayer) const {
+std::optional<coord_t> xtalk_rule_table_t::xtalkPairRule(int victimLayer, int inducerLayer) const {
   const auto found = reaches_.find({victimLayer, inducerLayer});
   return found == reaches_.end() ? std::nullopt : std::optional(found->second);
 }
 
-int coupling_tables_t::farthestLayer(int victimLayer, int step) const {
+int xtalk_rule_table_t::farthestLayer(int victimLayer, int step) const {
   int farthest = victimLayer;
   for (const auto& [layers, distance] : reaches_) {
     if (layers.first != victimLayer || distance <= 0) continue;
@@ -77,7 +77,7 @@ int coupling_tables_t::farthestLayer(int victimLayer, int step) const {
   return farthest;
 }
 
-coupling_t coupling_tables_t::coupling(conductor_t victim, conductor_t inducer, coord_t separation) const {
+coupling_t xtalk_rule_table_t::coupling(conductor_t victim, conductor_t inducer, coord_t separation) const {
   coupling_t coupling;
   const auto onLayer = victims_.find(victim.layer);
   if (onLayer == victims_.end()) return coupling;
@@ -93,12 +93,14 @@ coupling_t coupling_tables_t::coupling(conductor_t victim, conductor_t inducer, 
   // The tracks of the table are put as far from edge to edge as the real ones are.
   const int64_t adjusted =
       separation + (int64_t{victimWidth} + inducerWidth) / 2 - (victim.width + inducer.width) / 2;
-  interpolate(separations, static_cast<coord_t>(std::clamp<int64_t>(adjusted, 0, MAXCOORD)), coupling);
+  interpolateXtalkCoefficients(separations, static_cast<coord_t>(std::clamp<int64_t>(adjusted, 0, MAXCOORD)),
+                               coupling);
   return coupling;
 }
 
 // Beyond either end of the table the line through its last two entries goes on.
-void coupling_tables_t::interpolate(const by_separation_t& table, coord_t separation, coupling_t& coupling) {
+void xtalk_rule_table_t::interpolateXtalkCoefficients(const by_separation_t& table, coord_t separation,
+                                                      coupling_t& coupling) {
   auto upper = table.lower_bound(separation);
   if (upper != table.end() && (upper->first == separation || table.size() == 1)) {
     coupling.backward = upper->second.backward;

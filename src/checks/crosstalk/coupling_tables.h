@@ -34,13 +34,13 @@ struct coupling_t {
   int status = 0;
 };
 
-class coupling_tables_t {
+class xtalk_rule_table_t {
  public:
   // Of entries with the same key the first one in the file holds.
-  explicit coupling_tables_t(const design_t& design);
+  explicit xtalk_rule_table_t(const design_t& design);
 
   // How far from edge to edge tracks on these layers couple; none without a rule.
-  std::optional<coord_t> reach(int victimLayer, int inducerLayer) const;
+  std::optional<coord_t> xtalkPairRule(int victimLayer, int inducerLayer) const;
   // The last layer, going by steps of 1 or -1, that couples with the victim's; its own when no other does.
   int farthestLayer(int victimLayer, int step) const;
   // For a separation from centre to centre.
@@ -58,7 +58,8 @@ class coupling_tables_t {
   };
 
   static victim_entry_t entryOf(const rif_victim_width_t& victim);
-  static void interpolate(const by_separation_t& table, coord_t separation, coupling_t& coupling);
+  static void interpolateXtalkCoefficients(const by_separation_t& table, coord_t separation,
+                                           coupling_t& coupling);
   void extendReach(int victimLayer, const rif_victim_width_t& victim);
 
   std::map<int, std::map<coord_t, victim_entry_t>> victims_;  // by layer and width

@@ -35,12 +35,12 @@ box_t searchBox(const side_line_t& from, coord_t reach) {
 // masks; towards other layers they count between the centre lines.
 class victim_check_t {
  public:
-  victim_check_t(const design_t& design, const coupling_tables_t& tables, const track_segment_t& victim,
+  victim_check_t(const design_t& design, const xtalk_rule_table_t& tables, const track_segment_t& victim,
                  xtalk_results_t& results)
       : design_(design), tables_(tables), victim_(victim), results_(results) {}
 
-  void run() {
-    const coord_t reach = tables_.reach(victim_.layer, victim_.layer).value_or(0);
+  void checkVictimSegment() {
+    const coord_t reach = tables_.xtalkPairRule(victim_.layer, victim_.layer).value_or(0);
     if (reach > 0)
       for (const line_side_t side : BOTH_SIDES) checkOwnLayer(edgeOf(victim_, side), reach);
     checkOtherLayers(1);
@@ -80,7 +80,7 @@ class victim_check_t {
     for (int layer = victim_.layer; layer != farthest;) {
       layer += step;
       if (design_.layers[layer].letter == 'P') return;
-      const std::optional<coord_t> reach = tables_.reach(victim_.layer, layer);
+      const std::optional<coord_t> reach = tables_.xtalkPairRule(victim_.layer, layer);
       if (!reach && isCoveredOn(layer)) return;
       if (reach > 0)
         for (const line_side_t side : BOTH_SIDES)
@@ -128,7 +128,7 @@ class victim_check_t {
   }
 
   const design_t& design_;
-  const coupling_tables_t& tables_;
+  const xtalk_rule_table_t& tables_;
   const track_segment_t& victim_;
   xtalk_results_t& results_;
 };
@@ -147,17 +147,17 @@ std::vector<xtalk_run_t> runsWithSame(xtalk_run_t results, Key key) {
 
 }  // namespace
 
-xtalk_results_t checkNetXtalk(const design_t& design, const coupling_tables_t& tables, const net_t& net) {
+xtalk_results_t checkNetXtalk(const design_t& design, const xtalk_rule_table_t& tables, const net_t& net) {
   xtalk_results_t results;
   if (design.description.crosstalk.empty() || xtalkNetLimit(net) <= 0) return results;
   for (const item_t* item : itemsOf(net))
     if (const auto victim = segmentOf(*item); victim && carriesSignals(design, victim->layer))
-      victim_check_t(design, tables, *victim, results).run();
+      victim_check_t(design, tables, *victim, results).checkVictimSegment();
   return results;
 }
 
 std::optional<xtalk_results_t> checkNetsXtalk(const design_t& design, const std::vector<net_t*>& nets) {
-  const coupling_tables_t tables(design);
+  const xtalk_rule_table_t tables(design);
   xtalk_results_t results;
   for (const net_t* net : nets) {
     if (checkInterrupt()) return std::nullopt;

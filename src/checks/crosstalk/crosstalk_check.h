@@ -31,7 +31,7 @@ using xtalk_results_t = std::vector<xtalk_result_t>;
 // With the nets as victims; those without an allowance have no results. None when the user interrupts.
 std::optional<xtalk_results_t> checkNetsXtalk(const design_t& design, const std::vector<net_t*>& nets);
 // One net, for those who ask again and again.
-xtalk_results_t checkNetXtalk(const design_t& design, const coupling_tables_t& tables, const net_t& net);
+xtalk_results_t checkNetXtalk(const design_t& design, const xtalk_rule_table_t& tables, const net_t& net);
 
 // --- Adding up ---
 

@@ -1,6 +1,6 @@
 #include "reports/text/delays.h"
 
-#include "checks/delay_tree.h"
+#include "checks/delay_check.h"
 #include "design/design.h"
 #include "reports/names.h"
 #include "runtime/text/formatted.h"
@@ -28,13 +28,13 @@ std::string ruleCells(double minimum, double maximum) {
 
 // --- What one branch of a net adds to each section ---
 
-std::string nameCell(const delay_tree_t& tree) {
+std::string nameCell(const delay_check_state_t& tree) {
   const std::string name = tree.net->name() + (tree.branch.empty() ? "" : " (" + tree.branch + ')');
   return formatted("%-34s", name.c_str());
 }
 
 // The name stands before the first row only.
-std::string namedRows(const delay_tree_t& tree, const std::vector<std::string>& rows) {
+std::string namedRows(const delay_check_state_t& tree, const std::vector<std::string>& rows) {
   if (tree.sources == 0) return {};
   if (rows.empty()) return nameCell(tree) + " no delay rules\n\n";
   std::string text;
@@ -43,7 +43,7 @@ std::string namedRows(const delay_tree_t& tree, const std::vector<std::string>& 
   return text + '\n';
 }
 
-std::string netRow(const delay_tree_t& tree) {
+std::string netRow(const delay_check_state_t& tree) {
   const rif_net_rec_t& net = *tree.net->record;
   if (net.netClass.target->sourcePinOrder.empty()) return nameCell(tree) + " no source pin order\n";
   if (tree.sources == 0) return nameCell(tree) + " no source pins\n";
@@ -55,7 +55,7 @@ std::string netRow(const delay_tree_t& tree) {
                    count(tree.pinViolations).c_str(), count(tree.orderViolations).c_str());
 }
 
-std::string orderRows(const delay_tree_t& tree) {
+std::string orderRows(const delay_check_state_t& tree) {
   std::vector<std::string> rows;
   for (const delay_pair_t& pair : tree.pairs)
     if (pair.present)
@@ -77,7 +77,7 @@ std::string pinRow(const delay_node_t& node) {
   return node.violation ? row + "   MIN-MAX" : row;
 }
 
-std::string pinRows(const delay_tree_t& tree) {
+std::string pinRows(const delay_check_state_t& tree) {
   std::vector<std::string> rows;
   for (const delay_node_t& node : tree.nodes)
     if (node.counts) rows.push_back(pinRow(node));
@@ -106,8 +106,8 @@ std::string delayReport(const design_t& design, const std::vector<net_t*>& nets)
   std::string byNet = BY_NET, byOrder = BY_ORDER, byPin = BY_PIN;
   for (const net_t* net : nets) {
     if (!net->ordered || !net->record->netClass.target) continue;
-    delay_tree_t tree = buildDelayTree(design, *net);
-    forEachDelayBranch(tree, [&](const delay_tree_t& branch) {
+    delay_check_state_t tree = buildDelayCheck(design, *net);
+    forEachDelayBranch(tree, [&](const delay_check_state_t& branch) {
       byNet += netRow(branch);
       byOrder += orderRows(branch);
       byPin += pinRows(branch);

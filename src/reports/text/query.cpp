@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "checks/delay_tree.h"
+#include "checks/delay_check.h"
 #include "checks/item_classes.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"

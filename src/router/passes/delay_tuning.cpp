@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "checks/delay_check.h"
 #include "checks/delay_rules.h"
-#include "checks/delay_tree.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/circle_guard.h"
 #include "design/connectivity/reroot.h"
@@ -39,7 +39,7 @@ struct delay_errors_t {
 };
 
 // When the signal may be there, by the pin's own rule and by those between pin orders.
-double earliestTime(const delay_tree_t& tree, const delay_node_t& node) {
+double earliestTime(const delay_check_state_t& tree, const delay_node_t& node) {
   double earliest = node.pin ? node.pin->minDelay : 0;
   for (const delay_pair_t& pair : tree.pairs) {
     if (!pair.present) continue;
@@ -51,7 +51,7 @@ double earliestTime(const delay_tree_t& tree, const delay_node_t& node) {
   return earliest;
 }
 
-item_t* rootAbove(const delay_tree_t& tree, const delay_node_t& node) {
+item_t* rootAbove(const delay_check_state_t& tree, const delay_node_t& node) {
   const delay_node_t* at = &node;
   while (at->way.parent >= 0) at = &tree.nodes[static_cast<size_t>(at->way.parent)];
   return at->item;
@@ -60,9 +60,9 @@ item_t* rootAbove(const delay_tree_t& tree, const delay_node_t& node) {
 delay_errors_t findErrors(design_t& design, net_t& net) {
   delay_errors_t errors;
   errors.count = countDelayViolations(design, net) + countOrderErrors(design, net);
-  delay_tree_t tree = buildDelayTree(design, net);
+  delay_check_state_t tree = buildDelayCheck(design, net);
   if (tree.sources == 0) return errors;
-  forEachDelayBranch(tree, [&](const delay_tree_t&) {
+  forEachDelayBranch(tree, [&](const delay_check_state_t&) {
     for (const delay_node_t& node : tree.nodes) {
       if (!node.counts) continue;
       item_t* const source = rootAbove(tree, node);

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "checks/clearance_check.h"
-#include "checks/delay_tree.h"
+#include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/dangling_routing.h"

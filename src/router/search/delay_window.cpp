@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "checks/delay_check.h"
 #include "checks/delay_rules.h"
-#include "checks/delay_tree.h"
 #include "design/items/item_geometry.h"
 #include "design/records/component_pads.h"
 #include "geometry/coordinate.h"

@@ -92,7 +92,7 @@ class spreading_t : design_events_t {
 
   push_engine_t& push_;
   design_t& design_;
-  const coupling_tables_t tables_;
+  const xtalk_rule_table_t tables_;
   bool boardChanged_ = false;
 };
 

@@ -1,4 +1,4 @@
-#include "checks/delay_tree.h"
+#include "checks/delay_check.h"
 
 #include <gtest/gtest.h>
 
@@ -79,7 +79,7 @@ TEST_F(DelayTree, CountsWhatBreaksItsRules) {
   for (const auto& [group, isBroken] :
        {std::pair{"G:199", true}, {"G:200", false}, {"G", true}, {"200", false}, {"INF", true}}) {
     board.infoOf(early).delayGroup = board.infoOf(late).delayGroup = group;
-    const delay_tree_t tree = buildDelayTree(board.design, board.clock);
+    const delay_check_state_t tree = buildDelayCheck(board.design, board.clock);
     EXPECT_EQ(std::ranges::any_of(tree.nodes, &delay_node_t::groupViolation), isBroken) << group;
   }
 
@@ -95,9 +95,9 @@ TEST_F(DelayTree, JudgesEachBranchByItself) {
   board.track(board.clock, {0, 0}, {1000, 0}, 1);
   board.track(board.clock, {0, 0}, {-3000, 0}, 1);
   board.connect();
-  delay_tree_t tree = buildDelayTree(board.design, board.clock);
+  delay_check_state_t tree = buildDelayCheck(board.design, board.clock);
   std::vector<double> longest;
-  forEachDelayBranch(tree, [&](const delay_tree_t& branch) { longest.push_back(branch.longest); });
+  forEachDelayBranch(tree, [&](const delay_check_state_t& branch) { longest.push_back(branch.longest); });
   std::ranges::sort(longest);
   EXPECT_EQ(longest, (std::vector{100.0, 300.0}));
 }

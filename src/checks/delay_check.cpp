@@ -1,4 +1,4 @@
-#include "checks/delay_tree.h"
+#include "checks/delay_check.h"
 
 #include <algorithm>
 #include <charconv>
@@ -91,7 +91,7 @@ class tree_builder_t {
     tree_.net = &net;
   }
 
-  delay_tree_t build() {
+  delay_check_state_t build() {
     const std::vector<link_t> links = link_list_t(net_).links;
     for (const link_t& link : links)
       for (item_t* item : {link.from, link.to}) addNode(*item);
@@ -266,7 +266,7 @@ class tree_builder_t {
   const design_t& design_;
   const net_t& net_;
   const rif_class_rec_t& rules_;
-  delay_tree_t tree_;
+  delay_check_state_t tree_;
   std::unordered_map<const item_t*, int> indices_;
   std::vector<bool> onPath_;
 };
@@ -284,12 +284,12 @@ layer_t pinLayer(const design_t& design, const pad_item_t& pad) {
   return pad.component ? design.rules.componentLayers[componentSide(*pad.component) != 0] : pad.layers.low;
 }
 
-delay_tree_t buildDelayTree(const design_t& design, const net_t& net) {
+delay_check_state_t buildDelayCheck(const design_t& design, const net_t& net) {
   const rif_class_rec_t* rules = delayRules(net);
-  return rules ? tree_builder_t(design, net, *rules).build() : delay_tree_t{.net = &net};
+  return rules ? tree_builder_t(design, net, *rules).build() : delay_check_state_t{.net = &net};
 }
 
-void evaluateDelays(delay_tree_t& tree, const std::string& branch) {
+void evaluateDelayCheck(delay_check_state_t& tree, const std::string& branch) {
   tree.branch = branch;
   tree.longest = 0;
   tree.minimumOfLongest = NO_LIMIT;
@@ -324,9 +324,9 @@ void evaluateDelays(delay_tree_t& tree, const std::string& branch) {
 
 int countDelayViolations(const design_t& design, const net_t& net) {
   if (!delayRules(net)) return 0;
-  delay_tree_t tree = buildDelayTree(design, net);
+  delay_check_state_t tree = buildDelayCheck(design, net);
   int violations = 0;
-  forEachDelayBranch(tree, [&](const delay_tree_t&) {
+  forEachDelayBranch(tree, [&](const delay_check_state_t&) {
     for (const delay_node_t& node : tree.nodes)
       if (node.violation)
         violations += (node.minimumRule() > node.minimum) + (node.maximum > node.maximumRule());
@@ -338,10 +338,10 @@ int countDelayViolations(const design_t& design, const net_t& net) {
 }
 
 delay_range_t netDelayRange(const design_t& design, const net_t& net, const item_t* pad) {
-  delay_tree_t tree = buildDelayTree(design, net);
+  delay_check_state_t tree = buildDelayCheck(design, net);
   delay_range_t range;
-  forEachDelayBranch(tree,
-                     [&](const delay_tree_t&) { range.longest = std::max(range.longest, tree.longest); });
+  forEachDelayBranch(
+      tree, [&](const delay_check_state_t&) { range.longest = std::max(range.longest, tree.longest); });
   for (const delay_node_t& node : tree.nodes)
     if (node.isPin && node.item == pad) {
       range.minimum = node.minimum;

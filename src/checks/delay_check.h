@@ -18,7 +18,7 @@ constexpr double NO_LIMIT = std::numeric_limits<double>::infinity();
 
 // From a node towards the root of the tree.
 struct delay_way_t {
-  int parent = -1;  // into delay_tree_t::nodes; -1: this is the root
+  int parent = -1;  // into delay_check_state_t::nodes; -1: this is the root
   layer_t layer = 0;
   double length = 0, delay = 0;
 };
@@ -27,7 +27,7 @@ struct delay_node_t {
   item_t* item = nullptr;
   const pin_info_t* pin = nullptr;  // null for what is no pin, or one without rules
   bool isPin = false;
-  int order = -1;  // into delay_tree_t::orders
+  int order = -1;  // into delay_check_state_t::orders
   layer_t layer = 0;
   double pinDelay = -1;
 
@@ -49,13 +49,13 @@ struct delay_order_t {
 
 // How much later the pins of one order may and do get the signal than those of another.
 struct delay_pair_t {
-  int first = 0, second = 0;  // into delay_tree_t::orders
+  int first = 0, second = 0;  // into delay_check_state_t::orders
   double minimumRule = 0, maximumRule = 0;
   bool present = false, violation = false;
   double minimum = 0, maximum = 0;
 };
 
-struct delay_tree_t {
+struct delay_check_state_t {
   const net_t* net = nullptr;
   std::vector<delay_node_t> nodes;    // without a branch first, then with a pin order, by its name
   std::vector<std::string> branches;  // newest first
@@ -69,15 +69,15 @@ struct delay_tree_t {
 };
 
 // Empty for a net without a class or a pin order.
-delay_tree_t buildDelayTree(const design_t& design, const net_t& net);
+delay_check_state_t buildDelayCheck(const design_t& design, const net_t& net);
 // Holds the pins of one branch, and those without one, against their rules.
-void evaluateDelays(delay_tree_t& tree, const std::string& branch);
+void evaluateDelayCheck(delay_check_state_t& tree, const std::string& branch);
 // Evaluates one branch after the other, or everything at once when there are none.
 template <class Action>
-void forEachDelayBranch(delay_tree_t& tree, Action&& action) {
+void forEachDelayBranch(delay_check_state_t& tree, Action&& action) {
   const std::vector<std::string> whole{std::string()};
   for (const std::string& branch : tree.sources > 0 && !tree.branches.empty() ? tree.branches : whole) {
-    evaluateDelays(tree, branch);
+    evaluateDelayCheck(tree, branch);
     action(tree);
   }
 }
