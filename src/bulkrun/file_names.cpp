@@ -5,7 +5,6 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 #include <unistd.h>
 
 #include "bulkrun/parameters.h"
@@ -78,8 +77,8 @@ bool replaceFile(const std::string& path, const std::string& content, const std:
 }
 
 bool copyFile(const std::string& from, const std::string& to) {
-  std::ifstream input(from, std::ios::binary);
-  return input && isPlainFile(from) && replaceFile(to, {std::istreambuf_iterator<char>(input), {}});
+  const std::optional<std::string> content = isPlainFile(from) ? wholeFile(from) : std::nullopt;
+  return content && replaceFile(to, *content);
 }
 
 std::optional<int> designVersionOf(const std::string& path) {

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <charconv>
-#include <fstream>
 #include <optional>
-#include <sstream>
 #include <utility>
 
+#include "runtime/files/files.h"
 #include "runtime/text/characters.h"
 
 namespace kavit::resources {
@@ -166,11 +165,9 @@ nodes_t parseSource(std::string_view text, const std::string& file) {
 }
 
 std::string contentOfFile(const std::filesystem::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  if (!file) throw source_error_t(path, "cannot be read");
-  std::ostringstream content;
-  content << file.rdbuf();
-  return std::move(content).str();
+  std::optional<std::string> content = wholeFile(path);
+  if (!content) throw source_error_t(path, "cannot be read");
+  return std::move(*content);
 }
 
 }  // namespace kavit::resources

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
-#include <fstream>
 #include <optional>
 #include <sstream>
 #include <unistd.h>
@@ -99,11 +98,9 @@ mio_result_t locateCatalogue() {
 mio_result_t openCatalogue() {
   state_t& mio = state();
   if (mio.catalogue) return MIO_OK;
-  std::ifstream input(mio.path, std::ios::binary);
-  std::ostringstream content;
-  if (!input || !(content << input.rdbuf()))
-    return report(MIO_CANNOT_OPEN, "MIO ERROR : Failed to open catalog %s\n", {mio.path});
-  catalogue_file_t catalogue(std::move(content).str());
+  std::optional<std::string> content = wholeFile(mio.path);
+  if (!content) return report(MIO_CANNOT_OPEN, "MIO ERROR : Failed to open catalog %s\n", {mio.path});
+  catalogue_file_t catalogue(std::move(*content));
   switch (catalogue.state()) {
     case catalogue_state_t::other_machine:
       return report(

@@ -1,5 +1,6 @@
 #include "runtime/files/files.h"
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <cstdlib>
@@ -33,17 +34,6 @@ class descriptor_t {
   int number_;
 };
 
-bool writeAll(int to, const char* data, ssize_t size) {
-  while (size > 0) {
-    const ssize_t written = ::write(to, data, static_cast<size_t>(size));
-    if (written < 0 && errno == EINTR) continue;
-    if (written <= 0) return false;
-    data += written;
-    size -= written;
-  }
-  return true;
-}
-
 // 0, or the result of portCopyFile that tells what failed.
 int copyContents(int from, int to) {
   std::array<char, 65536> block;
@@ -52,7 +42,7 @@ int copyContents(int from, int to) {
     if (size == 0) return 0;
     if (size < 0 && errno == EINTR) continue;
     if (size < 0) return -4;
-    if (!writeAll(to, block.data(), size)) return -3;
+    if (!writeWhole(to, {block.data(), static_cast<size_t>(size)})) return -3;
   }
 }
 
@@ -151,6 +141,43 @@ int portCopyFile(const std::string& from, const std::string& to) {
 
 bool fileExists(const std::string& path) {
   return !path.empty() && portAccess(path, F_OK) == 0;
+}
+
+std::optional<std::string> wholeFile(const std::string& path) {
+  const descriptor_t file(portOpen(path, O_RDONLY | O_CLOEXEC));
+  std::string content;
+  if (file.get() < 0 || !readWhole(file.get(), content)) return std::nullopt;
+  return content;
+}
+
+bool readWhole(int descriptor, std::string& content) {
+  struct stat status {};
+  ::fstat(descriptor, &status);
+  // Others, like /dev/zero, are empty or never end.
+  if (S_ISCHR(status.st_mode) && !::isatty(descriptor)) return true;
+  size_t length = content.size();
+  content.resize(length + static_cast<size_t>(std::max<off_t>(status.st_size, 0)) + 1);
+  while (true) {
+    const ssize_t count = ::read(descriptor, content.data() + length, content.size() - length);
+    if (count < 0 && errno == EINTR) continue;
+    length += static_cast<size_t>(std::max<ssize_t>(count, 0));
+    if (length == content.size()) {
+      content.resize(2 * length + 4096);
+    } else if (count <= 0) {
+      content.resize(length);
+      return count == 0;
+    }
+  }
+}
+
+bool writeWhole(int descriptor, std::string_view content) {
+  while (!content.empty()) {
+    const ssize_t count = ::write(descriptor, content.data(), content.size());
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return false;
+    content.remove_prefix(static_cast<size_t>(count));
+  }
+  return true;
 }
 
 std::string portGetcwd() {

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <cstdio>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <sys/stat.h>
 
 namespace kavit {
@@ -25,6 +27,11 @@ int portRename(const std::string& from, const std::string& to);
 int portCopyFile(const std::string& from, const std::string& to);
 
 bool fileExists(const std::string& path);
+// Nothing when the file cannot be opened or read to its end.
+std::optional<std::string> wholeFile(const std::string& path);
+// All that is left to read, put behind the content. Of devices only a terminal has any.
+bool readWhole(int descriptor, std::string& content);
+bool writeWhole(int descriptor, std::string_view content);
 // The current directory, without the automounter's prefix.
 std::string portGetcwd();
 

@@ -5,8 +5,6 @@
 #include <cstdio>
 #include <cstring>
 #include <limits>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
@@ -76,22 +74,7 @@ using state_t = token_file_access_t::state_t;
 }
 
 void readContent(state_t& state) {
-  const int descriptor = fileno(state.stream.get());
-  struct stat status {};
-  fstat(descriptor, &status);
-  // Of devices only a terminal has text to read. Others, like /dev/zero, are empty or never end.
-  if (S_ISCHR(status.st_mode) && !isatty(descriptor)) return state.stream.reset();
-  const auto expected = static_cast<size_t>(std::max<off_t>(status.st_size, 0));
-  // One more than the size, so that a single read also meets the end of the file.
-  size_t length = 0;
-  state.content.resize(expected + 1);
-  while (size_t count = std::fread(state.content.data() + length, 1, state.content.size() - length,
-                                   state.stream.get())) {
-    length += count;
-    if (length == state.content.size()) state.content.resize(2 * length + 4096);
-  }
-  if (std::ferror(state.stream.get())) failOnDisk(state, ERROR_READING_FILE);
-  state.content.resize(length);
+  if (!readWhole(fileno(state.stream.get()), state.content)) failOnDisk(state, ERROR_READING_FILE);
   state.stream.reset();
 }
 

@@ -6,7 +6,6 @@
 #include "uic/machines/dump.h"
 #include "uic/machines/lexer.h"
 #include "uic/machines/static_check.h"
-#include "uic/whole_file.h"
 
 namespace kavit::uic {
 

@@ -1,10 +1,10 @@
 #include "uic/macros/macro_player.h"
 
 #include "runtime/catalogue/message_catalogue.h"
+#include "runtime/files/files.h"
 #include "runtime/text/line_tokens.h"
 #include "uic/events/event_table.h"
 #include "uic/macros/macro_files.h"
-#include "uic/whole_file.h"
 
 namespace kavit::uic {
 

@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
-#include <fstream>
-#include <sstream>
 
+#include "runtime/files/files.h"
 #include "runtime/system/environment.h"
 #include "runtime/text/characters.h"
 
@@ -108,9 +107,7 @@ std::string resourcePath(std::string_view name) {
 }
 
 int uifOpenResourceFile(std::string_view name, resource_kind_t kind) {
-  std::ostringstream text;
-  text << std::ifstream(resourcePath(name), std::ios::binary).rdbuf();
-  resource_file_t file(std::move(text).str());
+  resource_file_t file(wholeFile(resourcePath(name)).value_or(""));
   if (file.checkHeader(kind) != UIF_OK) return UIF_FILE_NOT_FOUND;
   resourceFileSlot(kind) = std::move(file);
   return UIF_OK;

@@ -1,6 +1,5 @@
 // The entries that make, write, edit, read and save text objects.
 #include <algorithm>
-#include <cerrno>
 #include <cstdarg>
 #include <fcntl.h>
 #include <unistd.h>
@@ -73,27 +72,6 @@ std::string formatted(const char* format, va_list arguments) {
   va_end(again);
   std::vsnprintf(characters.data(), characters.size() + 1, format, arguments);
   return characters;
-}
-
-bool readAll(int descriptor, std::string& contents) {
-  constexpr size_t BLOCK = 65536;
-  for (;;) {
-    const size_t size = contents.size();
-    contents.resize(size + BLOCK);
-    const ssize_t count = read(descriptor, contents.data() + size, BLOCK);
-    contents.resize(size + std::max<ssize_t>(count, 0));
-    if (count == 0) return true;
-    if (count < 0 && errno != EINTR) return false;
-  }
-}
-
-bool writeAll(int descriptor, std::string_view contents) {
-  while (!contents.empty()) {
-    const ssize_t count = write(descriptor, contents.data(), contents.size());
-    if (count == 0 || (count < 0 && errno != EINTR)) return false;
-    contents.remove_prefix(std::max<ssize_t>(count, 0));
-  }
-  return true;
 }
 
 }  // namespace
@@ -248,7 +226,7 @@ int UIFTEXTreadFile(uiftext_t text, const std::string& fileName) {
 int UIFTEXTreadFd(uiftext_t text, int descriptor) {
   return changeText(text, [&](text_store_t& store) {
     std::string contents;
-    const bool whole = readAll(descriptor, contents);
+    const bool whole = readWhole(descriptor, contents);
     textInsert(store, contents);
     return whole ? 0 : UIFTEXT_READ_FAILED;
   });
@@ -281,7 +259,7 @@ int UIFTEXTwriteFile(uiftext_t text, int descriptor) {
 
 int UIFTEXTwriteFileAttr(uiftext_t text, int descriptor, bool keepAttributes) {
   return readText(text, [&](const text_store_t& store) {
-    return writeAll(descriptor, textFileContents(store, keepAttributes)) ? 0 : UIFTEXT_WRITE_FAILED;
+    return writeWhole(descriptor, textFileContents(store, keepAttributes)) ? 0 : UIFTEXT_WRITE_FAILED;
   });
 }
 
