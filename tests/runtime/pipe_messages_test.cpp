@@ -104,10 +104,10 @@ TEST_F(PipeMessages, ReadsPacketsInPiecesAndRefusesBrokenOnes) {
 }
 
 TEST_F(PipeMessages, PacksWords) {
-  const std::vector<std::string> words{"a", "b c", "q\"q\\", ""};
+  const std::vector<std::string> words{"a", "b c", "q\"q\\", "", "t\tt"};
   std::string packed;
   EXPECT_EQ(MCSpackMessage(words, packed), MCS_OK);
-  EXPECT_EQ(packed, "a \"b c\" \"q\\\"q\\\\\" \"\"");
+  EXPECT_EQ(packed, "a \"b c\" \"q\\\"q\\\\\" \"\" \"t\tt\"");
   EXPECT_EQ(MCSunPackMessage(packed), words);
   EXPECT_EQ(MCSpackMessage({std::string(2001, 'x')}, packed), MCS_MESSAGE_TOO_LONG);
   EXPECT_EQ(MCSunPackMessage(" x\"y \"open\\"), (std::vector<std::string>{"x\"y", "open\\"}));

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "runtime/failures/failure.h"
+#include "runtime/files/files.h"
 #include "runtime/program/log.h"
 #include "runtime/system/environment.h"
 #include "runtime/text/characters.h"
@@ -113,16 +114,6 @@ int idOf(const channel_t& channel, std::string_view message) {
 // --- Packets ----------------------------------------------------------------------------------------------
 
 namespace {
-
-bool writeWhole(int fd, std::string_view text) {
-  while (!text.empty()) {
-    ssize_t count = ::write(fd, text.data(), text.size());
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) return false;
-    text.remove_prefix(static_cast<size_t>(count));
-  }
-  return true;
-}
 
 // A length of the header; 0 when there is none.
 size_t lengthAt(const std::string& header, size_t column) {
@@ -383,8 +374,9 @@ mcs_error_t MCSregisterMessage(int channel, const std::string& message, int id) 
 
 namespace {
 
-std::string quotedWord(const std::string& word) {
-  if (!word.empty() && word.find_first_of(" \"\\") == std::string::npos) return word;
+std::string MCSquoteArg(const std::string& word) {
+  const auto needsQuotes = [](char c) { return isSpace(c) || c == '"' || c == '\\'; };
+  if (!word.empty() && std::ranges::none_of(word, needsQuotes)) return word;
   std::string quoted = "\"";
   for (char c : word) {
     if (c == '"' || c == '\\') quoted += '\\';
@@ -401,7 +393,7 @@ mcs_error_t MCSpackMessage(const std::vector<std::string>& words, std::string& m
   message.clear();
   for (size_t i = 0; i < words.size(); ++i) {
     if (i > 0) message += ' ';
-    message += quotedWord(words[i]);
+    message += MCSquoteArg(words[i]);
     if (message.size() > MCS_MAX_MSGLEN) return call.end(MCS_MESSAGE_TOO_LONG);
   }
   return MCS_OK;
