@@ -68,12 +68,15 @@ int arcPieceSide(const arc_t& piece, const line_t& line, const line_eqn_t& eqn) 
   return arcSideOfLine(piece, line, eqn);
 }
 
-// How far the arc has turned from its start when it reaches p.
+// How far the arc has turned from its start when it reaches p, in radians.
 double angleFromStart(point_t p, const arc_t& arc) {
+  constexpr double WHOLE_TURN = 2 * std::numbers::pi;
   const double start = vectorAngleRad(arc.start, arc.centre), at = vectorAngleRad(p, arc.centre);
   const double turned = arc.clockwise ? start - at : at - start;
-  // A point that rounding has put just before the start is at the start.
-  return turned < -0.5 ? turned + 2 * std::numbers::pi : std::abs(turned);
+  const double angle = turned < 0 ? turned + WHOLE_TURN : turned;
+  // Rounding can put a point just before the start. In the gap that the arc leaves, the nearer end counts.
+  const double sweep = std::abs(arcEndAngle(arc)) / 360 * WHOLE_TURN;
+  return angle > (sweep + WHOLE_TURN) / 2 ? angle - WHOLE_TURN : angle;
 }
 
 // The circle of a flat arc can meet the line beyond the usable range. Such a crossing is held at the border

@@ -66,8 +66,9 @@ int arcSense(const arc_t& arc) {
 double arcEndAngle(const arc_t& arc) {
   const double startX = arc.start.x - arc.centre.x, startY = arc.start.y - arc.centre.y;
   const double endX = arc.end.x - arc.centre.x, endY = arc.end.y - arc.centre.y;
-  const double cosine = (endY * startY + endX * startX) / (startX * startX + startY * startY);
-  double angle = clampedAcos(cosine) * 180 / PI;
+  // Rounding leaves the end a little off the circle, which must not bend the angle.
+  const double cross = startX * endY - startY * endX, dot = startX * endX + startY * endY;
+  double angle = std::abs(std::atan2(cross, dot)) * 180 / PI;
   if (arcSense(arc) == 1) angle = 360 - angle;
   return arc.clockwise ? -angle : angle;
 }

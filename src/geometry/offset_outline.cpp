@@ -50,7 +50,9 @@ void setEdgeEnd(edge_t& edge, bool atStart, point_t p) {
 // Builds the ring of offset edges one by one, to the left of their direction.
 class offset_ring_t {
  public:
-  offset_ring_t(coord_t d, offset_corners_t corners) : d_(d), corners_(corners) {}
+  // A corner is rounded on its outside only.
+  offset_ring_t(coord_t d, offset_corners_t corners)
+      : d_(d), corners_(d > 0 ? corners : offset_corners_t::SQUARE) {}
 
   void add(const edge_t& edge);
   void addCapped(const edge_t& edge);  // behind a path's end, where it turns back

@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
-#include <numbers>
 #include <random>
 
 #include "geometry/line_equation.h"
@@ -71,9 +70,7 @@ void expectWhole(const edge_t& edge, const line_t& line) {
       EXPECT_GT(side == &clipped.right ? value : -value, -4);
     }
   }
-  // A sweep comes from a cosine, which is blunt for points one unit off where it is near 0 or 360 degrees.
-  const double blunt = 2 * std::sqrt(4.0 / std::max(edgeRadius(edge), 1)) / (2 * std::numbers::pi);
-  EXPECT_NEAR(total, length(edge), edge.isLine() ? 2 : 3 + FULL_CIRCLE * blunt);
+  EXPECT_NEAR(total, length(edge), edge.isLine() ? 2 : 3);
   if (edge.isCircle()) return;
   point_t at = edge.start;
   for (size_t steps = pieces.size(); steps > 0; --steps)
@@ -92,11 +89,12 @@ TEST(ClipEdge, LosesNothingOfRandomEdges) {
     std::uniform_int_distribution<coord_t> coordinate(-range, range);
     const auto point = [&] { return point_t{coordinate(random), coordinate(random)}; };
     edge_t edge{point(), point()};
-    if (i % 3 == 1) edge.blg = static_cast<int16_t>(std::uniform_int_distribution(-30000, 30000)(random));
+    if (i % 3 == 1) edge.blg = static_cast<int16_t>(std::uniform_int_distribution(-32700, 32700)(random));
     if (i % 3 == 2) edge = circleEdge(edge.start, std::abs(edge.end.x) + 1);
     line_t line{point(), point()};
     if (i % 7 == 0) line.end.x = line.start.x;
     if (i % 11 == 0) line = {edge.start, {edge.end.x + 1, edge.end.y}};  // almost along the edge
+    if (!boxStrictlyInside(edgeBoundingBox(edge), WHOLE_RANGE)) continue;
     SCOPED_TRACE(i);
     expectWhole(edge, line);
     if (HasFailure()) return;

@@ -84,6 +84,8 @@ TEST(OffsetOutline, KeepsTheDistanceEverywhere) {
       for (const point_t p : {edge.start, middle}) EXPECT_NEAR(pointEdgesDistance(p, edges), D, 5);
     }
   }
+  const outline_t square = polygon({{0, 0}, {0, 9000}, {9000, 9000}, {9000, 0}});
+  EXPECT_EQ(edgesBox(offsetClosedEdges(square, -D, offset_corners_t::ROUND)), (box_t{{D, D}, {8000, 8000}}));
 }
 
 TEST(CornerAngle, IsMeasuredOnOneSide) {
