@@ -74,6 +74,30 @@ TEST(reports_test, TheDelayPanelOutlastsClicksWhileItsToolRuns) {
   EXPECT_EQ(shownLine(1), "");
 }
 
+TEST(reports_test, TheSearchForCrosstalkGoesFromTheWorstInducerToTheLeast) {
+  const std::string rules = R"(.cla "F" -1 VA 1000 RT 1000 .mlc victim_layer 1 victim_width 25400 0 0 0 0
+      inducer_layer 1 inducer_width 25400 inducer_sep 50000 0.1 0 0 0 inducer_sep 300000 0 0 0 0 .net "A")";
+  test_editor_t sitting(
+      {.design = changed(changed(changed(ROUTED, R"(.net "A")", rules), R"("VIA" .net "B" U S 25400 V "VIA")",
+                                 R"("VIA" MAXNOISE 1 .net "B" U S 25400 V "VIA" C "F")"),
+                         ".eof",
+                         R"(.rou "B" 1 25400 U 1500000 435000 3500000 435000
+                                .rou "B" 1 25400 U 1500000 735000 3500000 735000 .eof)")});
+  design_t& design = sitting.design();
+  const auto next = [&] {
+    clearSelection(design);
+    return sitting.result<bool>("locateCrosstalkFind") ? selectionBoundingBox(design).ll.y + 12700 : 0;
+  };
+  sitting.result<bool>("locateCrosstalkSetup");
+  EXPECT_EQ(next(), 0) << "nothing was checked yet";
+  selectNets(design, "A");
+  sitting.call("xtalkTree");
+  sitting.result<bool>("locateCrosstalkSetup");
+  EXPECT_EQ(next(), 735000);
+  EXPECT_EQ(next(), 435000);
+  EXPECT_EQ(next(), 0);
+}
+
 TEST(reports_test, AListIsSortedByItsHeadingsAndFiledAsItStands) {
   test_editor_t sitting({.design = ROUTED});
   selectNets(sitting.design(), "*");
