@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "design/design.h"
+#include "design/editing/join_copper.h"
 #include "design/file/read_delta.h"
 #include "design/file/write_design.h"
 #include "design/interaction/selection.h"
@@ -50,6 +51,7 @@ undo_store_t::~undo_store_t() {
 
 void undo_store_t::netChanging(net_t& net) {
   net.modified = true;
+  if (!running_) changedNets_.insert(&net);
   bool& recorded = net.isUnassigned() ? unassignedRecorded_ : net.undoRecorded;
   if (recorded || !isRecording()) return;
   record([&net](token_file_t& file) { writeNetDelta(net, file); });
@@ -106,6 +108,7 @@ void undo_store_t::openUndoOperation() {
 void undo_store_t::closeUndoOperation(const std::string& name, int level) {
   if (running_) return;
   if (depth_ > 0 && --depth_ > 0) return;
+  joinChangedNets();
   if (state_ == state_t::open) {
     undo_step_t& step = undoSteps_.front();
     step.operationName = name;
@@ -114,6 +117,14 @@ void undo_store_t::closeUndoOperation(const std::string& name, int level) {
   }
   finishOperation();
   tellStepEnded(design_);
+}
+
+// Routes may have been laid over pads and tracks of their own net. An active tool holds its net in pieces.
+void undo_store_t::joinChangedNets() {
+  if (design_.activeTool) return;
+  for (const auto& net : design_.nets)
+    if (changedNets_.contains(net.get())) joinTouchingCopper(design_, *net);
+  changedNets_.clear();
 }
 
 void undo_store_t::finishOperation() {
@@ -127,6 +138,7 @@ void undo_store_t::finishOperation() {
 void undo_store_t::cancelUndoOperation() {
   const bool hasStep = state_ == state_t::open;
   depth_ = 0;
+  changedNets_.clear();
   closeUndoOperation({});
   if (hasStep && undoStep()) clearRedoList();
 }
@@ -208,6 +220,7 @@ void undo_store_t::designSaved() {
 void undo_store_t::designClosing() {
   clearUndoList();
   clearRedoList();
+  changedNets_.clear();
   state_ = state_t::idle;
   depth_ = 0;
 }

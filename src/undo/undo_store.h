@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "design/items/design_events.h"
@@ -72,6 +73,7 @@ class undo_store_t : public design_events_t {
   void record(const std::function<void(token_file_t&)>& write);
   void openStep();
   void finishOperation();
+  void joinChangedNets();
   void trimUndoList();
   void dropFrom(std::vector<undo_step_t>& steps, size_t first);
   bool exchange(std::vector<undo_step_t>& from, std::vector<undo_step_t>& to, int level);
@@ -83,6 +85,7 @@ class undo_store_t : public design_events_t {
   int depth_ = 0;  // of operations
   bool running_ = false;
   bool unassignedRecorded_ = false;
+  std::unordered_set<const net_t*> changedNets_;  // whose copper was not looked at since
 };
 
 }  // namespace kavit

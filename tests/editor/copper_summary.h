@@ -39,12 +39,11 @@ inline net_summary_t totalOf(const design_t& design) {
   return total;
 }
 
-// Fewer may be open: reading a net finds copper that was moved onto other copper of its own.
 inline testing::AssertionResult hasSameCopper(const copper_summary_t& before, const design_t& design) {
   constexpr double ROUNDING = 100;
   for (const auto& [name, now] : summaryOf(design))
     if (const net_summary_t& was = before.at(name);
-        std::abs(now.length - was.length) > ROUNDING || now.vias != was.vias || now.open > was.open)
+        std::abs(now.length - was.length) > ROUNDING || now.vias != was.vias || now.open != was.open)
       return testing::AssertionFailure()
              << name << " differs: length " << was.length << " -> " << now.length << ", vias " << was.vias
              << " -> " << now.vias << ", open " << was.open << " -> " << now.open;

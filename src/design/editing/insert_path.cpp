@@ -13,6 +13,7 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "geometry/nearest_point.h"
+#include "runtime/failure.h"
 
 namespace kavit {
 
@@ -173,6 +174,24 @@ void insertPathItems(design_t& design, item_t& itemA, item_t& itemB, point_t atA
   tidyAroundItem(design, &a);
   tidyAroundItem(design, &b);
   resolvePath(path);
+}
+
+void joinItemsAt(design_t& design, item_t& itemA, item_t& itemB, point_t at) {
+  const deferred_delete_t deferred(design);
+  item_t &a = *attachPoint(design, itemA, at), &b = *attachPoint(design, itemB, at);
+  require(a.group != b.group);
+  rerootAtItem(design, a);
+  item_t* connection = b.group->root->start.first();
+  item_t* from = nullptr;
+  if (connection && connection->kind == item_kind_t::connection) {
+    from = connection->start.first();
+    removeAndDeleteItem(design, connection);
+  }
+  rerootAtItem(design, b);
+  mergeGroups(*a.group, b.group);
+  linkItems(a, b);
+  for (item_t* item : {&b, &a, from})
+    if (item && !isDeleted(*item)) tidyJunction(design, *item, false);
 }
 
 }  // namespace kavit

@@ -9,6 +9,7 @@
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
+#include "design/editing/join_copper.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
@@ -134,19 +135,6 @@ item_t* farEnd(const item_t& connection, const item_t& item) {
   for (item_t* other : listContacts(*end))
     if (isCopperArea(other->kind)) return other;
   return end;
-}
-
-// Copper of the item's net that it came to lie on, whatever its connections lead to.
-item_t* copperUnder(design_t& design, item_t& item) {
-  const point_t at = referencePoint(item);
-  item_t* found = nullptr;
-  design.tree.visit({at, at}, item.layers, [&](item_part_t& part) {
-    item_t& other = *part.item;
-    if (other.group != item.group && other.net() == item.net() && itemsConnected(design, item, other))
-      found = &other;
-    return found != nullptr;
-  });
-  return found;
 }
 
 // Copper areas of its own group that a pad came to lie on are attached, too: what else joins the two may go.

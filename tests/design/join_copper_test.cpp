@@ -1,0 +1,71 @@
+#include "design/editing/join_copper.h"
+
+#include <functional>
+
+#include "design/connectivity/net_walk.h"
+#include "design/editing/insert_path.h"
+
+#include "board_fixture.h"
+#include "net_faults.h"
+
+namespace kavit {
+namespace {
+
+// Routes are attached at their ends only, whatever they pass.
+TEST(JoinCopper, WhatTouchesNeedsNoConnection) {
+  struct {
+    const char* what;
+    std::function<void(board_fixture_t&, net_t&)> add;
+    size_t open;  // connections that remain
+  } cases[] = {
+      {"a pad under the track",
+       [](auto& board, net_t& net) {
+         board.pad(net, {1000, 0});
+       },
+       0},
+      {"a pad beside it",
+       [](auto& board, net_t& net) {
+         board.pad(net, {1000, 500});
+       },
+       1},
+      {"a pad on another layer",
+       [](auto& board, net_t& net) {
+         board.pad(net, {1000, 0}, {3, 3});
+       },
+       1},
+      {"copper under its corner",
+       [](auto& board, net_t& net) {
+         board.copper(net, {{1900, 0}, {2500, 800}});
+       },
+       0},
+      {"the corner of another track",
+       [](auto& board, net_t& net) {
+         board.track(net, {2000, 0}, {3000, 0});
+         board.track(net, {2000, 0}, {2000, -1000});
+       },
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    board_fixture_t board("XYX");
+    net_t& net = board.net("A");
+    pad_item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {2000, 1000});
+    c.add(board, net);
+    board.connect();
+    std::vector<item_t*> path{&board.track(net, {0, 0}, {2000, 0}),
+                              &board.track(net, {2000, 0}, {2000, 1000})};
+    insertPathItems(board.design, left, right, {0, 0}, {2000, 1000}, path);
+    ASSERT_EQ(net.connections.size(), 1u);
+
+    joinTouchingCopper(board.design, net);
+    EXPECT_EQ(net.connections.size(), c.open);
+    EXPECT_EQ(netFaults(net), "");
+    double length = 0;
+    for (const item_t* item : itemsOf(net))
+      if (isTrack(item->kind)) length += itemLength(*item);
+    EXPECT_GE(length, 3000) << "nothing of the route went";
+  }
+}
+
+}  // namespace
+}  // namespace kavit
