@@ -13,7 +13,7 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "geometry/nearest_point.h"
-#include "runtime/failure.h"
+#include "runtime/failures/failure.h"
 
 namespace kavit {
 
