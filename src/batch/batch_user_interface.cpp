@@ -4,6 +4,10 @@
 
 namespace kavit {
 
+void batch_user_interface_t::showMessage(message_kind_t, int, std::string_view text) {
+  showFailure(text);
+}
+
 void batch_user_interface_t::showFailure(std::string_view text) {
   writeErrorRecord(statusPath_, text);
 }

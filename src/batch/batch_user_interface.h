@@ -1,5 +1,5 @@
-// The user interface of a run that nobody watches: failures become records of the status file, everything
-// else is dropped.
+// The user interface of a run that nobody watches: what would be shown becomes an error record of the status
+// file.
 #pragma once
 
 #include <string>
@@ -12,6 +12,7 @@ class batch_user_interface_t : public user_interface_t {
  public:
   explicit batch_user_interface_t(std::string statusPath) : statusPath_(std::move(statusPath)) {}
 
+  void showMessage(message_kind_t kind, int number, std::string_view text) override;
   void showFailure(std::string_view text) override;
 
  private:

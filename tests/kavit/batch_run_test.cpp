@@ -78,6 +78,8 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   EXPECT_EQ(stages(), ".sp_str 5 2 .sp_end 2 2 0 20000 t");
   EXPECT_EQ(routing(), tracks("U"));
   scratch.write("routed.rif", scratch.read("out.rif"));
+  EXPECT_EQ(runJob(".rcf 2 .job D" + ALL, "routed.rif"), 0);
+  scratch.write("fixed.rif", scratch.read("out.rif"));
 
   const struct {
     const char *board, *job, *stages;
@@ -93,6 +95,7 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
       {"routed.rif", "C", ".mi_str 20000 .mi_end 20000 t", tracks("U")},
       {"routed.rif", "D", "", tracks("F")},
       {"routed.rif", "N", "", ""},
+      {"fixed.rif", "N", ".err \"Fixed item(s) not modified.\"", tracks("F")},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + c.job + ALL, c.board), 0) << c.job;
@@ -138,6 +141,15 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   // 256 names no layer, as a list without any does.
   EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay 256 .sig \"*\" .eof"), 0);
   EXPECT_EQ(routing(), "");
+
+  // What crosses the border of the area is no error of this job.
+  runJob(".rcf 2 .job F 5" + ALL);
+  const std::string left =
+      ".rar \"left\" 4 0 0 2540000 0 0 2540000 0 2540000 2540000 0 "
+      "2540000 2540000 0 2540000 0 0 2540000 0 0 0 .net";
+  scratch.write("cut.rif", changed(scratch.read("out.rif"), ".net", left));
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 2 0 .ran \"left\" .lay 0 .sig \"*\" .eof", "cut.rif"), 0);
+  EXPECT_EQ(stages(), ".mp_str 2 1 10 2 .mp_end 1 0 0 2 0 20000 t S");
 }
 
 TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {

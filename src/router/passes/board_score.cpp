@@ -8,6 +8,7 @@
 #include "design/editing/delete_item.h"
 #include "design/records/statistics.h"
 #include "router/passes/connection_counts.h"
+#include "router/passes/rip_up.h"
 #include "router/passes/withheld_connections.h"
 #include "router/router.h"
 
@@ -15,11 +16,11 @@ namespace kavit {
 
 namespace {
 
-// Of two ways that cross, one counts.
+// Of two ways that cross, one counts. What lies beyond the routing area or on other layers is not this run's.
 int countWaysInConflict(design_t& design, const net_t& net, std::unordered_set<const item_t*>& counted) {
   int ways = 0;
   for (item_t* item : itemsOf(net)) {
-    if ((!isTrack(item->kind) && item->kind != item_kind_t::via) || isFixedOrHeld(*item)) continue;
+    if (!ripUpCandidate(design, *item)) continue;
     if (counted.contains(item) ||
         !forEachConflict(design, *item, [&](const item_t& other) { return !counted.contains(&other); }))
       continue;

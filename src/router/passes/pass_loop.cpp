@@ -117,7 +117,8 @@ class pass_loop_t {
     if (design_.options.smoothing) {
       pass_.netsWithRouting = countNetsWithRouting(nets_);
       if (pass_.netsWithRouting == 0) {
-        showMessage(9250001, "No routing to smooth ( all fixed or pre-routed ? ).");
+        if (!programOptions().batch)  // where smoothing may follow a run that routed nothing
+          showMessage(9250001, "No routing to smooth ( all fixed or pre-routed ? ).");
         return false;
       }
     }
