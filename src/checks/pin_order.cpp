@@ -1,6 +1,7 @@
 #include "checks/pin_order.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -216,10 +217,10 @@ std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net
 int countOrderErrors(design_t& design, net_t& net) {
   int count = 0;
   forEachBranch(design, {&net}, [&](const net_t&, const pad_group_t& group, const pin_chain_t& chain) {
-    if (!net.record->netClass.target) return;
-    branch_order_t order(net, chain);
+    std::optional<branch_order_t> order;
+    if (net.record->netClass.target) order.emplace(net, chain);
     for (const pad_item_t* pad : group) {
-      order.check(*pad, [&](pin_order_fault_t) { ++count; });
+      if (order) order->check(*pad, [&](pin_order_fault_t) { ++count; });
       count += net.maxStub >= 0 && chain.stubLength(*pad) > net.maxStub;
     }
   });

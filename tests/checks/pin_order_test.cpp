@@ -69,6 +69,8 @@ TEST(PinOrder, StubsHaveALimit) {
   EXPECT_EQ(errors[0].pad, &beside);
   EXPECT_EQ(errors[0].length, 900);
   EXPECT_EQ(countOrderErrors(board.design, board.clock), 1);
+  board.clock.record->netClass.target = nullptr;
+  EXPECT_EQ(countOrderErrors(board.design, board.clock), 1) << "the limit is the net's own";
   EXPECT_TRUE(beside.errorMark && stub.errorMark && !along.errorMark);
 }
 

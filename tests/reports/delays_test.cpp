@@ -46,6 +46,9 @@ TEST_F(delays_test_t, PinOrderAndStubsNameTheirNetOnce) {
   EXPECT_TRUE(has(report.text, "    (u)        (u)        \n"));
   EXPECT_TRUE(has(report.text,
                   "-----\nCLK                  C          M          1        20000      500        \n"));
+  const int violations = net("CLK").delayViolations;
+  daisyTree(reporter);
+  EXPECT_EQ(net("CLK").delayViolations, violations) << "a report is no further violation";
 }
 
 // Stands for a tool that routes a connection.

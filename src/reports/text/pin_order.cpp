@@ -1,5 +1,6 @@
 #include "reports/text/pin_order.h"
 
+#include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/design.h"
 #include "design/records/component_pads.h"
@@ -32,6 +33,9 @@ std::string errorLines(const std::vector<Error>& errors, Describe describe) {
 }  // namespace
 
 std::string writePinOrderReport(design_t& design, const std::vector<net_t*>& nets) {
+  // What is found below is added to this, as the router counts it; a second report changes nothing.
+  for (net_t* net : nets)
+    if (net->ordered) net->delayViolations = countDelayViolations(design, *net);
   std::string text =
       "\nPIN ORDER ERRORS REPORT\n"
       "=======================\n\n"
