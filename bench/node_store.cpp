@@ -6,8 +6,8 @@
 #include <random>
 
 #include "../tests/design/board_fixture.h"
-#include "router/costs/move_costs.h"
 #include "router/router.h"
+#include "router/search/move_costs.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
@@ -30,11 +30,11 @@ struct board_t : board_fixture_t {
     for (int i = 0; i < targets; ++i) pad(own, somewhere());
     connect();
     setUpRouterTables(router);
-    setPassCosts(router, 0, 1);
-    makeCurrentRouteNet(router, own);
+    setPassCosts(router.costs, router.settings, router.design, 0, 1);
+    makeCurrentRouteNet(router.search, own);
     for (group_t* group = own.groups; group; group = group->next)
       if (group != source.group) group->state = group_state_t::pending;
-    collectTargets(router);
+    collectTargets(router.search);
   }
   coord_t below(coord_t limit) { return static_cast<coord_t>(random() % unsigned(limit)); }
   point_t somewhere() { return {below(SIZE), below(SIZE)}; }
@@ -46,8 +46,8 @@ void expand(board_t& board, search_node_t& node) {
   node.closed = true;
   const coord_t reach = PITCH * (1 + board.below(12));
   const box_t region = grownBox(node.box, reach);
-  search_marker_t& marker = *makeFloodMarker(router, region, node.layer);
-  attachNodeToMarker(router, node, marker);
+  search_marker_t& marker = *makeFloodMarker(router.search, region, node.layer);
+  attachNodeToMarker(router.search, node, marker);
   for (const int side : {0, 1, 2, 3, 0, 2}) {
     search_node_t next;
     const point_t corner{region.ll.x + board.below(reach), region.ll.y + board.below(reach)};
@@ -56,11 +56,11 @@ void expand(board_t& board, search_node_t& node) {
     next.openSides = static_cast<uint8_t>(sideBit(side));
     next.layer = node.layer;
     next.origin = &marker;
-    const auto entry = seedReachCost(router, marker, next.box, node.layer);
+    const auto entry = seedReachCost(router.search, marker, next.box, node.layer);
     if (!entry) continue;
     next.entry = entry->point;
     next.cost = entry->cost;
-    pushSearchNode(router, next);
+    pushSearchNode(router.search, next);
   }
 }
 
@@ -69,19 +69,19 @@ void storeNodes(benchmark::State& state) {
   router_t& router = board.router;
   int64_t nodes = 0;
   for (auto _ : state) {
-    resetNodeStore(router, 22);
+    resetNodeStore(router.search, 22);
     search_node_t seed;
     seed.box = {{SIZE / 2, SIZE / 2}, {SIZE / 2, SIZE / 2}};
     seed.entry = seed.box.ll;
     seed.layer = 1;
     seed.openSides = ALL_SIDES;
-    pushSearchNode(router, seed, true);
-    while (storedNodes(router) < state.range(0)) {
-      search_node_t* node = popBestNode(router);
+    pushSearchNode(router.search, seed, true);
+    while (storedNodes(router.search) < state.range(0)) {
+      search_node_t* node = popBestNode(router.search);
       if (!node) break;
       expand(board, *node);
     }
-    nodes += storedNodes(router);
+    nodes += storedNodes(router.search);
   }
   state.SetItemsProcessed(nodes);
   state.counters["bytes/node"] = sizeof(stored_node_t);

@@ -43,19 +43,20 @@ void searchAcross(benchmark::State& state) {
   push_engine_t push(board.design);
   router_t router(board.design, push);
   setUpRouterTables(router);
-  setPassCosts(router, 0, 1);
-  makeCurrentRouteNet(router, net);
+  setPassCosts(router.costs, router.settings, router.design, 0, 1);
+  makeCurrentRouteNet(router.search, net);
   for (group_t* group = net.groups; group; group = group->next)
     group->state = group == source.group ? group_state_t::source : group_state_t::pending;
-  collectTargets(router);
+  collectTargets(router.search);
   int64_t nodes = 0;
   for (auto _ : state) {
-    exploreWays(router, *source.group, 22);
-    nodes += storedNodes(router);
+    exploreWays(router.search, *source.group, 22);
+    nodes += storedNodes(router.search);
   }
-  if (reachedTargets(router).empty() != walled) state.SkipWithError("the target is not what it should be");
+  if (reachedTargets(router.search).empty() != walled)
+    state.SkipWithError("the target is not what it should be");
   state.SetItemsProcessed(nodes);
-  state.counters["nodes"] = storedNodes(router);
+  state.counters["nodes"] = storedNodes(router.search);
 }
 BENCHMARK(searchAcross)
     ->ArgNames({"items", "walled"})

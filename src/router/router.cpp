@@ -1,12 +1,10 @@
 #include "router/router.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
-#include "runtime/program/program_options.h"
 
 namespace kavit {
 
@@ -16,7 +14,7 @@ void countCopper(router_t& router, const item_part_t& part, int sign) {
   const bool isCopper = part.kind == item_kind_t::copper || isPadKind(part.kind) || isTrack(part.kind);
   if (!isCopper || !part.displayUnit) return;
   for (size_t layer = part.layers.low; layer <= part.layers.high; ++layer)
-    router.layerOccupancy[layer] += sign * rectAreaCells(part.box);
+    router.search.layerOccupancy[layer] += sign * rectAreaCells(part.box);
 }
 
 class board_watch_t : public design_events_t {
@@ -33,10 +31,10 @@ class board_watch_t : public design_events_t {
   void gridsChanged() override { follow(); }
   void optionsChanged() override { follow(); }
   void designClosing() override {
-    leaveCurrentNet(router_);
-    clearTargets(router_);
-    resetNodeStore(router_, 0);
-    router_.delay = {};
+    leaveCurrentNet(router_.search);
+    clearTargets(router_.search);
+    resetNodeStore(router_.search, 0);
+    router_.search.delay = {};
     router_.pass = {};
     router_.hasTables = false;
   }
@@ -55,7 +53,7 @@ class board_watch_t : public design_events_t {
 };
 
 void sumLayerOccupancy(router_t& router) {
-  router.layerOccupancy.fill(0);
+  router.search.layerOccupancy.fill(0);
   router.design.tree.visit(WHOLE_RANGE, {0, 255}, [&](const item_part_t& part) {
     countCopper(router, part, 1);
     return false;
@@ -71,7 +69,7 @@ void setJogAllowances(router_t& router) {
     for (const auto& net : design.nets)
       if (net->fixState == net_fix_t::free)
         widest = std::max(widest, netTrackWidth(design, *net, layer, width_type_t::unnecked));
-    router.jogAllowance[static_cast<size_t>(layer)] = 2 * std::max(grid, gridAbove(widest, grid));
+    router.search.jogAllowance[static_cast<size_t>(layer)] = 2 * std::max(grid, gridAbove(widest, grid));
   }
 }
 
@@ -80,12 +78,7 @@ void setJogAllowances(router_t& router) {
 router_t::router_t(design_t& d, push_engine_t& p)
     : design(d),
       push(p),
-      lazyVias(programOptions().lazyVias),
-      traceLetter(programOptions().traceLetter),
-      store(std::make_unique<node_store_t>(*this)),
-      targets(std::make_unique<search_targets_t>()),
-      otherStore(std::make_unique<node_store_t>(*this)),
-      otherTargets(std::make_unique<search_targets_t>()),
+      search(d, p, settings, costs, pass, followers),
       watch_(std::make_unique<board_watch_t>(*this)) {}
 
 router_t::~router_t() = default;
@@ -97,24 +90,9 @@ void setUpRouterTables(router_t& router) {
 }
 
 void followSettings(router_t& router) {
-  setRouterCostParameters(router);
+  setRouterCostParameters(router.costs, router.settings, router.design);
   setJogAllowances(router);
-  setUpCurrentNet(router, router.current.net);
-}
-
-void rankLayers(router_t& router) {
-  const layer_table_t& layers = router.design.layers;
-  std::vector<int> order;
-  for (int layer = layers.first; layer <= layers.last; ++layer) order.push_back(layer);
-  const auto key = [&](int layer) {
-    const char direction = layers[layer].direction;
-    const int64_t own = router.current.trackArea[static_cast<size_t>(layer)];
-    return std::tuple(direction == 'N' || direction == 'P', own == 0, own,
-                      router.layerOccupancy[static_cast<size_t>(layer)]);
-  };
-  std::ranges::stable_sort(order, {}, key);
-  for (size_t i = 0; i < order.size(); ++i)
-    router.layerRank[static_cast<size_t>(order[i])] = static_cast<int>(i) + 1;
+  setUpCurrentNet(router.search, router.search.current.net);
 }
 
 }  // namespace kavit

@@ -225,7 +225,7 @@ TEST(Picture, ShowsWhatAToolWantsUntilItEnds) {
 TEST(Picture, FloodShowsOnlyOnRequestAndWhileTheSearchLasts) {
   struct watcher_t : route_progress_t {
     std::function<void()> look;
-    void pointsTraced(const router_t&, const std::vector<path_point_t>&) override { look(); }
+    void pointsTraced(const search_t&, const std::vector<path_point_t>&) override { look(); }
   };
   for (const bool wanted : {false, true}) {
     screen_t screen;
@@ -248,7 +248,7 @@ TEST(Picture, ShowsTheWayAndTheDelayFramesOfASearchThatIsWatched) {
   const screen::surface_t before = screen.shown();
   const box_t box{{20 * MM, 28 * MM}, {30 * MM, 32 * MM}};
   const auto frameAt = [&](coord_t outer) {
-    router.followers.tell(&route_progress_t::delayFrameChanged, router, delay_frame_t{box, 0, outer});
+    router.followers.tell(&route_progress_t::delayFrameChanged, router.search, delay_frame_t{box, 0, outer});
   };
   frameAt(3 * MM);
   EXPECT_TRUE(screen.shown() == before);
@@ -264,13 +264,13 @@ TEST(Picture, ShowsTheWayAndTheDelayFramesOfASearchThatIsWatched) {
   screen.workspace().debug.stop = router_stop_t::route;
   const std::vector<path_point_t> path{
       {{5 * MM, 25 * MM}, 1}, {{15 * MM, 25 * MM}, 1}, {{15 * MM, 35 * MM}, 2}};
-  router.followers.tell(&route_progress_t::pointsTraced, router, path);
+  router.followers.tell(&route_progress_t::pointsTraced, router.search, path);
   keepPicture("search", screen.shown());
   EXPECT_EQ(screen.colourAt(15, 25), WHITE);
   EXPECT_EQ(std::max(screen.colourAt(10, 25), screen.colourAt(10.4, 25)), RED) << "it is dashed";
   EXPECT_TRUE(screen.equalsFullRedraw());
 
-  router.followers.tell(&route_progress_t::searchEnds, router);
+  router.followers.tell(&route_progress_t::searchEnds, router.search);
   EXPECT_TRUE(screen.shown() == before);
 }
 

@@ -6,10 +6,9 @@
 #include "router/passes/trials/changed_nets.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/making_way.h"
-#include "router/path/traceback.h"
+#include "router/path/search_route.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
-#include "router/search/two_ended_search.h"
 #include "runtime/failures/signals.h"
 
 #include "routed_board.h"
@@ -27,8 +26,8 @@ struct Completion : testing::Test {
     board.finish();
     board.selectAll();
     board.allowConflicts(10);
-    setPassCosts(router, 100, 2);
-    router.nodeBudget = 5000;
+    setPassCosts(router.costs, router.settings, router.design, 100, 2);
+    router.search.nodeBudget = 5000;
     router.pass.passNumber = 2;
     for (const auto& net : design.nets)
       if (!net->isUnassigned()) nets.push_back(net.get());
@@ -104,10 +103,12 @@ TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {
   finish();
   // When a net has lost its routing and found no new one yet.
   struct stopper_t : route_progress_t {
-    void searchStarts(const router_t& router) override {
-      if (router.pass.round == 2) askToStop();
+    explicit stopper_t(const router_t& router) : pass(router.pass) {}
+    void searchStarts(const search_t&) override {
+      if (pass.round == 2) askToStop();
     }
-  } stopper;
+    const pass_state_t& pass;
+  } stopper(router);
   const following_t following(router.followers, stopper);
   autoRouteSelected(router);
   EXPECT_EQ(router.pass.round, 2);
@@ -151,11 +152,12 @@ TEST_F(Completion, PinWithoutFreeSpaceGetsAWayAcrossWhatHemsItIn) {
   finish();
   board.start(a);
   board.routeFrom(hemmed);
-  ASSERT_TRUE(collectTargets(router));
-  exploreWays(router, *hemmed.group, HIGHEST_EFFORT_MODE);
-  ASSERT_TRUE(reachedTargets(router).empty()) << "free space leads nowhere";
-  EXPECT_EQ(searchRoute(router, *hemmed.group, HIGHEST_EFFORT_MODE).result, route_result_t::withConflicts);
-  EXPECT_FALSE(router.relaxedObstacles);
+  ASSERT_TRUE(collectTargets(router.search));
+  exploreWays(router.search, *hemmed.group, HIGHEST_EFFORT_MODE);
+  ASSERT_TRUE(reachedTargets(router.search).empty()) << "free space leads nowhere";
+  EXPECT_EQ(searchRoute(router.search, *hemmed.group, HIGHEST_EFFORT_MODE).result,
+            route_result_t::withConflicts);
+  EXPECT_FALSE(router.search.relaxedObstacles);
 }
 
 // A's far pad lies in a yard behind B. All the rest of the board is cheaper than that one crossing, and more
@@ -171,16 +173,16 @@ TEST_F(Completion, WayIntoAClosedYardIsFoundFromInside) {
     for (coord_t y = 14000 + x / 100; y < 35000; y += 1500) board.keepOut({{x, y}, {x + 300, y + 300}});
   finish();
   board.start(a);
-  router.nodeBudget = 1200;
+  router.search.nodeBudget = 1200;
   board.routeFrom(outside);
-  ASSERT_TRUE(collectTargets(router));
-  exploreWays(router, *outside.group, HIGHEST_EFFORT_MODE);
-  ASSERT_TRUE(reachedTargets(router).empty()) << "the search from outside is cut short";
+  ASSERT_TRUE(collectTargets(router.search));
+  exploreWays(router.search, *outside.group, HIGHEST_EFFORT_MODE);
+  ASSERT_TRUE(reachedTargets(router.search).empty()) << "the search from outside is cut short";
 
   {
-    two_ended_search_t search(router, *outside.group, HIGHEST_EFFORT_MODE);
+    two_ended_search_t search(router.search, *outside.group, HIGHEST_EFFORT_MODE);
     search.explore();
-    const found_route_t found = search.fromSource(traceBestPath(router, reachedTargets(router)));
+    const found_route_t found = traceFromSource(router.search, search);
     ASSERT_EQ(found.result, route_result_t::withConflicts);
     EXPECT_EQ(found.source->item, &outside);
     EXPECT_EQ(found.target->item, &inside);
@@ -215,8 +217,8 @@ TEST(Planes, AreReachedAlthoughTheirPinsAreClosedIn) {
   ASSERT_EQ(net.connections.size(), 1u);
   board.start(net);
   board.routeFrom(pin);
-  ASSERT_TRUE(collectTargets(board.router));
-  EXPECT_EQ(searchRoute(board.router, *pin.group, HIGHEST_EFFORT_MODE).result, route_result_t::routed);
+  ASSERT_TRUE(collectTargets(board.router.search));
+  EXPECT_EQ(searchRoute(board.router.search, *pin.group, HIGHEST_EFFORT_MODE).result, route_result_t::routed);
 }
 
 }  // namespace

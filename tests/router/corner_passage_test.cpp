@@ -28,8 +28,8 @@ class CornerPassage : public testing::TestWithParam<int> {
     board.start(net);
     // The obstacles are met counter-clockwise, which a single mirroring turns round.
     const bool turned = GetParam() == (BOTTOM | RIGHT) || GetParam() == (LEFT | TOP);
-    return turned ? cornerPassage(board.router, second, first, GetParam(), 1)
-                  : cornerPassage(board.router, first, second, GetParam(), 1);
+    return turned ? cornerPassage(board.router.search, second, first, GetParam(), 1)
+                  : cornerPassage(board.router.search, first, second, GetParam(), 1);
   }
   // The track's ends, as if in the lower left corner.
   line_t track(const corner_passage_t& passage) const {
@@ -37,7 +37,7 @@ class CornerPassage : public testing::TestWithParam<int> {
             {mirrored(passage.end).ll.x + 50, mirrored(passage.end).ll.y + 50}};
   }
   void expectClear(const line_t& line) {
-    EXPECT_TRUE(tempTrackIsClear(board.router, mirrored(line.start), mirrored(line.end), 1));
+    EXPECT_TRUE(tempTrackIsClear(board.router.search, mirrored(line.start), mirrored(line.end), 1));
     EXPECT_GT(line.start.x, line.end.x);
     EXPECT_GT(line.start.y, line.end.y);
   }

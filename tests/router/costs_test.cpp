@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "router/costs/move_costs.h"
 #include "router/costs/pass_costs.h"
+#include "router/search/move_costs.h"
 #include "support/scratch_directory.h"
 
 #include "router_fixture.h"
@@ -42,13 +42,13 @@ class PassCosts : public testing::Test {
 };
 
 TEST_F(PassCosts, RiseWithPassAndCompletion) {
-  setRouterCostParameters(router);
+  setRouterCostParameters(router.costs, router.settings, router.design);
   EXPECT_EQ(costs.wrongWayPercent, 200);
   EXPECT_EQ(costs.errorCost, pass_costs_t::NEVER);
   EXPECT_EQ(costs.estimateFloor, 254000);
   EXPECT_EQ(costs.openListLimits.cap, 2000);
 
-  setPassCosts(router, 0, 1);
+  setPassCosts(router.costs, router.settings, router.design, 0, 1);
   EXPECT_EQ(costs.wrongWayPercent, 280);
   EXPECT_EQ(costs.viaCost, 1143000);
   EXPECT_EQ(costs.errorCost, 1525245);         // 0.583 x 1.03 inches
@@ -57,7 +57,7 @@ TEST_F(PassCosts, RiseWithPassAndCompletion) {
   EXPECT_EQ(costs.openListLimits.cap, 2500);
 
   board.design.options.pushing = true;
-  setPassCosts(router, 100, 40);
+  setPassCosts(router.costs, router.settings, router.design, 100, 40);
   EXPECT_EQ(costs.wrongWayPercent, 200);
   EXPECT_EQ(costs.ripupSelectedCost, 4667098);  // 1.584 x 1.16 inches
   EXPECT_EQ(costs.viaCost, 1555683);            // what ripping up costs, and a ninth
@@ -68,7 +68,7 @@ TEST_F(PassCosts, RiseWithPassAndCompletion) {
 
 TEST_F(PassCosts, AreLowWhileNetsNegotiateButNeverNothing) {
   router.pass.passNumber = 7;
-  setNegotiationCosts(router, 5, 0.5);
+  setNegotiationCosts(router.costs, router.settings, router.design, router.pass.passNumber, 5, 0.5);
   EXPECT_EQ(costs.wrongWayPercent, 100);
   EXPECT_EQ(costs.viaCost, 3810000);
   EXPECT_EQ(costs.errorCost, 1905000);
@@ -76,18 +76,18 @@ TEST_F(PassCosts, AreLowWhileNetsNegotiateButNeverNothing) {
 
   router.settings.wrongWay = 10;
   router.settings.errBase = 3;
-  setNegotiationCosts(router, 0, 0.5);
+  setNegotiationCosts(router.costs, router.settings, router.design, router.pass.passNumber, 0, 0.5);
   EXPECT_TRUE(costs.alongLayersOnly());
   EXPECT_EQ(costs.errorCost, 3 * 635000);
 
   ASSERT_TRUE(costs.byEstimateAlone);
-  setPassCosts(router, 0, 1);
+  setPassCosts(router.costs, router.settings, router.design, 0, 1);
   EXPECT_FALSE(costs.byEstimateAlone);
 }
 
 TEST_F(PassCosts, TakeAnyNumberThatSettingsHold) {
   router.settings.wrongWay = 10;
-  setPassCosts(router, 0, 1);
+  setPassCosts(router.costs, router.settings, router.design, 0, 1);
   EXPECT_TRUE(costs.alongLayersOnly());
   EXPECT_EQ(costs.viaCost, 114300);
 
@@ -96,7 +96,7 @@ TEST_F(PassCosts, TakeAnyNumberThatSettingsHold) {
                             "err.base", "preroute", "via.errfact"})
       *costSetting(router.settings, key) = value;
     board.design.options.smoothing = value == 0;
-    setPassCosts(router, 50, 3);
+    setPassCosts(router.costs, router.settings, router.design, 50, 3);
     for (const int32_t cost :
          {costs.wrongWayPercent, costs.unbiasedFactor, costs.anyAngleFactor, costs.viaCost,
           costs.planeViaCost, costs.errorCost, costs.prerouteRipupCost, costs.viaErrorPercent})
@@ -137,7 +137,7 @@ TEST_F(MoveCosts, FollowTheDirectionOfTheLayer) {
       {4, 4, {0, 1000000000}, INFINITE_COST},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(distanceCost(router, {0, 0}, c.move, c.from).value_or(IMPOSSIBLE), c.cost)
+    EXPECT_EQ(distanceCost(router.search, {0, 0}, c.move, c.from).value_or(IMPOSSIBLE), c.cost)
         << c.from << " " << c.move.x << " " << c.move.y;
 }
 
@@ -148,20 +148,20 @@ TEST_F(MoveCosts, ToAnotherLayerCostAViaAndRunOnBoth) {
   } cases[] = {{1, 2, 11250}, {1, 3, 11300}, {1, 4, 11560}, {2, 1, 11250}, {2, 4, 13050}, {3, 1, 11300},
                {3, 4, 11800}, {4, 1, 11560}, {4, 3, 11800}, {4, 5, 16250}, {5, 2, 13050}, {6, 1, IMPOSSIBLE}};
   for (const auto& c : cases)
-    EXPECT_EQ(pathCost(router, {0, 0}, c.from, {1000, 250}, c.to).value_or(IMPOSSIBLE), c.cost)
+    EXPECT_EQ(pathCost(router.search, {0, 0}, c.from, {1000, 250}, c.to).value_or(IMPOSSIBLE), c.cost)
         << c.from << " to " << c.to;
   board.design.options.vias = false;
-  EXPECT_EQ(pathCost(router, {0, 0}, 1, {1000, 250}, 2), std::nullopt);
-  EXPECT_EQ(pathCost(router, {0, 0}, 1, {1000, 250}, 1), 1560);
+  EXPECT_EQ(pathCost(router.search, {0, 0}, 1, {1000, 250}, 2), std::nullopt);
+  EXPECT_EQ(pathCost(router.search, {0, 0}, 1, {1000, 250}, 1), 1560);
 }
 
 TEST_F(MoveCosts, ReachingAnItemMayTakeVias) {
   board.net("A").record->via.target = &const_cast<pad_definition_t&>(board.roundPad(100));
-  setUpCurrentNet(router, &board.net("A"));
+  setUpCurrentNet(router.search, &board.net("A"));
   const track_item_t& track = board.track(board.net("A"), {10000, 0}, {20000, 0}, 1);
   const pad_item_t& pad = board.pad(board.net("A"), {10000, 20000}, spanOf(1, 2));
   const auto reach = [&](const item_t& item, int layer, bool via) {
-    return itemReachCost(router, {{0, -100}, {0, -100}}, layer, item, via).value_or(IMPOSSIBLE);
+    return itemReachCost(router.search, {{0, -100}, {0, -100}}, layer, item, via).value_or(IMPOSSIBLE);
   };
   EXPECT_EQ(reach(track, 1, false), 10280);
   EXPECT_EQ(reach(track, 2, false), IMPOSSIBLE);
@@ -184,15 +184,15 @@ TEST_F(MoveCosts, EnteringARectangleFromANode) {
   node.openSides = ALL_SIDES;
   const box_t above{{800, 1000}, {2000, 1000}};
 
-  auto entry = nodeEntryCost(router, above, 1, &node);
+  auto entry = nodeEntryCost(router.search, above, 1, &node);
   ASSERT_TRUE(entry);
   EXPECT_EQ(entry->point, (point_t{800, 1000}));
   EXPECT_EQ(entry->cost, 70 + 300 + 2800);
-  EXPECT_FALSE(nodeEntryCost(router, above, 2, &node));
+  EXPECT_FALSE(nodeEntryCost(router.search, above, 2, &node));
 
   node.tooLong = true;
   router.costs.errorCost = 5000;
-  EXPECT_EQ(nodeEntryCost(router, above, 1, &node)->cost, 70 + 300 + 2800 + 5000);
+  EXPECT_EQ(nodeEntryCost(router.search, above, 1, &node)->cost, 70 + 300 + 2800 + 5000);
 
   // From a seed the way is measured from its item, whatever way led into the seed.
   node.kind = node_kind_t::seed;
@@ -200,7 +200,7 @@ TEST_F(MoveCosts, EnteringARectangleFromANode) {
   node.tooLong = false;
   node.box = {{-50, -50}, {50, 50}};
   node.conflict = 2;
-  entry = nodeEntryCost(router, above, 1, &node);
+  entry = nodeEntryCost(router.search, above, 1, &node);
   ASSERT_TRUE(entry);
   EXPECT_EQ(entry->point, (point_t{800, 1000}));
   EXPECT_EQ(entry->cost, 800 + 2800 + 5000);
@@ -220,28 +220,30 @@ TEST_F(MoveCosts, AViaStandsWhereTheWayOnIsShort) {
   node.via = &via;
   const box_t right{{2000, 300}, {2000, 900}};
   // Layer 1 runs along x: the via moves that way only.
-  EXPECT_EQ(lineNodeApproach(router, node, right).point, (point_t{1000, 0}));
-  EXPECT_EQ(lineNodeApproach(router, node, right).cost, 1000);
+  EXPECT_EQ(lineNodeApproach(router.search, node, right).point, (point_t{1000, 0}));
+  EXPECT_EQ(lineNodeApproach(router.search, node, right).cost, 1000);
   region.layers = spanOf(4, 4);
-  EXPECT_EQ(lineNodeApproach(router, node, right).point, (point_t{1000, 300}));
-  EXPECT_EQ(lineNodeApproach(router, node, right).cost, 1300);
+  EXPECT_EQ(lineNodeApproach(router.search, node, right).point, (point_t{1000, 300}));
+  EXPECT_EQ(lineNodeApproach(router.search, node, right).cost, 1300);
 }
 
 TEST_F(MoveCosts, AWayOutOfATrackStartsAtItsEndWhenThatIsNear) {
-  router.jogAllowance.fill(150);
+  router.search.jogAllowance.fill(150);
   const track_item_t& track = board.track(board.net("A"), {0, 0}, {10000, 0}, 1);
   const box_t window{{-1000, 0}, {20000, 5000}};
-  EXPECT_EQ(trackSnapPoint(router, window, track, {9900, 3000}), (point_t{10000, 3000}));
-  EXPECT_EQ(trackSnapPoint(router, window, track, {9800, 3000}), (point_t{9800, 3000}));
-  EXPECT_EQ(trackSnapPoint(router, {{0, 0}, {9950, 5000}}, track, {9900, 3000}), (point_t{9900, 3000}));
-  EXPECT_EQ(trackSnapPoint(router, window, track, {100, 100}), (point_t{100, 0}));  // onto the line is nearer
+  EXPECT_EQ(trackSnapPoint(router.search, window, track, {9900, 3000}), (point_t{10000, 3000}));
+  EXPECT_EQ(trackSnapPoint(router.search, window, track, {9800, 3000}), (point_t{9800, 3000}));
+  EXPECT_EQ(trackSnapPoint(router.search, {{0, 0}, {9950, 5000}}, track, {9900, 3000}),
+            (point_t{9900, 3000}));
+  EXPECT_EQ(trackSnapPoint(router.search, window, track, {100, 100}),
+            (point_t{100, 0}));  // onto the line is nearer
 }
 
 TEST_F(MoveCosts, ChoosesBetweenWays) {
-  EXPECT_TRUE(isBetterPath(router, 900, 2, 500, 3));
-  EXPECT_FALSE(isBetterPath(router, 500, 2, 500, 2));
+  EXPECT_TRUE(isBetterPath(router.search, 900, 2, 500, 3));
+  EXPECT_FALSE(isBetterPath(router.search, 500, 2, 500, 2));
   board.design.options.contour = true;
-  EXPECT_FALSE(isBetterPath(router, 900, 2, 500, 3));
+  EXPECT_FALSE(isBetterPath(router.search, 900, 2, 500, 3));
   EXPECT_EQ(snapIntoRange(149, 0, 1000, 100), 100);
   EXPECT_EQ(snapIntoRange(0, 150, 1000, 100), 200);
   EXPECT_EQ(snapIntoRange(90, 110, 190, 100), 100);

@@ -22,7 +22,7 @@ class Crossing : public testing::Test {
     costs.ripupDivisor = 2;
   }
   void expectPrice(const item_t& item, int level, int32_t price, const char* what) {
-    const crossing_t crossing = conflictPrice(router, item);
+    const crossing_t crossing = conflictPrice(router.search, item);
     EXPECT_EQ(crossing.level, level) << what;
     EXPECT_EQ(crossing.price, price) << what;
   }
@@ -70,7 +70,7 @@ TEST_F(Crossing, WhatBlocksDependsOnWhatIsPlaced) {
     return board.area(kind, net, box, spanOf(1, 1));
   };
   net_t& none = *board.design.unassignedNet;
-  item_t& marker = *makeFloodMarker(router, box, 1);
+  item_t& marker = *makeFloodMarker(router.search, box, 1);
   const struct {
     const char* what;
     item_t& item;
@@ -88,38 +88,40 @@ TEST_F(Crossing, WhatBlocksDependsOnWhatIsPlaced) {
       {"junction", board.junction(other, {0, 0}), false, false},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(itemBlocksRoute(router, c.item, item_kind_t::x_track), c.blocksTrack) << c.what;
-    EXPECT_EQ(itemBlocksRoute(router, c.item, item_kind_t::via), c.blocksVia) << c.what;
-    EXPECT_TRUE(itemBlocksRoute(router, c.item, item_kind_t::pad)) << c.what;
+    EXPECT_EQ(itemBlocksRoute(router.search, c.item, item_kind_t::x_track), c.blocksTrack) << c.what;
+    EXPECT_EQ(itemBlocksRoute(router.search, c.item, item_kind_t::via), c.blocksVia) << c.what;
+    EXPECT_TRUE(itemBlocksRoute(router.search, c.item, item_kind_t::pad)) << c.what;
   }
 
-  router.relaxedObstacles = true;
-  EXPECT_FALSE(itemBlocksRoute(router, track, item_kind_t::x_track));
-  EXPECT_FALSE(itemBlocksRoute(router, track, item_kind_t::via));
+  router.search.relaxedObstacles = true;
+  EXPECT_FALSE(itemBlocksRoute(router.search, track, item_kind_t::x_track));
+  EXPECT_FALSE(itemBlocksRoute(router.search, track, item_kind_t::via));
   track.fixState = fix_state_t::preroute;
-  EXPECT_FALSE(itemBlocksRoute(router, track, item_kind_t::x_track));
-  EXPECT_TRUE(itemBlocksRoute(router, track, item_kind_t::pad));
+  EXPECT_FALSE(itemBlocksRoute(router.search, track, item_kind_t::x_track));
+  EXPECT_TRUE(itemBlocksRoute(router.search, track, item_kind_t::pad));
   track.fixState = fix_state_t::held;
-  EXPECT_TRUE(itemBlocksRoute(router, track, item_kind_t::x_track));
+  EXPECT_TRUE(itemBlocksRoute(router.search, track, item_kind_t::x_track));
 }
 
 TEST_F(Crossing, TargetsBlockExceptWhereARouteMayEnd) {
   pad_item_t& pad = board.pad(own, {0, 9000});
   pad.group->state = group_state_t::pending;
-  EXPECT_TRUE(itemBlocksRoute(router, pad, item_kind_t::x_track));
+  EXPECT_TRUE(itemBlocksRoute(router.search, pad, item_kind_t::x_track));
   // The strips of a pad do not, so that a route gets to its centre.
   const item_part_t& strip = *addLayerPart(board.design, pad, nullptr, pad.box, pad.layers, false);
-  EXPECT_FALSE(itemBlocksRoute(router, strip, item_kind_t::x_track));
-  EXPECT_EQ(obstacleExtent(router, pad, &own, item_kind_t::x_track).level, 0);
-  EXPECT_EQ(obstacleExtent(router, track, &own, item_kind_t::x_track).level, 2);
+  EXPECT_FALSE(itemBlocksRoute(router.search, strip, item_kind_t::x_track));
+  EXPECT_EQ(obstacleExtent(router.search, pad, &own, item_kind_t::x_track).level, 0);
+  EXPECT_EQ(obstacleExtent(router.search, track, &own, item_kind_t::x_track).level, 2);
 }
 
 TEST_F(Crossing, ObstaclesGrowByTheirSpacing) {
-  EXPECT_EQ(spacingBox(router, track, item_kind_t::x_track, &own, 1), (box_t{{-150, -150}, {9150, 150}}));
+  EXPECT_EQ(spacingBox(router.search, track, item_kind_t::x_track, &own, 1),
+            (box_t{{-150, -150}, {9150, 150}}));
   own.guard = 30;
-  EXPECT_EQ(spacingBox(router, track, item_kind_t::x_track, &own, 1), (box_t{{-180, -180}, {9180, 180}}));
-  const item_t& marker = *makeFloodMarker(router, {{0, 0}, {5, 5}}, 1);
-  EXPECT_EQ(spacingBox(router, marker, item_kind_t::x_track, &own, 1), (box_t{{0, 0}, {5, 5}}));
+  EXPECT_EQ(spacingBox(router.search, track, item_kind_t::x_track, &own, 1),
+            (box_t{{-180, -180}, {9180, 180}}));
+  const item_t& marker = *makeFloodMarker(router.search, {{0, 0}, {5, 5}}, 1);
+  EXPECT_EQ(spacingBox(router.search, marker, item_kind_t::x_track, &own, 1), (box_t{{0, 0}, {5, 5}}));
 }
 
 TEST_F(Crossing, OnlyPadsOfTurnedComponentsStandAtOddAngles) {

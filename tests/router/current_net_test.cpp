@@ -4,8 +4,8 @@
 #include <ostream>
 
 #include "design/editing/tidy_junctions.h"
-#include "router/costs/move_costs.h"
 #include "router/search/group_weights.h"
+#include "router/search/move_costs.h"
 #include "router/search/vias/via_types.h"
 
 #include "router_fixture.h"
@@ -32,10 +32,10 @@ TEST(CurrentNet, HasTheWidthsAndTracksOfTheNet) {
   a.record->width = 5;
   a.record->layerWidths = {{2, 8}, {3, 100}};
   board.track(a, {0, 0}, {254000, 0}, 2, 5080);
-  makeCurrentRouteNet(board.router, b);
+  makeCurrentRouteNet(board.router.search, b);
   b.groups->state = group_state_t::pending;
-  makeCurrentRouteNet(board.router, a);
-  const current_net_t& current = board.router.current;
+  makeCurrentRouteNet(board.router.search, a);
+  const current_net_t& current = board.router.search.current;
   EXPECT_EQ(b.groups->state, group_state_t::idle);
   EXPECT_EQ(current.halfWidth[1], 3);
   EXPECT_EQ(current.fullWidth[1], 6);
@@ -45,32 +45,32 @@ TEST(CurrentNet, HasTheWidthsAndTracksOfTheNet) {
 
   // The layers that the net uses are preferred, then the emptier ones.
   setUpRouterTables(board.router);
-  rankLayers(board.router);
-  EXPECT_EQ(board.router.layerRank[2], 1);
+  rankLayers(board.router.search);
+  EXPECT_EQ(board.router.search.layerRank[2], 1);
   board.track(b, {0, 9000}, {254000, 9000}, 1, 9000);
-  leaveCurrentNet(board.router);
-  rankLayers(board.router);
-  EXPECT_EQ(board.router.layerRank[2], 1);
+  leaveCurrentNet(board.router.search);
+  rankLayers(board.router.search);
+  EXPECT_EQ(board.router.search.layerRank[2], 1);
   board.track(b, {0, 30000}, {254000, 30000}, 2, 9000);
-  rankLayers(board.router);
-  EXPECT_EQ(board.router.layerRank[1], 1);
-  EXPECT_EQ(board.router.layerRank[3], 3);
+  rankLayers(board.router.search);
+  EXPECT_EQ(board.router.search.layerRank[1], 1);
+  EXPECT_EQ(board.router.search.layerRank[3], 3);
 }
 
 TEST(CurrentNet, ChangesLayersOnlyWithAViaAndWherePossible) {
   router_fixture_t board("XY");
   net_t& net = board.net("A");
-  EXPECT_FALSE(netHasOwnViaSet(board.router, net));
+  EXPECT_FALSE(netHasOwnViaSet(board.router.search, net));
   giveVia(board, net, 200, spanOf(1, 2));
-  EXPECT_TRUE(netHasOwnViaSet(board.router, net));
+  EXPECT_TRUE(netHasOwnViaSet(board.router.search, net));
   board.design.rules.throughVias = false;
-  EXPECT_FALSE(netHasOwnViaSet(board.router, net));
+  EXPECT_FALSE(netHasOwnViaSet(board.router.search, net));
   board.design.rules.blindVias = true;
-  EXPECT_TRUE(netHasOwnViaSet(board.router, net));
+  EXPECT_TRUE(netHasOwnViaSet(board.router.search, net));
   board.design.options.vias = false;
-  EXPECT_FALSE(netHasOwnViaSet(board.router, net));
+  EXPECT_FALSE(netHasOwnViaSet(board.router.search, net));
   board.design.options.vias = true;
-  EXPECT_FALSE(netHasOwnViaSet(board.router, *board.design.unassignedNet));
+  EXPECT_FALSE(netHasOwnViaSet(board.router.search, *board.design.unassignedNet));
 }
 
 struct expected_via_t {
@@ -86,12 +86,12 @@ void PrintTo(const expected_via_t& via, std::ostream* out) {
 class ViaTypes : public testing::Test {
  protected:
   std::vector<expected_via_t> from(int layer) {
-    makeCurrentRouteNet(router, net);
+    makeCurrentRouteNet(router.search, net);
     std::vector<expected_via_t> found;
-    if (const auto& extents = router.current.vias[static_cast<size_t>(layer)])
+    if (const auto& extents = router.search.current.vias[static_cast<size_t>(layer)])
       for (const via_type_t& type : extents->types)
         found.push_back({type.layers, type.excluded, type.layerByLayer});
-    leaveCurrentNet(router);
+    leaveCurrentNet(router.search);
     return found;
   }
   using vias_t = std::vector<expected_via_t>;
@@ -139,9 +139,9 @@ TEST_F(ViaTypes, KnowHowMuchRoomTheyTake) {
   net.record->layerWidths = {{2, 700}};
   giveVia(board, net, 200);
   giveVia(board, net, 150, spanOf(1, 2));
-  setPassCosts(router, 0, 1);
-  makeCurrentRouteNet(router, net);
-  const via_extents_t& extents = *router.current.vias[1];
+  setPassCosts(router.costs, router.settings, router.design, 0, 1);
+  makeCurrentRouteNet(router.search, net);
+  const via_extents_t& extents = *router.search.current.vias[1];
   EXPECT_EQ(extents.largest, (box_t{{-200, -200}, {200, 200}}));
   EXPECT_EQ(extents.smallest, (box_t{{-150, -150}, {150, 150}}));
   EXPECT_EQ(extents.layers, (layer_span_t{1, 4}));
@@ -150,12 +150,12 @@ TEST_F(ViaTypes, KnowHowMuchRoomTheyTake) {
   const via_type_t& small = extents.types.back();
   EXPECT_EQ(small.padBox[2], (box_t{{-150, -150}, {150, 150}}));
   EXPECT_EQ(small.keepAwayBox[2], (box_t{{-350, -350}, {350, 350}}));  // a track of that width ends there
-  EXPECT_EQ(viaCostFromLayer(router, 1), router.costs.viaCost / 2);
-  EXPECT_EQ(viaCostFromLayer(router, 9), INFINITE_COST);
+  EXPECT_EQ(viaCostFromLayer(router.search, 1), router.costs.viaCost / 2);
+  EXPECT_EQ(viaCostFromLayer(router.search, 9), INFINITE_COST);
 
-  router.lazyVias = false;
-  setUpCurrentNet(router, &net);
-  EXPECT_EQ(router.current.viaBlockSize, (point_t{20 * (700 + 2 * 100), 20 * (700 + 2 * 100)}));
+  router.search.lazyVias = false;
+  setUpCurrentNet(router.search, &net);
+  EXPECT_EQ(router.search.current.viaBlockSize, (point_t{20 * (700 + 2 * 100), 20 * (700 + 2 * 100)}));
 }
 
 TEST(GroupWeights, GrowWithLayersAndExits) {
@@ -167,13 +167,13 @@ TEST(GroupWeights, GrowWithLayersAndExits) {
       board.area(item_kind_t::power_plane, board.net("B"), {{0, 0}, {10000, 10000}}, spanOf(2, 2));
   board.copper(board.net("B"), {{0, 0}, {20000, 20000}}, 3);
   far.sides = LEFT | TOP;
-  EXPECT_EQ(itemRouteWeight(board.router, near), 100 + 2 * 10 + 4);
-  EXPECT_EQ(itemRouteWeight(board.router, far), 100 + 10 + 2);
-  EXPECT_EQ(itemRouteWeight(board.router, track), 100 + 10 + 4);
-  EXPECT_EQ(itemRouteWeight(board.router, plane), INT32_MAX / 4);  // of the board
+  EXPECT_EQ(itemRouteWeight(board.router.search, near), 100 + 2 * 10 + 4);
+  EXPECT_EQ(itemRouteWeight(board.router.search, far), 100 + 10 + 2);
+  EXPECT_EQ(itemRouteWeight(board.router.search, track), 100 + 10 + 4);
+  EXPECT_EQ(itemRouteWeight(board.router.search, plane), INT32_MAX / 4);  // of the board
 
   board.connect();
-  computeGroupWeights(board.router, net);
+  computeGroupWeights(board.router.search, net);
   EXPECT_EQ(near.group->weight, 124 + 114);
   EXPECT_EQ(far.group->weight, 112);
 }

@@ -4,8 +4,8 @@
 
 #include "checks/delay_fixture.h"
 #include "push/push_engine.h"
-#include "router/costs/move_costs.h"
 #include "router/router.h"
+#include "router/search/move_costs.h"
 
 namespace kavit {
 namespace {
@@ -17,14 +17,14 @@ class DelayWindow : public testing::Test {
     board.setRules();
     board.rules.layerDelays = {{0, 0.1}, {1, 0.1}, {2, 0.2}};
     board.connect();
-    makeCurrentRouteNet(router, board.clock);
+    makeCurrentRouteNet(router.search, board.clock);
   }
   void setWindow(double minimum, double maximum) {
     board.infoOf(target).minDelay = minimum;
     board.infoOf(target).maxDelay = maximum;
     router.pass.waysWander = true;
     router.pass.pinOrderMarker = board.clock.connections.front();
-    setUpDelayWindow(router, *source.group);
+    setUpDelayWindow(router.search, *source.group);
   }
   search_node_t nodeAt(point_t at, int layer, double delay) {
     search_node_t node;
@@ -54,46 +54,47 @@ TEST_F(DelayWindow, JudgesTheWholeWayThroughANode) {
       {nodeAt({5000, 0}, 2, 600), 1107, true, false},  // and a via back to the target's layer
   };
   for (const auto& c : cases) {
-    EXPECT_DOUBLE_EQ(expectedDelay(router, c.node), c.expected);
-    EXPECT_EQ(delayTooShort(router, c.node), c.tooShort) << c.expected;
-    EXPECT_EQ(delayTooLong(router, c.node), c.tooLong) << c.expected;
-    EXPECT_EQ(delaySatisfied(router, c.node), !c.tooShort && !c.tooLong) << c.expected;
+    EXPECT_DOUBLE_EQ(expectedDelay(router.search, c.node), c.expected);
+    EXPECT_EQ(delayTooShort(router.search, c.node), c.tooShort) << c.expected;
+    EXPECT_EQ(delayTooLong(router.search, c.node), c.tooLong) << c.expected;
+    EXPECT_EQ(delaySatisfied(router.search, c.node), !c.tooShort && !c.tooLong) << c.expected;
   }
-  EXPECT_DOUBLE_EQ(nodeDelay(router, nodeAt({0, 0}, 2, 0)), 7);
+  EXPECT_DOUBLE_EQ(nodeDelay(router.search, nodeAt({0, 0}, 2, 0)), 7);
 
   setWindow(0, 900);
-  EXPECT_FALSE(delayTooShort(router, cases[0].node));
-  EXPECT_TRUE(delayTooLong(router, cases[0].node));
+  EXPECT_FALSE(delayTooShort(router.search, cases[0].node));
+  EXPECT_TRUE(delayTooLong(router.search, cases[0].node));
 }
 
 TEST_F(DelayWindow, DoesNothingWithoutAPinOrder) {
-  setUpDelayWindow(router, *source.group);
+  setUpDelayWindow(router.search, *source.group);
   const search_node_t node = nodeAt({5000, 5000}, 1, 99999);
-  EXPECT_TRUE(delaySatisfied(router, node));
-  EXPECT_FALSE(delayTooShort(router, node) || delayTooLong(router, node));
-  EXPECT_EQ(nodeDelay(router, node), 0);
-  EXPECT_EQ(segmentDelay(router, {0, 0}, {100, 0}, 1, 1, 2, 5), 0);
-  EXPECT_EQ(detourPoint(router, node, {0, 0}, {{0, 0}, {100, 100}}), (point_t{0, 0}));
-  EXPECT_EQ(delaySearchArea(router, node, {}), std::nullopt);
+  EXPECT_TRUE(delaySatisfied(router.search, node));
+  EXPECT_FALSE(delayTooShort(router.search, node) || delayTooLong(router.search, node));
+  EXPECT_EQ(nodeDelay(router.search, node), 0);
+  EXPECT_EQ(segmentDelay(router.search, {0, 0}, {100, 0}, 1, 1, 2, 5), 0);
+  EXPECT_EQ(detourPoint(router.search, node, {0, 0}, {{0, 0}, {100, 100}}), (point_t{0, 0}));
+  EXPECT_EQ(delaySearchArea(router.search, node, {}), std::nullopt);
 }
 
 TEST_F(DelayWindow, ShortWaysWander) {
   setWindow(1200, 1500);
   const search_node_t node = nodeAt({0, 0}, 1, 0);
   // 200 are missing: 2000 to the other side, or as far as the box reaches.
-  EXPECT_EQ(detourPoint(router, node, {1000, 0}, {{1000, 0}, {1000, 9000}}), (point_t{1000, 2000}));
-  EXPECT_EQ(detourPoint(router, node, {1000, 0}, {{1000, 0}, {1000, 500}}), (point_t{1000, 500}));
-  EXPECT_EQ(detourPoint(router, node, {1000, 100}, {{1000, 0}, {1000, 9000}}), (point_t{1000, 100}));
-  const auto entry = nodeEntryCost(router, {{1000, 0}, {1000, 9000}}, 1, &node);
+  EXPECT_EQ(detourPoint(router.search, node, {1000, 0}, {{1000, 0}, {1000, 9000}}), (point_t{1000, 2000}));
+  EXPECT_EQ(detourPoint(router.search, node, {1000, 0}, {{1000, 0}, {1000, 500}}), (point_t{1000, 500}));
+  EXPECT_EQ(detourPoint(router.search, node, {1000, 100}, {{1000, 0}, {1000, 9000}}), (point_t{1000, 100}));
+  const auto entry = nodeEntryCost(router.search, {{1000, 0}, {1000, 9000}}, 1, &node);
   ASSERT_TRUE(entry);
   EXPECT_EQ(entry->point, (point_t{1000, 2000}));
   EXPECT_DOUBLE_EQ(entry->delay, 300);
 
   // Too short: around the node and the region. Long enough: as far beside the straight way as time allows.
   const box_t region{{-10, -10}, {10, 10}};
-  EXPECT_EQ(delaySearchArea(router, node, region), (box_t{{-1300, -1300}, {1300, 1300}}));
-  EXPECT_EQ(delaySearchArea(router, nodeAt({0, 0}, 1, 300), region), (box_t{{-2000, -2000}, {12000, 2000}}));
-  EXPECT_EQ(delaySearchArea(router, nodeAt({0, 0}, 1, 900), region), std::nullopt);
+  EXPECT_EQ(delaySearchArea(router.search, node, region), (box_t{{-1300, -1300}, {1300, 1300}}));
+  EXPECT_EQ(delaySearchArea(router.search, nodeAt({0, 0}, 1, 300), region),
+            (box_t{{-2000, -2000}, {12000, 2000}}));
+  EXPECT_EQ(delaySearchArea(router.search, nodeAt({0, 0}, 1, 900), region), std::nullopt);
 }
 
 }  // namespace

@@ -23,8 +23,8 @@ class Expansion : public testing::Test {
     board.design.options.vias = false;
     board.start(net);
     board.routeFrom(origin);
-    resetNodeStore(router, 22);
-    router.expansion.bounds = {{0, 0}, {4000, 4000}};
+    resetNodeStore(router.search, 22);
+    router.search.expansion.bounds = {{0, 0}, {4000, 4000}};
   }
   search_node_t node(const box_t& box, int sides) {
     return makeSearchNode(node_kind_t::space, sides, box, 1, &origin);
@@ -33,14 +33,14 @@ class Expansion : public testing::Test {
   search_marker_t& expand(const box_t& box, int sides) {
     search_node_t first = node(box, sides);
     first.entry = boxCentre(box);
-    search_node_t* stored = pushSearchNode(router, first, true);
-    expandSearchNode(router, *stored);
+    search_node_t* stored = pushSearchNode(router.search, first, true);
+    expandSearchNode(router.search, *stored);
     return asMarker(*stored->marker);
   }
   // Everything that is still open, cheapest first.
   std::vector<search_node_t> openNodes() {
     std::vector<search_node_t> nodes;
-    while (search_node_t* next = popBestNode(router)) {
+    while (search_node_t* next = popBestNode(router.search)) {
       nodes.push_back(*next);
       next->closed = true;
     }
@@ -70,23 +70,23 @@ TEST_F(Expansion, RegionsGrowAlongTheirLayerFirst) {
   };
   for (const auto& c : cases) {
     board.design.layers[1].direction = c.direction;
-    EXPECT_EQ(growSearchRegion(router, node(from, c.sides)), c.region) << c.direction << c.sides;
+    EXPECT_EQ(growSearchRegion(router.search, node(from, c.sides)), c.region) << c.direction << c.sides;
   }
 
   // No track fits through half a track's width; once the region is higher it does.
   board.design.layers[1].direction = 'X';
   const box_t low{{1950, 1950}, {2050, 2000}};
-  EXPECT_EQ(growSearchRegion(router, node(low, RIGHT)), low);
-  EXPECT_EQ(growSearchRegion(router, node(low, RIGHT | TOP)), (box_t{{1950, 1950}, {2200, 4000}}));
+  EXPECT_EQ(growSearchRegion(router.search, node(low, RIGHT)), low);
+  EXPECT_EQ(growSearchRegion(router.search, node(low, RIGHT | TOP)), (box_t{{1950, 1950}, {2200, 4000}}));
 }
 
 TEST_F(Expansion, ExploredRegionsStopOthersButNotTheirOwnNodes) {
   start();
-  search_marker_t& explored = *makeFloodMarker(router, {{3000, 0}, {4000, 4000}}, 1);
+  search_marker_t& explored = *makeFloodMarker(router.search, {{3000, 0}, {4000, 4000}}, 1);
   search_node_t from = node({{1950, 1950}, {2050, 2050}}, RIGHT);
-  EXPECT_EQ(growSearchRegion(router, from), (box_t{{1950, 1950}, {3000, 2050}}));
+  EXPECT_EQ(growSearchRegion(router.search, from), (box_t{{1950, 1950}, {3000, 2050}}));
   from.origin = &explored;
-  EXPECT_EQ(growSearchRegion(router, from), (box_t{{1950, 1950}, {4000, 2050}}));
+  EXPECT_EQ(growSearchRegion(router.search, from), (box_t{{1950, 1950}, {4000, 2050}}));
 }
 
 std::string text(const std::vector<side_contact_t>& ring) {
@@ -105,11 +105,11 @@ TEST_F(Expansion, TheBorderNamesWhatItMeetsCounterClockwise) {
   pad_item_t& target = board.pad(net, {850, 1500}, {}, 50);
   start();
   perimeter_t perimeter;
-  sweepRegionPerimeter(router, node({{3000, 3000}, {3500, 3500}}, ALL_SIDES), perimeter);
+  sweepRegionPerimeter(router.search, node({{3000, 3000}, {3500, 3500}}, ALL_SIDES), perimeter);
   EXPECT_EQ(text(perimeter.ring), "free 15: 3000..3500 x 3000..3500\n");
 
   const box_t region{{1000, 1000}, {2000, 2000}};
-  sweepRegionPerimeter(router, node(region, ALL_SIDES & ~BOTTOM), perimeter);
+  sweepRegionPerimeter(router.search, node(region, ALL_SIDES & ~BOTTOM), perimeter);
   EXPECT_EQ(text(perimeter.ring),
             "free 1: 1000..1000 x 1650..2000\n"
             "target 1: 1000..1000 x 1350..1650\n"
@@ -120,8 +120,8 @@ TEST_F(Expansion, TheBorderNamesWhatItMeetsCounterClockwise) {
             "obstacle 8: 1000..1500 x 2000..2000\n");
 
   target.sides = TOP;  // from here it is closed
-  router.expansion.bounds.ll.y = 1000;
-  sweepRegionPerimeter(router, node(region, ALL_SIDES), perimeter);
+  router.search.expansion.bounds.ll.y = 1000;
+  sweepRegionPerimeter(router.search, node(region, ALL_SIDES), perimeter);
   ASSERT_GE(perimeter.ring.size(), 4u);
   EXPECT_EQ(text({perimeter.ring[1], perimeter.ring[3]}),
             "obstacle 1: 1000..1000 x 1350..1650\n"
@@ -150,15 +150,15 @@ TEST_F(Expansion, RoutesWithErrorsCrossLooseRoutingAtItsPrice) {
   router.costs.errorCost = 5000;
   for (const bool errors : {false, true}) {
     board.design.options.errors = errors;
-    resetNodeStore(router, 22);
+    resetNodeStore(router.search, 22);
     expand({{1950, 1950}, {2050, 2050}}, ALL_SIDES);
     const std::vector<search_node_t> open = openNodes();
     ASSERT_EQ(open.size(), errors);
     if (!errors) continue;
     EXPECT_EQ(open[0].conflict, 2);
     EXPECT_GE(open[0].cost, 5000);
-    EXPECT_EQ(growSearchRegion(router, open[0]), (box_t{{2850, 0}, {4000, 4000}}));
-    EXPECT_TRUE(regionMeetsOtherNet(router, {{2850, 0}, {4000, 4000}}, open[0]));
+    EXPECT_EQ(growSearchRegion(router.search, open[0]), (box_t{{2850, 0}, {4000, 4000}}));
+    EXPECT_TRUE(regionMeetsOtherNet(router.search, {{2850, 0}, {4000, 4000}}, open[0]));
   }
 }
 
@@ -188,21 +188,21 @@ TEST_F(Expansion, TracksLeaveAPinStraightWhereNoGridLineLeadsOut) {
   board.routeFrom(pin);
   board.design.options.errors = true;
   search_node_t seed = makeSearchNode(node_kind_t::seed, BOTTOM_TOP, boxAround({2030, 500}, 50), 1, &pin);
-  search_node_t* stored = pushSearchNode(router, seed, true);
-  expandSearchNode(router, *stored);
+  search_node_t* stored = pushSearchNode(router.search, seed, true);
+  expandSearchNode(router.search, *stored);
   EXPECT_EQ(stored->marker->box, (box_t{{1980, 0}, {2080, 1350}}));
   const std::vector<search_node_t> open = openNodes();
   ASSERT_EQ(open.size(), 1u);
   EXPECT_EQ(open[0].box, (box_t{{1980, 1350}, {2080, 1350}}));
   EXPECT_EQ(open[0].conflict, 2);
-  EXPECT_EQ(growSearchRegion(router, open[0]).ur.y, 4000);
+  EXPECT_EQ(growSearchRegion(router.search, open[0]).ur.y, 4000);
 }
 
 TEST_F(Expansion, RegionsThatMeetLeadIntoEachOther) {
   start();
-  router.expansion.bounds.ur.x = 1500;
+  router.search.expansion.bounds.ur.x = 1500;
   search_marker_t& left = expand({{950, 1950}, {1050, 2050}}, ALL_SIDES);
-  router.expansion.bounds.ur.x = 4000;
+  router.search.expansion.bounds.ur.x = 4000;
   search_marker_t& right = expand({{2950, 1950}, {3050, 2050}}, ALL_SIDES);
   ASSERT_EQ(left.box.ur.x, right.box.ll.x);
   // The way from one into the other is the second node of the region that it leads into.
@@ -228,8 +228,8 @@ class TargetEntry : public Expansion {
   std::vector<box_t> entries() {
     expand({{1950, 1950}, {2050, 2050}}, ALL_SIDES);
     std::vector<box_t> ways;
-    for (const search_node_t* reached : reachedTargets(router))
-      if (reached->openSides == LEFT) ways.push_back(centreLineRange(router, reached->box, LEFT, 1));
+    for (const search_node_t* reached : reachedTargets(router.search))
+      if (reached->openSides == LEFT) ways.push_back(centreLineRange(router.search, reached->box, LEFT, 1));
     return ways;
   }
   pad_item_t* target = nullptr;
@@ -239,10 +239,10 @@ TEST_F(TargetEntry, LeadsToWhereTheTargetIsJoined) {
   addTarget(ALL_SIDES);
   const auto ways = entries();
   ASSERT_EQ(ways.size(), 1u);
-  const search_node_t& reached = *reachedTargets(router).front();
+  const search_node_t& reached = *reachedTargets(router.search).front();
   EXPECT_EQ(reached.marker->item, target);
   EXPECT_EQ(reached.entry, (point_t{2700, 2000}));
-  EXPECT_EQ(reached.estimate, searchBound(router));
+  EXPECT_EQ(reached.estimate, searchBound(router.search));
 }
 
 TEST_F(TargetEntry, OnlyThroughOpenSides) {

@@ -62,17 +62,17 @@ class plain_open_list_t {
     if (a.tooShort != b.tooShort) return b.tooShort;
     if (a.tooShort && a.delayKey != b.delayKey) return a.delayKey > b.delayKey;
     if (const int byKey = compareKeys(a, b)) return byKey < 0;
-    return a.cost != b.cost ? a.cost > b.cost : compareSearchNodes(router_, a, b) < 0;
+    return a.cost != b.cost ? a.cost > b.cost : compareSearchNodes(router_.search, a, b) < 0;
   }
   bool bestComesFirst(const search_node_t& node) const {
     if (const int byKey = compareKeys(best_, node)) return byKey < 0;
     if (best_.cost != node.cost) return best_.cost > node.cost;
-    return router_.layerRank[best_.layer] < router_.layerRank[node.layer];
+    return router_.search.layerRank[best_.layer] < router_.search.layerRank[node.layer];
   }
 
   void merge() {
     const auto [scale, offset, cap] = router_.costs.openListLimits;
-    const int connections = std::min(router_.design.totalConnections * 16, router_.nodeBudget);
+    const int connections = std::min(router_.design.totalConnections * 16, router_.search.nodeBudget);
     const int level = std::min(offset + (nodeCount + int(waiting_.size())) * scale / connections, cap);
     estimateWeight_ = level * 2;
     costWeight_ = level + 10000;
@@ -112,7 +112,7 @@ class NodeOrder : public testing::TestWithParam<search_case_t> {
   NodeOrder() : router(board.router), plain(router) {
     board.design.totalConnections = GetParam().connections;
     board.start(board.net("A"));
-    resetNodeStore(router, 22);
+    resetNodeStore(router.search, 22);
   }
 
   coord_t below(coord_t limit) { return static_cast<coord_t>(random() % unsigned(limit)); }
@@ -136,8 +136,8 @@ class NodeOrder : public testing::TestWithParam<search_case_t> {
     offered.push_back(node);
 
     const int before = plain.nodeCount;
-    search_node_t* stored = pushSearchNode(router, node, true);
-    plain.nodeCount = storedNodes(router);
+    search_node_t* stored = pushSearchNode(router.search, node, true);
+    plain.nodeCount = storedNodes(router.search);
     if (plain.nodeCount > before && GetParam().delays) {
       stored->tooShort = below(2) == 0;
       stored->delayKey = below(4);
@@ -158,14 +158,14 @@ class NodeOrder : public testing::TestWithParam<search_case_t> {
 TEST_P(NodeOrder, FollowsThePlainRule) {
   for (int i = 0; i < 1500; ++i) offerAfter(0, 1000);  // more than the buffer holds
   int popped = 0;
-  while (search_node_t* node = popBestNode(router)) {
+  while (search_node_t* node = popBestNode(router.search)) {
     ASSERT_EQ(node, plain.pop()) << popped;
     node->closed = true;
     const int32_t cost = node->cost, estimate = node->estimate;
     if (below(4) == 0) {
       plain.discard(node);
-      discardSearchNode(router, node);
-      plain.nodeCount = storedNodes(router);
+      discardSearchNode(router.search, node);
+      plain.nodeCount = storedNodes(router.search);
     }
     if (++popped < 2500)
       for (int i = below(5); i > 0; --i) offerAfter(cost, estimate);

@@ -11,7 +11,7 @@ class NodeStore : public testing::Test {
  protected:
   NodeStore() {
     board.start(board.net("A"));
-    resetNodeStore(router, 22);
+    resetNodeStore(router.search, 22);
   }
 
   // The estimate is given, as if the nearest target were known.
@@ -28,7 +28,7 @@ class NodeStore : public testing::Test {
     return made;
   }
   search_node_t* push(search_node_t candidate, bool unconditional = false) {
-    return pushSearchNode(router, candidate, unconditional);
+    return pushSearchNode(router.search, candidate, unconditional);
   }
 
   router_fixture_t board;
@@ -53,14 +53,14 @@ TEST_F(NodeStore, KeepsTheBetterOfTwoNodesOnOneRectangle) {
       {"closed, fewer sides", TOP | LEFT, TOP, true, true, true, 90, false},
   };
   for (const auto& c : cases) {
-    resetNodeStore(router, 22);
+    resetNodeStore(router.search, 22);
     search_node_t first = node(0, 100), second = node(0, c.offeredEstimate);
     first.box.ur = second.box.ur = {500, 500};
     first.openSides = static_cast<uint8_t>(c.storedSides);
     second.openSides = static_cast<uint8_t>(c.offeredSides);
     search_node_t* stored = push(first);
-    search_marker_t& marker = *makeFloodMarker(router, first.box, 1);
-    if (c.storedMarker) attachNodeToMarker(router, *stored, marker);
+    search_marker_t& marker = *makeFloodMarker(router.search, first.box, 1);
+    if (c.storedMarker) attachNodeToMarker(router.search, *stored, marker);
     stored->closed = c.storedClosed;
     second.closed = c.offeredClosed;
     EXPECT_EQ(push(second), stored) << c.what;
@@ -68,7 +68,7 @@ TEST_F(NodeStore, KeepsTheBetterOfTwoNodesOnOneRectangle) {
               c.replaced || (c.offeredEstimate == 100 && !c.offeredClosed))
         << c.what;
     EXPECT_EQ(stored->marker, c.storedMarker ? &marker : nullptr) << c.what;
-    EXPECT_EQ(storedNodes(router), 1) << c.what;
+    EXPECT_EQ(storedNodes(router.search), 1) << c.what;
   }
 }
 
@@ -81,13 +81,13 @@ TEST_F(NodeStore, OtherNodesOnTheSameRectangleStandBesideIt) {
   onLayer2.layer = 2;
   std::vector<search_node_t*> stored;
   for (const search_node_t& other : {first, seed, wider, onLayer2}) stored.push_back(push(other));
-  EXPECT_EQ(storedNodes(router), 4);
+  EXPECT_EQ(storedNodes(router.search), 4);
   // Two of them do what this one would: the older one is found.
   first.estimate = 90;
   EXPECT_EQ(push(first), stored[0]);
-  discardSearchNode(router, stored[0]);
+  discardSearchNode(router.search, stored[0]);
   EXPECT_EQ(push(first), stored[2]);
-  EXPECT_EQ(storedNodes(router), 3);
+  EXPECT_EQ(storedNodes(router.search), 3);
 }
 
 TEST_F(NodeStore, TheBestTargetBoundsWhatIsStored) {
@@ -95,13 +95,13 @@ TEST_F(NodeStore, TheBestTargetBoundsWhatIsStored) {
     return push(node(x, estimate, estimate, node_kind_t::target));
   };
   router.settings.nodeMargin = 10;
-  EXPECT_EQ(searchBound(router), INFINITE_COST);
+  EXPECT_EQ(searchBound(router.search), INFINITE_COST);
   search_node_t* dear = reached(0, 500);
-  EXPECT_EQ(searchBound(router), 500);
+  EXPECT_EQ(searchBound(router.search), 500);
   search_node_t* best = reached(1, 400);
   search_node_t* equal = reached(2, 400);
   reached(2, 400);  // again
-  EXPECT_EQ(reachedTargets(router), (std::vector{best, equal}));
+  EXPECT_EQ(reachedTargets(router.search), (std::vector{best, equal}));
   EXPECT_NE(dear, nullptr);
 
   EXPECT_NE(push(node(10, 400, 400)), nullptr);
@@ -112,15 +112,15 @@ TEST_F(NodeStore, TheBestTargetBoundsWhatIsStored) {
   EXPECT_EQ(push(node(14, 400)), nullptr);
   EXPECT_NE(push(node(14, 399)), nullptr);
 
-  EXPECT_FALSE(searchShouldStop(router, node(0, 399)));
-  EXPECT_TRUE(searchShouldStop(router, node(0, 400)));
+  EXPECT_FALSE(searchShouldStop(router.search, node(0, 399)));
+  EXPECT_TRUE(searchShouldStop(router.search, node(0, 400)));
   for (int i = 0; i < 10; ++i) push(node(100 + i, 300));
-  EXPECT_TRUE(searchShouldStop(router, node(0, 300)));  // looked long enough for a better one
+  EXPECT_TRUE(searchShouldStop(router.search, node(0, 300)));  // looked long enough for a better one
 }
 
 TEST_F(NodeStore, ATargetInItsDelayWindowIsPreferredToAnEquallyGoodOne) {
-  router.delay.active = true;
-  router.delay.minimum = 10;
+  router.search.delay.active = true;
+  router.search.delay.minimum = 10;
   const auto reached = [&](coord_t x, int32_t estimate, double delay) {
     search_node_t target = node(x, estimate, estimate, node_kind_t::target);
     target.delayKey = delay;
@@ -128,30 +128,30 @@ TEST_F(NodeStore, ATargetInItsDelayWindowIsPreferredToAnEquallyGoodOne) {
   };
   reached(0, 400, 5);
   search_node_t* inTime = reached(1, 400, 10);
-  EXPECT_EQ(reachedTargets(router), std::vector{inTime});
+  EXPECT_EQ(reachedTargets(router.search), std::vector{inTime});
   search_node_t* cheaper = reached(2, 300, 5);
-  EXPECT_EQ(reachedTargets(router), std::vector{cheaper});
+  EXPECT_EQ(reachedTargets(router.search), std::vector{cheaper});
 }
 
 TEST_F(NodeStore, AFullStoreStillTakesBetterWays) {
-  router.nodeBudget = 3;
+  router.search.nodeBudget = 3;
   for (int i = 0; i < 3; ++i) EXPECT_NE(push(node(i, 100)), nullptr);
   EXPECT_EQ(push(node(3, 50)), nullptr);
   search_node_t* better = push(node(2, 50));
   ASSERT_NE(better, nullptr);
-  EXPECT_EQ(popBestNode(router), better);
+  EXPECT_EQ(popBestNode(router.search), better);
   search_node_t inverted = node(9, 10);
   inverted.box.ur.x = 8;
-  discardSearchNode(router, better);
+  discardSearchNode(router.search, better);
   EXPECT_EQ(push(inverted), nullptr);
   EXPECT_NE(push(node(3, 50)), nullptr);
 }
 
 TEST_F(NodeStore, TheEffortLimitsTheNodes) {
-  router.nodeBudget = 10000;
+  router.search.nodeBudget = 10000;
   for (const auto& [mode, limit] : {std::pair{1, 9999}, {13, 500}, {17, 1400}, {22, 9999}, {5, 0}}) {
-    resetNodeStore(router, mode);
-    EXPECT_EQ(router.store->nodeLimit, limit) << mode;
+    resetNodeStore(router.search, mode);
+    EXPECT_EQ(router.search.store->nodeLimit, limit) << mode;
   }
 }
 
@@ -161,42 +161,42 @@ TEST_F(NodeStore, FindsTheCheapestSeedOfAnItem) {
   };
   search_node_t* far = seed(5000, 0);
   search_node_t* near = seed(1000, 100);
-  EXPECT_EQ(findCheapestSeed(router, node(0, 0)), nullptr);  // not in the order yet
-  popBestNode(router);
-  EXPECT_EQ(findCheapestSeed(router, node(0, 0)), near);
-  EXPECT_EQ(findCheapestSeed(router, node(5000, 0)), far);
+  EXPECT_EQ(findCheapestSeed(router.search, node(0, 0)), nullptr);  // not in the order yet
+  popBestNode(router.search);
+  EXPECT_EQ(findCheapestSeed(router.search, node(0, 0)), near);
+  EXPECT_EQ(findCheapestSeed(router.search, node(5000, 0)), far);
   // 4100 to both: the first one in the order.
-  EXPECT_EQ(findCheapestSeed(router, node(900, 0)), near);
-  EXPECT_EQ(findCheapestSeed(router, node(3050, 0)), near->estimate < far->estimate ? near : far);
+  EXPECT_EQ(findCheapestSeed(router.search, node(900, 0)), near);
+  EXPECT_EQ(findCheapestSeed(router.search, node(3050, 0)), near->estimate < far->estimate ? near : far);
   search_node_t elsewhere = node(0, 0);
   elsewhere.layer = 2;
-  EXPECT_EQ(findCheapestSeed(router, elsewhere), nullptr);
+  EXPECT_EQ(findCheapestSeed(router.search, elsewhere), nullptr);
 }
 
 TEST_F(NodeStore, RegionsAreFoundUntilTheNextSearch) {
   const auto markersAt = [&](point_t at) {
     int count = 0;
-    router.store->markers.tree().visit({at, at}, {1, 1}, [&](item_part_t&) { return ++count < 0; });
+    router.search.store->markers.tree().visit({at, at}, {1, 1}, [&](item_part_t&) { return ++count < 0; });
     return count;
   };
   for (int search = 0; search < 2; ++search) {
-    search_marker_t& marker = *makeFloodMarker(router, {{0, 0}, {100, 100}}, 1);
-    makeFloodMarker(router, {{0, 0}, {100, 100}}, 2);
+    search_marker_t& marker = *makeFloodMarker(router.search, {{0, 0}, {100, 100}}, 1);
+    makeFloodMarker(router.search, {{0, 0}, {100, 100}}, 2);
     EXPECT_EQ(markersAt({100, 50}), 1);
     EXPECT_TRUE(marker.nodes.empty());
 
     search_node_t *right = push(node(0, 100)), *top = push(node(1, 100));
     top->openSides = TOP;
-    attachNodeToMarker(router, *right, marker);
+    attachNodeToMarker(router.search, *right, marker);
     router.costs.wrongWayPercent = 1000;  // tracks only run along their layer
-    attachNodeToMarker(router, *top, marker);
+    attachNodeToMarker(router.search, *top, marker);
     EXPECT_EQ(marker.nodes, std::vector{right});
     router.costs.wrongWayPercent = 200;
-    attachNodeToMarker(router, *top, marker);
-    discardSearchNode(router, right);
+    attachNodeToMarker(router.search, *top, marker);
+    discardSearchNode(router.search, right);
     EXPECT_EQ(marker.nodes, std::vector{top});
 
-    resetNodeStore(router, 22);
+    resetNodeStore(router.search, 22);
     EXPECT_EQ(markersAt({100, 50}), 0);
   }
 }

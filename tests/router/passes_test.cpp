@@ -140,10 +140,10 @@ TEST_F(Passes, CrossesTheCheaperOfTwoNeighbours) {
   router.costs.ripupSelectedCost = 1000000;
   router.costs.prerouteRipupCost = 50000000;
   board.routeFrom(inside);
-  ASSERT_TRUE(collectTargets(router));
-  exploreWays(router, *inside.group, HIGHEST_EFFORT_MODE);
-  EXPECT_GT(searchBound(router), 1000000);
-  EXPECT_LT(searchBound(router), 2000000);
+  ASSERT_TRUE(collectTargets(router.search));
+  exploreWays(router.search, *inside.group, HIGHEST_EFFORT_MODE);
+  EXPECT_GT(searchBound(router.search), 1000000);
+  EXPECT_LT(searchBound(router.search), 2000000);
 }
 
 TEST_F(Passes, NodeBudgetAndCompletion) {
@@ -229,7 +229,7 @@ TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
     int sides = 0;
     const point_t ends[] = {{3000, 5000}, {5000, 3000}, {7000, 5000}, {5000, 7000}};
     for (int side = 0; side < 4; ++side)
-      sides |= tempTrackIsClear(router, {5000, 5000}, ends[side], 1) << side;
+      sides |= tempTrackIsClear(router.search, {5000, 5000}, ends[side], 1) << side;
     return sides;
   };
   {

@@ -65,7 +65,7 @@ struct Jogs : testing::Test {
     board.start(net);
     path_length_t way;
     way.path = std::move(path);
-    tidyPathJogs(board.router, way);
+    tidyPathJogs(board.router.search, way);
     EXPECT_EQ(way.count, static_cast<int>(way.path.size()));
     return pointsOf(way.path);
   }

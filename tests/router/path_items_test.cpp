@@ -23,7 +23,7 @@ TEST_F(PathItems, RunFromTheSourceAndTakeWidthsAndViasOfTheNet) {
   board.start(net);
   const path_t path{path_record_t::trackOf({{500, 0}, {0, 0}}, 1), path_record_t::viaOf({500, 0}, {1, 3}),
                     path_record_t::trackOf({{500, 900}, {500, 0}}, 3)};
-  const std::vector<item_t*> items = pathToItems(board.router, path, *net.groups, true);
+  const std::vector<item_t*> items = pathToItems(board.router.search, path, *net.groups, true);
   ASSERT_EQ(items.size(), 3u);
   EXPECT_EQ(asTrack(*items[0]).width, 60);
   EXPECT_EQ(items[1]->kind, item_kind_t::via);
@@ -34,20 +34,20 @@ TEST_F(PathItems, RunFromTheSourceAndTakeWidthsAndViasOfTheNet) {
     EXPECT_TRUE(item->indexed);
     EXPECT_EQ(item->fixState, fix_state_t::unfixed);
   }
-  EXPECT_TRUE(pathToItems(board.router, {}, *net.groups, true).empty());
+  EXPECT_TRUE(pathToItems(board.router.search, {}, *net.groups, true).empty());
 }
 
 TEST_F(PathItems, StoredPathsAreMadeOnlyWhenAllOfThemIsClear) {
   board.start(net);
   const std::vector<path_point_t> points{{{0, 0}, 1}, {{900, 0}, 1}, {{900, 900}, 1}};
   std::vector<item_t*> items;
-  EXPECT_TRUE(applyStoredPath(board.router, points, *net.groups, 40, true, items));
+  EXPECT_TRUE(applyStoredPath(board.router.search, points, *net.groups, 40, true, items));
   ASSERT_EQ(items.size(), 2u);
   EXPECT_EQ(asTrack(*items[1]).width, 40);
 
   board.track(other, {700, 500}, {2000, 500});
   const size_t onBoard = design.store.count();
-  EXPECT_FALSE(applyStoredPath(board.router, points, *net.groups, -1, true, items));
+  EXPECT_FALSE(applyStoredPath(board.router.search, points, *net.groups, -1, true, items));
   EXPECT_TRUE(items.empty());
   EXPECT_EQ(design.store.count(), onBoard);
 }
@@ -56,11 +56,11 @@ TEST_F(PathItems, CostsAndConflictsRaiseThePriorityOfTheirNets) {
   item_t& route = board.track(net, {0, 0}, {20000, 0});
   item_t& crossed = board.track(other, {5000, -900}, {5000, 900});
   board.start(net);
-  addRouteCostToNet(board.router, {&route});
+  addRouteCostToNet(board.router.search, {&route});
   EXPECT_EQ(net.priority, 200) << "a hundredth of the length";
 
   crossed.fixState = fix_state_t::unfixed;
-  EXPECT_TRUE(markRouteConflicts(board.router, {&route}, nullptr, nullptr));
+  EXPECT_TRUE(markRouteConflicts(board.router.search, {&route}, nullptr, nullptr));
   EXPECT_GT(net.priority, 200);
   EXPECT_GT(other.priority, 0);
   EXPECT_TRUE(net.failed && other.failed && route.errorMark);
@@ -69,9 +69,9 @@ TEST_F(PathItems, CostsAndConflictsRaiseThePriorityOfTheirNets) {
   const int32_t priority = other.priority;
   other.selection = 2;
   design.options.errors = true;
-  EXPECT_FALSE(markRouteConflicts(board.router, {&route}, nullptr, nullptr));
+  EXPECT_FALSE(markRouteConflicts(board.router.search, {&route}, nullptr, nullptr));
   design.options.errors = false;
-  EXPECT_TRUE(markRouteConflicts(board.router, {&route}, nullptr, nullptr));
+  EXPECT_TRUE(markRouteConflicts(board.router.search, {&route}, nullptr, nullptr));
   EXPECT_EQ(other.priority, priority);
 }
 
@@ -90,7 +90,7 @@ struct CornerTidy : PathItems {
 
 TEST_F(CornerTidy, LetsNeighboursMeetInPlaceOfAShortTrack) {
   makeRoute({1000, 0}, {1040, 60}, {2040, 1060});
-  tidyRouteCorners(board.router, route);
+  tidyRouteCorners(board.router.search, route);
   ASSERT_EQ(route.size(), 2u);
   EXPECT_EQ(itemCentreLine(*route[0]), (line_t{{0, 0}, {980, 0}}));
   EXPECT_EQ(itemCentreLine(*route[1]), (line_t{{980, 0}, {2040, 1060}}));
@@ -100,7 +100,7 @@ TEST_F(CornerTidy, LetsNeighboursMeetInPlaceOfAShortTrack) {
 TEST_F(CornerTidy, LeavesTheRestAlone) {
   const auto staysAsItIs = [&] {
     const std::vector<item_t*> before = route;
-    tidyRouteCorners(board.router, route);
+    tidyRouteCorners(board.router.search, route);
     return route == before;
   };
   EXPECT_TRUE(staysAsItIs()) << "an empty route";

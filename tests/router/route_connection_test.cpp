@@ -1,6 +1,7 @@
+#include "router/path/route_connection.h"
+
 #include <gtest/gtest.h>
 
-#include "router/passes/autoroute.h"
 #include "router/search/node_store.h"
 
 #include "routed_board.h"
@@ -21,7 +22,7 @@ struct RouteConnection : testing::Test {
   route_result_t route(pad_item_t& source, int mode = 22) {
     board.start(net);
     board.routeFrom(source);
-    return routeConnection(board.router, *source.group, mode, items);
+    return routeConnection(board.router.search, *source.group, mode, items);
   }
   // A frame of copper around the origin on a layer.
   void wallIn(int layer) {
@@ -74,7 +75,7 @@ TEST(RouteToPlane, PlacesItsViaNear) {
   board.start(net);
   board.routeFrom(source);
   std::vector<item_t*> items;
-  ASSERT_EQ(routeConnection(board.router, *source.group, 22, items), route_result_t::routed);
+  ASSERT_EQ(routeConnection(board.router.search, *source.group, 22, items), route_result_t::routed);
   for (const item_t* item : items) {
     if (item->kind != item_kind_t::via) continue;
     EXPECT_LT(pointDistance(asPad(*item).position, source.position), 3000);
@@ -104,7 +105,8 @@ TEST_F(RouteConnection, TellsWhyItFailed) {
   EXPECT_EQ(route(source, 17), route_result_t::retry);
   board.start(other);
   board.routeFrom(alone);
-  EXPECT_EQ(routeConnection(board.router, *alone.group, 22, items), route_result_t::givenUp) << "no target";
+  EXPECT_EQ(routeConnection(board.router.search, *alone.group, 22, items), route_result_t::givenUp)
+      << "no target";
   EXPECT_TRUE(items.empty());
 }
 

@@ -47,7 +47,7 @@ struct RouteFollowing : testing::Test {
   }
   followed_route_t follow(item_t& first, item_t& root, item_t& start,
                           make_room_t makeRoom = make_room_t::no) {
-    return followGuideRoute(board.router, first, root, start, makeRoom);
+    return followGuideRoute(board.router.search, first, root, start, makeRoom);
   }
 };
 
@@ -164,7 +164,7 @@ TEST_F(RouteFollowing, ShieldsRunRoundTheSignal) {
   for (const point_t end : {point_t{0, 0}, {6000, 0}, {3000, 4000}}) board.track(guide, {3000, 0}, end);
   board.pad(net, {0, 9000});
   board.finish();
-  routeShield(board.router, *guide.groups, net);
+  routeShield(board.router.search, *guide.groups, net);
   EXPECT_EQ(netFaults(net), "");
   std::vector<line_t> ring;
   for (const auto& track : board.tracksOf(net)) ring.push_back(track.line);

@@ -17,8 +17,8 @@ struct router_fixture_t : board_fixture_t {
   // Costs of the first pass, and the net that is being routed.
   void start(net_t& net) {
     setUpRouterTables(router);
-    setPassCosts(router, 0, 1);
-    makeCurrentRouteNet(router, net);
+    setPassCosts(router.costs, router.settings, router.design, 0, 1);
+    makeCurrentRouteNet(router.search, net);
   }
   // The way from one item of the current net to all others of its groups is to be found.
   void routeFrom(item_t& source) {

@@ -52,7 +52,7 @@ struct maze_t {
     board.design.options.angle = 90;
     board.start(net);
     board.routeFrom(*pads[0]);
-    collectTargets(board.router);
+    collectTargets(board.router.search);
   }
   void add(const box_t& box) {
     board.copper(other, box);
@@ -82,7 +82,7 @@ struct maze_t {
   }
   std::string regions() const {
     std::ostringstream text;
-    board.router.store->markers.tree().visit(WHOLE_RANGE, {0, 255}, [&](const item_part_t& region) {
+    board.router.search.store->markers.tree().visit(WHOLE_RANGE, {0, 255}, [&](const item_part_t& region) {
       text << region.box.ll.x << ' ' << region.box.ll.y << ' ' << region.box.ur.x << ' ' << region.box.ur.y
            << '\n';
       return false;
@@ -95,17 +95,18 @@ TEST(Search, FindsAWayExactlyWhereThereIsOne) {
   int ways = 0;
   for (unsigned seed = 1; seed <= 400; ++seed) {
     maze_t maze(seed);
-    const route_result_t result = exploreWays(maze.board.router, *maze.pads[0]->group, 22);
-    const bool found = !reachedTargets(maze.board.router).empty();
+    const route_result_t result = exploreWays(maze.board.router.search, *maze.pads[0]->group, 22);
+    const bool found = !reachedTargets(maze.board.router.search).empty();
     ASSERT_EQ(found, maze.hasWay()) << "board " << seed;
     EXPECT_TRUE(found || result == route_result_t::exhausted) << "board " << seed;
     ways += found;
     // Nothing that was explored lies on copper.
-    maze.board.router.store->markers.tree().visit(WHOLE_RANGE, {0, 255}, [&](const item_part_t& region) {
-      for (const box_t& keepOut : maze.keepOuts)
-        EXPECT_FALSE(boxesOverlapStrictly(keepOut, region.box)) << "board " << seed;
-      return false;
-    });
+    maze.board.router.search.store->markers.tree().visit(
+        WHOLE_RANGE, {0, 255}, [&](const item_part_t& region) {
+          for (const box_t& keepOut : maze.keepOuts)
+            EXPECT_FALSE(boxesOverlapStrictly(keepOut, region.box)) << "board " << seed;
+          return false;
+        });
   }
   EXPECT_GT(ways, 100);
   EXPECT_LT(ways, 300);
@@ -113,10 +114,11 @@ TEST(Search, FindsAWayExactlyWhereThereIsOne) {
 
 TEST(Search, ExploresTheSameRegionsEveryTime) {
   maze_t first(7), second(7);
-  for (maze_t* maze : {&first, &second}) exploreWays(maze->board.router, *maze->pads[0]->group, 22);
+  for (maze_t* maze : {&first, &second}) exploreWays(maze->board.router.search, *maze->pads[0]->group, 22);
   EXPECT_FALSE(first.regions().empty());
   EXPECT_EQ(first.regions(), second.regions());
-  exploreWays(second.board.router, *second.pads[0]->group, 22);  // nothing is left of the search before
+  exploreWays(second.board.router.search, *second.pads[0]->group,
+              22);  // nothing is left of the search before
   EXPECT_EQ(first.regions(), second.regions());
 }
 
@@ -128,27 +130,27 @@ TEST(Search, TellsWhyItEnded) {
   board.connect();
   board.start(net);
   board.routeFrom(source);
-  collectTargets(board.router);
+  collectTargets(board.router.search);
 
-  EXPECT_EQ(exploreWays(board.router, *source.group, 13), route_result_t::exhausted);
-  ASSERT_EQ(reachedTargets(board.router).size(), 1u);
-  EXPECT_EQ(reachedTargets(board.router).front()->marker->item, &target);
+  EXPECT_EQ(exploreWays(board.router.search, *source.group, 13), route_result_t::exhausted);
+  ASSERT_EQ(reachedTargets(board.router.search).size(), 1u);
+  EXPECT_EQ(reachedTargets(board.router.search).front()->marker->item, &target);
 
   // A way that turned out to be none is not found again, but others are.
-  const search_node_t deadEnd = *reachedTargets(board.router).front();
-  barNode(board.router, deadEnd);
-  exploreWays(board.router, *source.group, 13);
-  ASSERT_FALSE(reachedTargets(board.router).empty());
-  EXPECT_NE(reachedTargets(board.router).front()->box, deadEnd.box);
-  board.router.store->barred.clear();
+  const search_node_t deadEnd = *reachedTargets(board.router.search).front();
+  barNode(board.router.search, deadEnd);
+  exploreWays(board.router.search, *source.group, 13);
+  ASSERT_FALSE(reachedTargets(board.router.search).empty());
+  EXPECT_NE(reachedTargets(board.router.search).front()->box, deadEnd.box);
+  board.router.search.store->barred.clear();
 
-  board.router.nodeBudget = 20;  // a limit of one node
+  board.router.search.nodeBudget = 20;  // a limit of one node
   board.pad(board.net("B"), {4000, 0});
-  EXPECT_EQ(exploreWays(board.router, *source.group, 13), route_result_t::retry);
+  EXPECT_EQ(exploreWays(board.router.search, *source.group, 13), route_result_t::retry);
 
-  board.router.nodeBudget = 16000;
+  board.router.search.nodeBudget = 16000;
   board.track(board.net("B"), {0, 0}, {0, 500});  // on the pad itself
-  EXPECT_EQ(exploreWays(board.router, *source.group, 22), route_result_t::givenUp);
+  EXPECT_EQ(exploreWays(board.router.search, *source.group, 22), route_result_t::givenUp);
 }
 
 TEST(Search, LooksForNoWayDearerThanAllowed) {
@@ -159,16 +161,16 @@ TEST(Search, LooksForNoWayDearerThanAllowed) {
   board.connect();
   board.start(net);
   board.routeFrom(source);
-  collectTargets(board.router);
-  exploreWays(board.router, *source.group, 22);
-  const int32_t cost = searchBound(board.router);
+  collectTargets(board.router.search);
+  exploreWays(board.router.search, *source.group, 22);
+  const int32_t cost = searchBound(board.router.search);
   ASSERT_GT(cost, 1);
   ASSERT_LT(cost, INFINITE_COST);
 
   for (const int spare : {1, -1}) {
     board.router.costs.mostForWay = cost + spare;
-    exploreWays(board.router, *source.group, 22);
-    EXPECT_EQ(reachedTargets(board.router).empty(), spare < 0);
+    exploreWays(board.router.search, *source.group, 22);
+    EXPECT_EQ(reachedTargets(board.router.search).empty(), spare < 0);
   }
 }
 

@@ -25,10 +25,10 @@ class Seeds : public testing::Test {
   }
   // What the search would start with, in the order in which it was stored.
   std::vector<search_node_t> seeds(item_t& source) {
-    resetNodeStore(router, 22);
-    seedSearch(router, *source.group);
+    resetNodeStore(router.search, 22);
+    seedSearch(router.search, *source.group);
     std::vector<search_node_t> all;
-    for (const search_node_t* seed : router.store->seeds) all.push_back(*seed);
+    for (const search_node_t* seed : router.search.store->seeds) all.push_back(*seed);
     return all;
   }
 
@@ -139,10 +139,10 @@ TEST_F(Seeds, LeaveATurnedPadStraightUntilItsCopperEnds) {
   pin.sides = RIGHT;
   ASSERT_TRUE(padAtOddAngle(pin));
   const auto exits = [&] {
-    resetNodeStore(router, 22);
-    seedSearch(router, *pin.group);
+    resetNodeStore(router.search, 22);
+    seedSearch(router.search, *pin.group);
     std::vector<search_node_t> all;
-    while (search_node_t* node = popBestNode(router)) {
+    while (search_node_t* node = popBestNode(router.search)) {
       all.push_back(*node);
       node->closed = true;
     }

@@ -31,32 +31,32 @@ TEST(Targets, OnlyPendingGroupsCountAndTheSpecialTargetAlone) {
   item_t& junction = *(end->root = &board.junction(net, {5000, 0}));
   board.start(net);
   router_t& router = board.router;
-  resetNodeStore(router, 22);
+  resetNodeStore(router.search, 22);
   search_node_t node = pointNode({1000, 0}, 1, 70);
 
-  EXPECT_FALSE(collectTargets(router));
-  estimateToTarget(router, node);
+  EXPECT_FALSE(collectTargets(router.search));
+  estimateToTarget(router.search, node);
   EXPECT_EQ(node.estimate, 70);
   EXPECT_EQ(node.target, nullptr);
 
   board.routeFrom(source);
-  EXPECT_TRUE(collectTargets(router));
-  estimateToTarget(router, node);
+  EXPECT_TRUE(collectTargets(router.search));
+  estimateToTarget(router.search, node);
   ASSERT_NE(node.target, nullptr);
   EXPECT_EQ(node.target->item, &near);
 
   for (item_t* special : {static_cast<item_t*>(&far), &junction}) {
-    router.specialTarget = special;
-    EXPECT_TRUE(collectTargets(router));
-    estimateToTarget(router, node);
+    router.search.specialTarget = special;
+    EXPECT_TRUE(collectTargets(router.search));
+    estimateToTarget(router.search, node);
     ASSERT_NE(node.target, nullptr);
     EXPECT_EQ(node.target->item, special);
   }
-  router.specialTarget = nullptr;
+  router.search.specialTarget = nullptr;
 
   router.settings.targetLimit = 1;  // too many targets: no estimate, but a search
-  EXPECT_TRUE(collectTargets(router));
-  estimateToTarget(router, node);
+  EXPECT_TRUE(collectTargets(router.search));
+  estimateToTarget(router.search, node);
   EXPECT_EQ(node.estimate, 70);
 }
 
@@ -90,25 +90,25 @@ TEST(Targets, ShortCutsNeverMissTheBestTarget) {
     node.openSides = static_cast<uint8_t>(below(16));
     nodes.push_back(node);
   }
-  resetNodeStore(router, 22);
+  resetNodeStore(router.search, 22);
   std::vector<int32_t> least(nodes.size(), INFINITE_COST);
   for (item_t* item : items) {
-    router.specialTarget = item;
-    collectTargets(router);
+    router.search.specialTarget = item;
+    collectTargets(router.search);
     for (size_t i = 0; i < nodes.size(); ++i) {
-      estimateToTarget(router, nodes[i]);
+      estimateToTarget(router.search, nodes[i]);
       least[i] = std::min(least[i], nodes[i].estimate);
     }
   }
-  router.specialTarget = nullptr;
+  router.search.specialTarget = nullptr;
   int reachable = 0;
   for (const int threshold : {1, 1000}) {
     router.settings.targetTreeThreshold = threshold;
-    collectTargets(router);
+    collectTargets(router.search);
     for (const int32_t bound : {INFINITE_COST, 1500000}) {
-      router.store->bound = bound;
+      router.search.store->bound = bound;
       for (size_t i = 0; i < nodes.size(); ++i) {
-        estimateToTarget(router, nodes[i]);
+        estimateToTarget(router.search, nodes[i]);
         if (least[i] <= bound)
           EXPECT_EQ(nodes[i].estimate, least[i]) << i << " threshold " << threshold << " bound " << bound;
         else
@@ -138,8 +138,8 @@ TEST(Targets, NodesPayForOpeningAwayFromTheTarget) {
   board.routeFrom(source);
   board.router.costs.estimateFloor = 7;
   board.router.costs.wrongWayPercent = 300;
-  resetNodeStore(board.router, 22);
-  collectTargets(board.router);
+  resetNodeStore(board.router.search, 22);
+  collectTargets(board.router.search);
   for (const auto& [what, sides, size, expected] : {
            estimate_case_t{"towards it", RIGHT, {0, 200}, 10000},
            estimate_case_t{"away from it", LEFT, {0, 200}, 10050},
@@ -151,7 +151,7 @@ TEST(Targets, NodesPayForOpeningAwayFromTheTarget) {
     search_node_t node = pointNode({0, 0}, 1);
     node.box.ur = size;
     node.openSides = static_cast<uint8_t>(sides);
-    estimateToTarget(board.router, node);
+    estimateToTarget(board.router.search, node);
     EXPECT_EQ(node.estimate, expected) << what;
   }
 }

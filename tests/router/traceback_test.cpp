@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "checks/clearance_check.h"
+#include "router/path/search_route.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
@@ -85,7 +86,7 @@ struct random_board_t {
     board.design.options.contour = contour;
     board.start(net);
     board.routeFrom(*pads[0]);
-    collectTargets(board.router);
+    collectTargets(board.router.search);
   }
 
   // Tracks run along the grid, or along the line of a pin that they end at.
@@ -123,7 +124,7 @@ TEST(Traceback, EveryWayThatTheSearchFindsBecomesClearCopper) {
   int ways = 0, vias = 0;
   for (unsigned seed = 1; seed <= 400; ++seed) {
     random_board_t random(seed, seed % 2 != 0);
-    const found_route_t found = searchRoute(random.board.router, *random.pads[0]->group, 22);
+    const found_route_t found = searchRoute(random.board.router.search, *random.pads[0]->group, 22);
     if (found.result == route_result_t::exhausted) continue;
     ++ways;
     ASSERT_EQ(found.result, route_result_t::routed) << "board " << seed;

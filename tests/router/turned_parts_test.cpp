@@ -7,7 +7,7 @@
 #include "design/records/load_design.h"
 #include "push/push_engine.h"
 #include "router/passes/autoroute.h"
-#include "router/path/traceback.h"
+#include "router/path/search_route.h"
 #include "router/search/targets.h"
 #include "support/scratch_directory.h"
 
@@ -77,8 +77,8 @@ TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
     board.design.options.errors = true;
     board.start(net);
     board.routeFrom(pin);
-    collectTargets(board.router);
-    EXPECT_EQ(searchRoute(board.router, *pin.group, 22).result, result) << hemmedFor;
+    collectTargets(board.router.search);
+    EXPECT_EQ(searchRoute(board.router.search, *pin.group, 22).result, result) << hemmedFor;
     pin.component = nullptr;
   }
 }

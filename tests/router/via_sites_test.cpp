@@ -51,7 +51,7 @@ class ViaField : public testing::TestWithParam<field_t> {
     for (int i = 0; field.manyBelow && i < 250; ++i)
       board->pad(board->net("B"), somewhere(), spanOf(2 + i % 2, 2 + i % 2), 10 + upTo(20));
     board->start(*net);
-    board->router.expansion.bounds = {{0, 0}, {SIZE, SIZE}};
+    board->router.search.expansion.bounds = {{0, 0}, {SIZE, SIZE}};
   }
 
   pad_definition_t& roundVia(coord_t radius) {
@@ -114,27 +114,27 @@ class ViaField : public testing::TestWithParam<field_t> {
   // A region around a free place on the first layer, as the search explores it.
   search_marker_t* exploreSomewhere() {
     router_t& router = board->router;
-    resetNodeStore(router, 22);
+    resetNodeStore(router.search, 22);
     const point_t at = nearGridPoint(somewhere(), GRID);
-    const coord_t half = router.current.halfWidth[1];
+    const coord_t half = router.search.current.halfWidth[1];
     const box_t box = boxAround(at, half);
-    if (!boxContains(router.expansion.bounds, box) || !hasRoomForTrack(at, 1)) return nullptr;
+    if (!boxContains(router.search.expansion.bounds, box) || !hasRoomForTrack(at, 1)) return nullptr;
     search_node_t start = makeSearchNode(node_kind_t::space, ALL_SIDES, box, 1, nullptr);
     start.entry = at;
     start.closed = true;
-    search_node_t* node = pushSearchNode(router, start, true);
-    search_marker_t* region = makeFloodMarker(router, growSearchRegion(router, *node), 1);
-    attachNodeToMarker(router, *node, *region);
+    search_node_t* node = pushSearchNode(router.search, start, true);
+    search_marker_t* region = makeFloodMarker(router.search, growSearchRegion(router.search, *node), 1);
+    attachNodeToMarker(router.search, *node, *region);
     return region;
   }
 
   // The places by layer that the search finds for vias from the region.
   std::set<std::tuple<int, coord_t, coord_t>> sitesFrom(search_marker_t& region) {
     std::set<std::tuple<int, coord_t, coord_t>> sites;
-    expandVias(board->router, region);
-    while (search_node_t* node = popBestNode(board->router)) {
+    expandVias(board->router.search, region);
+    while (search_node_t* node = popBestNode(board->router.search)) {
       if (node->kind == node_kind_t::viaArea) {
-        expandSpecialNode(board->router, *node);
+        expandSpecialNode(board->router.search, *node);
         continue;
       }
       node->closed = true;
@@ -149,7 +149,7 @@ class ViaField : public testing::TestWithParam<field_t> {
 
   // Whether boxes around everything leave room there: then the search must find the place.
   bool isWideOpen(point_t at, int layer, const box_t& region) {
-    const coord_t half = board->router.current.halfWidth[1];
+    const coord_t half = board->router.search.current.halfWidth[1];
     for (const point_t corner :
          {region.ll, region.ur, {region.ll.x, region.ur.y}, {region.ur.x, region.ll.y}})
       if (pointInBox(at, boxAround(corner, half))) return false;

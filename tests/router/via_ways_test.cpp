@@ -40,9 +40,9 @@ struct via_board_t : router_fixture_t {
   // The cheapest way that the search finds.
   const search_node_t* search(item_t& from) {
     routeFrom(from);
-    if (!collectTargets(router)) return nullptr;
-    exploreWays(router, *from.group, 22);
-    return reachedTargets(router).empty() ? nullptr : reachedTargets(router).front();
+    if (!collectTargets(router.search)) return nullptr;
+    exploreWays(router.search, *from.group, 22);
+    return reachedTargets(router.search).empty() ? nullptr : reachedTargets(router.search).front();
   }
 };
 
@@ -63,7 +63,7 @@ class ViaWays : public testing::TestWithParam<std::tuple<way_t, bool>> {};
 TEST_P(ViaWays, AreFoundAtTheirCost) {
   const auto& [way, lazy] = GetParam();
   via_board_t board(way.layers);
-  board.router.lazyVias = lazy;
+  board.router.search.lazyVias = lazy;
   way.build(board);
   board.connect();
   board.start(board.a);
@@ -252,23 +252,23 @@ TEST(ViaNodes, AddNothingToWhatIsExploredAlready) {
   board.start(board.a);
   router_t& router = board.router;
   const auto nodesOf = [&](int32_t costBefore, const box_t& exploredBox) {
-    resetNodeStore(router, 22);
-    router.expansion.bounds = {{-800, -1300}, {3800, 1300}};
-    search_marker_t& start = *makeFloodMarker(router, {{0, 0}, {1000, 1000}}, 1);
+    resetNodeStore(router.search, 22);
+    router.search.expansion.bounds = {{-800, -1300}, {3800, 1300}};
+    search_marker_t& start = *makeFloodMarker(router.search, {{0, 0}, {1000, 1000}}, 1);
     search_node_t before = makeSearchNode(node_kind_t::space, ALL_SIDES, exploredBox, 2, &start);
     before.entry = {500, 500};
     before.cost = costBefore;
     before.closed = true;
-    search_marker_t& explored = *makeFloodMarker(router, exploredBox, 2);
-    attachNodeToMarker(router, *pushSearchNode(router, before, true), explored);
+    search_marker_t& explored = *makeFloodMarker(router.search, exploredBox, 2);
+    attachNodeToMarker(router.search, *pushSearchNode(router.search, before, true), explored);
     search_node_t via = makeSearchNode(node_kind_t::via, ALL_SIDES, {{400, 400}, {600, 600}}, 2, &start);
-    via.via = &router.current.vias[1]->types.front();
+    via.via = &router.search.current.vias[1]->types.front();
     via.entry = {500, 500};
     via.cost = 1000;
-    search_node_t& node = *pushSearchNode(router, via, true);
-    expandSpecialNode(router, node);
+    search_node_t& node = *pushSearchNode(router.search, via, true);
+    expandSpecialNode(router.search, node);
     EXPECT_TRUE(node.closed);
-    return std::pair(router.store->markers.tree().count(), explored.nodes.size());
+    return std::pair(router.search.store->markers.tree().count(), explored.nodes.size());
   };
   const box_t around{{300, 300}, {700, 700}}, beside{{500, 300}, {700, 700}};
   EXPECT_EQ(nodesOf(1000, around), std::pair(size_t{2}, size_t{1}));

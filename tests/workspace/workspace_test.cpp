@@ -118,7 +118,7 @@ TEST_F(Workspace, RunsCommandsUndoesThemAndGoesOnToAnotherJob) {
 TEST_F(Workspace, RouterAndDisplayFollowOptions) {
   open();
   router_t& router = workspace.router;
-  makeCurrentRouteNet(router, net("A"));
+  makeCurrentRouteNet(router.search, net("A"));
   workspace.debug.stop = router_stop_t::net;
   workspace.job.saveSettings("before");
   workspace.debug = {};
@@ -130,13 +130,13 @@ TEST_F(Workspace, RouterAndDisplayFollowOptions) {
   setCurLayer(design, 2);
   setLayerDisplay(design, 1, false);
   EXPECT_EQ(picture.settingsNews, "DRGCS");
-  EXPECT_EQ(router.jogAllowance[1], 1000);
-  EXPECT_EQ(router.current.fullWidth[1], 600);
+  EXPECT_EQ(router.search.jogAllowance[1], 1000);
+  EXPECT_EQ(router.search.current.fullWidth[1], 600);
 
   workspace.job.loadSettings("before");
   EXPECT_EQ(picture.settingsNews, "DRGCSGGSC");
-  EXPECT_EQ(router.jogAllowance[1], 200);
-  EXPECT_EQ(router.current.fullWidth[1], 100);
+  EXPECT_EQ(router.search.jogAllowance[1], 200);
+  EXPECT_EQ(router.search.current.fullWidth[1], 100);
   EXPECT_EQ(workspace.debug.stop, router_stop_t::net);
 }
 
@@ -144,10 +144,10 @@ TEST_F(Workspace, FollowersWatchTheRouterAndMayLockTheDisplay) {
   open();
   struct : route_progress_t {
     int searches = 0, nodes = 0, regions = 0, ways = 0;
-    void searchStarts(const router_t&) override { ++searches; }
-    void nodeExpands(const router_t&, const search_node_t&) override { ++nodes; }
-    void regionExplored(const router_t&, const box_t&, int) override { ++regions; }
-    void pointsTraced(const router_t&, const std::vector<path_point_t>&) override { ++ways; }
+    void searchStarts(const search_t&) override { ++searches; }
+    void nodeExpands(const search_t&, const search_node_t&) override { ++nodes; }
+    void regionExplored(const search_t&, const box_t&, int) override { ++regions; }
+    void pointsTraced(const search_t&, const std::vector<path_point_t>&) override { ++ways; }
   } flood;
   std::string events;
   debug_stops_t stops(workspace.debug, [&](std::string_view event) {

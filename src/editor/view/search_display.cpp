@@ -15,7 +15,7 @@ search_display_t::search_display_t(editor_t& editor)
       settings_(editor.workspace->debug),
       following_(editor.workspace->router.followers, *this) {}
 
-void search_display_t::regionExplored(const router_t&, const box_t& box, int layer) {
+void search_display_t::regionExplored(const search_t&, const box_t& box, int layer) {
   if (!settings_.showFlood) return;
   shown_.regions.push_back({box, layer});
   editor_.view->damage(box);
@@ -23,22 +23,22 @@ void search_display_t::regionExplored(const router_t&, const box_t& box, int lay
   if (settings_.floodDelay > 0) sleepSeconds(settings_.floodDelay);
 }
 
-void search_display_t::delayFrameChanged(const router_t&, const delay_frame_t& frames) {
+void search_display_t::delayFrameChanged(const search_t&, const delay_frame_t& frames) {
   if (!settings_.isActive() || !settings_.showFlood) return;
   shown_.frames = frames;
   showNow();
 }
 
-void search_display_t::pointsTraced(const router_t& router, const std::vector<path_point_t>& points) {
+void search_display_t::pointsTraced(const search_t& search, const std::vector<path_point_t>& points) {
   if (!settings_.stopsInSearch()) return;
   damagePath();
   shown_.path = points;
-  shown_.colourMap = router.current.net ? router.current.net->colour : colour_maps_t::ALL_NETS;
+  shown_.colourMap = search.current.net ? search.current.net->colour : colour_maps_t::ALL_NETS;
   damagePath();
   showNow();
 }
 
-void search_display_t::searchEnds(const router_t&) {
+void search_display_t::searchEnds(const search_t&) {
   damagePath();
   for (const shown_search_t::region_t& region : shown_.regions) editor_.view->damage(region.box);
   shown_ = {};

@@ -35,10 +35,10 @@ class search_display_t : route_progress_t {
   const shown_search_t& shown() const { return shown_; }
 
  private:
-  void regionExplored(const router_t&, const box_t& box, int layer) override;
-  void delayFrameChanged(const router_t&, const delay_frame_t& frames) override;
-  void pointsTraced(const router_t& router, const std::vector<path_point_t>& points) override;
-  void searchEnds(const router_t&) override;
+  void regionExplored(const search_t&, const box_t& box, int layer) override;
+  void delayFrameChanged(const search_t&, const delay_frame_t& frames) override;
+  void pointsTraced(const search_t& search, const std::vector<path_point_t>& points) override;
+  void searchEnds(const search_t&) override;
 
   void damagePath();
   void showNow();

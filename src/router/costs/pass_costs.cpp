@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "router/router.h"
-
 namespace kavit {
 
 namespace {
@@ -21,9 +19,8 @@ int32_t roundedCost(double value) {
 }
 
 // Grows with the layers that a track may choose between.
-double layerFactor(const router_t& router) {
-  const cost_settings_t& settings = router.settings;
-  const layer_table_t& layers = router.design.layers;
+double layerFactor(const cost_settings_t& settings, const design_t& design) {
+  const layer_table_t& layers = design.layers;
   int count = 0;
   for (int layer = layers.first; layer <= layers.last; ++layer)
     count += std::string_view("NPA").find(layers[layer].direction) == std::string_view::npos;
@@ -36,9 +33,8 @@ int smoothingWrongWayPercent(const cost_settings_t& settings) {
   return settings.wrongWay >= 10 ? 1000 : truncatedCost(100 * std::max(settings.wrongWay - 1, 1.0));
 }
 
-int wrongWayPercent(const router_t& router, int completion, int pass) {
-  const cost_settings_t& settings = router.settings;
-  if (router.design.options.smoothing || settings.wrongWay >= 10) return smoothingWrongWayPercent(settings);
+int wrongWayPercent(const cost_settings_t& settings, const design_t& design, int completion, int pass) {
+  if (design.options.smoothing || settings.wrongWay >= 10) return smoothingWrongWayPercent(settings);
   const double percent = evalCostCurve(pass, settings.wrongWayPassCurve) *
                          evalCostCurve(completion, settings.wrongWayCompletionCurve) * settings.wrongWay;
   return std::min(roundedCost(percent), MOST_PERCENT);
@@ -50,13 +46,12 @@ int32_t viaShareOf(const pass_costs_t& costs, double cost) {
   return costs.alongLayersOnly() ? std::max(share / 10, 10) : share;
 }
 
-int32_t viaCost(const router_t& router, double ripup) {
-  const cost_settings_t& settings = router.settings;
-  const double layers = router.costs.baseCost * layerFactor(router);
-  return viaShareOf(router.costs,
-                    router.design.options.smoothing
-                        ? layers * settings.viaSmoothing
-                        : std::max(layers * settings.viaBase, ripup * settings.viaRipupFloorFactor));
+int32_t viaCost(const pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
+                double ripup) {
+  const double layers = costs.baseCost * layerFactor(settings, design);
+  return viaShareOf(costs, design.options.smoothing
+                               ? layers * settings.viaSmoothing
+                               : std::max(layers * settings.viaBase, ripup * settings.viaRipupFloorFactor));
 }
 
 void setLayerFactors(pass_costs_t& costs, const cost_settings_t& settings) {
@@ -66,10 +61,8 @@ void setLayerFactors(pass_costs_t& costs, const cost_settings_t& settings) {
 
 }  // namespace
 
-void setRouterCostParameters(router_t& router) {
-  const cost_settings_t& settings = router.settings;
-  const tool_options_t& options = router.design.options;
-  pass_costs_t& costs = router.costs;
+void setRouterCostParameters(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design) {
+  const tool_options_t& options = design.options;
   costs.baseCost = truncatedCost(settings.baseUnit);
   costs.wrongWayPercent = std::min(truncatedCost(settings.wrongWayStart), MOST_PERCENT);
   setLayerFactors(costs, settings);
@@ -83,9 +76,8 @@ void setRouterCostParameters(router_t& router) {
   costs.estimateFloor = truncatedCost(settings.estimateFloorFactor * costs.baseCost);
 }
 
-void setPassCosts(router_t& router, int completion, int pass) {
-  const cost_settings_t& settings = router.settings;
-  pass_costs_t& costs = router.costs;
+void setPassCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
+                  int completion, int pass) {
   const auto factor = [&](const cost_curve_t& byCompletion, const cost_curve_t& byPass) {
     return evalCostCurve(completion, byCompletion) * evalCostCurve(pass, byPass);
   };
@@ -94,9 +86,9 @@ void setPassCosts(router_t& router, int completion, int pass) {
   const double error = factor(settings.errorCompletionCurve, settings.errorPassCurve) * costs.baseCost;
   const double push = factor(settings.pushCompletionCurve, settings.pushPassCurve) * costs.baseCost;
 
-  costs.wrongWayPercent = wrongWayPercent(router, completion, pass);
+  costs.wrongWayPercent = wrongWayPercent(settings, design, completion, pass);
   setLayerFactors(costs, settings);  // settings and cost files are read after the design was set up
-  costs.viaCost = viaCost(router, ripup);
+  costs.viaCost = viaCost(costs, settings, design, ripup);
   costs.planeViaCost = roundedCost(costs.baseCost * settings.viaPlane);
   costs.viaErrorPercent = std::min(roundedCost(settings.viaErrorFactor * 100), MOST_PERCENT);
 
@@ -112,8 +104,7 @@ void setPassCosts(router_t& router, int completion, int pass) {
                          settings.ripupDivisorFactor;
   costs.ripupDivisor = divisor > 0 ? divisor : 1;
 
-  costs.pushCost =
-      router.design.options.pushing ? roundedCost(push * settings.pushFactor) : pass_costs_t::NEVER;
+  costs.pushCost = design.options.pushing ? roundedCost(push * settings.pushFactor) : pass_costs_t::NEVER;
   costs.pushLimit = roundedCost(factor(settings.pushLimitCompletionCurve, settings.pushLimitPassCurve));
   costs.pinOrderWeight = roundedCost(factor(settings.pinOrderCompletionCurve, settings.pinOrderPassCurve) *
                                      settings.pinOrderWeightFactor);
@@ -121,10 +112,9 @@ void setPassCosts(router_t& router, int completion, int pass) {
   costs.byEstimateAlone = false;
 }
 
-void setNegotiationCosts(router_t& router, double viaSetting, double crossingShare) {
-  const cost_settings_t& settings = router.settings;
-  pass_costs_t& costs = router.costs;
-  setPassCosts(router, 100, router.pass.passNumber);
+void setNegotiationCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
+                         int pass, double viaSetting, double crossingShare) {
+  setPassCosts(costs, settings, design, 100, pass);
   costs.wrongWayPercent = smoothingWrongWayPercent(settings);
   costs.viaCost = viaShareOf(costs, costs.baseCost * viaSetting);
   // However cheap vias are, nets must have a reason to keep out of each other's way.
@@ -136,12 +126,11 @@ void setNegotiationCosts(router_t& router, double viaSetting, double crossingSha
   costs.byEstimateAlone = true;
 }
 
-void setCrowdedCosts(router_t& router) {
-  pass_costs_t& costs = router.costs;
+void setCrowdedCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design, int pass) {
   // Trials of pushes stay as short as on an incomplete board: here each would run through all its routing.
-  setPassCosts(router, 0, router.pass.passNumber);
+  setPassCosts(costs, settings, design, 0, pass);
   const int pushLimit = costs.pushLimit;
-  setPassCosts(router, 100, router.pass.passNumber);
+  setPassCosts(costs, settings, design, 100, pass);
   costs.pushLimit = pushLimit;
   if (costs.viaErrorPercent > 0) return;
   costs.viaErrorPercent = VIA_SITE_PERCENT;

@@ -5,11 +5,10 @@
 #include <cstdint>
 #include <limits>
 
+#include "design/design.h"
 #include "router/costs/cost_settings.h"
 
 namespace kavit {
-
-struct router_t;
 
 struct pass_costs_t {
   static constexpr int32_t NEVER = std::numeric_limits<int32_t>::max();
@@ -35,16 +34,20 @@ struct pass_costs_t {
   bool alongLayersOnly() const { return wrongWayPercent >= 1000; }
 };
 
-void setRouterCostParameters(router_t& router);                 // when a design was loaded
-void setPassCosts(router_t& router, int completion, int pass);  // at the start of each pass
+// When a design was loaded.
+void setRouterCostParameters(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design);
+// At the start of each pass.
+void setPassCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
+                  int completion, int pass);
 
 // For nets that settle among themselves who gives way: at the prices of a pass they would fill the board with
 // detours before one of them moved. Lengths cost what they do in smoothing, a via `viaSetting` in the terms
 // of the via settings, crossing another net a share of that, and the same net as much more each time.
-void setNegotiationCosts(router_t& router, double viaSetting, double crossingShare);
+void setNegotiationCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
+                         int pass, double viaSetting, double crossingShare);
 // For the same on a crowded board, where a net that crosses others sets off more conflicts than it ends.
 // Tracks keep to the directions of their layers, crossing is as dear as on a board that is nearly complete,
 // and a surface pad may take back the via site that others have covered.
-void setCrowdedCosts(router_t& router);
+void setCrowdedCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design, int pass);
 
 }  // namespace kavit

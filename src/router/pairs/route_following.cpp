@@ -21,7 +21,7 @@
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
 #include "router/path/path_items.h"
-#include "router/router.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -149,9 +149,9 @@ void chooseSides(std::vector<guide_track_t>& guide, route_side_t side, int cross
 
 }  // namespace
 
-followed_route_t followGuideRoute(router_t& router, item_t& guideStart, item_t& guideRoot, item_t& newStart,
+followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
                                   make_room_t makeRoom, via_room_t viaRoom) {
-  design_t& design = router.design;
+  design_t& design = search.design;
   const deferred_delete_t deferred(design);
   rerootAtItem(design, guideRoot);
   const item_t& guideEnd = followChainToBranch(guideStart);
@@ -171,7 +171,7 @@ followed_route_t followGuideRoute(router_t& router, item_t& guideStart, item_t& 
   route_ends_t ends{from, {}};
   if (newEnd) ends.end = referencePoint(*newEnd);
   const route_segments_t segments = offsetRouteAlong(design, *newStart.net(), guide, ends, viaRoom);
-  followed_route_t route{buildFollowedRoute(router, *newStart.net(), segments, &newStart, newEnd, makeRoom)};
+  followed_route_t route{buildFollowedRoute(search, *newStart.net(), segments, &newStart, newEnd, makeRoom)};
   const auto first =
       std::ranges::find_if(route.items, [](const item_t* item) { return isTrack(item->kind); });
   if (first != route.items.end()) route.firstTrack = *first;
@@ -273,9 +273,9 @@ void resolveItems(std::vector<item_t*>& items) {
 
 }  // namespace
 
-std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const route_segments_t& segments,
+std::vector<item_t*> buildFollowedRoute(search_t& search, net_t& net, const route_segments_t& segments,
                                         item_t* from, item_t* to, make_room_t makeRoom) {
-  design_t& design = router.design;
+  design_t& design = search.design;
   const deferred_delete_t deferred(design);
   const path_t path = segmentsToPathRecords(design, net, segments);
   if (path.empty()) return {};
@@ -291,7 +291,7 @@ std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const rout
   if (to) addPadLayerPart(design, *to, last.layer);
 
   item_t& root = from ? *from : startOwnGroup(design, net, start, first.layer);
-  std::vector<item_t*> items = pathToItems(router, path, *root.group, true);
+  std::vector<item_t*> items = pathToItems(search, path, *root.group, true);
   if (to)
     insertPathItems(design, root, *to, start, end, items);
   else
@@ -299,7 +299,7 @@ std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const rout
 
   if (makeRoom == make_room_t::yes && !items.empty()) {
     const shielded_nets_t shielded(design, net);
-    pushAroundRoute(router.push, items, from, to, items.front(), to ? items.back() : nullptr);
+    pushAroundRoute(search.push, items, from, to, items.front(), to ? items.back() : nullptr);
     if (!from && !items.empty()) stripDanglingInGroup(design, *items.front()->group);
     resolveItems(items);
     if (!items.empty()) tidyNetJunctions(design, *items.front()->group);

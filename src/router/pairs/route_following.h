@@ -9,7 +9,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 struct followed_route_t {
   std::vector<item_t*> items;    // from the new start on; empty when there is no way beside the guide
@@ -21,12 +21,12 @@ enum class make_room_t { no, yes };
 // The guide begins with the track `guideStart` at the item `guideRoot` and is followed as far as it does not
 // branch. The new route begins at `newStart` and ends at the item of its net that lies beside the guide's
 // end. Conflicts are left to the caller.
-followed_route_t followGuideRoute(router_t& router, item_t& guideStart, item_t& guideRoot, item_t& newStart,
+followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
                                   make_room_t makeRoom, via_room_t viaRoom = via_room_t::none);
 
 // Puts a way into a net as tracks and vias. Where it does not begin at an item it gets a group of its own;
 // without an end it stops at a junction. Nothing is made when a via is missing that it needs.
-std::vector<item_t*> buildFollowedRoute(router_t& router, net_t& net, const route_segments_t& segments,
+std::vector<item_t*> buildFollowedRoute(search_t& search, net_t& net, const route_segments_t& segments,
                                         item_t* from, item_t* to, make_room_t makeRoom);
 
 // The last item that is reached from the end of this one while there is one way on.

@@ -16,7 +16,7 @@
 #include "geometry/farthest_point.h"
 #include "router/pairs/offset_route.h"
 #include "router/pairs/route_following.h"
-#include "router/router.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -145,12 +145,12 @@ void addCutAtPads(design_t& design, net_t& net, const route_segment_t& segment, 
 }
 
 // The shield keeps its distance from the signal: it has gaps at pads, and only others are pushed.
-void layShield(router_t& router, net_t& net, const route_segments_t& ring) {
-  design_t& design = router.design;
+void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
+  design_t& design = search.design;
   route_segments_t pieces;
   for (const route_segment_t& segment : ring) addCutAtPads(design, net, segment, pieces);
   const std::vector<item_t*> items =
-      buildFollowedRoute(router, net, pieces, nullptr, nullptr, make_room_t::no);
+      buildFollowedRoute(search, net, pieces, nullptr, nullptr, make_room_t::no);
   if (items.empty()) return;
   tidyNetJunctions(design, *items.front()->group);
   for (item_t* item : items) {
@@ -160,7 +160,7 @@ void layShield(router_t& router, net_t& net, const route_segments_t& ring) {
     } else if (design.options.pushing) {
       held_items_t held;
       held.hold(design, *item);
-      pushItemAside(router.push, *item);
+      pushItemAside(search.push, *item);
     }
   }
   unrouteConflicts(design, items);
@@ -168,8 +168,8 @@ void layShield(router_t& router, net_t& net, const route_segments_t& ring) {
 
 }  // namespace
 
-void routeShield(router_t& router, const group_t& signal, net_t& shieldNet) {
-  design_t& design = router.design;
+void routeShield(search_t& search, const group_t& signal, net_t& shieldNet) {
+  design_t& design = search.design;
   const deferred_delete_t deferred(design);
   std::vector<item_t*> ends;
   for (item_t* item : itemsOf(signal))
@@ -180,7 +180,7 @@ void routeShield(router_t& router, const group_t& signal, net_t& shieldNet) {
       const layer_info_t& info = design.layers[layer];
       if (!info.present || info.direction == 'N' || info.direction == 'P' || !isTrackEnd(*end, layer))
         continue;
-      layShield(router, shieldNet, shieldRing(design, shieldNet, *end, layer, seen));
+      layShield(search, shieldNet, shieldRing(design, shieldNet, *end, layer, seen));
     }
   }
 }

@@ -5,10 +5,10 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // One ring for every stretch of tracks that the connected group has on the layers that are routed. What of it
 // is in conflict stays only where errors are allowed.
-void routeShield(router_t& router, const group_t& signal, net_t& shieldNet);
+void routeShield(search_t& search, const group_t& signal, net_t& shieldNet);
 
 }  // namespace kavit

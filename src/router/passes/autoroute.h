@@ -16,7 +16,5 @@ struct router_t;
 
 void autoRouteSelected(router_t& router);
 void runRoutePasses(router_t& router, std::vector<net_t*> nets);
-route_result_t routeConnection(router_t& router, group_t& source, int effortMode,
-                               std::vector<item_t*>& newItems);
 
 }  // namespace kavit

@@ -113,17 +113,17 @@ class ball_vias_t {
   }
 
   bool addVia(const pad_item_t& ball, point_t site) {
-    makeCurrentRouteNet(router_, net_);
+    makeCurrentRouteNet(router_.search, net_);
     const layer_t layer = ball.layers.low;
-    if (!router_.current.ownViaSet) return false;
-    const placed_via_t via = viaBetween(router_, site, layer, farthestLayer(layer));
+    if (!router_.search.current.ownViaSet) return false;
+    const placed_via_t via = viaBetween(router_.search, site, layer, farthestLayer(layer));
     const auto isTooClose = [&](const net_checkpoint_t::via_t& other) {
-      return viasTooClose(router_, via, {other.position, other.layers, other.definition});
+      return viasTooClose(router_.search, via, {other.position, other.layers, other.definition});
     };
     const point_t turn = turnBetween(ball.position, site);
     if (!viaIsClear(via) || std::ranges::any_of(added_.vias, isTooClose) ||
-        !tempTrackIsClear(router_, ball.position, turn, layer) ||
-        !tempTrackIsClear(router_, turn, site, layer))
+        !tempTrackIsClear(router_.search, ball.position, turn, layer) ||
+        !tempTrackIsClear(router_.search, turn, site, layer))
       return false;
     const coord_t width = netTrackWidth(design_, net_, layer, design_.options.widthType);
     for (const edge_t& edge : {edge_t{ball.position, turn}, edge_t{turn, site}})

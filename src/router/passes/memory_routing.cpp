@@ -242,7 +242,7 @@ class layer_router_t {
     for (auto at = way.rbegin(); at != way.rend(); ++at) appendPathPoint(points, lane_.turned(*at), layer_);
     item_t &from = *route.from.item, &to = *route.to.item;
     std::vector<item_t*> items;
-    if (!applyStoredPath(router_, points, *from.group, route.width, true, items)) return false;
+    if (!applyStoredPath(router_.search, points, *from.group, route.width, true, items)) return false;
     insertPathItems(design_, from, to, asPad(from).position, asPad(to).position, items);
     return true;
   }

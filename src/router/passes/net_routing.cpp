@@ -23,6 +23,7 @@
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/passes/withheld_connections.h"
+#include "router/path/route_connection.h"
 #include "router/router.h"
 #include "router/search/group_weights.h"
 #include "runtime/program/user_interface.h"
@@ -146,7 +147,7 @@ class net_router_t {
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
     for (item_t* connection : net_.connections)
       if (attemptOf(*connection) == attempt_t::retry) setAttempt(*connection, attempt_t::open);
-    computeGroupWeights(router_, net_);
+    computeGroupWeights(router_.search, net_);
   }
 
   void routeConnections() {
@@ -167,7 +168,7 @@ class net_router_t {
     route_result_t result;
     {
       const stub_marks_t marks(router_);
-      result = routeConnection(router_, source, effortMode_, items);
+      result = routeConnection(router_.search, source, effortMode_, items);
     }
     result = judge(result);
     score(result, design_.store.find(sourceRoot));
@@ -232,7 +233,7 @@ class net_router_t {
     uncount();
     restoreCheckpoint(design_, net_, fixedPartOf(shortWays));
     refreshNetConnections(design_, net_);
-    computeGroupWeights(router_, net_);
+    computeGroupWeights(router_.search, net_);
     {
       const scoped_value_t wander(pass_.waysWander, true);
       routeConnections();
@@ -301,7 +302,7 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
   const tool_options_t& options = router.design.options;
   if (!options.lockGraphics)
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
-  makeCurrentRouteNet(router, net);
+  makeCurrentRouteNet(router.search, net);
   const pad_blocks_t blocks(router);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;

@@ -15,7 +15,7 @@
 namespace kavit {
 
 pad_blocks_t::pad_blocks_t(router_t& router) : router_(router) {
-  for (const item_t* item : itemsOf(*router.current.net))
+  for (const item_t* item : itemsOf(*router.search.current.net))
     if (item->kind == item_kind_t::pad && !padAtOddAngle(*item)) blockPad(*item);
 }
 
@@ -40,11 +40,11 @@ void pad_blocks_t::blockPad(const item_t& pad) {
 
 void pad_blocks_t::blockSides(const item_part_t& part, int layer, int openSides) {
   design_t& design = router_.design;
-  const net_t& net = *router_.current.net;
+  const net_t& net = *router_.search.current.net;
   const point_t at = asPad(*part.item).position;
   // Where a track may run that ends at the pad.
   const box_t entry = grownBox(boxOfTwoPoints(at, nearGridPoint(at, design.rules.trackGrid)),
-                               router_.current.halfWidth[static_cast<size_t>(layer)]);
+                               router_.search.current.halfWidth[static_cast<size_t>(layer)]);
   const coord_t spacing =
       std::max(spacingBetween(design, item_kind_t::x_track, &net, part.kind, &net, layer), 0);
   for (int side = 0; side < 4; ++side) {

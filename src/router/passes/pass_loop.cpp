@@ -8,7 +8,6 @@
 #include "design/interaction/tool_session.h"
 #include "design/records/statistics.h"
 #include "design/settings/locked_redraw.h"
-#include "router/pairs/pair_routing.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/ball_vias.h"
 #include "router/passes/board_score.h"
@@ -16,6 +15,7 @@
 #include "router/passes/delay_tuning.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
 #include "router/passes/trials/changed_nets.h"
@@ -65,7 +65,7 @@ constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
 class patience_t {
  public:
   patience_t(const router_t& router, int leastAttempts, int mostAttempts)
-      : work_(router.work), least_(leastAttempts), most_(mostAttempts), workBefore_(work_) {}
+      : work_(router.search.work), least_(leastAttempts), most_(mostAttempts), workBefore_(work_) {}
 
   void note(bool cameCloser) {
     attempts_ = cameCloser ? 0 : attempts_ + 1;
@@ -166,7 +166,7 @@ class pass_loop_t {
   void route() {
     const board_score_t before = bestScore_;
     if (negotiates() && pass_.passNumber == 1) placeBallVias(router_, nets_);
-    if (isCrowded_) setCrowdedCosts(router_);
+    if (isCrowded_) setCrowdedCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber);
     sweep();
     keepIfBest();
     if (negotiates()) {
@@ -182,11 +182,13 @@ class pass_loop_t {
   void negotiate() {
     const cost_settings_t& settings = router_.settings;
     const scoped_value_t passCosts(router_.costs, router_.costs);
-    setNegotiationCosts(router_, std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
+    setNegotiationCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber,
+                        std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
     patience_t rounds(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
     while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt() && !rounds.isLost()) {
       isCrowded_ |= score_.errors >= CROWD_OF_ERRORS || pass_.round > MOST_CHEAP_ROUNDS;
-      if (isCrowded_) setCrowdedCosts(router_);
+      if (isCrowded_)
+        setCrowdedCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber);
       if (pass_.isFirstRound())  // what a lower effort gave up
         for (const net_t* net : nets_) reopenConnections(design_, *net);
       ++pass_.round;
@@ -243,11 +245,11 @@ class pass_loop_t {
     if (effortMode_ == HIGHEST_EFFORT_MODE && pass_.passNumber > 1)
       pass_.bestFailed = pass_.passNumber == 2 ? pass_.failed : std::min(pass_.bestFailed, pass_.failed);
     const int completion = passCompletion(pass_);
-    router_.nodeBudget = passNodeBudget(router_, effortMode_, router_.nodeBudget);
+    router_.search.nodeBudget = passNodeBudget(router_, effortMode_, router_.search.nodeBudget);
     pass_.active = true;
     pass_.round = 1;
     pass_.routed = pass_.errors = pass_.failed = 0;
-    setPassCosts(router_, completion, pass_.passNumber);
+    setPassCosts(router_.costs, router_.settings, router_.design, completion, pass_.passNumber);
     startRound();
     router_.followers.tell(&route_progress_t::passStarts, router_);
   }

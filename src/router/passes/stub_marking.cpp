@@ -26,7 +26,7 @@ const std::string& pinOrderOf(const item_t& pad) {
 
 stub_marks_t::stub_marks_t(router_t& router) : router_(router), deferred_(router.design) {
   const item_t* connection = router.pass.pinOrderMarker;
-  if (!connection || router.current.net->maxStub == -1) return;
+  if (!connection || router.search.current.net->maxStub == -1) return;
   for (item_t* end : {connection->start.first(), connection->end.first()}) {
     if (!end) continue;
     closeGroup(*end->group);
@@ -62,7 +62,7 @@ void stub_marks_t::openAround(item_t& end) {
 }
 
 bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
-  const current_net_t& current = router_.current;
+  const current_net_t& current = router_.search.current;
   if (isTrack(item.kind)) {
     const auto layer = static_cast<size_t>(item.layers.low);
     const coord_t width =

@@ -9,9 +9,9 @@
 #include "geometry/coordinate.h"
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -25,8 +25,8 @@ bool isDiagonal(const line_t& line) {
 
 class corner_tidy_t {
  public:
-  corner_tidy_t(router_t& router, std::vector<item_t*>& items)
-      : router_(router), design_(router.design), items_(items) {}
+  corner_tidy_t(search_t& search, std::vector<item_t*>& items)
+      : search_(search), design_(search.design), items_(items) {}
 
   void run() {
     for (size_t i = 0; i < items_.size(); ++i) {
@@ -62,15 +62,15 @@ class corner_tidy_t {
     const point_t corner = snapToEnds(*meeting, a, b);
     if (corner == a.start || corner == b.end) return false;
     const int layer = track.layers.low;
-    const coord_t half = router_.current.halfWidth[static_cast<size_t>(layer)];
+    const coord_t half = search_.current.halfWidth[static_cast<size_t>(layer)];
     const auto isNear = [&](const line_t& line) {
       return boxStrictlyInside({corner, corner}, grownBox(boxOfTwoPoints(line.start, line.end), half));
     };
-    const bool isClear = (isNear(a) && segmentIsClear(router_, corner, b.start, layer)) ||
-                         (isNear(b) && segmentIsClear(router_, a.end, corner, layer));
+    const bool isClear = (isNear(a) && segmentIsClear(search_, corner, b.start, layer)) ||
+                         (isNear(b) && segmentIsClear(search_, a.end, corner, layer));
     // Where coordinates are rounded both may come to lie a little beside where they were.
-    if (!isClear || !tempTrackIsClear(router_, a.start, corner, layer) ||
-        !tempTrackIsClear(router_, corner, b.end, layer))
+    if (!isClear || !tempTrackIsClear(search_, a.start, corner, layer) ||
+        !tempTrackIsClear(search_, corner, b.end, layer))
       return false;
     setTrackEnds(design_, *before, a.start, corner);
     setTrackEnds(design_, *after, corner, b.end);
@@ -90,19 +90,19 @@ class corner_tidy_t {
     return corner;
   }
 
-  router_t& router_;
+  search_t& search_;
   design_t& design_;
   std::vector<item_t*>& items_;
 };
 
 }  // namespace
 
-void tidyRouteCorners(router_t& router, std::vector<item_t*>& items) {
+void tidyRouteCorners(search_t& search, std::vector<item_t*>& items) {
   if (items.empty()) return;
-  const deferred_delete_t deferred(router.design);
+  const deferred_delete_t deferred(search.design);
   item_t* pad = items.front()->start.first();
-  if (pad && pad->kind == item_kind_t::pad) rerootAtItem(router.design, *pad);
-  corner_tidy_t(router, items).run();
+  if (pad && pad->kind == item_kind_t::pad) rerootAtItem(search.design, *pad);
+  corner_tidy_t(search, items).run();
 }
 
 }  // namespace kavit

@@ -7,8 +7,8 @@
 #include "geometry/grid.h"
 #include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"
-#include "router/router.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "router/search/vias/via_types.h"
 
 namespace kavit {
@@ -27,11 +27,11 @@ struct range_t {
 
 class corridor_builder_t {
  public:
-  corridor_builder_t(const router_t& router, const std::vector<chain_node_t>& chain)
-      : router_(router),
+  corridor_builder_t(const search_t& search, const std::vector<chain_node_t>& chain)
+      : search_(search),
         chain_(chain),
-        grid_(router.design.rules.trackGrid),
-        prices_(router),
+        grid_(search.design.rules.trackGrid),
+        prices_(search),
         targetJoint_(jointOf(*chain.front().node->marker)),
         sourceJoint_(jointOf(*chain.back().node->origin)) {}
 
@@ -108,17 +108,17 @@ class corridor_builder_t {
 
   // Along x for vertical lines.
   std::optional<range_t> lineRange(const search_node_t& node, bool vertical) const {
-    const coord_t half = router_.current.halfWidth[node.layer];
+    const coord_t half = search_.current.halfWidth[node.layer];
     const box_t& box = node.box;
     const coord_t low = gridAbove((vertical ? box.ll.x : box.ll.y) + half, grid_);
     const coord_t high = gridBelow((vertical ? box.ur.x : box.ur.y) - half, grid_);
     if (low > high) return std::nullopt;
-    const coord_t jog = layerJogAllowance(router_, node.layer);
+    const coord_t jog = layerJogAllowance(search_, node.layer);
     const coord_t middle = nearGridCoord(low + (high - low) / 2, grid_);
     return range_t{low, high, std::min(low + jog, middle), std::max(high - jog, middle)};
   }
   range_t viaRange(const search_node_t& node, bool vertical) const {
-    const coord_t grid = router_.design.rules.viaGrid;
+    const coord_t grid = search_.design.rules.viaGrid;
     const box_t centres = viaCentres(node);
     const coord_t from = vertical ? centres.ll.x : centres.ll.y, to = vertical ? centres.ur.x : centres.ur.y;
     const coord_t low = gridAbove(from, grid), high = gridBelow(to, grid);
@@ -172,7 +172,7 @@ class corridor_builder_t {
   // --- Exits ---
 
   int64_t crowdingPrice(const range_t& range, coord_t at, int layer, bool vertical) const {
-    if (router_.design.options.contour) return 0;
+    if (search_.design.options.contour) return 0;
     const int64_t outside = std::max({range.roomyLow - at, at - range.roomyHigh, 0});
     return 2 * outside * prices_.along(layer, !vertical);
   }
@@ -185,7 +185,7 @@ class corridor_builder_t {
       const auto range = lineRange(node, vertical);
       if (!range) continue;
       std::vector<coord_t> lines;
-      if (router_.delay.hasMinimum())  // the detour is meant
+      if (search_.delay.hasMinimum())  // the detour is meant
         lines.push_back(snapped(chain_[i].entry, vertical, *range));
       else
         lines = linesThrough(i, vertical, *range, grid_, MOST_LINES);
@@ -209,9 +209,9 @@ class corridor_builder_t {
   // way keeps the distance that it needs from either side, and may turn before it gets here.
   void addTightExits(size_t i, std::vector<exit_t>& exits) const {
     const search_node_t& node = *chain_[i].node;
-    const coord_t half = router_.current.halfWidth[node.layer];
+    const coord_t half = search_.current.halfWidth[node.layer];
     const coord_t away =
-        half + itemLayerClearance(router_.design, item_kind_t::x_track, router_.current.net, node.layer);
+        half + itemLayerClearance(search_.design, item_kind_t::x_track, search_.current.net, node.layer);
     const auto linesBetween = [&](coord_t low, coord_t high, coord_t entry) {
       return std::array{entry, gridAbove(low + away, grid_), gridBelow(high - away, grid_),
                         gridAbove(low + half, grid_), gridBelow(high - half, grid_)};
@@ -244,7 +244,7 @@ class corridor_builder_t {
   // Pins that lie off the grid: straight in and onto the grid further out, where no grid line leads in.
   void addStraightIn(size_t i, const box_t& joint, std::vector<exit_t>& exits) const {
     const search_node_t& node = *chain_[i].node;
-    const coord_t half = router_.current.halfWidth[node.layer];
+    const coord_t half = search_.current.halfWidth[node.layer];
     for (int side = 0; side < 4; ++side) {
       if (!(node.openSides & sideBit(side))) continue;
       const bool vertical = sideBit(side) & BOTTOM_TOP;
@@ -263,12 +263,12 @@ class corridor_builder_t {
   // via would crowd there.
   std::vector<coord_t> linesIntoArea(size_t i, bool vertical) const {
     const search_node_t& node = *chain_[i].node;
-    const coord_t grid = router_.design.rules.viaGrid;
+    const coord_t grid = search_.design.rules.viaGrid;
     const range_t range = viaRange(node, vertical);
     const coord_t entry = vertical ? chain_[i].entry.x : chain_[i].entry.y;
     const coord_t nearest = std::clamp(nearGridCoord(entry, grid), range.low, range.high);
     const coord_t step =
-        gridAbove(waitingPinReach(router_, router_.current.fullWidth[node.layer], node.layer), grid);
+        gridAbove(waitingPinReach(search_, search_.current.fullWidth[node.layer], node.layer), grid);
     std::vector<coord_t> found{nearest};
     for (int steps = 1; steps <= MOST_STEPS_INTO_AREA; ++steps)
       for (const coord_t at : {nearest - steps * step, nearest + steps * step})
@@ -281,7 +281,7 @@ class corridor_builder_t {
     const bool intoArea = i == 1 && entersThroughVia() && isCopperArea(chain_.front().node->marker->kind);
     const auto lines = [&](bool vertical) {
       return intoArea ? linesIntoArea(i, vertical)
-                      : linesThrough(i, vertical, viaRange(node, vertical), router_.design.rules.viaGrid,
+                      : linesThrough(i, vertical, viaRange(node, vertical), search_.design.rules.viaGrid,
                                      MOST_VIA_LINES);
     };
     const std::vector<coord_t> xs = lines(true), ys = lines(false);
@@ -289,7 +289,7 @@ class corridor_builder_t {
       for (const coord_t y : ys) exits.push_back({{x, y}});
   }
 
-  const router_t& router_;
+  const search_t& search_;
   const std::vector<chain_node_t>& chain_;
   coord_t grid_;
   way_prices_t prices_;
@@ -299,8 +299,8 @@ class corridor_builder_t {
 
 }  // namespace
 
-corridor_t makeCorridor(const router_t& router, const std::vector<chain_node_t>& chain) {
-  return corridor_builder_t(router, chain).build();
+corridor_t makeCorridor(const search_t& search, const std::vector<chain_node_t>& chain) {
+  return corridor_builder_t(search, chain).build();
 }
 
 }  // namespace kavit

@@ -32,6 +32,6 @@ struct station_t {
 
 using corridor_t = std::vector<station_t>;  // target first
 
-corridor_t makeCorridor(const router_t& router, const std::vector<chain_node_t>& chain);
+corridor_t makeCorridor(const search_t& search, const std::vector<chain_node_t>& chain);
 
 }  // namespace kavit

@@ -7,8 +7,8 @@
 #include "router/path/traceback.h"
 #include "router/path/via_placement.h"
 #include "router/path/way_links.h"
-#include "router/router.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -21,10 +21,10 @@ constexpr int MOST_ATTEMPTS = 400, ENOUGH_FOR_GOOD = 50, ENOUGH_FOR_NOW = 8;
 // board.
 class way_finder_t {
  public:
-  way_finder_t(router_t& router, const corridor_t& corridor)
-      : router_(router),
+  way_finder_t(search_t& search, const corridor_t& corridor)
+      : search_(search),
         corridor_(corridor),
-        prices_(router),
+        prices_(search),
         best_(corridor.size()),
         links_(corridor.size() - 1),
         viaPrices_(corridor.size()) {
@@ -33,7 +33,7 @@ class way_finder_t {
       best_[i].resize(exitCount(i));
       viaPrices_[i].assign(exitCount(i), NOT_TRIED);
       if (i == links_.size()) break;
-      linkFinders_.emplace_back(router, prices_, corridor[i]);
+      linkFinders_.emplace_back(search, prices_, corridor[i]);
       links_[i].resize(exitCount(i) * exitCount(i + 1));
     }
   }
@@ -42,7 +42,7 @@ class way_finder_t {
     size_t changed = 1;
     std::vector<size_t> known;  // the cheapest of the ways that were tried and are possible
     int64_t knownPrice = BLOCKED_WAY;
-    const int enough = router_.design.options.reroute ? ENOUGH_FOR_NOW : ENOUGH_FOR_GOOD;
+    const int enough = search_.design.options.reroute ? ENOUGH_FOR_NOW : ENOUGH_FOR_GOOD;
     for (int attempt = 0; attempt < (known.empty() ? MOST_ATTEMPTS : enough); ++attempt) {
       for (size_t i = changed; i < corridor_.size(); ++i) reachStation(i);
       if (best_.back().front().price >= knownPrice) break;
@@ -163,15 +163,15 @@ class way_finder_t {
   }
 
   placed_via_t viaAt(size_t i) const {
-    return viaBetween(router_, corridor_[i].exits[way_[i]].at, corridor_[i - 1].layer, corridor_[i].layer);
+    return viaBetween(search_, corridor_[i].exits[way_[i]].at, corridor_[i - 1].layer, corridor_[i].layer);
   }
   bool tryViaAt(size_t i) {
     int64_t& price = viaPrices_[i][way_[i]];
     const int64_t before = std::max<int64_t>(price, 0);
     const placed_via_t via = viaAt(i);
-    if (price == NOT_TRIED) price = viaPrice(router_, prices_, via);
+    if (price == NOT_TRIED) price = viaPrice(search_, prices_, via);
     for (size_t j = 1; j < i && price < BLOCKED_WAY; ++j)
-      if (corridor_[j].isVia && viasTooClose(router_, viaAt(j), via)) price = BLOCKED_WAY;
+      if (corridor_[j].isVia && viasTooClose(search_, viaAt(j), via)) price = BLOCKED_WAY;
     return price > before;
   }
 
@@ -190,7 +190,7 @@ class way_finder_t {
     return found;
   }
 
-  router_t& router_;
+  search_t& search_;
   const corridor_t& corridor_;
   way_prices_t prices_;
   std::vector<std::vector<reached_t>> best_;  // by station and exit
@@ -203,8 +203,8 @@ class way_finder_t {
 
 }  // namespace
 
-found_way_t findWay(router_t& router, const corridor_t& corridor) {
-  return way_finder_t(router, corridor).find();
+found_way_t findWay(search_t& search, const corridor_t& corridor) {
+  return way_finder_t(search, corridor).find();
 }
 
 }  // namespace kavit

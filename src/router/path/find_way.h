@@ -14,6 +14,6 @@ struct found_way_t {
   size_t blockedAt = 0;              // without points: the first station that cannot be reached
 };
 
-found_way_t findWay(router_t& router, const corridor_t& corridor);
+found_way_t findWay(search_t& search, const corridor_t& corridor);
 
 }  // namespace kavit

@@ -7,7 +7,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 struct chain_node_t {
   const search_node_t* node = nullptr;
@@ -15,6 +15,6 @@ struct chain_node_t {
 };
 
 // Target first, seed last. Empty when no way leads back.
-std::vector<chain_node_t> buildNodeChain(router_t& router, const search_node_t& target);
+std::vector<chain_node_t> buildNodeChain(search_t& search, const search_node_t& target);
 
 }  // namespace kavit

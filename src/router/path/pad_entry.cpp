@@ -8,10 +8,10 @@
 #include "design/records/via_spans.h"
 #include "geometry/coordinate.h"
 #include "router/path/traceback.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/free_extent.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -27,17 +27,17 @@ struct pad_end_t {
 
 class pad_entry_t {
  public:
-  pad_entry_t(const router_t& router, int layer)
-      : router_(router),
+  pad_entry_t(const search_t& search, int layer)
+      : search_(search),
         layer_(layer),
-        half_(router.current.halfWidth[static_cast<size_t>(layer)]),
-        grid_(router.design.rules.trackGrid) {}
+        half_(search.current.halfWidth[static_cast<size_t>(layer)]),
+        grid_(search.design.rules.trackGrid) {}
 
   // `run` starts at the pad. True when it leaves the pad straight now.
-  bool straighten(router_t& router, std::vector<path_point_t>& run, const pad_end_t& pad) const {
-    const net_t* net = router_.current.net;
+  bool straighten(search_t& search, std::vector<path_point_t>& run, const pad_end_t& pad) const {
+    const net_t* net = search_.current.net;
     const coord_t spacing =
-        std::max(0, spacingBetween(router_.design, item_kind_t::x_track, net, pad.kind, net, layer_));
+        std::max(0, spacingBetween(search_.design, item_kind_t::x_track, net, pad.kind, net, layer_));
     const box_t around = snapRectOutward(grownBox(pad.copper, spacing + half_), grid_);
     size_t beyond = 1;
     while (beyond < run.size() && boxStrictlyInside({run[beyond].at, run[beyond].at}, around)) ++beyond;
@@ -46,7 +46,7 @@ class pad_entry_t {
     if (!isOnGrid(pad.position) || !isOnGrid(leave)) return false;
 
     for (const auto& way : {straightOut(pad, around, leave), aroundCorner(pad, around, leave)}) {
-      if (!way || !isClear(router, *way)) continue;
+      if (!way || !isClear(search, *way)) continue;
       std::vector<path_point_t> straight;
       for (const point_t at : *way) appendPathPoint(straight, at, layer_);
       for (size_t i = beyond + 1; i < run.size(); ++i) appendPathPoint(straight, run[i].at, layer_);
@@ -59,7 +59,7 @@ class pad_entry_t {
  private:
   using way_t = std::vector<point_t>;
 
-  bool isOnGrid(point_t at) const { return nearGridPoint(at, router_.design.rules.systemGrid) == at; }
+  bool isOnGrid(point_t at) const { return nearGridPoint(at, search_.design.rules.systemGrid) == at; }
   static coord_t& along(point_t& at, int side) { return side % 2 == 0 ? at.x : at.y; }
   static coord_t along(const point_t& at, int side) { return side % 2 == 0 ? at.x : at.y; }
 
@@ -79,8 +79,8 @@ class pad_entry_t {
   coord_t freeLimit(point_t from, int side, coord_t limit) const {
     box_t room = boxAround(from, half_), most = room;
     sideOf(most, side) = limit + (isFarSide(side) ? half_ : -half_);
-    room = freeExtent(router_, room, most, sideBit(side), layer_, [this](const item_part_t& part) {
-      return !(isTrack(part.kind) && part.item->net() == router_.current.net);
+    room = freeExtent(search_, room, most, sideBit(side), layer_, [this](const item_part_t& part) {
+      return !(isTrack(part.kind) && part.item->net() == search_.current.net);
     });
     const coord_t end = sideOf(room, side);
     return isFarSide(side) ? std::max(gridBelow(end - half_, grid_), along(from, side))
@@ -117,13 +117,13 @@ class pad_entry_t {
     return way;
   }
 
-  bool isClear(router_t& router, const way_t& way) const {
+  bool isClear(search_t& search, const way_t& way) const {
     for (size_t i = 1; i < way.size(); ++i)
-      if (way[i] != way[i - 1] && !tempTrackIsClear(router, way[i - 1], way[i], layer_)) return false;
+      if (way[i] != way[i - 1] && !tempTrackIsClear(search, way[i - 1], way[i], layer_)) return false;
     return true;
   }
 
-  const router_t& router_;
+  const search_t& search_;
   int layer_;
   coord_t half_, grid_;
 };
@@ -135,10 +135,10 @@ std::optional<pad_end_t> endAtItem(item_t& item, int layer) {
   return pad_end_t{asPad(item).position, part->box, entrySides(item) & ALL_SIDES, item.kind};
 }
 
-std::optional<pad_end_t> endAtVia(const router_t& router, const path_record_t& via, int layer) {
-  const design_t& design = router.design;
+std::optional<pad_end_t> endAtVia(const search_t& search, const path_record_t& via, int layer) {
+  const design_t& design = search.design;
   const layer_span_t span = chooseViaSpan(design, via.layers.low, via.layers.high).span;
-  const pad_definition_t* definition = viaPadstackForSpan(design, *router.current.net, span);
+  const pad_definition_t* definition = viaPadstackForSpan(design, *search.current.net, span);
   const pad_shape_t* shape =
       definition ? padstackShapeOnLayer(design, *definition, 0, 0, false, layer) : nullptr;
   if (!shape) return std::nullopt;
@@ -150,7 +150,7 @@ std::optional<pad_end_t> endAtVia(const router_t& router, const path_record_t& v
 
 }  // namespace
 
-void straightenPadEntries(router_t& router, path_t& path, item_t& source, item_t& target) {
+void straightenPadEntries(search_t& search, path_t& path, item_t& source, item_t& target) {
   path_t result;
   for (size_t first = 0; first < path.size();) {
     if (path[first].kind == path_record_t::via) {
@@ -165,12 +165,12 @@ void straightenPadEntries(router_t& router, path_t& path, item_t& source, item_t
       appendPathPoint(run, path[end].edge.start, layer);
 
     const auto endAt = [&](size_t via, bool isEnd, item_t& item) {
-      return isEnd ? endAtItem(item, layer) : endAtVia(router, path[via], layer);
+      return isEnd ? endAtItem(item, layer) : endAtVia(search, path[via], layer);
     };
-    const pad_entry_t entry(router, layer);
-    if (const auto pad = endAt(first - 1, first == 0, target)) entry.straighten(router, run, *pad);
+    const pad_entry_t entry(search, layer);
+    if (const auto pad = endAt(first - 1, first == 0, target)) entry.straighten(search, run, *pad);
     std::ranges::reverse(run);
-    if (const auto pad = endAt(end, end == path.size(), source)) entry.straighten(router, run, *pad);
+    if (const auto pad = endAt(end, end == path.size(), source)) entry.straighten(search, run, *pad);
     std::ranges::reverse(run);
     const path_t tracks = pathFromPoints(run).path;
     result.insert(result.end(), tracks.begin(), tracks.end());

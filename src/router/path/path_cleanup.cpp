@@ -7,9 +7,9 @@
 #include "design/items/item_geometry.h"
 #include "geometry/intersect.h"
 #include "geometry/nearest_point.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "runtime/program/user_interface.h"
 
 namespace kavit {
@@ -69,12 +69,12 @@ bool isDiagonal(const edge_t& edge) {
 }
 
 // Whether the track leaves the pads alone that can only be entered at the angle of their component.
-bool entersTurnedPadsRight(const router_t& router, point_t from, point_t to, int layer) {
-  const coord_t half = router.current.halfWidth[static_cast<size_t>(layer)];
+bool entersTurnedPadsRight(const search_t& search, point_t from, point_t to, int layer) {
+  const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
   bool isRight = true;
-  router.design.tree.visit(grownBox(boxOfTwoPoints(from, to), half), spanOf(layer, layer),
+  search.design.tree.visit(grownBox(boxOfTwoPoints(from, to), half), spanOf(layer, layer),
                            [&](const item_part_t& part) {
-                             if (part.item->net() != router.current.net || !padAtOddAngle(*part.item))
+                             if (part.item->net() != search.current.net || !padAtOddAngle(*part.item))
                                return false;
                              const point_t position = referencePoint(*part.item);
                              isRight = position == from || position == to;
@@ -85,7 +85,7 @@ bool entersTurnedPadsRight(const router_t& router, point_t from, point_t to, int
 
 class jog_tidy_t {
  public:
-  jog_tidy_t(router_t& router, path_t& path) : router_(router), path_(path) {}
+  jog_tidy_t(search_t& search, path_t& path) : search_(search), path_(path) {}
 
   void run() {
     for (size_t i = 1; i < path_.size(); ++i) joinShortPair(i);
@@ -111,13 +111,13 @@ class jog_tidy_t {
     return nullptr;
   }
   bool isShort(const path_record_t& record) const {
-    const coord_t width = router_.current.fullWidth[record.layer];
+    const coord_t width = search_.current.fullWidth[record.layer];
     return pointDistance(record.edge.start, record.edge.end) < 2 * width;
   }
   // With tracks at 45 degrees only, no others may come out.
   bool isAllowed(point_t from, point_t to) const {
     const int64_t dx = std::abs(int64_t{to.x} - from.x), dy = std::abs(int64_t{to.y} - from.y);
-    return router_.design.options.angle != 45 || dx == 0 || dy == 0 || dx == dy;
+    return search_.design.options.angle != 45 || dx == 0 || dy == 0 || dx == dy;
   }
 
   void joinShortPair(size_t i) {
@@ -126,7 +126,7 @@ class jog_tidy_t {
     path_record_t* second = next(&first);
     if (!second || !isShort(*second) || (!isDiagonal(first.edge) && !isDiagonal(second->edge))) return;
     const point_t from = second->edge.start, to = first.edge.end;
-    if (!isAllowed(from, to) || !tempTrackIsClear(router_, from, to, first.layer)) return;
+    if (!isAllowed(from, to) || !tempTrackIsClear(search_, from, to, first.layer)) return;
     second->edge.end = to;
     first.edge.start = to;
   }
@@ -144,15 +144,15 @@ class jog_tidy_t {
     if (!last) return false;
     const std::optional<point_t> corner = intersectSegmentLines(first.edge, last->edge);
     if (!corner) return false;
-    const coord_t width = router_.current.fullWidth[first.layer];
+    const coord_t width = search_.current.fullWidth[first.layer];
     const auto isNear = [&](const edge_t& edge) {
       const box_t around = grownBox(boxOfTwoPoints(edge.start, edge.end), width);
       return boxStrictlyInside({*corner, *corner}, around);
     };
     const point_t to = first.edge.end, from = last->edge.start;
     if ((!isNear(first.edge) && !isNear(last->edge)) || !isAllowed(*corner, to) ||
-        !isAllowed(from, *corner) || !segmentIsClear(router_, *corner, to, first.layer) ||
-        !segmentIsClear(router_, from, *corner, first.layer))
+        !isAllowed(from, *corner) || !segmentIsClear(search_, *corner, to, first.layer) ||
+        !segmentIsClear(search_, from, *corner, first.layer))
       return false;
     first.edge.start = last->edge.end = *corner;
     for (size_t k = 0; k < between; ++k) middle[k]->edge = {*corner, *corner};
@@ -168,7 +168,7 @@ class jog_tidy_t {
     first.edge.start = first.edge.end;
   }
 
-  router_t& router_;
+  search_t& search_;
   path_t& path_;
 };
 
@@ -180,20 +180,20 @@ void simplifyPath(path_t& path) {
   dropPoints(path);
 }
 
-void tidyPathJogs(router_t& router, path_length_t& way) {
+void tidyPathJogs(search_t& search, path_length_t& way) {
   if (way.path.size() < 3) return;
-  jog_tidy_t(router, way.path).run();
+  jog_tidy_t(search, way.path).run();
   way.count = static_cast<int>(way.path.size());
   way.length = 0;
   for (const path_record_t& record : way.path)
     if (record.kind == path_record_t::track) way.length += pointDistanceD(record.edge.start, record.edge.end);
 }
 
-bool segmentIsClear(router_t& router, point_t from, point_t to, int layer) {
-  const coord_t longest = 10 * router.current.fullWidth[static_cast<size_t>(layer)];
-  if (!router.design.options.smoothing && isDiagonal({from, to}) && pointDistance(from, to) > longest)
+bool segmentIsClear(search_t& search, point_t from, point_t to, int layer) {
+  const coord_t longest = 10 * search.current.fullWidth[static_cast<size_t>(layer)];
+  if (!search.design.options.smoothing && isDiagonal({from, to}) && pointDistance(from, to) > longest)
     return false;
-  return entersTurnedPadsRight(router, from, to, layer) && tempTrackIsClear(router, from, to, layer);
+  return entersTurnedPadsRight(search, from, to, layer) && tempTrackIsClear(search, from, to, layer);
 }
 
 std::optional<point_t> intersectSegmentLines(const edge_t& a, const edge_t& b) {

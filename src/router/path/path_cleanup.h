@@ -8,15 +8,15 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // Where a path crosses itself or one of its own vias, what lies between is left out.
 void simplifyPath(path_t& path);
 // Straightens short tracks at an angle and joins their neighbours where the result is clear.
-void tidyPathJogs(router_t& router, path_length_t& way);
+void tidyPathJogs(search_t& search, path_length_t& way);
 
 // Whether a track of the current net can take this way. Long ones at an angle only come from smoothing.
-bool segmentIsClear(router_t& router, point_t from, point_t to, int layer);
+bool segmentIsClear(search_t& search, point_t from, point_t to, int layer);
 // Where the lines through two segments meet; none for lines of nearly the same direction.
 std::optional<point_t> intersectSegmentLines(const edge_t& a, const edge_t& b);
 

@@ -8,11 +8,11 @@
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
-#include "router/costs/move_costs.h"
 #include "router/path/traceback.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
+#include "router/search/move_costs.h"
 #include "router/search/regions/free_rect_set.h"
+#include "router/search/search.h"
 #include "runtime/failures/failure.h"
 
 namespace kavit {
@@ -31,8 +31,8 @@ item_t* makeVia(design_t& design, const path_record_t& record, group_t& group) {
 
 }  // namespace
 
-std::vector<item_t*> pathToItems(router_t& router, const path_t& path, group_t& group, bool addToDesign) {
-  design_t& design = router.design;
+std::vector<item_t*> pathToItems(search_t& search, const path_t& path, group_t& group, bool addToDesign) {
+  design_t& design = search.design;
   std::vector<item_t*> items;
   for (size_t i = path.size(); i-- > 0;) {
     const path_record_t& record = path[i];
@@ -47,10 +47,10 @@ std::vector<item_t*> pathToItems(router_t& router, const path_t& path, group_t& 
   return items;
 }
 
-bool applyStoredPath(router_t& router, const std::vector<path_point_t>& points, group_t& group, coord_t width,
+bool applyStoredPath(search_t& search, const std::vector<path_point_t>& points, group_t& group, coord_t width,
                      bool add, std::vector<item_t*>& items) {
-  design_t& design = router.design;
-  items = pathToItems(router, pathFromPoints(points).path, group, false);
+  design_t& design = search.design;
+  items = pathToItems(search, pathFromPoints(points).path, group, false);
   if (width >= 0)
     for (item_t* item : items)
       if (isTrack(item->kind)) setTrackWidth(design, *item, width);
@@ -66,16 +66,16 @@ bool applyStoredPath(router_t& router, const std::vector<path_point_t>& points, 
 
 // --- What the next pass orders nets by ---
 
-void addRouteCostToNet(router_t& router, const std::vector<item_t*>& items) {
-  net_t& net = *router.current.net;
+void addRouteCostToNet(search_t& search, const std::vector<item_t*>& items) {
+  net_t& net = *search.current.net;
   const auto costOf = [&](const item_t& item) {
-    if (item.kind == item_kind_t::via) return scaledViaCost(router, net, spanFraction(router, item.layers));
+    if (item.kind == item_kind_t::via) return scaledViaCost(search, net, spanFraction(search, item.layers));
     if (!isStraightTrack(item.kind)) return 0;
     const line_t line = itemEndPoints(item);
-    return distanceCost(router, line.start, line.end, item.layers.low).value_or(0);
+    return distanceCost(search, line.start, line.end, item.layers.low).value_or(0);
   };
   for (const item_t* item : items)
-    net.priority = addCost(net.priority, costOf(*item) / std::max(router.settings.routeCostDivisor, 1));
+    net.priority = addCost(net.priority, costOf(*item) / std::max(search.settings.routeCostDivisor, 1));
 }
 
 namespace {
@@ -85,27 +85,27 @@ void raisePriority(net_t& net, int32_t by) {
   net.failed = true;
 }
 
-bool markConflictsOf(router_t& router, item_part_t& part) {
-  const int divisor = std::max(router.settings.conflictCostDivisor, 1);
+bool markConflictsOf(search_t& search, item_part_t& part) {
+  const int divisor = std::max(search.settings.conflictCostDivisor, 1);
   bool hasConflict = false, isMarked = false;
-  forEachConflict(router.design, part, [&](const item_t& other) {
-    const crossing_t crossing = conflictPrice(router, other);
+  forEachConflict(search.design, part, [&](const item_t& other) {
+    const crossing_t crossing = conflictPrice(search, other);
     if (crossing.level <= 1) {  // that net is routed anew anyway
-      hasConflict |= !router.design.options.errors;
+      hasConflict |= !search.design.options.errors;
       return false;
     }
     hasConflict = isMarked = true;
-    raisePriority(*router.current.net, crossing.price / divisor);
+    raisePriority(*search.current.net, crossing.price / divisor);
     net_t* net = other.net();
     if (net && net->fixState == net_fix_t::free && !isFixedOrHeld(other)) {
-      raisePriority(*net, router.costs.errorCost / divisor);
-      router.pass.crossed.insert(net);
+      raisePriority(*net, search.costs.errorCost / divisor);
+      search.run.crossed.insert(net);
     }
     return false;
   });
   if (!isMarked) return hasConflict;
   if (part.master)
-    setItemErrorMark(router.design, *part.item, true);
+    setItemErrorMark(search.design, *part.item, true);
   else
     part.errorMark = true;
   return hasConflict;
@@ -113,12 +113,12 @@ bool markConflictsOf(router_t& router, item_part_t& part) {
 
 }  // namespace
 
-bool markRouteConflicts(router_t& router, const std::vector<item_t*>& items, item_part_t* endA,
+bool markRouteConflicts(search_t& search, const std::vector<item_t*>& items, item_part_t* endA,
                         item_part_t* endB) {
   bool hasConflict = false;
-  for (item_t* item : items) hasConflict |= markConflictsOf(router, *item);
+  for (item_t* item : items) hasConflict |= markConflictsOf(search, *item);
   for (item_part_t* end : {endA, endB})
-    if (end) hasConflict |= markConflictsOf(router, *end);
+    if (end) hasConflict |= markConflictsOf(search, *end);
   return hasConflict;
 }
 

@@ -6,14 +6,9 @@
 
 #include "design/items/layer_span.h"
 #include "geometry/types.h"
+#include "router/search/search_news.h"
 
 namespace kavit {
-
-struct path_point_t {
-  point_t at;
-  layer_t layer = 0;
-  friend bool operator==(const path_point_t&, const path_point_t&) = default;
-};
 
 struct path_record_t {
   enum kind_t { track, via } kind = track;

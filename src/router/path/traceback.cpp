@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "geometry/coordinate.h"
-#include "router/costs/move_costs.h"
 #include "router/path/find_way.h"
 #include "router/path/node_chain.h"
 #include "router/path/path_cleanup.h"
-#include "router/router.h"
+#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -60,34 +60,34 @@ const search_node_t* blockedNode(const std::vector<chain_node_t>& chain, size_t 
   return chain[std::min(nearer, last > 0 ? last - 1 : 0)].node;
 }
 
-traced_t traceTarget(router_t& router, const search_node_t& target) {
-  const std::vector<chain_node_t> chain = buildNodeChain(router, target);
+traced_t traceTarget(search_t& search, const search_node_t& target) {
+  const std::vector<chain_node_t> chain = buildNodeChain(search, target);
   if (chain.empty()) return {};
-  const corridor_t corridor = makeCorridor(router, chain);
-  const found_way_t found = findWay(router, corridor);
+  const corridor_t corridor = makeCorridor(search, chain);
+  const found_way_t found = findWay(search, corridor);
   if (found.points.empty()) {
-    barNode(router, *blockedNode(chain, corridor.size(), found.blockedAt));
+    barNode(search, *blockedNode(chain, corridor.size(), found.blockedAt));
     return {};
   }
-  router.followers.tell(&route_progress_t::pointsTraced, router, found.points);
+  search.news.pointsTraced(search, found.points);
   traced_t traced{pathFromPoints(found.points), found.crosses, chain.back().node};
-  const bool isDetour = router.delay.hasMinimum();  // and meant to be one
-  if (router.design.options.angle != 90 && !isDetour) tidyPathJogs(router, traced.way);
+  const bool isDetour = search.delay.hasMinimum();  // and meant to be one
+  if (search.design.options.angle != 90 && !isDetour) tidyPathJogs(search, traced.way);
   return traced;
 }
 
 }  // namespace
 
-found_route_t traceBestPath(router_t& router, const std::vector<search_node_t*>& reached) {
+found_route_t traceBestPath(search_t& search, const std::vector<search_node_t*>& reached) {
   found_route_t found;
   found.result = route_result_t::retry;
   double length = 0;
   int count = 0;
   for (const search_node_t* target : reached) {
-    traced_t traced = traceTarget(router, *target);
+    traced_t traced = traceTarget(search, *target);
     if (!traced.seed) continue;
     const path_length_t& way = traced.way;
-    if (found.source && !isBetterPath(router, way.length, way.count, length, count)) continue;
+    if (found.source && !isBetterPath(search, way.length, way.count, length, count)) continue;
     length = way.length;
     count = way.count;
     found.result = traced.crosses ? route_result_t::withConflicts : route_result_t::routed;

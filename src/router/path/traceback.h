@@ -9,9 +9,16 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
-found_route_t traceBestPath(router_t& router, const std::vector<search_node_t*>& reached);
+struct found_route_t {
+  route_result_t result = route_result_t::givenUp;
+  path_t path;
+  item_part_t* source = nullptr;
+  item_part_t* target = nullptr;
+};
+
+found_route_t traceBestPath(search_t& search, const std::vector<search_node_t*>& reached);
 
 // Points are kept newest last; repeated and collinear ones are dropped as they are added.
 void appendPathPoint(std::vector<path_point_t>& points, point_t at, int layer);

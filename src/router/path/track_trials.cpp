@@ -6,26 +6,26 @@
 #include "design/items/create_item.h"
 #include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"
-#include "router/router.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
 namespace {
 
-track_item_t trackOnLayer(const router_t& router, int layer) {
-  design_t& design = router.design;
-  net_t& net = *router.current.net;
+track_item_t trackOnLayer(const search_t& search, int layer) {
+  design_t& design = search.design;
+  net_t& net = *search.current.net;
   return trialTrack(design, net, {}, netTrackWidth(design, net, layer, design.options.widthType), layer);
 }
 
 }  // namespace
 
-track_trials_t::track_trials_t(router_t& router, int layer, const box_t& area)
-    : router_(router),
-      track_(trackOnLayer(router, layer)),
-      clearance_(itemPushClearance(router.design, track_).lower),
-      pinReach_(waitingPinReach(router, router.current.fullWidth[static_cast<size_t>(layer)], layer)) {
+track_trials_t::track_trials_t(search_t& search, int layer, const box_t& area)
+    : search_(search),
+      track_(trackOnLayer(search, layer)),
+      clearance_(itemPushClearance(search.design, track_).lower),
+      pinReach_(waitingPinReach(search, search.current.fullWidth[static_cast<size_t>(layer)], layer)) {
   lookAround(area);
 }
 
@@ -33,12 +33,12 @@ void track_trials_t::lookAround(const box_t& area) {
   seen_ = area;
   obstacles_.clear();
   pins_.clear();
-  design_t& design = router_.design;
+  design_t& design = search_.design;
   const coord_t farthest = std::max(clearance_ + (track_.width + 1) / 2, pinReach_);
   design.tree.visit(grownBox(area, farthest), track_.layers, [&](item_part_t& part) {
     if (!part.displayUnit) return false;
     item_t& item = *part.item;
-    if (isWaitingPin(item, router_.current.net)) pins_.push_back({&item, grownBox(part.box, pinReach_)});
+    if (isWaitingPin(item, search_.current.net)) pins_.push_back({&item, grownBox(part.box, pinReach_)});
     if (itemsNeedCheck(design, item, track_, {}))
       obstacles_.push_back({&item, grownBox(part.box, clearance_)});
     return false;
@@ -67,8 +67,8 @@ int64_t track_trials_t::crossingPrice(point_t from, point_t to) {
   int64_t price = 0;
   for (const neighbour_t& obstacle : obstacles_) {
     if (!boxesOverlapStrictly(obstacle.reach, track_.box)) continue;
-    if (itemsSeparated(router_.design, track_, *obstacle.item)) continue;
-    price += kavit::crossingPrice(router_, *obstacle.item);
+    if (itemsSeparated(search_.design, track_, *obstacle.item)) continue;
+    price += kavit::crossingPrice(search_, *obstacle.item);
     if (price >= BLOCKED_WAY) return BLOCKED_WAY;
   }
   return price;

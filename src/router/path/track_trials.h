@@ -8,7 +8,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 struct track_trial_t {
   point_t from, to;
@@ -20,7 +20,7 @@ struct track_trial_t {
 class track_trials_t {
  public:
   // The area that tracks will mostly stay in. Others are tried as well, after another look at the board.
-  track_trials_t(router_t& router, int layer, const box_t& area);
+  track_trials_t(search_t& search, int layer, const box_t& area);
 
   const track_trial_t& tryTrack(point_t from, point_t to);
 
@@ -32,7 +32,7 @@ class track_trials_t {
   void lookAround(const box_t& area);
   int64_t crossingPrice(point_t from, point_t to);
 
-  router_t& router_;
+  search_t& search_;
   track_item_t track_;  // takes the shape of each one that is tried
   coord_t clearance_, pinReach_;
   box_t seen_;

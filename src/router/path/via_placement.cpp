@@ -5,26 +5,26 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "router/path/waiting_pins.h"
-#include "router/router.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
-placed_via_t viaBetween(const router_t& router, point_t at, int layerA, int layerB) {
-  const layer_span_t span = chooseViaSpan(router.design, layerA, layerB).span;
+placed_via_t viaBetween(const search_t& search, point_t at, int layerA, int layerB) {
+  const layer_span_t span = chooseViaSpan(search.design, layerA, layerB).span;
   if (span.empty()) return {at, span};
-  return {at, span, viaPadstackForSpan(router.design, *router.current.net, span)};
+  return {at, span, viaPadstackForSpan(search.design, *search.current.net, span)};
 }
 
-int64_t viaPrice(router_t& router, const way_prices_t& prices, const placed_via_t& via) {
+int64_t viaPrice(search_t& search, const way_prices_t& prices, const placed_via_t& via) {
   if (!via.definition) return BLOCKED_WAY;
-  design_t& design = router.design;
-  pad_item_t* item = createViaItem(design, router.current.net->groups, via.definition, via.at, via.span,
+  design_t& design = search.design;
+  pad_item_t* item = createViaItem(design, search.current.net->groups, via.definition, via.at, via.span,
                                    fix_state_t::unfixed);
-  int64_t price = conflictsPrice(router, *item);
+  int64_t price = conflictsPrice(search, *item);
   const coord_t size = item->box.ur.x - item->box.ll.x;
   for (int layer = via.span.low; layer <= via.span.high && price < BLOCKED_WAY; ++layer)
-    price += prices.crowdedPin() * crowdedPins(router, via.at, size, layer);
+    price += prices.crowdedPin() * crowdedPins(search, via.at, size, layer);
   deleteItem(design, item);
   return price;
 }
@@ -40,10 +40,10 @@ box_t copperOf(const design_t& design, const placed_via_t& via, int layer) {
 
 }  // namespace
 
-bool viasTooClose(const router_t& router, const placed_via_t& a, const placed_via_t& b) {
+bool viasTooClose(const search_t& search, const placed_via_t& a, const placed_via_t& b) {
   if (!a.definition || !b.definition) return false;
-  const design_t& design = router.design;
-  const net_t* net = router.current.net;
+  const design_t& design = search.design;
+  const net_t* net = search.current.net;
   const layer_span_t common = a.span.clippedTo(b.span);
   for (int layer = common.low; layer <= common.high; ++layer) {
     const box_t copperA = copperOf(design, a, layer), copperB = copperOf(design, b, layer);

@@ -13,11 +13,11 @@ struct placed_via_t {
   layer_span_t span;
   const pad_definition_t* definition = nullptr;  // null: no via of the net joins the layers
 };
-placed_via_t viaBetween(const router_t& router, point_t at, int layerA, int layerB);
+placed_via_t viaBetween(const search_t& search, point_t at, int layerA, int layerB);
 
 // What its copper crosses, and the pins that it crowds.
-int64_t viaPrice(router_t& router, const way_prices_t& prices, const placed_via_t& via);
+int64_t viaPrice(search_t& search, const way_prices_t& prices, const placed_via_t& via);
 // Vias of one way keep the distance that the rules ask for between vias.
-bool viasTooClose(const router_t& router, const placed_via_t& a, const placed_via_t& b);
+bool viasTooClose(const search_t& search, const placed_via_t& a, const placed_via_t& b);
 
 }  // namespace kavit

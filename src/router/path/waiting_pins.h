@@ -5,13 +5,13 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 bool isWaitingPin(const item_t& item, const net_t* routed);
 // Copper of this size that comes so near to a waiting pin crowds it: two more tracks no longer fit in
 // between.
-coord_t waitingPinReach(const router_t& router, coord_t size, int layer);
+coord_t waitingPinReach(const search_t& search, coord_t size, int layer);
 // Pins of other nets that copper of this size at a point crowds.
-int crowdedPins(const router_t& router, point_t at, coord_t size, int layer);
+int crowdedPins(const search_t& search, point_t at, coord_t size, int layer);
 
 }  // namespace kavit

@@ -4,8 +4,8 @@
 
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
-#include "router/router.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -26,9 +26,9 @@ bool goesStraight(const exit_t& from, const exit_t& to) {
 // than there is now, but copper on one of the sides may stay.
 class turning_lines_t {
  public:
-  turning_lines_t(const router_t& router, const station_t& station, const exit_t& from, const exit_t& to,
+  turning_lines_t(const search_t& search, const station_t& station, const exit_t& from, const exit_t& to,
                   bool upright) {
-    const coord_t half = router.current.halfWidth[station.layer], grid = router.design.rules.trackGrid;
+    const coord_t half = search.current.halfWidth[station.layer], grid = search.design.rules.trackGrid;
     const coord_t roomLow = upright ? station.room.ll.x : station.room.ll.y;
     const coord_t roomHigh = upright ? station.room.ur.x : station.room.ur.y;
     const coord_t low = gridAbove(roomLow + half, grid), high = gridBelow(roomHigh - half, grid);
@@ -37,9 +37,9 @@ class turning_lines_t {
       const coord_t line = nearGridCoord(at, grid);
       add(low <= high ? std::clamp(line, low, high) : line);
     }
-    if (router.design.options.pushing) {
+    if (search.design.options.pushing) {
       const coord_t away =
-          half + itemLayerClearance(router.design, item_kind_t::x_track, router.current.net, station.layer);
+          half + itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, station.layer);
       add(gridAbove(roomLow + away, grid));
       add(gridBelow(roomHigh - away, grid));
     }
@@ -92,18 +92,18 @@ void way_links_t::offerPlain(const exit_t& from, const exit_t& to) {
   if (runsLevel(from) && runsUpright(to)) offer(a, b, {{b.x, a.y}});
   if (runsUpright(from) && runsLevel(to)) offer(a, b, {{a.x, b.y}});
   if (runsLevel(from) && runsLevel(to) && a.y != b.y)
-    for (const coord_t x : turning_lines_t(router_, station_, from, to, true))
+    for (const coord_t x : turning_lines_t(search_, station_, from, to, true))
       offer(a, b, {{x, a.y}, {x, b.y}});
   if (runsUpright(from) && runsUpright(to) && a.x != b.x)
-    for (const coord_t y : turning_lines_t(router_, station_, from, to, false))
+    for (const coord_t y : turning_lines_t(search_, station_, from, to, false))
       offer(a, b, {{a.x, y}, {b.x, y}});
 }
 
 // Around something that stands at the corner.
 void way_links_t::offerDetours(const exit_t& from, const exit_t& to) {
   const point_t a = from.at, b = to.at;
-  for (const coord_t x : turning_lines_t(router_, station_, from, to, true)) {
-    for (const coord_t y : turning_lines_t(router_, station_, from, to, false)) {
+  for (const coord_t x : turning_lines_t(search_, station_, from, to, true)) {
+    for (const coord_t y : turning_lines_t(search_, station_, from, to, false)) {
       if (runsLevel(from) && runsUpright(to)) offer(a, b, {{x, a.y}, {x, y}, {b.x, y}});
       if (runsUpright(from) && runsLevel(to)) offer(a, b, {{a.x, y}, {x, y}, {x, b.y}});
     }
@@ -112,7 +112,7 @@ void way_links_t::offerDetours(const exit_t& from, const exit_t& to) {
 
 // Of what was offered. The first of equal ones is tried first.
 way_link_t way_links_t::cheapestClear(point_t from, point_t to) {
-  if (!trials_) trials_.emplace(router_, station_.layer, station_.room);
+  if (!trials_) trials_.emplace(search_, station_.layer, station_.room);
   way_link_t best;
   while (!offered_.empty()) {
     way_link_t& link = *std::ranges::min_element(offered_, {}, &way_link_t::price);

@@ -21,8 +21,8 @@ struct way_link_t {
 
 class way_links_t {
  public:
-  way_links_t(router_t& router, const way_prices_t& prices, const station_t& station)
-      : router_(router), prices_(prices), station_(station) {}
+  way_links_t(search_t& search, const way_prices_t& prices, const station_t& station)
+      : search_(search), prices_(prices), station_(station) {}
 
   // No link costs less, whatever stands in the way.
   int64_t leastPrice(const exit_t& from, const exit_t& to) const;
@@ -35,7 +35,7 @@ class way_links_t {
   void offerDetours(const exit_t& from, const exit_t& to);
   way_link_t cheapestClear(point_t from, point_t to);
 
-  router_t& router_;
+  search_t& search_;
   const way_prices_t& prices_;
   const station_t& station_;
   std::vector<way_link_t> offered_;

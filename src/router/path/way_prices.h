@@ -12,13 +12,13 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 constexpr int64_t BLOCKED_WAY = std::numeric_limits<int64_t>::max() / 8;
 
 class way_prices_t {
  public:
-  explicit way_prices_t(const router_t& router);
+  explicit way_prices_t(const search_t& search);
 
   int64_t bend() const { return bend_; }
   // For a track that leaves a pin off the grid on the pin's own line: more than the corner that leads onto
@@ -35,7 +35,7 @@ class way_prices_t {
 
 // Of an item that a track or via is in conflict with, as far as it may be crossed, and of everything that one
 // on the board is in conflict with.
-int64_t crossingPrice(const router_t& router, const item_t& other);
-int64_t conflictsPrice(router_t& router, item_part_t& part);
+int64_t crossingPrice(const search_t& search, const item_t& other);
+int64_t conflictsPrice(search_t& search, item_part_t& part);
 
 }  // namespace kavit

@@ -3,49 +3,49 @@
 #include <algorithm>
 #include <limits>
 
-#include "router/router.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
+#include "router/search/search.h"
 #include "runtime/program/user_interface.h"
 
 namespace kavit {
 
-bool startSearch(router_t& router, group_t& source, int effortMode) {
-  resetNodeStore(router, effortMode);
-  seedSearch(router, source);
-  return storedNodes(router) > 0;
+bool startSearch(search_t& search, group_t& source, int effortMode) {
+  resetNodeStore(search, effortMode);
+  seedSearch(search, source);
+  return storedNodes(search) > 0;
 }
 
-search_progress_t continueSearch(router_t& router, int steps) {
+search_progress_t continueSearch(search_t& search, int steps) {
   int32_t leastEstimate = INFINITE_COST;
   for (; steps > 0; --steps) {
-    search_node_t* node = popBestNode(router);
+    search_node_t* node = popBestNode(search);
     if (!node) return {route_result_t::exhausted};
-    ++router.work;
+    ++search.work;
     leastEstimate = std::min(leastEstimate, node->estimate);
     // What cannot beat the best target is passed over: the order is not that of the estimates alone.
-    const bool canWin = !boundReached(router, node->cost, node->estimate);
-    if ((canWin && searchShouldStop(router, *node)) || checkInterrupt()) return {route_result_t::retry};
-    if (canWin) router.followers.tell(&route_progress_t::nodeExpands, router, *node);
+    const bool canWin = !boundReached(search, node->cost, node->estimate);
+    if ((canWin && searchShouldStop(search, *node)) || checkInterrupt()) return {route_result_t::retry};
+    if (canWin) search.news.nodeExpands(search, *node);
     if (!canWin)
       node->closed = true;
     else if (isSpecialNode(node->kind))
-      expandSpecialNode(router, *node);
+      expandSpecialNode(search, *node);
     else
-      expandSearchNode(router, *node);
+      expandSearchNode(search, *node);
     // What led nowhere makes room for others. Seeds stay: a path is traced back to them.
     if (node->closed && !node->marker && (!node->origin || isMarker(node->origin)))
-      discardSearchNode(router, node);
+      discardSearchNode(search, node);
   }
   return {std::nullopt, leastEstimate};
 }
 
-route_result_t finishSearch(router_t& router) {
-  return continueSearch(router, std::numeric_limits<int>::max()).result.value_or(route_result_t::retry);
+route_result_t finishSearch(search_t& search) {
+  return continueSearch(search, std::numeric_limits<int>::max()).result.value_or(route_result_t::retry);
 }
 
-route_result_t exploreWays(router_t& router, group_t& source, int effortMode) {
-  return startSearch(router, source, effortMode) ? finishSearch(router) : route_result_t::givenUp;
+route_result_t exploreWays(search_t& search, group_t& source, int effortMode) {
+  return startSearch(search, source, effortMode) ? finishSearch(search) : route_result_t::givenUp;
 }
 
 }  // namespace kavit

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "checks/clearance_check.h"
-#include "router/router.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "router/search/search_node.h"
 
 namespace kavit {
@@ -24,10 +24,10 @@ bool belongsToFixedNet(const item_t& item) {
 }
 
 // The net was in the way before, or even the item.
-int32_t repeatPrice(const router_t& router, const item_t& item) {
-  const int64_t byNet = int64_t{router.pass.conflicts.timesOf(item.net())} * router.costs.repeatNetRipupCost;
+int32_t repeatPrice(const search_t& search, const item_t& item) {
+  const int64_t byNet = int64_t{search.run.conflicts.timesOf(item.net())} * search.costs.repeatNetRipupCost;
   auto price = static_cast<int32_t>(std::min<int64_t>(byNet, INFINITE_COST));
-  if (router.pass.conflicts.hasItem(item)) price = addCost(price, router.costs.repeatItemRipupCost);
+  if (search.run.conflicts.hasItem(item)) price = addCost(price, search.costs.repeatItemRipupCost);
   return price;
 }
 
@@ -40,64 +40,64 @@ float rotationPastQuarter(const item_t& item) {
 
 }  // namespace
 
-crossing_t conflictPrice(const router_t& router, const item_t& other) {
-  const pass_costs_t& costs = router.costs;
+crossing_t conflictPrice(const search_t& search, const item_t& other) {
+  const pass_costs_t& costs = search.costs;
   if (belongsToFixedNet(other) || isFixedOrHeld(other) || !other.qualifier) return IMPOSSIBLE;
   const net_t* net = other.net();
   const bool routedLater = net && !net->handled && net->selection != 0;
   crossing_t crossing{routedLater ? 1 : 2, routedLater ? costs.ripupSelectedCost : costs.errorCost};
   int32_t& price = crossing.price;
-  price = addCost(price, repeatPrice(router, other));
+  price = addCost(price, repeatPrice(search, other));
   if (other.kind == item_kind_t::via) price = addCost(price, costs.viaRipupCost);
   if (other.fixState == fix_state_t::preroute) price = addCost(price, costs.prerouteRipupCost);
-  if (router.current.net && router.current.net->delayViolations > 0)
+  if (search.current.net && search.current.net->delayViolations > 0)
     price = static_cast<int32_t>(std::min<double>(std::round(price / costs.ripupDivisor), INFINITE_COST));
   return crossing;
 }
 
-crossing_t obstacleExtent(const router_t& router, const item_part_t& part, const net_t* net,
+crossing_t obstacleExtent(const search_t& search, const item_part_t& part, const net_t* net,
                           item_kind_t placing) {
-  if (isMarker(&part) || !itemBlocksRoute(router, part, placing)) return {};
+  if (isMarker(&part) || !itemBlocksRoute(search, part, placing)) return {};
   const item_t& item = *part.item;
   if (item.net() == net && item.qualifier) return {};
-  return conflictPrice(router, item);
+  return conflictPrice(search, item);
 }
 
-bool itemBlocksRoute(const router_t& router, const item_part_t& part, item_kind_t placing) {
+bool itemBlocksRoute(const search_t& search, const item_part_t& part, item_kind_t placing) {
   const item_t& item = *part.item;
-  if (stateOf(item) == group_state_t::pending) return !isOwnRouteEnd(router, part);
+  if (stateOf(item) == group_state_t::pending) return !isOwnRouteEnd(search, part);
   const item_kind_t kind = part.kind;
   const auto isImmovable = [&] { return isFixedOrHeld(item) || belongsToFixedNet(item); };
 
   if (placing == item_kind_t::pad || placing == item_kind_t::bond_pad)
-    return !router.relaxedObstacles || item.fixState != fix_state_t::unfixed || belongsToFixedNet(item);
+    return !search.relaxedObstacles || item.fixState != fix_state_t::unfixed || belongsToFixedNet(item);
   if (placing == item_kind_t::via) {
-    if (kind == item_kind_t::power_plane) return item.net() == router.current.net;
+    if (kind == item_kind_t::power_plane) return item.net() == search.current.net;
     if (kind != item_kind_t::no_via_area && kind <= item_kind_t::no_track_area) return false;
-    return !router.relaxedObstacles || isImmovable();
+    return !search.relaxedObstacles || isImmovable();
   }
   if (!isTrack(placing)) return false;
   if (kind <= item_kind_t::no_via_area && kind != item_kind_t::search_marker) return false;
-  if (isOwnRouteEnd(router, part)) return false;
-  if (router.relaxedObstacles) return isImmovable();
+  if (isOwnRouteEnd(search, part)) return false;
+  if (search.relaxedObstacles) return isImmovable();
   return true;
 }
 
-bool isOwnRouteEnd(const router_t& router, const item_part_t& part) {
+bool isOwnRouteEnd(const search_t& search, const item_part_t& part) {
   const item_t& item = *part.item;
   const group_state_t state = stateOf(item);
   if (part.kind == item_kind_t::copper)  // routes end at the border of its solid parts
-    return item.net() == router.current.net && (state != group_state_t::pending || !part.qualifier);
+    return item.net() == search.current.net && (state != group_state_t::pending || !part.qualifier);
   if (!isPadKind(part.kind)) return false;
   const bool isEnd = item.qualifier && (state == group_state_t::source ||
                                         (state == group_state_t::pending && !padAtOddAngle(item)));
   return isEnd && !part.qualifier;
 }
 
-box_t spacingBox(const router_t& router, const item_part_t& part, item_kind_t kind, const net_t* net,
+box_t spacingBox(const search_t& search, const item_part_t& part, item_kind_t kind, const net_t* net,
                  int layer) {
   if (isMarker(&part)) return part.box;
-  const coord_t spacing = spacingBetween(router.design, part.kind, part.item->net(), kind, net, layer);
+  const coord_t spacing = spacingBetween(search.design, part.kind, part.item->net(), kind, net, layer);
   return grownBox(part.box, std::max(spacing, 0));
 }
 
@@ -105,24 +105,24 @@ bool padAtOddAngle(const item_t& item) {
   return item.sides != ALL_SIDES && rotationPastQuarter(item) != 0;
 }
 
-bool padHasAngledExits(const router_t& router, const item_t& item) {
+bool padHasAngledExits(const search_t& search, const item_t& item) {
   if (padAtOddAngle(item)) return true;
   const float rotation = rotationPastQuarter(item);
-  const int angle = router.design.options.angle;
+  const int angle = search.design.options.angle;
   return rotation != 0 && angle != 90 && (angle != 45 || std::abs(rotation) == 45);
 }
 
-bool tempTrackIsClear(router_t& router, point_t from, point_t to, int layer, net_t* net) {
-  design_t& design = router.design;
-  net_t& owner = net ? *net : *router.current.net;
+bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net) {
+  design_t& design = search.design;
+  net_t& owner = net ? *net : *search.current.net;
   const coord_t width = netTrackWidth(design, owner, layer, design.options.widthType);
   track_item_t track = trialTrack(design, owner, {from, to}, width, layer);
   return itemIsClear(design, track);
 }
 
-bool tempTrackClearOfFixed(router_t& router, point_t from, point_t to, int layer) {
-  design_t& design = router.design;
-  net_t& net = *router.current.net;
+bool tempTrackClearOfFixed(search_t& search, point_t from, point_t to, int layer) {
+  design_t& design = search.design;
+  net_t& net = *search.current.net;
   const coord_t width = netTrackWidth(design, net, layer, design.options.widthType);
   track_item_t track = trialTrack(design, net, {from, to}, width, layer);
   return itemClearOfFixed(design, track);

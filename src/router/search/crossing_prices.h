@@ -7,7 +7,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 struct crossing_t {
   int level =
@@ -15,27 +15,27 @@ struct crossing_t {
   int32_t price = 0;
 };
 // The price of crossing another net's item, and of a record that may be no obstacle at all.
-crossing_t conflictPrice(const router_t& router, const item_t& other);
-crossing_t obstacleExtent(const router_t& router, const item_part_t& part, const net_t* net,
+crossing_t conflictPrice(const search_t& search, const item_t& other);
+crossing_t obstacleExtent(const search_t& search, const item_part_t& part, const net_t* net,
                           item_kind_t placing);
 
 // Whether a record is an obstacle for placing an item of that kind.
-bool itemBlocksRoute(const router_t& router, const item_part_t& part, item_kind_t placing);
-bool isOwnRouteEnd(const router_t& router, const item_part_t& part);
+bool itemBlocksRoute(const search_t& search, const item_part_t& part, item_kind_t placing);
+bool isOwnRouteEnd(const search_t& search, const item_part_t& part);
 // The record's box grown by its spacing to an item of that kind and net. Markers are not grown.
-box_t spacingBox(const router_t& router, const item_part_t& part, item_kind_t kind, const net_t* net,
+box_t spacingBox(const search_t& search, const item_part_t& part, item_kind_t kind, const net_t* net,
                  int layer);
 
 bool padAtOddAngle(const item_t& item);
 // Whether tracks may also run into the pad the way its turned component points: always where sides are
 // closed, otherwise where tracks at that angle are wanted.
-bool padHasAngledExits(const router_t& router, const item_t& item);
+bool padHasAngledExits(const search_t& search, const item_t& item);
 
 // Trial tracks of the current net (or of `net`) against what is on the board.
-bool tempTrackIsClear(router_t& router, point_t from, point_t to, int layer, net_t* net = nullptr);
-bool tempTrackClearOfFixed(router_t& router, point_t from, point_t to, int layer);
-inline bool tempPointIsClear(router_t& router, point_t at, int layer) {
-  return tempTrackIsClear(router, at, at, layer);
+bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net = nullptr);
+bool tempTrackClearOfFixed(search_t& search, point_t from, point_t to, int layer);
+inline bool tempPointIsClear(search_t& search, point_t at, int layer) {
+  return tempTrackIsClear(search, at, at, layer);
 }
 
 }  // namespace kavit

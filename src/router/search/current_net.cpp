@@ -4,7 +4,7 @@
 
 #include "design/connectivity/net_walk.h"
 #include "geometry/coordinate.h"
-#include "router/router.h"
+#include "router/search/search.h"
 #include "router/search/vias/via_types.h"
 #include "runtime/program/log.h"
 
@@ -34,23 +34,23 @@ void setTrackAreas(const net_t& net, current_net_t& current) {
 }
 
 // Around the centre of a via, over the board's layers in the span.
-void addKeepAway(const router_t& router, const pad_definition_t* via, layer_span_t span, box_t& box) {
+void addKeepAway(const search_t& search, const pad_definition_t* via, layer_span_t span, box_t& box) {
   if (!via) return;
-  const via_type_t type = viaTypeFor(router, *via, span);
+  const via_type_t type = viaTypeFor(search, *via, span);
   for (int layer = span.low; layer <= span.high; ++layer)
-    if (router.design.layers[layer].present)
+    if (search.design.layers[layer].present)
       extendBoxByBox(type.keepAwayBox[static_cast<size_t>(layer)], box);
 }
 
-point_t viaBlockSize(const router_t& router, const net_t& net) {
-  const design_t& design = router.design;
+point_t viaBlockSize(const search_t& search, const net_t& net) {
+  const design_t& design = search.design;
   box_t extent{{0, 0}, {0, 0}};
-  addKeepAway(router, net.record->via.target, design.layers.range(), extent);
+  addKeepAway(search, net.record->via.target, design.layers.range(), extent);
   for (const rif_via_exception_t& listed : net.record->viaExceptions)
-    addKeepAway(router, listed.via.target, listed.layers, extent);
+    addKeepAway(search, listed.via.target, listed.layers, extent);
   const auto blockOf = [&](coord_t size) {
     const int64_t pitch =
-        int64_t{std::max(size, router.current.maxWidth)} + 2 * design.spacing.viaClearance[0];
+        int64_t{std::max(size, search.current.maxWidth)} + 2 * design.spacing.viaClearance[0];
     return static_cast<coord_t>(std::clamp<int64_t>(pitch * VIAS_IN_BLOCK, 1, MAXCOORD));
   };
   return {blockOf(extent.ur.x - extent.ll.x), blockOf(extent.ur.y - extent.ll.y)};
@@ -62,38 +62,38 @@ void setGroupsIdle(net_t& net) {
 
 }  // namespace
 
-void setUpCurrentNet(router_t& router, net_t* net) {
+void setUpCurrentNet(search_t& search, net_t* net) {
   if (!net) return;
-  const bool tracing = router.traceLetter != 'N';
+  const bool tracing = search.traceLetter != 'N';
   if (tracing) logPrintf("\nSetting up for net : %s (grr009_setcnet)\n", net->name().c_str());
-  current_net_t& current = router.current = {};
+  current_net_t& current = search.current = {};
   current.net = net;
-  setWidths(router.design, *net, current);
-  current.ownViaSet = netHasOwnViaSet(router, *net);
-  if (current.ownViaSet && router.lazyVias) {
-    current.vias = buildViaDefinitions(router, *net);
+  setWidths(search.design, *net, current);
+  current.ownViaSet = netHasOwnViaSet(search, *net);
+  if (current.ownViaSet && search.lazyVias) {
+    current.vias = buildViaDefinitions(search, *net);
     if (tracing) traceViaDefinitions(current.vias);
   } else if (current.ownViaSet) {
-    current.viaBlockSize = viaBlockSize(router, *net);
+    current.viaBlockSize = viaBlockSize(search, *net);
   }
   setTrackAreas(*net, current);
 }
 
-void makeCurrentRouteNet(router_t& router, net_t& net) {
-  if (router.current.net != &net) {
-    leaveCurrentNet(router);
-    setUpCurrentNet(router, &net);
+void makeCurrentRouteNet(search_t& search, net_t& net) {
+  if (search.current.net != &net) {
+    leaveCurrentNet(search);
+    setUpCurrentNet(search, &net);
   }
   setGroupsIdle(net);
 }
 
-void leaveCurrentNet(router_t& router) {
-  if (router.current.net) setGroupsIdle(*router.current.net);
-  router.current = {};
+void leaveCurrentNet(search_t& search) {
+  if (search.current.net) setGroupsIdle(*search.current.net);
+  search.current = {};
 }
 
-bool netHasOwnViaSet(const router_t& router, const net_t& net) {
-  const design_t& design = router.design;
+bool netHasOwnViaSet(const search_t& search, const net_t& net) {
+  const design_t& design = search.design;
   if (!design.options.vias || (!design.rules.throughVias && !design.rules.blindVias)) return false;
   if (design.layers.routingLayers < 2 || !net.record) return false;
   return net.record->via.target ||

@@ -10,7 +10,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // One via that the net may use from a layer. Boxes are relative to the via's centre.
 struct via_type_t {
@@ -45,12 +45,12 @@ struct current_net_t {
 };
 
 // Sets everything up for the net, whether or not it is the current one already.
-void setUpCurrentNet(router_t& router, net_t* net);
+void setUpCurrentNet(search_t& search, net_t* net);
 // The same when it is another net than before; in any case no group of the net waits for the router.
-void makeCurrentRouteNet(router_t& router, net_t& net);
+void makeCurrentRouteNet(search_t& search, net_t& net);
 // No net is current. The next one is set up afresh.
-void leaveCurrentNet(router_t& router);
-bool netHasOwnViaSet(const router_t& router, const net_t& net);
+void leaveCurrentNet(search_t& search);
+bool netHasOwnViaSet(const search_t& search, const net_t& net);
 
 // An area in whole square thou.
 constexpr int64_t rectAreaCells(const box_t& box) {

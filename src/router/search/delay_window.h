@@ -12,7 +12,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 struct delay_window_t {
   bool active = false;  // a connection of a net with a pin order is being routed
@@ -27,24 +27,24 @@ struct delay_window_t {
   bool hasMaximum() const { return maximum < std::numeric_limits<double>::infinity(); }
 };
 
-// For the connection that the pass state names, when routing starts from this group.
-void setUpDelayWindow(router_t& router, const group_t& source);
+// For the connection that the run state names, when routing starts from this group.
+void setUpDelayWindow(search_t& search, const group_t& source);
 
-double distanceDelay(const router_t& router, point_t from, point_t to, int layer);
+double distanceDelay(const search_t& search, point_t from, point_t to, int layer);
 // Of a way on a layer and a via from one layer to another, added to what was there.
-double segmentDelay(const router_t& router, point_t from, point_t to, int layer, int viaFrom, int viaTo,
+double segmentDelay(const search_t& search, point_t from, point_t to, int layer, int viaFrom, int viaTo,
                     double base);
-double nodeDelay(const router_t& router, const search_node_t& seed);      // what a seed starts with
-double expectedDelay(const router_t& router, const search_node_t& node);  // of the whole way through the node
+double nodeDelay(const search_t& search, const search_node_t& seed);      // what a seed starts with
+double expectedDelay(const search_t& search, const search_node_t& node);  // of the whole way through the node
 
-bool delaySatisfied(const router_t& router, const search_node_t& node);
-bool delayTooShort(const router_t& router, const search_node_t& node);
-bool delayTooLong(const router_t& router, const search_node_t& node);
+bool delaySatisfied(const search_t& search, const search_node_t& node);
+bool delayTooShort(const search_t& search, const search_node_t& node);
+bool delayTooLong(const search_t& search, const search_node_t& node);
 
 // Where the way from the node enters the box at a point of its border: there, or as far towards the other
 // side as makes up for missing delay.
-point_t detourPoint(const router_t& router, const search_node_t& node, point_t at, const box_t& box);
+point_t detourPoint(const search_t& search, const search_node_t& node, point_t at, const box_t& box);
 // The area in which a way through the node may wander and still arrive in time; none: no limit.
-std::optional<box_t> delaySearchArea(const router_t& router, const search_node_t& node, const box_t& region);
+std::optional<box_t> delaySearchArea(const search_t& search, const search_node_t& node, const box_t& region);
 
 }  // namespace kavit

@@ -6,11 +6,11 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // Sets group_t::weight of all groups of the net.
-void computeGroupWeights(router_t& router, net_t& net);
+void computeGroupWeights(search_t& search, net_t& net);
 // Layers to route on and sides to leave by make an item heavier, a plane weighs by its share of the board.
-int32_t itemRouteWeight(const router_t& router, const item_t& item);
+int32_t itemRouteWeight(const search_t& search, const item_t& item);
 
 }  // namespace kavit

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
-#include "router/costs/move_costs.h"
 #include "router/search/delay_window.h"
+#include "router/search/move_costs.h"
 #include "router/search/targets.h"
 
 namespace kavit {
@@ -100,12 +100,12 @@ void node_table_t::clear() {
 
 namespace {
 
-int nodeLimitFor(const router_t& router, int effortMode) {
+int nodeLimitFor(const search_t& search, int effortMode) {
   constexpr int FIRST_MODE = 13, LAST_MODE = 22;
-  if (effortMode == 1 || effortMode == 2) return router.nodeBudget - 1;
+  if (effortMode == 1 || effortMode == 2) return search.nodeBudget - 1;
   if (effortMode < FIRST_MODE || effortMode > LAST_MODE) return 0;
-  const double fraction = router.settings.nodeLimitFractions[static_cast<size_t>(effortMode - FIRST_MODE)];
-  return static_cast<int>(fraction * (effortMode == LAST_MODE ? router.nodeBudget - 1 : router.nodeBudget));
+  const double fraction = search.settings.nodeLimitFractions[static_cast<size_t>(effortMode - FIRST_MODE)];
+  return static_cast<int>(fraction * (effortMode == LAST_MODE ? search.nodeBudget - 1 : search.nodeBudget));
 }
 
 void noteFirstNode(search_marker_t& marker) {
@@ -132,11 +132,11 @@ void replaceNode(node_store_t& store, stored_node_t& stored, const search_node_t
 }
 
 // The stored node that stands for the candidate now; null when there is no room for another one.
-stored_node_t* storeNode(router_t& router, search_node_t& node) {
-  node_store_t& store = *router.store;
+stored_node_t* storeNode(search_t& search, search_node_t& node) {
+  node_store_t& store = *search.store;
   stored_node_t* stored = store.table.find(node);
   if (!stored) {
-    if (store.table.count() >= router.nodeBudget) return nullptr;
+    if (store.table.count() >= search.nodeBudget) return nullptr;
     stored = &store.table.add(node);
     store.open.add(*stored);
     if (node.kind == node_kind_t::seed) store.seeds.push_back(stored);
@@ -157,13 +157,13 @@ stored_node_t* storeNode(router_t& router, search_node_t& node) {
   return stored;
 }
 
-void targetReached(router_t& router, stored_node_t& node) {
-  node_store_t& store = *router.store;
-  const bool satisfied = delaySatisfied(router, node);
-  if (router.pass.waysWander && !satisfied) {
+void targetReached(search_t& search, stored_node_t& node) {
+  node_store_t& store = *search.store;
+  const bool satisfied = delaySatisfied(search, node);
+  if (search.run.waysWander && !satisfied) {
     // A short way ends no search for a long one. Of short ones the longest needs the fewest loops.
     const bool isLonger =
-        store.reached.empty() || expectedDelay(router, node) > expectedDelay(router, *store.reached.front());
+        store.reached.empty() || expectedDelay(search, node) > expectedDelay(search, *store.reached.front());
     if (!store.boundSatisfiesDelay && !node.tooLong && isLonger) store.reached = {&node};
     return;
   }
@@ -173,7 +173,7 @@ void targetReached(router_t& router, stored_node_t& node) {
     store.reached.clear();
     store.bound = node.estimate;
     store.boundSatisfiesDelay = satisfied;
-    store.nodeLimit = std::min(router.settings.nodeMargin + store.table.count(), router.nodeBudget);
+    store.nodeLimit = std::min(search.settings.nodeMargin + store.table.count(), search.nodeBudget);
   }
   if (std::ranges::find(store.reached, &node) == store.reached.end()) store.reached.push_back(&node);
 }
@@ -188,47 +188,47 @@ bool isBarred(const node_store_t& store, const search_node_t& node) {
 
 }  // namespace
 
-void resetNodeStore(router_t& router, int effortMode) {
-  node_store_t& store = *router.store;
+void resetNodeStore(search_t& search, int effortMode) {
+  node_store_t& store = *search.store;
   store.table.clear();
   store.open.clear();
   store.markers.clear();
   store.seeds.clear();
   store.reached.clear();
   store.pushRooms.clear();
-  store.bound = router.costs.mostForWay;
+  store.bound = search.costs.mostForWay;
   store.boundSatisfiesDelay = false;
-  store.nodeLimit = nodeLimitFor(router, effortMode);
-  rankLayers(router);
+  store.nodeLimit = nodeLimitFor(search, effortMode);
+  rankLayers(search);
 }
 
-search_node_t* pushSearchNode(router_t& router, search_node_t& candidate, bool unconditional) {
+search_node_t* pushSearchNode(search_t& search, search_node_t& candidate, bool unconditional) {
   if (candidate.box.ll.x > candidate.box.ur.x || candidate.box.ll.y > candidate.box.ur.y) return nullptr;
-  if (!unconditional && boundReached(router, candidate.cost, 0)) return nullptr;
-  if (isBarred(*router.store, candidate)) return nullptr;
-  if (!candidate.target) estimateToTarget(router, candidate);
-  if (!unconditional && boundReached(router, 0, candidate.estimate)) return nullptr;
-  stored_node_t* node = storeNode(router, candidate);
+  if (!unconditional && boundReached(search, candidate.cost, 0)) return nullptr;
+  if (isBarred(*search.store, candidate)) return nullptr;
+  if (!candidate.target) estimateToTarget(search, candidate);
+  if (!unconditional && boundReached(search, 0, candidate.estimate)) return nullptr;
+  stored_node_t* node = storeNode(search, candidate);
   if (!node) return nullptr;
-  node->tooLong = delayTooLong(router, *node);
-  if (const bool tooShort = delayTooShort(router, *node); tooShort != node->tooShort) {
+  node->tooLong = delayTooLong(search, *node);
+  if (const bool tooShort = delayTooShort(search, *node); tooShort != node->tooShort) {
     node->tooShort = tooShort;
-    router.store->open.update(*node);
+    search.store->open.update(*node);
   }
-  if (node->kind == node_kind_t::target) targetReached(router, *node);
+  if (node->kind == node_kind_t::target) targetReached(search, *node);
   return node;
 }
 
-void barNode(router_t& router, const search_node_t& node) {
-  router.store->barred.push_back(node);
+void barNode(search_t& search, const search_node_t& node) {
+  search.store->barred.push_back(node);
 }
 
-search_node_t* popBestNode(router_t& router) {
-  return router.store->open.pop();
+search_node_t* popBestNode(search_t& search) {
+  return search.store->open.pop();
 }
 
-void discardSearchNode(router_t& router, search_node_t* node) {
-  node_store_t& store = *router.store;
+void discardSearchNode(search_t& search, search_node_t* node) {
+  node_store_t& store = *search.store;
   auto& stored = static_cast<stored_node_t&>(*node);
   leaveMarker(stored);
   store.open.remove(stored);
@@ -236,13 +236,13 @@ void discardSearchNode(router_t& router, search_node_t* node) {
   store.table.remove(stored);
 }
 
-search_node_t* findCheapestSeed(router_t& router, const search_node_t& node) {
-  const node_store_t& store = *router.store;
+search_node_t* findCheapestSeed(search_t& search, const search_node_t& node) {
+  const node_store_t& store = *search.store;
   stored_node_t* best = nullptr;
   int32_t bestCost = 0;
   for (stored_node_t* seed : store.seeds) {
     if (!seed->block || seed->origin != node.origin || seed->layer != node.layer) continue;
-    const auto way = distanceCost(router, node.entry, seed->entry, node.layer);
+    const auto way = distanceCost(search, node.entry, seed->entry, node.layer);
     const int32_t cost = addCost(way.value_or(INFINITE_COST), seed->cost);
     if (best && (cost > bestCost || (cost == bestCost && !store.open.isBefore(*seed, *best)))) continue;
     best = seed;
@@ -251,44 +251,44 @@ search_node_t* findCheapestSeed(router_t& router, const search_node_t& node) {
   return best;
 }
 
-int compareSearchNodes(const router_t& router, const search_node_t& a, const search_node_t& b) {
-  return router.store->open.order().compare(a, b);
+int compareSearchNodes(const search_t& search, const search_node_t& a, const search_node_t& b) {
+  return search.store->open.order().compare(a, b);
 }
 
-bool boundReached(const router_t& router, int32_t cost, int32_t estimate) {
-  const int32_t bound = router.store->bound, larger = std::max(cost, estimate);
-  return router.design.options.contour ? larger >= bound : larger > bound;
+bool boundReached(const search_t& search, int32_t cost, int32_t estimate) {
+  const int32_t bound = search.store->bound, larger = std::max(cost, estimate);
+  return search.design.options.contour ? larger >= bound : larger > bound;
 }
 
-bool searchShouldStop(const router_t& router, const search_node_t& node) {
-  const node_store_t& store = *router.store;
-  return store.nodeLimit < store.table.count() || boundReached(router, node.cost, node.estimate);
+bool searchShouldStop(const search_t& search, const search_node_t& node) {
+  const node_store_t& store = *search.store;
+  return store.nodeLimit < store.table.count() || boundReached(search, node.cost, node.estimate);
 }
 
-int storedNodes(const router_t& router) {
-  return router.store->table.count();
+int storedNodes(const search_t& search) {
+  return search.store->table.count();
 }
 
-int32_t searchBound(const router_t& router) {
-  return router.store->bound;
+int32_t searchBound(const search_t& search) {
+  return search.store->bound;
 }
 
-const std::vector<search_node_t*>& reachedTargets(const router_t& router) {
-  return router.store->reached;
+const std::vector<search_node_t*>& reachedTargets(const search_t& search) {
+  return search.store->reached;
 }
 
-search_marker_t* makeFloodMarker(router_t& router, const box_t& box, int layer) {
-  const net_t* none = router.design.unassignedNet.get();
-  router.followers.tell(&route_progress_t::regionExplored, router, box, layer);
-  return &router.store->markers.add(box, layer, none ? none->groups : nullptr);
+search_marker_t* makeFloodMarker(search_t& search, const box_t& box, int layer) {
+  const net_t* none = search.design.unassignedNet.get();
+  search.news.regionExplored(search, box, layer);
+  return &search.store->markers.add(box, layer, none ? none->groups : nullptr);
 }
 
-void attachNodeToMarker(router_t& router, search_node_t& node, search_marker_t& marker) {
+void attachNodeToMarker(search_t& search, search_node_t& node, search_marker_t& marker) {
   if (node.marker) return;
   const auto sharesSide = [&](const search_node_t* other) {
     return (other->openSides & node.openSides) != 0;
   };
-  if (router.costs.alongLayersOnly() && !marker.nodes.empty() &&
+  if (search.costs.alongLayersOnly() && !marker.nodes.empty() &&
       std::ranges::none_of(marker.nodes, sharesSide))
     return;
   marker.nodes.push_back(&node);
@@ -296,8 +296,8 @@ void attachNodeToMarker(router_t& router, search_node_t& node, search_marker_t& 
   node.marker = &marker;
 }
 
-void deleteSearchMarkers(router_t& router) {
-  router.store->markers.clear();
+void deleteSearchMarkers(search_t& search) {
+  search.store->markers.clear();
 }
 
 }  // namespace kavit

@@ -6,8 +6,8 @@
 #include <memory>
 #include <vector>
 
-#include "router/router.h"
 #include "router/search/open_list.h"
+#include "router/search/search.h"
 #include "router/search/search_markers.h"
 #include "router/search/search_node.h"
 
@@ -15,33 +15,33 @@ namespace kavit {
 
 // Emptied and set up for a new search: no nodes, no markers, no bound, the node limit of the effort mode, the
 // layers ranked for the current net.
-void resetNodeStore(router_t& router, int effortMode);
+void resetNodeStore(search_t& search, int effortMode);
 
 // Offers a node. The stored one (new, replaced or kept), or null when it was refused. `unconditional` skips
 // the tests against the best target.
-search_node_t* pushSearchNode(router_t& router, search_node_t& candidate, bool unconditional = false);
-search_node_t* popBestNode(router_t& router);  // null when none is open
-void discardSearchNode(router_t& router, search_node_t* node);
+search_node_t* pushSearchNode(search_t& search, search_node_t& candidate, bool unconditional = false);
+search_node_t* popBestNode(search_t& search);  // null when none is open
+void discardSearchNode(search_t& search, search_node_t* node);
 // The seed of the same item and layer from which the node is cheapest to reach; null when there is none.
-search_node_t* findCheapestSeed(router_t& router, const search_node_t& node);
-int compareSearchNodes(const router_t& router, const search_node_t& a, const search_node_t& b);
+search_node_t* findCheapestSeed(search_t& search, const search_node_t& node);
+int compareSearchNodes(const search_t& search, const search_node_t& a, const search_node_t& b);
 
 // Whether a cost or an estimate is beyond the best target reached.
-bool boundReached(const router_t& router, int32_t cost, int32_t estimate);
-bool searchShouldStop(const router_t& router, const search_node_t& node);
-int storedNodes(const router_t& router);
-int32_t searchBound(const router_t& router);  // INFINITE_COST until a target is reached
-const std::vector<search_node_t*>& reachedTargets(const router_t& router);
+bool boundReached(const search_t& search, int32_t cost, int32_t estimate);
+bool searchShouldStop(const search_t& search, const search_node_t& node);
+int storedNodes(const search_t& search);
+int32_t searchBound(const search_t& search);  // INFINITE_COST until a target is reached
+const std::vector<search_node_t*>& reachedTargets(const search_t& search);
 
 // Keeps the next searches for the same connection from going through a node like this one.
-void barNode(router_t& router, const search_node_t& node);
+void barNode(search_t& search, const search_node_t& node);
 
-// Markers of explored regions. Queries find them in router.store->markers.tree().
-search_marker_t* makeFloodMarker(router_t& router, const box_t& box, int layer);
+// Markers of explored regions. Queries find them in search.store->markers.tree().
+search_marker_t* makeFloodMarker(search_t& search, const box_t& box, int layer);
 // Nothing when the node has a marker already. Where tracks only run along their layer, the nodes of a marker
 // share an open side.
-void attachNodeToMarker(router_t& router, search_node_t& node, search_marker_t& marker);
-void deleteSearchMarkers(router_t& router);
+void attachNodeToMarker(search_t& search, search_node_t& node, search_marker_t& marker);
+void deleteSearchMarkers(search_t& search);
 
 // Finds the node that stands for the same rectangle. Nodes live in blocks that are used again by the next
 // search.
@@ -70,7 +70,7 @@ class node_table_t {
 
 class node_store_t {
  public:
-  explicit node_store_t(const router_t& router) : open(router) {}
+  explicit node_store_t(const search_t& search) : open(search) {}
 
   node_table_t table;
   open_list_t open;

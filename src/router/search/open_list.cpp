@@ -4,8 +4,8 @@
 #include <array>
 #include <utility>
 
-#include "router/router.h"
 #include "router/search/node_store.h"
+#include "router/search/search.h"
 #include "router/search/short_sort.h"
 
 namespace kavit {
@@ -27,7 +27,7 @@ int node_order_t::compare(const search_node_t& a, const search_node_t& b) const 
   if (const int byKey = sign(key(a.estimate, a.cost), key(b.estimate, b.cost))) return byKey;
   if (a.cost != b.cost) return a.cost > b.cost ? -1 : 1;
   if (a.layer != b.layer) {
-    const layer_table_t& layers = router_.design.layers;
+    const layer_table_t& layers = search_.design.layers;
     if (const int byLetter = sign(layers[a.layer].direction == 'A', layers[b.layer].direction == 'A'))
       return byLetter;
     if (const int byRank = sign(rank(a.layer), rank(b.layer))) return byRank;
@@ -47,7 +47,7 @@ int node_order_t::compare(const search_node_t& a, const search_node_t& b) const 
 }
 
 int node_order_t::rank(int layer) const {
-  return router_.layerRank[static_cast<size_t>(layer)];
+  return search_.layerRank[static_cast<size_t>(layer)];
 }
 
 // A run of the list. Estimates and costs stand beside each other, so that a look through the run does not
@@ -152,12 +152,12 @@ bool open_list_t::waitingComesFirst(const search_node_t& node) const {
 }
 
 void open_list_t::setWeights() {
-  const cost_settings_t& settings = router_.settings;
-  const open_list_limits_t& limits = router_.costs.openListLimits;
-  const int64_t connections = int64_t{router_.design.totalConnections} * settings.mergeBatch;
-  const int64_t expected = std::clamp<int64_t>(connections, 1, std::max(router_.nodeBudget, 1));
-  const int64_t nodes = storedNodes(router_) + static_cast<int64_t>(waiting_.size());
-  const int64_t level = router_.costs.byEstimateAlone
+  const cost_settings_t& settings = search_.settings;
+  const open_list_limits_t& limits = search_.costs.openListLimits;
+  const int64_t connections = int64_t{search_.design.totalConnections} * settings.mergeBatch;
+  const int64_t expected = std::clamp<int64_t>(connections, 1, std::max(search_.nodeBudget, 1));
+  const int64_t nodes = storedNodes(search_) + static_cast<int64_t>(waiting_.size());
+  const int64_t level = search_.costs.byEstimateAlone
                             ? 0
                             : std::min<int64_t>(limits.offset + nodes * limits.scale / expected, limits.cap);
   const auto weight = [](int64_t value) { return std::clamp<int64_t>(value, 1, INFINITE_COST); };

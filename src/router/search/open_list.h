@@ -14,7 +14,7 @@
 namespace kavit {
 
 struct open_block_t;
-struct router_t;
+struct search_t;
 
 // A node as the store keeps it.
 struct stored_node_t : search_node_t {
@@ -25,7 +25,7 @@ struct stored_node_t : search_node_t {
 // Which of two nodes comes first.
 class node_order_t {
  public:
-  explicit node_order_t(const router_t& router) : router_(router) {}
+  explicit node_order_t(const search_t& search) : search_(search) {}
 
   // Between 1 and the largest integer. Returns whether they changed.
   bool setWeights(int64_t estimateWeight, int64_t costWeight) {
@@ -43,13 +43,13 @@ class node_order_t {
   int rank(int layer) const;
 
  private:
-  const router_t& router_;
+  const search_t& search_;
   int64_t estimateWeight_ = 1, costWeight_ = 1;
 };
 
 class open_list_t {
  public:
-  explicit open_list_t(const router_t& router) : router_(router), order_(router) {}
+  explicit open_list_t(const search_t& search) : search_(search), order_(search) {}
   open_list_t(const open_list_t&) = delete;
   open_list_t& operator=(const open_list_t&) = delete;
   ~open_list_t();
@@ -89,7 +89,7 @@ class open_list_t {
   open_block_t* addBlockBehind(open_block_t* block);
   void dropBlock(open_block_t* block);
 
-  const router_t& router_;
+  const search_t& search_;
   node_order_t order_;
   open_block_t *first_ = nullptr, *last_ = nullptr, *spare_ = nullptr;
   place_t current_;

@@ -5,13 +5,13 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "geometry/placement_rotation.h"
-#include "router/costs/move_costs.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
+#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
+#include "router/search/search.h"
 #include "router/search/targets.h"
 
 namespace kavit {
@@ -52,58 +52,58 @@ class turned_pad_t {
 };
 
 // Nets without a pin order start at tracks when that costs the same.
-void preferTracks(const router_t& router, search_node_t& node) {
-  if (!router.current.net->ordered) node.cost = addCost(node.cost, 1);
+void preferTracks(const search_t& search, search_node_t& node) {
+  if (!search.current.net->ordered) node.cost = addCost(node.cost, 1);
 }
 
 // Whether a track fits between two points, or would if routing gave way that may be ripped up.
 struct trial_t {
   bool clear = false, possible = false;
 };
-trial_t tryTrack(router_t& router, point_t from, point_t to, int layer) {
-  if (tempTrackIsClear(router, from, to, layer)) return {true, true};
-  const tool_options_t& options = router.design.options;
-  return {false, !options.smoothing && options.errors && tempTrackClearOfFixed(router, from, to, layer)};
+trial_t tryTrack(search_t& search, point_t from, point_t to, int layer) {
+  if (tempTrackIsClear(search, from, to, layer)) return {true, true};
+  const tool_options_t& options = search.design.options;
+  return {false, !options.smoothing && options.errors && tempTrackClearOfFixed(search, from, to, layer)};
 }
-void payForCrossing(const router_t& router, search_node_t& node) {
+void payForCrossing(const search_t& search, search_node_t& node) {
   node.conflict = 2;
-  node.cost = addCost(node.cost, router.costs.errorCost);
+  node.cost = addCost(node.cost, search.costs.errorCost);
 }
 
 // From the pad's centre straight to a point, and on from there. Returns whether the way there is clear.
-bool offerExit(router_t& router, search_marker_t& centre, const turned_pad_t& pad, int angle, point_t far,
+bool offerExit(search_t& search, search_marker_t& centre, const turned_pad_t& pad, int angle, point_t far,
                int layer) {
-  const coord_t half = router.current.halfWidth[layer];
-  const trial_t trial = tryTrack(router, pad.centre(), far, layer);
+  const coord_t half = search.current.halfWidth[layer];
+  const trial_t trial = tryTrack(search, pad.centre(), far, layer);
   if (!trial.possible) return false;
 
   search_node_t start =
       makeSearchNode(node_kind_t::diagonalStart, sidesTowards(angle), centre.box, layer, &centre);
   start.closed = true;
-  if (!enterFrom(router, centre, {pad.centre(), pad.centre()}, start)) return false;
-  preferTracks(router, start);
-  search_node_t* stored = pushSearchNode(router, start);
+  if (!enterFrom(search, centre, {pad.centre(), pad.centre()}, start)) return false;
+  preferTracks(search, start);
+  search_node_t* stored = pushSearchNode(search, start);
   if (!stored) return false;
   const box_t end = boxAround(far, half);
-  if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, end, layer));
+  if (!stored->marker) attachNodeToMarker(search, *stored, *makeFloodMarker(search, end, layer));
 
   search_node_t beyond =
       makeSearchNode(node_kind_t::diagonalEnd, sidesTowards(angle), end, layer, stored->marker);
-  if (!enterFrom(router, *stored->marker, {far, far}, beyond)) return false;
-  preferTracks(router, beyond);
-  if (!trial.clear) payForCrossing(router, beyond);
-  pushSearchNode(router, beyond, true);
+  if (!enterFrom(search, *stored->marker, {far, far}, beyond)) return false;
+  preferTracks(search, beyond);
+  if (!trial.clear) payForCrossing(search, beyond);
+  pushSearchNode(search, beyond, true);
   return trial.clear;
 }
 
 // Tracks that turn right behind a row of pins come closer than the pins are: some must run on before they
 // turn.
-void offerExits(router_t& router, search_marker_t& centre, const turned_pad_t& pad, int side, int layer) {
-  const coord_t half = router.current.halfWidth[layer];
+void offerExits(search_t& search, search_marker_t& centre, const turned_pad_t& pad, int side, int layer) {
+  const coord_t half = search.current.halfWidth[layer];
   const double pitch =
-      2 * half + itemLayerClearance(router.design, item_kind_t::x_track, router.current.net, layer);
+      2 * half + itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, layer);
   for (const double pitches : {0.0, 0.5, 1.5, 3.5})
-    if (!offerExit(router, centre, pad, pad.angle(side), pad.exitPoint(side, half + toCoord(pitches * pitch)),
+    if (!offerExit(search, centre, pad, pad.angle(side), pad.exitPoint(side, half + toCoord(pitches * pitch)),
                    layer))
       return;
 }
@@ -135,77 +135,77 @@ pad_exits_t padExitAngles(const item_t& item) {
   return exits;
 }
 
-bool seedOddAnglePad(router_t& router, item_t& pad) {
+bool seedOddAnglePad(search_t& search, item_t& pad) {
   return !forEachShapePart(pad, [&](item_part_t& part) {
     const turned_pad_t turned(pad, part);
     for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
-      const coord_t half = router.current.halfWidth[static_cast<size_t>(layer)];
-      if (half == 0 || !itemRoutableOnLayer(router.design, pad, layer)) continue;
-      if (!tempPointIsClear(router, turned.centre(), layer)) continue;
+      const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
+      if (half == 0 || !itemRoutableOnLayer(search.design, pad, layer)) continue;
+      if (!tempPointIsClear(search, turned.centre(), layer)) continue;
       const box_t box = boxAround(turned.centre(), half);
       search_node_t seed = makeSearchNode(node_kind_t::seed, ALL_SIDES, box, layer, &pad);
       seed.closed = true;
-      if (!enterFrom(router, pad, box, seed)) continue;
-      preferTracks(router, seed);
-      if (router.delay.active) seed.delayKey += nodeDelay(router, seed);
-      search_node_t* stored = pushSearchNode(router, seed, true);
+      if (!enterFrom(search, pad, box, seed)) continue;
+      preferTracks(search, seed);
+      if (search.delay.active) seed.delayKey += nodeDelay(search, seed);
+      search_node_t* stored = pushSearchNode(search, seed, true);
       if (!stored) return true;
-      if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, box, layer));
+      if (!stored->marker) attachNodeToMarker(search, *stored, *makeFloodMarker(search, box, layer));
       for (int side = 0; side < 4; ++side)
-        if (turned.angle(side) != 0) offerExits(router, asMarker(*stored->marker), turned, side, layer);
+        if (turned.angle(side) != 0) offerExits(search, asMarker(*stored->marker), turned, side, layer);
     }
     return false;
   });
 }
 
-void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, item_part_t& target,
+void enterOddAnglePad(search_t& search, item_part_t& from, const box_t& region, item_part_t& target,
                       int sides, int layer) {
   item_t& item = *target.item;
   const item_part_t& record = target.shapeOwner ? *target.shapeOwner : target;
   const turned_pad_t pad(item, record.shape ? record : item);
-  const coord_t half = router.current.halfWidth[layer];
+  const coord_t half = search.current.halfWidth[layer];
   for (int side = 0; side < 4; ++side) {
     const int angle = pad.angle(side);
     if (angle == 0 || (oppositeSides(sidesTowards(angle)) & sides) == 0) continue;
     const point_t exit = pad.exitPoint(side, half);
-    const trial_t inside = tryTrack(router, exit, pad.centre(), layer);
+    const trial_t inside = tryTrack(search, exit, pad.centre(), layer);
     if (!inside.possible) continue;
     // From the region to where the track turns towards the pad.
     const box_t room = grownBox(region, -half);
     if (isEmptyBox(room)) continue;
     const point_t leave = clampedPoint(exit, room);
-    const trial_t outside = leave == exit ? trial_t{true, true} : tryTrack(router, leave, exit, layer);
+    const trial_t outside = leave == exit ? trial_t{true, true} : tryTrack(search, leave, exit, layer);
     if (!outside.possible) continue;
 
     search_node_t turn = makeSearchNode(node_kind_t::diagonalStart, oppositeSides(sidesTowards(angle)),
                                         boxAround(exit, half), layer, &from);
     turn.closed = true;
-    if (!enterFrom(router, from, {exit, exit}, turn)) continue;
-    search_node_t* stored = pushSearchNode(router, turn, true);
+    if (!enterFrom(search, from, {exit, exit}, turn)) continue;
+    search_node_t* stored = pushSearchNode(search, turn, true);
     if (!stored) return;
     const box_t centre = boxAround(pad.centre(), half);
-    if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, centre, layer));
+    if (!stored->marker) attachNodeToMarker(search, *stored, *makeFloodMarker(search, centre, layer));
 
     search_node_t reached =
         makeSearchNode(node_kind_t::target, turn.openSides, centre, layer, stored->marker);
     reached.closed = true;
-    if (!enterFrom(router, *stored->marker, {pad.centre(), pad.centre()}, reached)) continue;
-    if (!inside.clear || !outside.clear) payForCrossing(router, reached);
+    if (!enterFrom(search, *stored->marker, {pad.centre(), pad.centre()}, reached)) continue;
+    if (!inside.clear || !outside.clear) payForCrossing(search, reached);
     reached.estimate = reached.cost;
     reached.marker = reached.target = &target;
-    pushSearchNode(router, reached, true);
+    pushSearchNode(search, reached, true);
   }
 }
 
-void enterTurnedPadsNear(router_t& router, item_part_t& from, const box_t& region, int layer) {
-  const box_t near = grownBox(region, router.current.fullWidth[layer]);
-  for (item_part_t* pad : router.targets->turnedPads) {
+void enterTurnedPadsNear(search_t& search, item_part_t& from, const box_t& region, int layer) {
+  const box_t near = grownBox(region, search.current.fullWidth[layer]);
+  for (item_part_t* pad : search.targets->turnedPads) {
     const point_t at = referencePoint(*pad->item);
     const box_t& shape = pad->shape->box;
     const box_t copper{{shape.ll.x + at.x, shape.ll.y + at.y}, {shape.ur.x + at.x, shape.ur.y + at.y}};
     if (pad->layers.contains(layer) && boxesOverlap(copper, near) &&
-        itemPresentOnLayer(router.design, *pad->item, layer))
-      enterOddAnglePad(router, from, region, *pad, ALL_SIDES, layer);
+        itemPresentOnLayer(search.design, *pad->item, layer))
+      enterOddAnglePad(search, from, region, *pad, ALL_SIDES, layer);
   }
 }
 

@@ -9,7 +9,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 struct pad_exits_t {
   int sides = 0;        // of the pin, as if the component were not turned
@@ -21,14 +21,14 @@ pad_exits_t padExitAngles(const item_t& pad);
 std::array<int, 4> exitAngleList(int sides, double rotation, bool mirrored);
 
 // False when the store is full.
-bool seedOddAnglePad(router_t& router, item_t& pad);
+bool seedOddAnglePad(search_t& search, item_t& pad);
 // The ways from a region of free space, or from what the search started from, to such a pad on some sides of
 // its border.
-void enterOddAnglePad(router_t& router, item_part_t& from, const box_t& region, item_part_t& target,
+void enterOddAnglePad(search_t& search, item_part_t& from, const box_t& region, item_part_t& target,
                       int sides, int layer);
 // The same to all target pads of turned components next to the region. The boxes of their neighbours may hide
 // them from its border.
-void enterTurnedPadsNear(router_t& router, item_part_t& from, const box_t& region, int layer);
+void enterTurnedPadsNear(search_t& search, item_part_t& from, const box_t& region, int layer);
 
 // The copper of one of a pad's records around its centre, as if the component were not turned.
 box_t unturnedPadExtent(item_t& pad, const item_part_t& part);

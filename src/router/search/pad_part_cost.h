@@ -7,6 +7,6 @@ namespace kavit {
 
 // The routing of other nets that the new copper would come too close to. Nothing where there is copper
 // already.
-crossing_t padLayerPartCost(router_t& router, item_t& item, int layer);
+crossing_t padLayerPartCost(search_t& search, item_t& item, int layer);
 
 }  // namespace kavit

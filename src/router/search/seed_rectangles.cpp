@@ -4,11 +4,11 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/pad_part_cost.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_perimeter.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -16,19 +16,19 @@ namespace {
 
 class seed_finder_t {
  public:
-  seed_finder_t(router_t& router, item_part_t& part, const box_t& joint, int layer)
-      : router_(router),
+  seed_finder_t(search_t& search, item_part_t& part, const box_t& joint, int layer)
+      : search_(search),
         part_(part),
         joint_(joint),
         layer_(layer),
-        grid_(router.design.rules.trackGrid),
-        half_(router.current.halfWidth[layer]),
+        grid_(search.design.rules.trackGrid),
+        half_(search.current.halfWidth[layer]),
         reach_(grownBox(snapRectOutward(joint, grid_), half_)) {
     extendBoxByBox(part.box, reach_);
   }
 
   void addTo(free_rects_t& all, int sides) {
-    free_rects_t& here = router_.expansion.rects;
+    free_rects_t& here = search_.expansion.rects;
     here.clear();
     collectObstacles();
     for (int side = 0; side < 4; ++side)
@@ -58,17 +58,17 @@ class seed_finder_t {
   };
 
   void collectObstacles() {
-    const net_t* net = router_.current.net;
-    const coord_t margin = itemLayerClearance(router_.design, item_kind_t::x_track, net, layer_);
-    router_.design.tree.visit(grownBox(reach_, margin), spanOf(layer_, layer_), [&](const item_part_t& part) {
+    const net_t* net = search_.current.net;
+    const coord_t margin = itemLayerClearance(search_.design, item_kind_t::x_track, net, layer_);
+    search_.design.tree.visit(grownBox(reach_, margin), spanOf(layer_, layer_), [&](const item_part_t& part) {
       const item_t& item = *part.item;
       if (!part.selfContained || &item == part_.item) return false;
       if (item.group && item.group->state == group_state_t::pending && item.net() == net)
         targetIsNear_ = true;
-      if (!itemBlocksRoute(router_, part, item_kind_t::x_track)) return false;
-      const box_t box = spacingBox(router_, part, item_kind_t::x_track, net, layer_);
+      if (!itemBlocksRoute(search_, part, item_kind_t::x_track)) return false;
+      const box_t box = spacingBox(search_, part, item_kind_t::x_track, net, layer_);
       if (!boxesOverlapStrictly(box, reach_)) return false;
-      crossing_t crossing = obstacleExtent(router_, part, net, item_kind_t::x_track);
+      crossing_t crossing = obstacleExtent(search_, part, net, item_kind_t::x_track);
       // Nobody may come out of a pad through a closed side by way of a track that ends there.
       if (isTrack(part_.kind) && !isTrack(part.kind) && item.sides != ALL_SIDES)
         crossing = {BLOCKED, INFINITE_COST};
@@ -83,7 +83,7 @@ class seed_finder_t {
     sideOf(strip, oppositeSide(side)) = sideOf(joint_, side);
     box_t outside = strip;
     sideOf(outside, oppositeSide(side)) = sideOf(part_.box, side);
-    strip_t &cells = router_.expansion.strips[0], &obstacles = router_.expansion.strips[1];
+    strip_t &cells = search_.expansion.strips[0], &obstacles = search_.expansion.strips[1];
     obstacles.clear();
     for (const neighbour_t& neighbour : neighbours_) {
       if (!boxesOverlapStrictly(neighbour.box, strip)) continue;
@@ -105,12 +105,12 @@ class seed_finder_t {
   bool keepsDistance(const item_part_t& neighbour) const {
     const bool isLine = joint_.ll.x == joint_.ur.x || joint_.ll.y == joint_.ur.y;
     if (!isLine) return false;
-    track_item_t stub = trialTrack(router_.design, *router_.current.net, lineSegment(joint_.ll, joint_.ur),
-                                   router_.current.fullWidth[layer_], layer_);
-    return itemsSeparated(router_.design, stub, *neighbour.item);
+    track_item_t stub = trialTrack(search_.design, *search_.current.net, lineSegment(joint_.ll, joint_.ur),
+                                   search_.current.fullWidth[layer_], layer_);
+    return itemsSeparated(search_.design, stub, *neighbour.item);
   }
 
-  router_t& router_;
+  search_t& search_;
   item_part_t& part_;
   box_t joint_;
   int layer_;
@@ -122,23 +122,23 @@ class seed_finder_t {
 
 }  // namespace
 
-const free_rects_t& seedRectangles(router_t& router, item_part_t& part) {
-  free_rects_t& seeds = router.expansion.seeds;
+const free_rects_t& seedRectangles(search_t& search, item_part_t& part) {
+  free_rects_t& seeds = search.expansion.seeds;
   seeds.clear();
   const std::optional<box_t> joint = itemTargetBox(part);
   const int sides = entrySides(part) & ALL_SIDES;
-  if (router.current.maxWidth == 0 || !joint || !boxContains(part.box, *joint) || sides == 0) return seeds;
+  if (search.current.maxWidth == 0 || !joint || !boxContains(part.box, *joint) || sides == 0) return seeds;
   for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
-    const char direction = router.design.layers[layer].direction;
-    if (direction == 'N' || direction == 'P' || router.current.halfWidth[static_cast<size_t>(layer)] == 0)
+    const char direction = search.design.layers[layer].direction;
+    if (direction == 'N' || direction == 'P' || search.current.halfWidth[static_cast<size_t>(layer)] == 0)
       continue;
     int open = sides;
-    if (router.costs.alongLayersOnly() && direction == 'X') open &= LEFT_RIGHT;
-    if (router.costs.alongLayersOnly() && direction == 'Y') open &= BOTTOM_TOP;
-    const crossing_t own = padLayerPartCost(router, *part.item, layer);
+    if (search.costs.alongLayersOnly() && direction == 'X') open &= LEFT_RIGHT;
+    if (search.costs.alongLayersOnly() && direction == 'Y') open &= BOTTOM_TOP;
+    const crossing_t own = padLayerPartCost(search, *part.item, layer);
     if (own.level >= BLOCKED) continue;
     const size_t first = seeds.size();
-    seed_finder_t(router, part, *joint, layer).addTo(seeds, open);
+    seed_finder_t(search, part, *joint, layer).addTo(seeds, open);
     for (size_t i = first; i < seeds.size(); ++i) {
       seeds[i].level = std::max(seeds[i].level, own.level);
       seeds[i].price = std::max(seeds[i].price, own.price);

@@ -5,10 +5,10 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // The stretches beside one record, each as a line on the side of what is joined (see itemTargetBox); where
 // all around is free, one box. The result holds until the next call.
-const free_rects_t& seedRectangles(router_t& router, item_part_t& part);
+const free_rects_t& seedRectangles(search_t& search, item_part_t& part);
 
 }  // namespace kavit

@@ -2,17 +2,17 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "router/costs/move_costs.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion.h"
+#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/pad_exits.h"
 #include "router/search/pad_part_cost.h"
 #include "router/search/regions/free_rect_set.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -48,22 +48,22 @@ class entry_view_t {
 
 class entry_finder_t {
  public:
-  entry_finder_t(router_t& router, item_part_t& from, const box_t& region, item_part_t& target, int side,
+  entry_finder_t(search_t& search, item_part_t& from, const box_t& region, item_part_t& target, int side,
                  int layer)
-      : router_(router),
+      : search_(search),
         from_(from),
         target_(target),
         side_(side),
         layer_(layer),
-        grid_(router.design.rules.trackGrid),
-        half_(router.current.halfWidth[layer]),
+        grid_(search.design.rules.trackGrid),
+        half_(search.current.halfWidth[layer]),
         view_(side),
         region_(view_(region)) {}
 
   // Where a track can run straight out of the region into the target, and from there to where the target is
   // joined. The result lies on the region's border, newest last.
   free_rects_t& find(const side_contact_t& contact) {
-    free_rects_t& found = router_.expansion.rects;
+    free_rects_t& found = search_.expansion.rects;
     found.clear();
     const std::optional<box_t> joint = itemTargetBox(target_);
     if (!joint) return found;
@@ -78,7 +78,7 @@ class entry_finder_t {
     const box_t inside{{t.ll.x, low}, {std::max(t.ll.x, k.ll.x + half_), high}};
     collectObstacles(gap, inside);
 
-    strip_t &across = router_.expansion.strips[0], &within = router_.expansion.strips[1];
+    strip_t &across = search_.expansion.strips[0], &within = search_.expansion.strips[1];
     cutStripByObstacles(across, low, high, beforeTarget_);
     cutStripByObstacles(within, low, high, besideTarget_);
     normaliseStrip(across, grid_, half_);
@@ -92,8 +92,8 @@ class entry_finder_t {
 
  private:
   coord_t spacing() const {
-    const net_t* net = router_.current.net;
-    return std::max(0, spacingBetween(router_.design, target_.kind, net, item_kind_t::x_track, net, layer_));
+    const net_t* net = search_.current.net;
+    return std::max(0, spacingBetween(search_.design, target_.kind, net, item_kind_t::x_track, net, layer_));
   }
 
   // How far along the target's side a track may come in: beside the target only when it can turn in there.
@@ -110,18 +110,18 @@ class entry_finder_t {
 
   // What keeps the track out of the gap, and out of the place beside the joint.
   void collectObstacles(const box_t& gap, const box_t& inside) {
-    const net_t* net = router_.current.net;
-    const coord_t margin = itemLayerClearance(router_.design, item_kind_t::x_track, net, layer_);
+    const net_t* net = search_.current.net;
+    const coord_t margin = itemLayerClearance(search_.design, item_kind_t::x_track, net, layer_);
     box_t all = gap;
     extendBoxByBox(inside, all);
     beforeTarget_.clear();
     besideTarget_.clear();
-    router_.design.tree.visit(
+    search_.design.tree.visit(
         grownBox(view_.back(all), margin), spanOf(layer_, layer_), [&](const item_part_t& part) {
           if (!part.selfContained || part.item == target_.item ||
-              !itemBlocksRoute(router_, part, item_kind_t::x_track))
+              !itemBlocksRoute(search_, part, item_kind_t::x_track))
             return false;
-          const box_t box = view_(spacingBox(router_, part, item_kind_t::x_track, net, layer_));
+          const box_t box = view_(spacingBox(search_, part, item_kind_t::x_track, net, layer_));
           const bool before = boxesOverlapStrictly(box, gap), beside = boxesOverlapStrictly(box, inside);
           if (!before && !beside) return false;
           const crossing_t crossing = crossingOf(part, box);
@@ -139,10 +139,10 @@ class entry_finder_t {
   crossing_t crossingOf(const item_part_t& part, const box_t& box) {
     constexpr crossing_t impossible{BLOCKED, INFINITE_COST};
     const item_t& item = *part.item;
-    if (item.net() != router_.current.net) {
-      const crossing_t crossing = obstacleExtent(router_, part, router_.current.net, item_kind_t::x_track);
+    if (item.net() != search_.current.net) {
+      const crossing_t crossing = obstacleExtent(search_, part, search_.current.net, item_kind_t::x_track);
       if (crossing.level == 0) return {};
-      if (crossing.level >= BLOCKED || !router_.design.options.errors) return impossible;
+      if (crossing.level >= BLOCKED || !search_.design.options.errors) return impossible;
       // The way into the region has paid for it already.
       const bool paid =
           isMarker(&from_) && asMarker(from_).touchesOtherNets && boxesOverlapStrictly(box, region_);
@@ -160,7 +160,7 @@ class entry_finder_t {
   using range_t = std::pair<coord_t, coord_t>;
   std::array<range_t, 2> takenBy(const item_part_t& part, range_t taken) {
     const bool isRound = part.kind == item_kind_t::angled_track || isPadKind(part.kind);
-    if (!isRound || part.item->net() == router_.current.net) return {taken, {}};
+    if (!isRound || part.item->net() == search_.current.net) return {taken, {}};
     const coord_t along = std::clamp(boxCentre(stretch_).y, joint_.ll.y, joint_.ur.y);
     const coord_t onGrid = nearGridCoord(along, grid_);
     const coord_t low = std::min(along, onGrid) - half_, high = std::max(along, onGrid) + half_;
@@ -171,7 +171,7 @@ class entry_finder_t {
     if (!straightIsClear_) {
       const box_t way =
           view_.back({{region_.ur.x - half_, along}, {std::max(joint_.ll.x, region_.ur.x - half_), along}});
-      straightIsClear_ = tempTrackIsClear(router_, way.ll, way.ur, layer_);
+      straightIsClear_ = tempTrackIsClear(search_, way.ll, way.ur, layer_);
     }
     return *straightIsClear_;
   }
@@ -191,14 +191,14 @@ class entry_finder_t {
                      static_cast<uint8_t>(sideBit(side_))});
   }
 
-  router_t& router_;
+  search_t& search_;
   item_part_t& from_;
   item_part_t& target_;
   int side_, layer_;
   coord_t grid_, half_;
   entry_view_t view_;
   box_t region_;
-  strip_t &beforeTarget_ = router_.expansion.strips[2], &besideTarget_ = router_.expansion.strips[3];
+  strip_t &beforeTarget_ = search_.expansion.strips[2], &besideTarget_ = search_.expansion.strips[3];
   std::optional<bool> straightIsClear_;
   box_t stretch_, joint_;
 };
@@ -216,12 +216,12 @@ bool isPointTarget(item_kind_t kind) {
 
 class diagonal_entry_t {
  public:
-  diagonal_entry_t(router_t& router, search_marker_t& from, item_part_t& target, int layer)
-      : router_(router),
+  diagonal_entry_t(search_t& search, search_marker_t& from, item_part_t& target, int layer)
+      : search_(search),
         from_(from),
         target_(target),
         layer_(layer),
-        half_(router.current.halfWidth[layer]) {}
+        half_(search.current.halfWidth[layer]) {}
 
   void offer() {
     const point_t to = referencePoint(*target_.item);
@@ -230,27 +230,27 @@ class diagonal_entry_t {
     const int sides = (to.x >= start.x ? RIGHT : LEFT) | (to.y >= start.y ? TOP : BOTTOM);
     const point_t corner{sides & RIGHT ? region.ur.x - half_ : region.ll.x + half_,
                          sides & TOP ? region.ur.y - half_ : region.ll.y + half_};
-    if (router_.design.options.angle == 45 && std::abs(to.x - corner.x) != std::abs(to.y - corner.y)) return;
-    if (!tempTrackIsClear(router_, corner, to, layer_)) return;
+    if (search_.design.options.angle == 45 && std::abs(to.x - corner.x) != std::abs(to.y - corner.y)) return;
+    if (!tempTrackIsClear(search_, corner, to, layer_)) return;
 
     search_node_t anchor =
         makeSearchNode(node_kind_t::diagonalStart, sides, boxAround(corner, half_), layer_, &from_);
     anchor.closed = true;
-    if (!enterFrom(router_, from_, {corner, corner}, anchor)) return;
-    search_node_t* stored = pushSearchNode(router_, anchor);
+    if (!enterFrom(search_, from_, {corner, corner}, anchor)) return;
+    search_node_t* stored = pushSearchNode(search_, anchor);
     if (!stored) return;
-    const net_t* net = router_.current.net;
+    const net_t* net = search_.current.net;
     const coord_t spacing =
-        std::max(0, spacingBetween(router_.design, target_.kind, net, item_kind_t::x_track, net, layer_));
+        std::max(0, spacingBetween(search_.design, target_.kind, net, item_kind_t::x_track, net, layer_));
     const box_t around = boxAround(to, half_ + spacing);
-    if (!stored->marker) attachNodeToMarker(router_, *stored, *makeFloodMarker(router_, around, layer_));
+    if (!stored->marker) attachNodeToMarker(search_, *stored, *makeFloodMarker(search_, around, layer_));
 
     search_node_t reached = makeSearchNode(node_kind_t::target, sides, around, layer_, stored->marker);
     reached.closed = true;
-    if (!enterFrom(router_, *stored->marker, {to, to}, reached)) return;
+    if (!enterFrom(search_, *stored->marker, {to, to}, reached)) return;
     reached.estimate = reached.cost;
     reached.marker = reached.target = &target_;
-    pushSearchNode(router_, reached, true);
+    pushSearchNode(search_, reached, true);
   }
 
  private:
@@ -261,59 +261,59 @@ class diagonal_entry_t {
     return from_.nodes.empty() ? boxCentre(from_.box) : from_.nodes.back()->entry;
   }
 
-  router_t& router_;
+  search_t& search_;
   search_marker_t& from_;
   item_part_t& target_;
   int layer_;
   coord_t half_;
 };
 
-void offerEntry(router_t& router, item_part_t& from, item_part_t& target, const free_rect_t& way) {
+void offerEntry(search_t& search, item_part_t& from, item_part_t& target, const free_rect_t& way) {
   search_node_t reached = makeSearchNode(node_kind_t::target, way.sides, way.box, way.layer, &from);
-  const box_t range = centreLineRange(router, way.box, way.sides, way.layer);
+  const box_t range = centreLineRange(search, way.box, way.sides, way.layer);
   const std::optional<box_t> joint = itemTargetBox(target);
-  if (!enterFrom(router, from, clampBoxInto(range, *joint), reached)) return;
-  const auto rest = pointReachCost(router, reached.entry, way.layer, target, false);
+  if (!enterFrom(search, from, clampBoxInto(range, *joint), reached)) return;
+  const auto rest = pointReachCost(search, reached.entry, way.layer, target, false);
   if (!rest) return;
   reached.cost = addCost(reached.cost, way.price);
   reached.estimate = addCost(reached.cost, *rest);
   reached.marker = reached.target = &target;
   reached.conflict = static_cast<uint8_t>(way.level);
   reached.closed = true;
-  pushSearchNode(router, reached);
+  pushSearchNode(search, reached);
 }
 
 }  // namespace
 
-void enterTarget(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
+void enterTarget(search_t& search, item_part_t& from, const box_t& region, const side_contact_t& contact,
                  const side_contact_t* previous, const side_contact_t* next, int layer) {
   item_part_t& target = *contact.item;
   item_t& item = *target.item;
-  if (isPadKind(item.kind) && !itemPresentOnLayer(router.design, item, layer)) return;
-  if (padAtOddAngle(item)) return enterOddAnglePad(router, from, region, target, contact.sides, layer);
+  if (isPadKind(item.kind) && !itemPresentOnLayer(search.design, item, layer)) return;
+  if (padAtOddAngle(item)) return enterOddAnglePad(search, from, region, target, contact.sides, layer);
 
   const int sides = entrySides(target) & oppositeSides(contact.sides);
   const bool touchesCornerOnly = contact.box.ll == contact.box.ur && !isFlat(target.box, contact.sides);
   if (sides != 0 && !touchesCornerOnly) {
-    const crossing_t own = padLayerPartCost(router, item, layer);
+    const crossing_t own = padLayerPartCost(search, item, layer);
     if (own.level >= BLOCKED) return;
     for (int side = 0; side < 4; ++side) {
       if (!(sides & sideBit(side))) continue;
-      const free_rects_t& ways = entry_finder_t(router, from, region, target, side, layer).find(contact);
+      const free_rects_t& ways = entry_finder_t(search, from, region, target, side, layer).find(contact);
       for (size_t i = ways.size(); i-- > 0;) {
         free_rect_t way = ways[i];
         way.level = std::max(way.level, own.level);
         way.price = std::max(way.price, own.price);
-        offerEntry(router, from, target, way);
+        offerEntry(search, from, target, way);
       }
     }
     return;
   }
-  const bool isNarrow = previous && next && !contactAdmitsTrack(router, *previous, layer) &&
-                        !contactAdmitsTrack(router, *next, layer);
+  const bool isNarrow = previous && next && !contactAdmitsTrack(search, *previous, layer) &&
+                        !contactAdmitsTrack(search, *next, layer);
   if (isNarrow && isPointTarget(item.kind) && isMarker(&from) && item.sides == ALL_SIDES &&
-      router.design.options.angle != 90)
-    diagonal_entry_t(router, asMarker(from), target, layer).offer();
+      search.design.options.angle != 90)
+    diagonal_entry_t(search, asMarker(from), target, layer).offer();
 }
 
 }  // namespace kavit

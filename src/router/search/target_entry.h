@@ -6,11 +6,11 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // Offers the nodes by which a target on the region's border is reached. `from` is the region's marker or what
 // the search started from; the neighbours are those along the border, null when there are none.
-void enterTarget(router_t& router, item_part_t& from, const box_t& region, const side_contact_t& contact,
+void enterTarget(search_t& search, item_part_t& from, const box_t& region, const side_contact_t& contact,
                  const side_contact_t* previous, const side_contact_t* next, int layer);
 
 }  // namespace kavit

@@ -5,12 +5,12 @@
 #include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
-#include "router/costs/move_costs.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
+#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "router/search/vias/via_types.h"
 
 namespace kavit {
@@ -22,37 +22,37 @@ using reach_t = search_targets_t::reach_t;
 
 // --- Collecting ---
 
-uint32_t reachFor(const router_t& router, search_targets_t& targets, layer_span_t layers) {
+uint32_t reachFor(const search_t& search, search_targets_t& targets, layer_span_t layers) {
   const auto found = std::ranges::find(targets.reaches, layers, &reach_t::layers);
   if (found != targets.reaches.end()) return static_cast<uint32_t>(found - targets.reaches.begin());
   reach_t& reach = targets.reaches.emplace_back();
   reach.layers = layers;
-  reach.directions = spanDirectionMask(router.design.layers, layers);
-  const layer_span_t board = router.design.layers.range();
+  reach.directions = spanDirectionMask(search.design.layers, layers);
+  const layer_span_t board = search.design.layers.range();
   for (int layer = board.low; layer <= board.high; ++layer) {
     if (layers.contains(layer)) continue;
     const auto at = static_cast<size_t>(layer);
-    reach.viaShare[at] = spanFraction(router, spanOf(layer, layer < layers.low ? layers.low : layers.high));
+    reach.viaShare[at] = spanFraction(search, spanOf(layer, layer < layers.low ? layers.low : layers.high));
     targets.lowestViaShare[at] = std::min(targets.lowestViaShare[at], reach.viaShare[at]);
   }
   return static_cast<uint32_t>(targets.reaches.size() - 1);
 }
 
-void addTarget(const router_t& router, item_part_t& part, search_targets_t& targets) {
+void addTarget(const search_t& search, item_part_t& part, search_targets_t& targets) {
   if (!part.selfContained || entrySides(part) == 0) return;
   const std::optional<box_t> box = itemTargetBox(part);
   if (!box) return;
-  const uint32_t reach = reachFor(router, targets, part.layers);
+  const uint32_t reach = reachFor(search, targets, part.layers);
   if (targets.reaches[reach].directions == 0) return;
-  int32_t extraCost = part.errorMark ? router.costs.errorCost : 0;
+  int32_t extraCost = part.errorMark ? search.costs.errorCost : 0;
   // A net with a pin order would rather end at a pin.
-  if (isTrack(part.kind) && router.current.net->ordered) extraCost = addCost(extraCost, 1);
+  if (isTrack(part.kind) && search.current.net->ordered) extraCost = addCost(extraCost, 1);
   targets.all.push_back({*box, part.box, &part, extraCost, reach});
 }
 
-bool canBeTarget(const router_t& router, const item_t& item) {
+bool canBeTarget(const search_t& search, const item_t& item) {
   if (item.kind == item_kind_t::connection) return false;
-  if (router.specialTarget) return router.specialTarget->item == &item;
+  if (search.specialTarget) return search.specialTarget->item == &item;
   return item.kind != item_kind_t::junction;
 }
 
@@ -88,16 +88,16 @@ void partCluster(search_targets_t& targets, uint32_t number) {
 // against the node: that it opens away from the target, or is too narrow for the track.
 class estimate_t {
  public:
-  estimate_t(const router_t& router, search_node_t& node)
-      : router_(router),
-        targets_(*router.targets),
+  estimate_t(const search_t& search, search_node_t& node)
+      : search_(search),
+        targets_(*search.targets),
         node_(node),
-        costs_(router, node.layer, true,
+        costs_(search, node.layer, true,
                node.kind == node_kind_t::smdVia || node.kind == node_kind_t::viaArea ||
                    node.kind == node_kind_t::crossingArea),
         from_(reachBox()) {
     setPenalties();
-    if (const int32_t bound = searchBound(router); bound < INFINITE_COST) limitTo(bound);
+    if (const int32_t bound = searchBound(search); bound < INFINITE_COST) limitTo(bound);
   }
 
   // Visits the nearer one of two clusters first: whatever it finds makes the window smaller.
@@ -128,21 +128,21 @@ class estimate_t {
     if (isSeed(node_.kind)) {
       const std::optional<box_t> item = itemTargetBox(*node_.origin);
       if (!item || !node_.origin->layers.contains(node_.layer)) return entry;
-      return clampBoxInto(centreLineRange(router_, node_.box, node_.openSides, node_.layer), *item);
+      return clampBoxInto(centreLineRange(search_, node_.box, node_.openSides, node_.layer), *item);
     }
     if (isViaNode(node_.kind)) return viaCentres(node_);
     return isSpecialNode(node_.kind) ? node_.box : entry;
   }
 
   void setPenalties() {
-    const char direction = router_.design.layers[node_.layer].direction;
-    const coord_t half = router_.current.halfWidth[node_.layer];
-    const int64_t across = int64_t{half} / 100 * std::min(router_.costs.wrongWayPercent, 1000);
-    const int64_t least = router_.costs.estimateFloor;
+    const char direction = search_.design.layers[node_.layer].direction;
+    const coord_t half = search_.current.halfWidth[node_.layer];
+    const int64_t across = int64_t{half} / 100 * std::min(search_.costs.wrongWayPercent, 1000);
+    const int64_t least = search_.costs.estimateFloor;
     sideX_ = std::max(direction == 'Y' ? across : half, least);
     sideY_ = std::max(direction == 'X' ? across : half, least);
     const int sides = direction == 'X' ? LEFT_RIGHT : direction == 'Y' ? BOTTOM_TOP : 0;
-    if (sides && !rectFitsGrid(node_.box, sides, router_.design.rules.trackGrid, half)) narrow_ = half;
+    if (sides && !rectFitsGrid(node_.box, sides, search_.design.rules.trackGrid, half)) narrow_ = half;
   }
 
   // Only targets in the window can have a total up to this one.
@@ -172,7 +172,7 @@ class estimate_t {
     gaps_t gaps = gapsBetween(from_, target.box);
     int32_t approach = 0;
     if (node_.kind == node_kind_t::via) {
-      const approach_t from = lineNodeApproach(router_, node_, target.box);
+      const approach_t from = lineNodeApproach(search_, node_, target.box);
       gaps = gapsBetween({from.point, from.point}, target.box);
       approach = from.cost;
     }
@@ -198,7 +198,7 @@ class estimate_t {
     return least;
   }
 
-  const router_t& router_;
+  const search_t& search_;
   search_targets_t& targets_;
   search_node_t& node_;
   const reach_costs_t costs_;
@@ -209,23 +209,23 @@ class estimate_t {
 
 }  // namespace
 
-bool collectTargets(router_t& router) {
-  clearTargets(router);
-  search_targets_t& targets = *router.targets;
-  const cost_settings_t& settings = router.settings;
-  for (const group_t* group = router.current.net->groups; group; group = group->next) {
+bool collectTargets(search_t& search) {
+  clearTargets(search);
+  search_targets_t& targets = *search.targets;
+  const cost_settings_t& settings = search.settings;
+  for (const group_t* group = search.current.net->groups; group; group = group->next) {
     if (group->state != group_state_t::pending) continue;
     for (item_t* item = group->root; item; item = nextItemInGroup(*item)) {
-      if (!canBeTarget(router, *item)) continue;
-      addTarget(router, *item, targets);
-      if (padHasAngledExits(router, *item))
+      if (!canBeTarget(search, *item)) continue;
+      addTarget(search, *item, targets);
+      if (padHasAngledExits(search, *item))
         forEachShapePart(*item, [&](item_part_t& part) {
           if (part.shape) targets.turnedPads.push_back(&part);
           return false;
         });
-      for (item_part_t* part : item->parts) addTarget(router, *part, targets);
+      for (item_part_t* part : item->parts) addTarget(search, *part, targets);
       if (targets.all.size() <= static_cast<size_t>(settings.targetLimit)) continue;
-      clearTargets(router);
+      clearTargets(search);
       return true;
     }
   }
@@ -237,8 +237,8 @@ bool collectTargets(router_t& router) {
   return true;
 }
 
-void clearTargets(router_t& router) {
-  search_targets_t& targets = *router.targets;
+void clearTargets(search_t& search) {
+  search_targets_t& targets = *search.targets;
   targets.all.clear();
   targets.turnedPads.clear();
   targets.clusters.clear();
@@ -246,14 +246,14 @@ void clearTargets(router_t& router) {
   targets.lowestViaShare.fill(1);
 }
 
-void estimateToTarget(router_t& router, search_node_t& node) {
+void estimateToTarget(search_t& search, search_node_t& node) {
   node.target = nullptr;
-  if (router.targets->all.empty()) {
+  if (search.targets->all.empty()) {
     node.estimate = node.cost;
     return;
   }
   node.estimate = INFINITE_COST;
-  if (searchBound(router) >= node.cost) estimate_t(router, node).run();
+  if (searchBound(search) >= node.cost) estimate_t(search, node).run();
 }
 
 }  // namespace kavit

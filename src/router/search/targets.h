@@ -9,13 +9,13 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // From the pending groups of the current net; false when there are none. More targets than the limit are as
 // good as none: the search then goes by its costs alone.
-bool collectTargets(router_t& router);
-void clearTargets(router_t& router);
-void estimateToTarget(router_t& router, search_node_t& node);  // sets estimate and target
+bool collectTargets(search_t& search);
+void clearTargets(search_t& search);
+void estimateToTarget(search_t& search, search_node_t& node);  // sets estimate and target
 
 // A record that a route may end at.
 struct search_target_t {

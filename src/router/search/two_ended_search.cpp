@@ -4,9 +4,8 @@
 #include <utility>
 
 #include "design/connectivity/net_walk.h"
-#include "geometry/edge.h"
-#include "router/router.h"
 #include "router/search/node_store.h"
+#include "router/search/search.h"
 #include "router/search/targets.h"
 
 namespace kavit {
@@ -19,9 +18,9 @@ constexpr int MOST_STEPS_FOR_ONE = 12;  // of one end, for each step of the othe
 
 // The only group that a way may end at; null when there are several, or when a second search is of no use:
 // delays count from the source, and limits of effort or cost end a search soon anyway.
-group_t* otherEnd(const router_t& router, int effortMode) {
-  const net_t& net = *router.current.net;
-  if (net.ordered || router.specialTarget || effortMode < HIGHEST_EFFORT_MODE || router.costs.limitsWays())
+group_t* otherEnd(const search_t& search, int effortMode) {
+  const net_t& net = *search.current.net;
+  if (net.ordered || search.specialTarget || effortMode < HIGHEST_EFFORT_MODE || search.costs.limitsWays())
     return nullptr;
   group_t* found = nullptr;
   for (group_t* group = net.groups; group; group = group->next) {
@@ -40,38 +39,30 @@ bool holdsPlane(group_t& group) {
 
 }  // namespace
 
-two_ended_search_t::two_ended_search_t(router_t& router, group_t& source, int effortMode)
-    : router_(router), effortMode_(effortMode), here_{&source}, there_{otherEnd(router, effortMode)} {}
+two_ended_search_t::two_ended_search_t(search_t& search, group_t& source, int effortMode)
+    : search_(search), effortMode_(effortMode), here_{&source}, there_{otherEnd(search, effortMode)} {}
 
 two_ended_search_t::~two_ended_search_t() {
   if (isTurned_) turn();
 }
 
 route_result_t two_ended_search_t::explore() {
-  if (!startSearch(router_, *here_.group, effortMode_)) return route_result_t::givenUp;
+  if (!startSearch(search_, *here_.group, effortMode_)) return route_result_t::givenUp;
   std::optional<route_result_t> result = advance(HEAD_START);
-  const auto isUndecided = [&] { return !result && reachedTargets(router_).empty(); };
+  const auto isUndecided = [&] { return !result && reachedTargets(search_).empty(); };
   if (isUndecided() && startOtherEnd()) {
     for (result = advance(STEPS_IN_TURN); isUndecided(); result = advance(STEPS_IN_TURN))
       if (otherEndIsDue()) turn();
   }
-  return result ? *result : finishSearch(router_);
+  return result ? *result : finishSearch(search_);
 }
 
 void two_ended_search_t::exploreAgain() {
-  exploreWays(router_, *here_.group, effortMode_);
-}
-
-found_route_t two_ended_search_t::fromSource(found_route_t found) const {
-  if (!isTurned_) return found;
-  std::ranges::reverse(found.path);
-  for (path_record_t& record : found.path) record.edge = reverseEdge(record.edge);
-  std::swap(found.source, found.target);
-  return found;
+  exploreWays(search_, *here_.group, effortMode_);
 }
 
 std::optional<route_result_t> two_ended_search_t::advance(int steps) {
-  const search_progress_t progress = continueSearch(router_, steps);
+  const search_progress_t progress = continueSearch(search_, steps);
   here_.steps += steps;
   here_.leastCost = progress.leastEstimate;
   return progress.result;
@@ -80,7 +71,7 @@ std::optional<route_result_t> two_ended_search_t::advance(int steps) {
 bool two_ended_search_t::startOtherEnd() {
   if (!there_.group || holdsPlane(*there_.group)) return false;
   turn();
-  if (collectTargets(router_) && startSearch(router_, *here_.group, effortMode_)) return true;
+  if (collectTargets(search_) && startSearch(search_, *here_.group, effortMode_)) return true;
   turn();
   return false;
 }
@@ -94,8 +85,8 @@ bool two_ended_search_t::otherEndIsDue() const {
 void two_ended_search_t::turn() {
   std::swap(here_.group->state, there_.group->state);
   std::swap(here_, there_);
-  std::swap(router_.store, router_.otherStore);
-  std::swap(router_.targets, router_.otherTargets);
+  std::swap(search_.store, search_.otherStore);
+  std::swap(search_.targets, search_.otherTargets);
   isTurned_ = !isTurned_;
 }
 

@@ -10,20 +10,19 @@
 
 namespace kavit {
 
-// While it lasts the two ends may have changed places: the router's store and targets, and the states of the
+// While it lasts the two ends may have changed places: the store and the targets, and the states of the
 // groups, are those of the search that ran last.
 class two_ended_search_t {
  public:
   // The targets must be collected already.
-  two_ended_search_t(router_t& router, group_t& source, int effortMode);
+  two_ended_search_t(search_t& search, group_t& source, int effortMode);
   two_ended_search_t(const two_ended_search_t&) = delete;
   two_ended_search_t& operator=(const two_ended_search_t&) = delete;
   ~two_ended_search_t();
 
-  route_result_t explore();  // as exploreWays
-  void exploreAgain();       // only from the end that counted
-  // A route that was traced back from the search, as if it had begun at the source.
-  found_route_t fromSource(found_route_t found) const;
+  route_result_t explore();                    // as exploreWays
+  void exploreAgain();                         // only from the end that counted
+  bool isTurned() const { return isTurned_; }  // the targets reached are those of a search towards the source
 
  private:
   struct end_t {
@@ -37,7 +36,7 @@ class two_ended_search_t {
   bool otherEndIsDue() const;
   void turn();
 
-  router_t& router_;
+  search_t& search_;
   int effortMode_;
   end_t here_, there_;
   bool isTurned_ = false;

@@ -149,7 +149,7 @@ void drag_session_t::begin(item_t& item) {
   }
   if (item.kind == item_kind_t::pad) component_.emplace(design_, *component);
   if (item.fixState == fix_state_t::preroute) setObjectFixState(design_, item, fix_state_t::unfixed);
-  if (!net.isUnassigned()) makeCurrentRouteNet(router_, net);
+  if (!net.isUnassigned()) makeCurrentRouteNet(router_.search, net);
   design_.view->setCursorGrid(cursorGrid());
   finishStep();
 }

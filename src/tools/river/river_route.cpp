@@ -133,10 +133,10 @@ class river_t {
 
     std::vector<path_point_t> points;
     for (auto point = way.rbegin(); point != way.rend(); ++point) appendPathPoint(points, *point, layer);
-    makeCurrentRouteNet(router_, net);
-    std::vector<item_t*> items = pathToItems(router_, pathFromPoints(points).path, *a->group, true);
+    makeCurrentRouteNet(router_.search, net);
+    std::vector<item_t*> items = pathToItems(router_.search, pathFromPoints(points).path, *a->group, true);
     insertPathItems(design_, *a, *b, from, to, items);
-    tidyRouteCorners(router_, items);
+    tidyRouteCorners(router_.search, items);
     for (item_t* item : items)
       if (!isDeleted(*item)) setObjectHighlight(design_, *item, true);
     done_.insert(done_.end(), items.begin(), items.end());

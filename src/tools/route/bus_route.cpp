@@ -90,8 +90,8 @@ class bus_t {
     net_t& net = *node.net();
     checked_step_t step(design_);
     tellNetChanging(design_, net);
-    makeCurrentRouteNet(router_, net);
-    const followed_route_t route = followGuideRoute(router_, guide, previous, node, make_room_t::yes);
+    makeCurrentRouteNet(router_.search, net);
+    const followed_route_t route = followGuideRoute(router_.search, guide, previous, node, make_room_t::yes);
     const bool isWhole = !unrouteConflicts(design_, route.items);
     if (!design_.options.errors && step.madeErrors()) {
       step.takeBack();

@@ -34,7 +34,7 @@ std::optional<point_t> crossingOf(const design_t& design, const item_t* a, const
 
 bool oneViaJoins(const router_t& router, const net_t& net, int layerA, int layerB) {
   const via_choice_t choice = chooseViaSpan(router.design, layerA, layerB);
-  return netHasOwnViaSet(router, net) && !choice.span.empty() && !choice.spiral &&
+  return netHasOwnViaSet(router.search, net) && !choice.span.empty() && !choice.spiral &&
          viaPadstackForSpan(router.design, net, choice.span);
 }
 
@@ -64,15 +64,15 @@ void joinConnection(router_t& router, const item_t& connection) {
   item_t &start = *connection.start.first(), &end = *connection.end.first();
   net_t& net = *connection.net();
   tellNetChanging(design, net);
-  makeCurrentRouteNet(router, net);
+  makeCurrentRouteNet(router.search, net);
 
   std::vector<item_t*> items;
   if (makeRoomOnLayer(router.push, start, points.back().layer) &&
       makeRoomOnLayer(router.push, end, points.front().layer)) {
     if (design.options.errors)
-      items = pathToItems(router, pathFromPoints(points).path, *start.group, true);
+      items = pathToItems(router.search, pathFromPoints(points).path, *start.group, true);
     else
-      applyStoredPath(router, points, *start.group, -1, true, items);
+      applyStoredPath(router.search, points, *start.group, -1, true, items);
   }
   if (!items.empty()) insertPathItems(design, start, end, referencePoint(start), referencePoint(end), items);
   syncNetLayerParts(design, net);

@@ -41,7 +41,7 @@ layer_t layer_change_t::spiralReach(layer_t from, layer_t to) const {
 }
 
 std::vector<layer_t> layer_change_t::reachableLayers() const {
-  if (!netHasOwnViaSet(router_, *tail_.start()->net())) return {};
+  if (!netHasOwnViaSet(router_.search, *tail_.start()->net())) return {};
   layer_span_t range = design_.layers.range();
   if (!design_.rules.throughVias && design_.options.spiralVias)
     range = {spiralReach(current_, range.low), spiralReach(current_, range.high)};

@@ -223,7 +223,7 @@ std::vector<layer_t> manual_route_t::swapLayerList() {
 void manual_route_t::attemptLayerSwap(layer_t layer) {
   const layer_t current = design_.layers.current();
   if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
-  if (!commit() && netHasOwnViaSet(router_, *net())) {
+  if (!commit() && netHasOwnViaSet(router_.search, *net())) {
     const layer_t reached = layer_change_t(router_, tail_, lastLegAngle_).changeTo(layer);
     const bool endsOnPlane = reached != current && design_.layers[reached].letter == 'P' && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);

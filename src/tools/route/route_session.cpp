@@ -31,7 +31,7 @@ void route_session_t::begin(net_t& net) {
   userInterface().pushOperationName(netOperationName(name_, &net));
   undo_.begin(name_);
   tellNetChanging(design_, net);
-  makeCurrentRouteNet(router_, net);
+  makeCurrentRouteNet(router_.search, net);
 }
 
 void route_session_t::finishMove() {

@@ -48,7 +48,7 @@ bool semi_auto_route_t::startRtp(point_t point, bool keepSelection) {
   begin(*connection->net());
   tail_.setConnection(connection);
   tail_.startAt(&pickedEnd(*connection, point, design_.layers.current()));
-  setPassCosts(router_, 0, 0);
+  setPassCosts(router_.costs, router_.settings, router_.design, 0, 0);
   finishStep();
   return true;
 }
@@ -63,7 +63,7 @@ bool semi_auto_route_t::isOnOtherNet(point_t cursor) const {
   const int layer = design_.layers.current();
   return design_.tree.visit({cursor, cursor}, spanOf(layer, layer), [&](const item_part_t& part) {
     return part.selfContained && part.item->net() != net() &&
-           itemBlocksRoute(router_, part, item_kind_t::x_track);
+           itemBlocksRoute(router_.search, part, item_kind_t::x_track);
   });
 }
 

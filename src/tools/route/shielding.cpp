@@ -32,8 +32,8 @@ void shieldSignal(router_t& router, net_t& signal, net_t& shield) {
     if (std::ranges::none_of(itemsOf(*group), [](const item_t* item) { return item->selected; })) continue;
     checked_step_t step(design);
     tellNetChanging(design, shield);
-    makeCurrentRouteNet(router, shield);
-    routeShield(router, *group, shield);
+    makeCurrentRouteNet(router.search, shield);
+    routeShield(router.search, *group, shield);
     if (!design.options.errors && step.madeErrors()) step.takeBack();
   }
 }

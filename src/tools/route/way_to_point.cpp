@@ -12,6 +12,7 @@
 #include "router/path/pad_entry.h"
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
+#include "router/path/search_route.h"
 #include "router/router.h"
 #include "router/search/best_first_search.h"
 #include "router/search/regions/rectangles.h"
@@ -84,16 +85,16 @@ class lone_target_t {
 path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   const lone_source_t source(router.design, *item.net(), point);
   const lone_target_t target(router.design, item);
-  const scoped_value_t onlyTarget(router.specialTarget, &item);
-  const scoped_value_t budget(router.nodeBudget, NODE_BUDGET);
+  const scoped_value_t onlyTarget(router.search.specialTarget, &item);
+  const scoped_value_t budget(router.search.nodeBudget, NODE_BUDGET);
   const pad_blocks_t blocks(router);
-  if (!collectTargets(router)) return {};
-  path_t path = searchRoute(router, source.group(), effortModeOf(router.design.options)).path;
+  if (!collectTargets(router.search)) return {};
+  path_t path = searchRoute(router.search, source.group(), effortModeOf(router.design.options)).path;
   if (!path.empty()) {
     simplifyPath(path);
-    if (!router.design.options.contour) straightenPadEntries(router, path, *source.group().root, item);
+    if (!router.design.options.contour) straightenPadEntries(router.search, path, *source.group().root, item);
   }
-  clearTargets(router);
+  clearTargets(router.search);
   return path;
 }
 
@@ -118,7 +119,7 @@ path_t searchToItem(router_t& router, item_t& item, point_t point) {
 }  // namespace
 
 std::vector<item_t*> findWayToPoint(router_t& router, item_t& from, point_t to) {
-  makeCurrentRouteNet(router, *from.net());
+  makeCurrentRouteNet(router.search, *from.net());
   path_t path = searchToItem(router, from, to);
   if (path.empty()) return {};
   // Junctions and vias are never attached to each other: a track without length lies between them until
@@ -129,7 +130,7 @@ std::vector<item_t*> findWayToPoint(router_t& router, item_t& from, point_t to) 
     path.insert(path.begin(), path_record_t::trackOf(
                                   {at, at}, from.layers.contains(change.low) ? change.low : change.high));
   }
-  std::vector<item_t*> items = pathToItems(router, path, *from.group, false);
+  std::vector<item_t*> items = pathToItems(router.search, path, *from.group, false);
   std::ranges::reverse(items);
   return items;
 }

@@ -60,7 +60,7 @@ class way_maker_t {
       if (open.empty()) return;
       net_t& first = *open[static_cast<size_t>(trial) % open.size()];
       router_.costs = passCosts_;
-      if (cutShort_.contains(&first)) setPassCosts(router_, 0, 1);
+      if (cutShort_.contains(&first)) setPassCosts(router_.costs, router_.settings, router_.design, 0, 1);
       // Vias may take the place of other routing, too, but such places take long to find.
       router_.costs.viaErrorPercent = trial % 2 == 0 ? CROSSING_VIAS : 0;
       tryFor(first);

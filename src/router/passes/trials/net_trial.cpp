@@ -5,9 +5,9 @@
 
 #include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
-#include "router/costs/move_costs.h"
 #include "router/passes/net_routing.h"
 #include "router/router.h"
+#include "router/search/move_costs.h"
 
 namespace kavit {
 
@@ -18,12 +18,12 @@ int64_t routingCost(const router_t& router, const net_t& net) {
   int64_t cost = 0;
   for (const item_t* item : itemsOf(net)) {
     if (item->kind == item_kind_t::via)
-      cost += scaledViaCost(router, net, spanFraction(router, item->layers));
+      cost += scaledViaCost(router.search, net, spanFraction(router.search, item->layers));
     if (!isTrack(item->kind)) continue;
     const line_t line = itemEndPoints(*item);
     const int64_t dx = std::abs(int64_t{line.end.x} - line.start.x);
     const int64_t dy = std::abs(int64_t{line.end.y} - line.start.y);
-    const double alongAxes = distanceCost(router, line.start, line.end, item->layers.low).value_or(0);
+    const double alongAxes = distanceCost(router.search, line.start, line.end, item->layers.low).value_or(0);
     if (dx + dy > 0)
       cost += static_cast<int64_t>(alongAxes * itemLength(*item) / static_cast<double>(dx + dy));
     cost += asTrack(*item).width;

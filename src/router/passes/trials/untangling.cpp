@@ -11,11 +11,11 @@
 #include "design/items/design_events.h"
 #include "design/items/item_geometry.h"
 #include "design/records/statistics.h"
-#include "router/costs/move_costs.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/net_trial.h"
 #include "router/router.h"
+#include "router/search/move_costs.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 
@@ -50,7 +50,8 @@ class open_ways_t {
         silent_(router.followers.muted, true),
         costs_(router.costs),
         pass_(router.pass) {
-    setNegotiationCosts(router, router.settings.viaSmoothing, crossingShare(time));
+    setNegotiationCosts(router.costs, router.settings, router.design, router.pass.passNumber,
+                        router.settings.viaSmoothing, crossingShare(time));
     router.pass.round = 2;
   }
   open_ways_t(const open_ways_t&) = delete;
@@ -74,7 +75,7 @@ class untangling_t {
         design_(router.design),
         openWays_(router, time),
         wholeNets_(time % 2 == 0),
-        workLimit_(router.work + FIRST_WORK) {
+        workLimit_(router.search.work + FIRST_WORK) {
     for (const net_t* net : nets)
       if (net->fixState == net_fix_t::free && !net->ordered && !router.pass.pairs.contains(net))
         movable_.insert(net);
@@ -111,7 +112,7 @@ class untangling_t {
     return item;
   }
 
-  bool mayGoOn() const { return router_.work < workLimit_ && !checkInterrupt(); }
+  bool mayGoOn() const { return router_.search.work < workLimit_ && !checkInterrupt(); }
   bool isWorthATrial(double saved) const { return saved > LEAST_SAVED * router_.costs.viaCost; }
 
   // One for each way that another one could save something worth a trial.
@@ -150,7 +151,7 @@ class untangling_t {
     bool intoPlane = false;
     for (const item_t* item : way) {
       if (item->kind == item_kind_t::via) {
-        vias += scaledViaCost(router_, net, spanFraction(router_, item->layers));
+        vias += scaledViaCost(router_.search, net, spanFraction(router_.search, item->layers));
         intoPlane |= net.hasPlane;
       } else if (isTrack(item->kind)) {
         length += itemLength(*item);

@@ -22,8 +22,8 @@ class debug_stops_t : public route_progress_t {
   }
   void passStarts(const router_t&) override { stopAt(router_stop_t::pass); }
   void netStarts(const router_t&, const net_t&) override { stopAt(router_stop_t::net); }
-  void searchStarts(const router_t&) override { stopAt(router_stop_t::route); }
-  void nodeExpands(const router_t&, const search_node_t&) override { stopAt(router_stop_t::edge); }
+  void searchStarts(const search_t&) override { stopAt(router_stop_t::route); }
+  void nodeExpands(const search_t&, const search_node_t&) override { stopAt(router_stop_t::edge); }
   void runEnds(const router_t&) override {
     if (settings_.isActive()) offer_("dbar_end");
   }

@@ -4,18 +4,16 @@
 
 #include <vector>
 
-#include "design/interaction/overlay.h"
 #include "router/search/best_first_search.h"
+#include "router/search/search_news.h"
 
 namespace kavit {
 
-struct search_node_t;
+struct router_t;
 
-// A run that finds nothing to do has no news.
-class route_progress_t {
+// A run that finds nothing to do has no news. Those of the search also come while a tool uses it.
+class route_progress_t : public search_news_t {
  public:
-  virtual ~route_progress_t() = default;
-
   virtual void runStarts(const router_t&) {}
   virtual void passStarts(const router_t&) {}
   virtual void netStarts(const router_t&, const net_t&) {}
@@ -24,21 +22,11 @@ class route_progress_t {
   virtual void workGoesOn(const router_t&) {}
   virtual void passEnds(const router_t&) {}  // its counts are those of the whole board now
   virtual void runEnds(const router_t&) {}
-
-  // The search for one connection, in a run or for a tool.
-  virtual void searchStarts(const router_t&) {}
-  virtual void nodeExpands(const router_t&, const search_node_t&) {}  // just before
-  virtual void regionExplored(const router_t&, const box_t&, int /*layer*/) {}
-  virtual void delayFrameChanged(const router_t&, const delay_frame_t&) {}
-  virtual void pointsTraced(const router_t&, const std::vector<path_point_t>&) {}
-  virtual void searchEnds(const router_t&) {}  // its regions, frame and points are gone
 };
 
-class route_followers_t {
+class route_followers_t : public search_news_t {
  public:
   bool muted = false;  // while something is only tried
-
-  bool anybodyListens() const { return !muted && !followers_.empty(); }
 
   // tell(&route_progress_t::netStarts, router, net)
   template <class News, class... Arguments>
@@ -50,6 +38,21 @@ class route_followers_t {
     // A follower may wait for the user, who may bring in others meanwhile.
     for (size_t i = 0; i < followers_.size(); ++i) (followers_[i]->*news)(arguments...);
   }
+
+  void searchStarts(const search_t& search) override { tell(&search_news_t::searchStarts, search); }
+  void nodeExpands(const search_t& search, const search_node_t& node) override {
+    tell(&search_news_t::nodeExpands, search, node);
+  }
+  void regionExplored(const search_t& search, const box_t& box, int layer) override {
+    tell(&search_news_t::regionExplored, search, box, layer);
+  }
+  void delayFrameChanged(const search_t& search, const delay_frame_t& frame) override {
+    tell(&search_news_t::delayFrameChanged, search, frame);
+  }
+  void pointsTraced(const search_t& search, const std::vector<path_point_t>& points) override {
+    tell(&search_news_t::pointsTraced, search, points);
+  }
+  void searchEnds(const search_t& search) override { tell(&search_news_t::searchEnds, search); }
 
  private:
   friend class following_t;

@@ -35,7 +35,7 @@ void logConnection(router_t& router, const route_totals_t& route, route_result_t
   const int64_t now = cpuCentiseconds();
   const char* const letters[] = {"", " E", " F", " X"};
   logPrintf("No:%-5d L:%-10d S:%-5d V:%-5d A:%-5d time:%-10.1f%s\n", pass.routed + pass.errors + pass.failed,
-            static_cast<int>(route.length), route.segments, route.vias, storedNodes(router),
+            static_cast<int>(route.length), route.segments, route.vias, storedNodes(router.search),
             static_cast<double>(now - pass.lastRow) * 0.01, letters[static_cast<int>(result)]);
   pass.lastRow = now;
 }
@@ -62,7 +62,7 @@ void reportConnection(router_t& router, const std::vector<item_t*>& items, route
     pass.length += route.length;
   }
   router.followers.tell(&route_progress_t::connectionDone, router, items, result);
-  if (programOptions().batch && router.traceLetter != 'N') logConnection(router, route, result);
+  if (programOptions().batch && router.search.traceLetter != 'N') logConnection(router, route, result);
 }
 
 }  // namespace kavit

@@ -7,10 +7,10 @@
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
 #include "geometry/edge.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -67,13 +67,13 @@ bool isHeld(const item_part_t& part) {
 
 class passage_finder_t {
  public:
-  passage_finder_t(router_t& router, int corner, int layer)
-      : router_(router),
-        options_(router.design.options),
+  passage_finder_t(search_t& search, int corner, int layer)
+      : search_(search),
+        options_(search.design.options),
         corner_(corner),
         layer_(layer),
-        half_(router.current.halfWidth[layer]),
-        width_(router.current.fullWidth[layer]),
+        half_(search.current.halfWidth[layer]),
+        width_(search.current.fullWidth[layer]),
         mirror_(corner) {}
 
   std::optional<corner_passage_t> find(const item_part_t& before, const item_part_t& after) {
@@ -93,25 +93,25 @@ class passage_finder_t {
   };
 
   coord_t spacingTo(const item_part_t& part) const {
-    return std::max(0, spacingBetween(router_.design, item_kind_t::x_track, router_.current.net, part.kind,
+    return std::max(0, spacingBetween(search_.design, item_kind_t::x_track, search_.current.net, part.kind,
                                       part.item->net(), layer_));
   }
   bool isClear(const segment_t& s) {
-    return tempTrackIsClear(router_, mirror_(s.start), mirror_(s.end), layer_);
+    return tempTrackIsClear(search_, mirror_(s.start), mirror_(s.end), layer_);
   }
 
   // Whether the track has room to go on where it ends.
   bool endIsFree(const box_t& end, const item_t* guide) {
-    const net_t* net = router_.current.net;
-    const coord_t margin = itemLayerClearance(router_.design, item_kind_t::x_track, net, layer_);
+    const net_t* net = search_.current.net;
+    const coord_t margin = itemLayerClearance(search_.design, item_kind_t::x_track, net, layer_);
     const layer_span_t span = spanOf(layer_, layer_);
-    const bool met = router_.design.tree.visit(grownBox(end, margin), span, [&](const item_part_t& part) {
+    const bool met = search_.design.tree.visit(grownBox(end, margin), span, [&](const item_part_t& part) {
       return part.selfContained && part.item != guide &&
-             itemBlocksRoute(router_, part, item_kind_t::x_track) &&
-             boxesOverlapStrictly(spacingBox(router_, part, item_kind_t::x_track, net, layer_), end);
+             itemBlocksRoute(search_, part, item_kind_t::x_track) &&
+             boxesOverlapStrictly(spacingBox(search_, part, item_kind_t::x_track, net, layer_), end);
     });
     if (met || !guide) return !met;
-    return !router_.store->markers.tree().visit(
+    return !search_.store->markers.tree().visit(
         end, span, [&](const item_part_t& marker) { return boxesOverlapStrictly(marker.box, end); });
   }
 
@@ -316,7 +316,7 @@ class passage_finder_t {
             track.atY(whole(g.ll.y - f)), nearEnd};
   }
 
-  router_t& router_;
+  search_t& search_;
   const tool_options_t& options_;
   int corner_, layer_;
   coord_t half_, width_;
@@ -330,12 +330,12 @@ bool isPadBesideTrack(item_kind_t a, item_kind_t b) {
 
 }  // namespace
 
-std::optional<corner_passage_t> cornerPassage(router_t& router, const item_part_t& before,
+std::optional<corner_passage_t> cornerPassage(search_t& search, const item_part_t& before,
                                               const item_part_t& after, int corner, int layer) {
   if (before.item == after.item || isMarker(&before) || isMarker(&after) ||
       isPadBesideTrack(before.kind, after.kind) || isPadBesideTrack(after.kind, before.kind))
     return std::nullopt;
-  return passage_finder_t(router, corner, layer).find(before, after);
+  return passage_finder_t(search, corner, layer).find(before, after);
 }
 
 }  // namespace kavit

@@ -8,7 +8,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 struct corner_passage_t {
   // Where the track begins, at the side of the free region, and where it ends. The point itself lies half a
@@ -19,7 +19,7 @@ struct corner_passage_t {
 
 // Two obstacles along the border of a region, in the order in which they are met around it. `corner` holds
 // the two sides that meet in the region's corner between them.
-std::optional<corner_passage_t> cornerPassage(router_t& router, const item_part_t& before,
+std::optional<corner_passage_t> cornerPassage(search_t& search, const item_part_t& before,
                                               const item_part_t& after, int corner, int layer);
 
 }  // namespace kavit

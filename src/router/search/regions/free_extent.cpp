@@ -1,9 +1,9 @@
 #include "router/search/regions/free_extent.h"
 
 #include "design/design.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -47,27 +47,27 @@ box_t box_growth_t::within(coord_t distance) const {
 
 namespace detail {
 
-box_t freeExtent(const router_t& router, const box_t& box, const box_t& limit, int sides, int layer,
+box_t freeExtent(const search_t& search, const box_t& box, const box_t& limit, int sides, int layer,
                  obstacle_filter_t stops, void* context) {
-  const net_t* net = router.current.net;
-  const coord_t clearance = itemLayerClearance(router.design, item_kind_t::x_track, net, layer);
+  const net_t* net = search.current.net;
+  const coord_t clearance = itemLayerClearance(search.design, item_kind_t::x_track, net, layer);
   const layer_span_t span = spanOf(layer, layer);
   const auto visit = [&](const box_t& window, auto&& take) {
-    router.design.tree.visit(window, span, [&](const item_part_t& part) {
-      if (!part.selfContained || !itemBlocksRoute(router, part, item_kind_t::x_track)) return false;
+    search.design.tree.visit(window, span, [&](const item_part_t& part) {
+      if (!part.selfContained || !itemBlocksRoute(search, part, item_kind_t::x_track)) return false;
       if (stops && !stops(context, part)) return false;
       take(part.box,
-           [&]() -> obstruction_t { return {spacingBox(router, part, item_kind_t::x_track, net, layer)}; });
+           [&]() -> obstruction_t { return {spacingBox(search, part, item_kind_t::x_track, net, layer)}; });
       return false;
     });
   };
-  return growUntilObstacles(box, limit, sides, clearance, 8 * router.current.fullWidth[layer], visit);
+  return growUntilObstacles(box, limit, sides, clearance, 8 * search.current.fullWidth[layer], visit);
 }
 
 }  // namespace detail
 
-box_t freeExtent(router_t& router, const box_t& box, const box_t& limit, int sides, int layer) {
-  return detail::freeExtent(router, box, limit, sides, layer, nullptr, nullptr);
+box_t freeExtent(search_t& search, const box_t& box, const box_t& limit, int sides, int layer) {
+  return detail::freeExtent(search, box, limit, sides, layer, nullptr, nullptr);
 }
 
 }  // namespace kavit

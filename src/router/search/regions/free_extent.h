@@ -9,7 +9,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // How a record stands in the way of a growing box: what must stay free around it. It always stops what grows
 // towards it from the outside. A start that lies on it already grows on, except through the solid sides.
@@ -56,18 +56,18 @@ box_t growUntilObstacles(const box_t& start, const box_t& limit, int sides, coor
 
 namespace detail {
 using obstacle_filter_t = bool (*)(void* context, const item_part_t& part);
-box_t freeExtent(const router_t& router, const box_t& box, const box_t& limit, int sides, int layer,
+box_t freeExtent(const search_t& search, const box_t& box, const box_t& limit, int sides, int layer,
                  obstacle_filter_t stops, void* context);
 }  // namespace detail
 
 // Grows a box towards a limit on the given sides until the nearest copper that blocks a track of the current
 // net and for which stops(part) holds. Explored regions never count.
 template <class Filter>
-box_t freeExtent(const router_t& router, const box_t& box, const box_t& limit, int sides, int layer,
+box_t freeExtent(const search_t& search, const box_t& box, const box_t& limit, int sides, int layer,
                  Filter&& stops) {
   using filter_t = std::remove_reference_t<Filter>;
   return detail::freeExtent(
-      router, box, limit, sides, layer,
+      search, box, limit, sides, layer,
       [](void* context, const item_part_t& part) -> bool { return (*static_cast<filter_t*>(context))(part); },
       const_cast<void*>(static_cast<const void*>(&stops)));
 }

@@ -5,12 +5,12 @@
 #include "design/design.h"
 #include "geometry/coordinate.h"
 #include "push/push_engine.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -30,17 +30,17 @@ int lastSide(int sides) {
   return side;
 }
 
-bool givesWay(const router_t& router, const side_contact_t& contact) {
+bool givesWay(const search_t& search, const side_contact_t& contact) {
   return contact.kind == contact_kind_t::crossable && contact.item &&
-         itemPushable(router.design, *contact.item->item);
+         itemPushable(search.design, *contact.item->item);
 }
 
 // The room between two neighbours along the sides of a contact, when each keeps its distance.
-box_t roomBetween(const router_t& router, const side_contact_t& contact, const side_contact_t& previous,
+box_t roomBetween(const search_t& search, const side_contact_t& contact, const side_contact_t& previous,
                   const side_contact_t& next, const box_t& region, int layer) {
   const auto keepOut = [&](const side_contact_t& neighbour) {
     if (!neighbour.item || neighbour.kind >= contact_kind_t::entrance) return neighbour.box;
-    return spacingBox(router, *neighbour.item, item_kind_t::x_track, router.current.net, layer);
+    return spacingBox(search, *neighbour.item, item_kind_t::x_track, search.current.net, layer);
   };
   const int first = firstSide(contact.sides), last = lastSide(contact.sides);
   const coord_t from = std::max(travelRange(keepOut(previous), first).to, travelRange(region, first).from);
@@ -53,7 +53,7 @@ box_t roomBetween(const router_t& router, const side_contact_t& contact, const s
 
 }  // namespace
 
-std::optional<box_t> roomByPushing(const router_t& router, const search_node_t& node, side_contact_t& contact,
+std::optional<box_t> roomByPushing(const search_t& search, const search_node_t& node, side_contact_t& contact,
                                    const side_contact_t& previous, const side_contact_t& next) {
   if (isMarker(previous.item) || isMarker(next.item) || previous.kind == contact_kind_t::free ||
       next.kind == contact_kind_t::free)
@@ -77,18 +77,18 @@ std::optional<box_t> roomByPushing(const router_t& router, const search_node_t& 
   contact.sides = static_cast<uint8_t>(sides);
   if (previous.item && next.item && boxesOverlapStrictly(previous.item->box, next.item->box))
     return std::nullopt;
-  if (!givesWay(router, previous) && !givesWay(router, next)) return std::nullopt;
+  if (!givesWay(search, previous) && !givesWay(search, next)) return std::nullopt;
 
   const int layer = node.layer;
-  const box_t room = roomBetween(router, contact, previous, next, region, layer);
-  const coord_t half = router.current.halfWidth[static_cast<size_t>(layer)];
-  if (isEmptyBox(room) || rectFitsGrid(room, ALL_SIDES, router.design.rules.trackGrid, half))
+  const box_t room = roomBetween(search, contact, previous, next, region, layer);
+  const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
+  if (isEmptyBox(room) || rectFitsGrid(room, ALL_SIDES, search.design.rules.trackGrid, half))
     return std::nullopt;
   return room;
 }
 
-bool tryPush(router_t& router, search_node_t& node) {
-  const box_t room = router.store->pushRooms[std::exchange(node.pushRoom, 0) - 1];
+bool tryPush(search_t& search, search_node_t& node) {
+  const box_t room = search.store->pushRooms[std::exchange(node.pushRoom, 0) - 1];
   const int layer = node.layer, sides = node.openSides;
   exit_test_t test;
   test.item = node.origin;
@@ -97,16 +97,16 @@ bool tryPush(router_t& router, search_node_t& node) {
     test.grown[side] = room;
     if (sides & sideBit(side))
       test.grown[side] =
-          growSearchRegion(router, makeSearchNode(node_kind_t::push, sideBit(side), room, layer, test.item));
+          growSearchRegion(search, makeSearchNode(node_kind_t::push, sideBit(side), room, layer, test.item));
   }
   if (isMarker(test.item))
     for (const search_node_t* entered : asMarker(*test.item).nodes) test.regionBoxes.push_back(entered->box);
   test.layer = layer;
-  test.net = router.current.net;
-  test.halfWidth = router.current.halfWidth[static_cast<size_t>(layer)];
-  test.fullWidth = router.current.fullWidth[static_cast<size_t>(layer)];
-  test.depthLimit = router.costs.pushLimit;
-  const int open = pushableExitSides(router.push, test, sides);
+  test.net = search.current.net;
+  test.halfWidth = search.current.halfWidth[static_cast<size_t>(layer)];
+  test.fullWidth = search.current.fullWidth[static_cast<size_t>(layer)];
+  test.depthLimit = search.costs.pushLimit;
+  const int open = pushableExitSides(search.push, test, sides);
   if (open != 0) node.openSides = static_cast<uint8_t>(open);
   return open != 0;
 }

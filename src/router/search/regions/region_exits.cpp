@@ -6,15 +6,15 @@
 #include "checks/clearance_check.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "router/costs/move_costs.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
+#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/pad_exits.h"
 #include "router/search/regions/free_rect_set.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_growth.h"
+#include "router/search/search.h"
 #include "router/search/target_entry.h"
 #include "router/search/targets.h"
 
@@ -31,8 +31,8 @@ search_node_t makeSearchNode(node_kind_t kind, int openSides, const box_t& box, 
   return node;
 }
 
-bool enterFrom(const router_t& router, item_part_t& from, const box_t& box, search_node_t& node) {
-  const auto entry = seedReachCost(router, from, box, node.layer);
+bool enterFrom(const search_t& search, item_part_t& from, const box_t& box, search_node_t& node) {
+  const auto entry = seedReachCost(search, from, box, node.layer);
   node.cost = entry ? entry->cost : INFINITE_COST;
   if (!entry) return false;
   node.entry = entry->point;
@@ -40,8 +40,8 @@ bool enterFrom(const router_t& router, item_part_t& from, const box_t& box, sear
   return true;
 }
 
-box_t centreLineRange(const router_t& router, const box_t& stretch, int sides, int layer) {
-  const coord_t half = router.current.halfWidth[layer], grid = router.design.rules.trackGrid;
+box_t centreLineRange(const search_t& search, const box_t& stretch, int sides, int layer) {
+  const coord_t half = search.current.halfWidth[layer], grid = search.design.rules.trackGrid;
   box_t range = stretch;
   if ((sides & BOTTOM_TOP) && rangeFitsGrid(stretch.ll.x, stretch.ur.x, grid, half)) {
     range.ll.x = gridAbove(stretch.ll.x + half, grid);
@@ -63,11 +63,11 @@ bool rangesOverlapStrictly(const box_t& a, const box_t& b, int side) {
 }
 
 // Whether a way that moves through one of the sides may come into the region at the box.
-bool regionBoundaryOpen(const router_t& router, const search_marker_t& region, const box_t& box, int sides,
+bool regionBoundaryOpen(const search_t& search, const search_marker_t& region, const box_t& box, int sides,
                         int layer) {
   if (region.touchesOtherNets) return false;
-  if (router.costs.alongLayersOnly()) {
-    const char direction = router.design.layers[layer].direction;
+  if (search.costs.alongLayersOnly()) {
+    const char direction = search.design.layers[layer].direction;
     if (direction == 'Y') sides &= BOTTOM_TOP;
     if (direction == 'X') sides &= LEFT_RIGHT;
     if (sides == 0) return false;
@@ -113,8 +113,8 @@ int blockedCorners(const perimeter_t& perimeter) {
 
 class region_exits_t {
  public:
-  region_exits_t(router_t& router, const search_node_t& node, perimeter_t& perimeter)
-      : router_(router),
+  region_exits_t(search_t& search, const search_node_t& node, perimeter_t& perimeter)
+      : search_(search),
         node_(node),
         perimeter_(perimeter),
         from_(*(node.marker ? node.marker : node.origin)),
@@ -124,9 +124,9 @@ class region_exits_t {
     const auto& ring = perimeter_.ring;
     for (size_t i = 0; i < ring.size(); ++i)
       if (ring[i].kind == contact_kind_t::target)
-        enterTarget(router_, from_, perimeter_.region, ring[i], neighbour(i, ring.size() - 1),
+        enterTarget(search_, from_, perimeter_.region, ring[i], neighbour(i, ring.size() - 1),
                     neighbour(i, 1), layer_);
-    enterTurnedPadsNear(router_, from_, perimeter_.region, layer_);
+    enterTurnedPadsNear(search_, from_, perimeter_.region, layer_);
   }
 
   void offerWaysOn() {
@@ -138,7 +138,7 @@ class region_exits_t {
       } else if (contact.kind == contact_kind_t::obstacle) {
         if (isMarker(contact.item) && admitsTrack(contact)) meetRegion(contact);
       } else if (contact.kind == contact_kind_t::diagonalStart) {
-        makeDiagonalCrossing(router_, from_, contact, ring[i + 1], layer_);
+        makeDiagonalCrossing(search_, from_, contact, ring[i + 1], layer_);
       }
     }
   }
@@ -147,20 +147,20 @@ class region_exits_t {
     auto& ring = perimeter_.pushRing;
     for (size_t i = 0; i < ring.size(); ++i) {
       if (ring[i].kind == contact_kind_t::diagonalStart)
-        makeDiagonalCrossing(router_, from_, ring[i], ring[i + 1], layer_);
+        makeDiagonalCrossing(search_, from_, ring[i], ring[i + 1], layer_);
       if (ring[i].kind != contact_kind_t::free) continue;
       side_contact_t contact = ring[i];
       const side_contact_t &previous = ring[(i + ring.size() - 1) % ring.size()],
                            &next = ring[(i + 1) % ring.size()];
-      const std::optional<box_t> room = roomByPushing(router_, node_, contact, previous, next);
+      const std::optional<box_t> room = roomByPushing(search_, node_, contact, previous, next);
       if (!room) continue;
       search_node_t through = makeSearchNode(node_kind_t::push, contact.sides, contact.box, layer_, &from_);
       const point_t centre = boxCentre(contact.box);
-      if (!enterFrom(router_, from_, {centre, centre}, through)) continue;
-      through.cost = addCost(through.cost, router_.costs.pushCost);
-      router_.store->pushRooms.push_back(*room);
-      through.pushRoom = static_cast<uint32_t>(router_.store->pushRooms.size());
-      pushSearchNode(router_, through);
+      if (!enterFrom(search_, from_, {centre, centre}, through)) continue;
+      through.cost = addCost(through.cost, search_.costs.pushCost);
+      search_.store->pushRooms.push_back(*room);
+      through.pushRoom = static_cast<uint32_t>(search_.store->pushRooms.size());
+      pushSearchNode(search_, through);
     }
   }
 
@@ -168,14 +168,14 @@ class region_exits_t {
     if (std::ranges::find(perimeter_.ring, contact_kind_t::crossable, &side_contact_t::kind) ==
         perimeter_.ring.end())
       return;
-    free_rects_t &rects = router_.expansion.rects, &offered = router_.expansion.offered;
+    free_rects_t &rects = search_.expansion.rects, &offered = search_.expansion.offered;
     rects.clear();
     offered.clear();
     const int corners = blockedCorners(perimeter_);
     for (const side_contact_t& contact : perimeter_.ring) {
       crossing_t crossing;
       if (contact.kind == contact_kind_t::crossable)
-        crossing = obstacleExtent(router_, *contact.item, router_.current.net, item_kind_t::x_track);
+        crossing = obstacleExtent(search_, *contact.item, search_.current.net, item_kind_t::x_track);
       else if (contact.kind != contact_kind_t::free)
         continue;
       if (crossing.level >= BLOCKED) continue;
@@ -203,8 +203,8 @@ class region_exits_t {
 
  private:
   bool admitsTrack(const side_contact_t& contact) const {
-    return contactAdmitsTrack(router_, contact, layer_) ||
-           leadsStraightOut(router_, from_, contact.box, contact.sides);
+    return contactAdmitsTrack(search_, contact, layer_) ||
+           leadsStraightOut(search_, from_, contact.box, contact.sides);
   }
 
   // The next contact around the ring that has a length; null when there is none besides this one.
@@ -220,30 +220,30 @@ class region_exits_t {
     // comes back as one that may cross what hems it in.
     if (!node_.marker && contact.box == node_.box && node_.kind != node_kind_t::diagonalEnd) return;
     search_node_t gap = makeSearchNode(node_kind_t::space, contact.sides, contact.box, layer_, &from_);
-    if (!enterFrom(router_, from_, centreLineRange(router_, contact.box, contact.sides, layer_), gap)) return;
+    if (!enterFrom(search_, from_, centreLineRange(search_, contact.box, contact.sides, layer_), gap)) return;
     gap.conflict = static_cast<uint8_t>(conflict);
     gap.cost = addCost(gap.cost, price);
-    pushSearchNode(router_, gap);
+    pushSearchNode(search_, gap);
   }
 
   // Each region becomes a way into the other one: the cheaper way counts when a path is traced back.
   void meetRegion(const side_contact_t& contact) {
     search_marker_t& other = asMarker(*contact.item);
     const int sides = contact.sides, back = oppositeSides(sides);
-    const box_t range = centreLineRange(router_, contact.box, sides, layer_);
+    const box_t range = centreLineRange(search_, contact.box, sides, layer_);
     const auto makeWay = [&](item_part_t& from, int openSides) {
       search_node_t way = makeSearchNode(node_kind_t::space, openSides, contact.box, layer_, &from);
       way.closed = true;
-      enterFrom(router_, from, range, way);
+      enterFrom(search_, from, range, way);
       return way;
     };
     const auto offer = [&](search_node_t& way, search_marker_t& into) {
       if (way.cost == INFINITE_COST) return;
-      search_node_t* stored = pushSearchNode(router_, way);
-      if (stored) attachNodeToMarker(router_, *stored, into);
+      search_node_t* stored = pushSearchNode(search_, way);
+      if (stored) attachNodeToMarker(search_, *stored, into);
     };
 
-    const bool intoOther = regionBoundaryOpen(router_, other, contact.box, sides, layer_);
+    const bool intoOther = regionBoundaryOpen(search_, other, contact.box, sides, layer_);
     if (!isMarker(&from_)) {
       if (!intoOther) return;
       search_node_t there = makeWay(from_, sides);
@@ -251,14 +251,14 @@ class region_exits_t {
     }
     search_marker_t& own = asMarker(from_);
     const bool there = intoOther && regionBoundaryFree(own, contact.box, sides);
-    const bool here = regionBoundaryOpen(router_, own, contact.box, back, layer_) &&
+    const bool here = regionBoundaryOpen(search_, own, contact.box, back, layer_) &&
                       regionBoundaryFree(other, contact.box, back);
     if (!there && !here) return;
     search_node_t wayThere = makeWay(from_, sides), wayHere = makeWay(other, back);
     bool takeThere = there;
     if (there && here) {
-      estimateToTarget(router_, wayThere);
-      estimateToTarget(router_, wayHere);
+      estimateToTarget(search_, wayThere);
+      estimateToTarget(search_, wayHere);
       takeThere = wayHere.estimate >= wayThere.estimate;
     }
     if (takeThere)
@@ -267,7 +267,7 @@ class region_exits_t {
       offer(wayHere, own);
   }
 
-  router_t& router_;
+  search_t& search_;
   const search_node_t& node_;
   perimeter_t& perimeter_;
   item_part_t& from_;
@@ -282,26 +282,26 @@ point_t cornerPoint(const box_t& box, int sides, coord_t half) {
 
 }  // namespace
 
-void makeDiagonalCrossing(router_t& router, item_part_t& from, const side_contact_t& start,
+void makeDiagonalCrossing(search_t& search, item_part_t& from, const side_contact_t& start,
                           const side_contact_t& end, int layer) {
-  const coord_t half = router.current.halfWidth[layer];
+  const coord_t half = search.current.halfWidth[layer];
   const point_t begin = cornerPoint(start.box, oppositeSides(start.sides), half);
   const point_t to = cornerPoint(end.box, end.sides, half);
 
   search_node_t anchor = makeSearchNode(node_kind_t::diagonalStart, start.sides, start.box, layer, &from);
   anchor.closed = true;
-  if (!enterFrom(router, from, {begin, begin}, anchor)) return;
+  if (!enterFrom(search, from, {begin, begin}, anchor)) return;
   search_node_t beyond = makeSearchNode(node_kind_t::diagonalEnd, end.sides, end.box, layer, nullptr);
-  if (!enterFrom(router, from, {to, to}, beyond)) return;
+  if (!enterFrom(search, from, {to, to}, beyond)) return;
 
-  if (router.design.options.errors) {
-    net_t* net = router.current.net;
+  if (search.design.options.errors) {
+    net_t* net = search.current.net;
     track_item_t track =
-        trialTrack(router.design, *net, lineSegment(begin, to), router.current.fullWidth[layer], layer);
+        trialTrack(search.design, *net, lineSegment(begin, to), search.current.fullWidth[layer], layer);
     crossing_t crossing;
-    forEachConflict(router.design, track, [&](item_t& other) {
+    forEachConflict(search.design, track, [&](item_t& other) {
       if (other.kind != item_kind_t::angled_track) return false;
-      crossing = obstacleExtent(router, other, net, item_kind_t::x_track);
+      crossing = obstacleExtent(search, other, net, item_kind_t::x_track);
       return true;
     });
     if (crossing.level >= BLOCKED) return;
@@ -309,35 +309,35 @@ void makeDiagonalCrossing(router_t& router, item_part_t& from, const side_contac
     beyond.cost = addCost(addCost(beyond.cost, crossing.price), crossing.price);
   }
 
-  search_node_t* stored = pushSearchNode(router, anchor);
+  search_node_t* stored = pushSearchNode(search, anchor);
   if (!stored) return;
-  if (!stored->marker) attachNodeToMarker(router, *stored, *makeFloodMarker(router, start.box, layer));
+  if (!stored->marker) attachNodeToMarker(search, *stored, *makeFloodMarker(search, start.box, layer));
   beyond.origin = stored->marker;
-  pushSearchNode(router, beyond, true);
+  pushSearchNode(search, beyond, true);
 }
 
-void sweepNodeSides(router_t& router, search_node_t& node) {
+void sweepNodeSides(search_t& search, search_node_t& node) {
   // Offering nodes may change this one in the store.
   const search_node_t swept = node;
-  perimeter_t& perimeter = router.expansion.perimeter;
-  sweepRegionPerimeter(router, swept, perimeter);
-  region_exits_t exits(router, swept, perimeter);
+  perimeter_t& perimeter = search.expansion.perimeter;
+  sweepRegionPerimeter(search, swept, perimeter);
+  region_exits_t exits(search, swept, perimeter);
   exits.offerTargets();
   exits.offerWaysOn();
-  if (router.design.options.pushing) exits.offerPushes();
-  if (router.design.options.errors) exits.offerWaysWithErrors();
+  if (search.design.options.pushing) exits.offerPushes();
+  if (search.design.options.errors) exits.offerWaysWithErrors();
 }
 
-void expandSearchNode(router_t& router, search_node_t& node) {
+void expandSearchNode(search_t& search, search_node_t& node) {
   node.closed = true;
-  if (node.pushRoom != 0 && !tryPush(router, node)) return;
-  const box_t region = growSearchRegion(router, node);
-  if (boxContains(node.box, region)) return sweepNodeSides(router, node);
-  search_marker_t& marker = *makeFloodMarker(router, region, node.layer);
-  marker.touchesOtherNets = regionMeetsOtherNet(router, region, node);
-  attachNodeToMarker(router, node, marker);
-  sweepNodeSides(router, node);
-  if (router.current.ownViaSet) expandVias(router, marker);
+  if (node.pushRoom != 0 && !tryPush(search, node)) return;
+  const box_t region = growSearchRegion(search, node);
+  if (boxContains(node.box, region)) return sweepNodeSides(search, node);
+  search_marker_t& marker = *makeFloodMarker(search, region, node.layer);
+  marker.touchesOtherNets = regionMeetsOtherNet(search, region, node);
+  attachNodeToMarker(search, node, marker);
+  sweepNodeSides(search, node);
+  if (search.current.ownViaSet) expandVias(search, marker);
 }
 
 }  // namespace kavit

@@ -5,11 +5,11 @@
 #include "checks/clearance_check.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/free_rect_set.h"
+#include "router/search/search.h"
 #include "router/search/vias/via_types.h"
 
 namespace kavit {
@@ -34,7 +34,7 @@ bool isOwnCopper(const item_part_t& part) {
 
 // Round copper leaves room at the corners of its box: the sides through which a track runs straight from a
 // pin past an item whose box is too near.
-int sidesPast(const router_t& router, const search_node_t& seed, item_t& item, const box_t& box) {
+int sidesPast(const search_t& search, const search_node_t& seed, item_t& item, const box_t& box) {
   if (!isPointItem(seed.origin->kind)) return 0;
   const point_t at = referencePoint(*seed.origin->item);
   int sides = 0;
@@ -42,16 +42,16 @@ int sidesPast(const router_t& router, const search_node_t& seed, item_t& item, c
     box_t way{at, at};
     coord_t& end = sideOf(way, side);
     end = isFarSide(side) ? std::max(end, sideOf(box, side)) : std::min(end, sideOf(box, side));
-    track_item_t track = trialTrack(router.design, *router.current.net, lineSegment(way.ll, way.ur),
-                                    router.current.fullWidth[seed.layer], seed.layer);
-    if (itemsSeparated(router.design, track, item)) sides |= sideBit(side);
+    track_item_t track = trialTrack(search.design, *search.current.net, lineSegment(way.ll, way.ur),
+                                    search.current.fullWidth[seed.layer], seed.layer);
+    if (itemsSeparated(search.design, track, item)) sides |= sideBit(side);
   }
   return sides;
 }
 
 // The centres of a via type, as wide across the layer as a track is.
-box_t viaStart(const router_t& router, const search_node_t& node, bool xFirst) {
-  const coord_t half = router.current.halfWidth[node.layer];
+box_t viaStart(const search_t& search, const search_node_t& node, bool xFirst) {
+  const coord_t half = search.current.halfWidth[node.layer];
   const box_t box = viaCentres(node);
   return xFirst ? box_t{{box.ll.x, box.ll.y - half}, {box.ur.x, box.ur.y + half}}
                 : box_t{{box.ll.x - half, box.ll.y}, {box.ur.x + half, box.ur.y}};
@@ -71,88 +71,88 @@ std::optional<point_t> startOffGrid(const item_part_t& region) {
 
 }  // namespace
 
-box_t regionBounds(router_t& router, const search_node_t& node) {
-  if (router.delay.active)
-    if (const auto area = delaySearchArea(router, node, node.box)) return *area;
-  return router.expansion.bounds;
+box_t regionBounds(search_t& search, const search_node_t& node) {
+  if (search.delay.active)
+    if (const auto area = delaySearchArea(search, node, node.box)) return *area;
+  return search.expansion.bounds;
 }
 
-obstruction_t obstructionFor(const router_t& router, const search_node_t& node, const item_part_t& part) {
+obstruction_t obstructionFor(const search_t& search, const search_node_t& node, const item_part_t& part) {
   if (!part.selfContained || (node.origin && sameMasterItem(part, *node.origin)) ||
-      !itemBlocksRoute(router, part, item_kind_t::x_track))
+      !itemBlocksRoute(search, part, item_kind_t::x_track))
     return {};
   if (node.kind == node_kind_t::push) return {part.box};
-  const box_t box = spacingBox(router, part, item_kind_t::x_track, router.current.net, node.layer);
+  const box_t box = spacingBox(search, part, item_kind_t::x_track, search.current.net, node.layer);
   const bool isCrossed =
       node.kind == node_kind_t::space || (node.kind == node_kind_t::diagonalEnd && !isPadKind(part.kind));
   if (isCrossed && node.conflict != 0 && boxesOverlap(box, node.box)) return {};
   // The far end of a track at an angle lies beside the copper that it follows.
-  const bool passes = part.item->net() == router.current.net
+  const bool passes = part.item->net() == search.current.net
                           ? isOwnCopper(part)
                           : crossesRouting(node) || node.kind == node_kind_t::diagonalEnd;
   if (passes) return {box};
   if (node.kind == node_kind_t::seed && boxesOverlapStrictly(box, node.box))
-    return {box, ALL_SIDES & ~sidesPast(router, node, *part.item, box)};
+    return {box, ALL_SIDES & ~sidesPast(search, node, *part.item, box)};
   return {box, ALL_SIDES};
 }
 
-bool leadsStraightOut(const router_t& router, const item_part_t& region, const box_t& stretch, int sides) {
+bool leadsStraightOut(const search_t& search, const item_part_t& region, const box_t& stretch, int sides) {
   const std::optional<point_t> start = startOffGrid(region);
   if (!start) return false;
-  const coord_t half = router.current.halfWidth[region.layers.low];
+  const coord_t half = search.current.halfWidth[region.layers.low];
   return ((sides & LEFT_RIGHT) && stretch.ll.y <= start->y - half && start->y + half <= stretch.ur.y) ||
          ((sides & BOTTOM_TOP) && stretch.ll.x <= start->x - half && start->x + half <= stretch.ur.x);
 }
 
-box_t growSearchRegion(router_t& router, const search_node_t& node) {
+box_t growSearchRegion(search_t& search, const search_node_t& node) {
   if (node.kind == node_kind_t::diagonalStart) return node.box;
   const int layer = node.layer;
-  const bool xFirst = !(router.design.layers[layer].direction == 'Y' && (node.openSides & BOTTOM_TOP));
-  const coord_t halfWidth = router.current.halfWidth[layer];
-  const coord_t grid = router.design.rules.trackGrid;
-  const coord_t margin = itemLayerClearance(router.design, item_kind_t::x_track, router.current.net, layer);
+  const bool xFirst = !(search.design.layers[layer].direction == 'Y' && (node.openSides & BOTTOM_TOP));
+  const coord_t halfWidth = search.current.halfWidth[layer];
+  const coord_t grid = search.design.rules.trackGrid;
+  const coord_t margin = itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, layer);
   const layer_span_t span = spanOf(layer, layer);
-  const box_t bounds = regionBounds(router, node);
+  const box_t bounds = regionBounds(search, node);
 
   const auto visit = [&](const box_t& window, auto&& take) {
-    visitCopper(router, window, span, [&](const item_part_t& part) {
-      take(part.box, [&] { return obstructionFor(router, node, part); });
+    visitCopper(search, window, span, [&](const item_part_t& part) {
+      take(part.box, [&] { return obstructionFor(search, node, part); });
       return false;
     });
-    router.store->markers.tree().visit(window, span, [&](const item_part_t& marker) {
+    search.store->markers.tree().visit(window, span, [&](const item_part_t& marker) {
       if (isRegionInTheWay(node, marker)) take(marker.box, [&] { return obstruction_t{marker.box}; });
       return false;
     });
   };
 
-  box_t box = node.kind == node_kind_t::via ? viaStart(router, node, xFirst) : node.box;
+  box_t box = node.kind == node_kind_t::via ? viaStart(search, node, xFirst) : node.box;
   int open = node.openSides;
   while (open) {
     int pair = 0;
     for (const int sides : {xFirst ? LEFT_RIGHT : BOTTOM_TOP, xFirst ? BOTTOM_TOP : LEFT_RIGHT}) {
       if (!(open & sides) || (!fitsAnyGrid(node.kind) && !rectFitsGrid(box, sides, grid, halfWidth) &&
-                              !(node.origin && leadsStraightOut(router, *node.origin, box, open & sides))))
+                              !(node.origin && leadsStraightOut(search, *node.origin, box, open & sides))))
         continue;
       pair = sides;
       break;
     }
     if (pair == 0) break;
-    box = growUntilObstacles(box, bounds, open & pair, margin, 8 * router.current.fullWidth[layer], visit);
+    box = growUntilObstacles(box, bounds, open & pair, margin, 8 * search.current.fullWidth[layer], visit);
     open &= ~pair;
   }
   return box;
 }
 
-bool regionMeetsOtherNet(router_t& router, const box_t& region, const search_node_t& node) {
+bool regionMeetsOtherNet(search_t& search, const box_t& region, const search_node_t& node) {
   if (node.conflict != 0) return true;
   if (!crossesRouting(node)) return false;
-  const net_t* net = router.current.net;
-  const coord_t margin = itemLayerClearance(router.design, item_kind_t::x_track, net, node.layer);
-  return router.design.tree.visit(
+  const net_t* net = search.current.net;
+  const coord_t margin = itemLayerClearance(search.design, item_kind_t::x_track, net, node.layer);
+  return search.design.tree.visit(
       grownBox(region, margin), spanOf(node.layer, node.layer), [&](const item_part_t& part) {
         return part.selfContained && part.item->net() != net &&
-               itemBlocksRoute(router, part, item_kind_t::x_track) &&
-               boxesOverlapStrictly(spacingBox(router, part, item_kind_t::x_track, net, node.layer), region);
+               itemBlocksRoute(search, part, item_kind_t::x_track) &&
+               boxesOverlapStrictly(spacingBox(search, part, item_kind_t::x_track, net, node.layer), region);
       });
 }
 

@@ -4,12 +4,12 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/corner_passage.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_growth.h"
+#include "router/search/search.h"
 #include "router/search/short_sort.h"
 
 namespace kavit {
@@ -22,13 +22,13 @@ using stretch_t = perimeter_t::stretch_t;
 
 class border_t {
  public:
-  border_t(router_t& router, const search_node_t& node, perimeter_t& perimeter)
-      : router_(router),
+  border_t(search_t& search, const search_node_t& node, perimeter_t& perimeter)
+      : search_(search),
         node_(node),
         perimeter_(perimeter),
         region_(perimeter.region),
         layer_(node.layer),
-        pushing_(router.design.options.pushing) {
+        pushing_(search.design.options.pushing) {
     if (isMarker(node.marker)) {
       const search_marker_t& marker = asMarker(*node.marker);
       region_ = marker.box;
@@ -52,7 +52,7 @@ class border_t {
 
   // Nothing lies beyond the routing bounds.
   void addBounds() {
-    const box_t bounds = regionBounds(router_, node_);
+    const box_t bounds = regionBounds(search_, node_);
     for (int side = 0; side < 4; ++side) {
       const coord_t edge = sideOf(region_, side), bound = sideOf(bounds, side);
       if (isFarSide(side) ? edge >= bound : edge <= bound)
@@ -61,17 +61,17 @@ class border_t {
   }
 
   void addNeighbours() {
-    const net_t* net = router_.current.net;
-    const coord_t margin = itemLayerClearance(router_.design, item_kind_t::x_track, net, layer_);
+    const net_t* net = search_.current.net;
+    const coord_t margin = itemLayerClearance(search_.design, item_kind_t::x_track, net, layer_);
     const layer_span_t span = spanOf(layer_, layer_);
-    visitCopper(router_, grownBox(region_, margin), span, [&](item_part_t& part) {
+    visitCopper(search_, grownBox(region_, margin), span, [&](item_part_t& part) {
       if (!part.selfContained || (node_.origin && sameMasterItem(part, *node_.origin)) ||
-          !itemBlocksRoute(router_, part, item_kind_t::x_track))
+          !itemBlocksRoute(search_, part, item_kind_t::x_track))
         return false;
-      addNeighbour(part, spacingBox(router_, part, item_kind_t::x_track, net, layer_));
+      addNeighbour(part, spacingBox(search_, part, item_kind_t::x_track, net, layer_));
       return false;
     });
-    router_.store->markers.tree().visit(region_, span, [&](item_part_t& marker) {
+    search_.store->markers.tree().visit(region_, span, [&](item_part_t& marker) {
       if (isRegionInTheWay(node_, marker)) addNeighbour(marker, marker.box);
       return false;
     });
@@ -88,7 +88,7 @@ class border_t {
     // Tracks that only run along their layer do not turn in here.
     const bool oneWay = node.openSides == LEFT || node.openSides == BOTTOM || node.openSides == RIGHT ||
                         node.openSides == TOP;
-    if (!oneWay || !router_.costs.alongLayersOnly()) return;
+    if (!oneWay || !search_.costs.alongLayersOnly()) return;
     const int across = node.openSides & LEFT_RIGHT ? BOTTOM_TOP : LEFT_RIGHT;
     for (int side = 0; side < 4; ++side)
       if ((across & sideBit(side)) && sideOf(region_, side) == sideOf(node.box, side))
@@ -135,7 +135,7 @@ class border_t {
   bool liesUnderWay(const item_part_t& part) const {
     if (isMarker(&part)) return false;
     const item_t& item = *part.item;
-    return item.net() == router_.current.net ? item.group->state != group_state_t::pending : crossing_;
+    return item.net() == search_.current.net ? item.group->state != group_state_t::pending : crossing_;
   }
 
   bool liesPastAnEnd(const box_t& box, int side) const {
@@ -148,7 +148,7 @@ class border_t {
     const item_t& item = *part.item;
     const group_t* group = item.group;
     if (!group) return contact_kind_t::obstacle;
-    if (group->state == group_state_t::pending && group->net == router_.current.net) {
+    if (group->state == group_state_t::pending && group->net == search_.current.net) {
       const bool open = (entrySides(part) & sideBit(facingSide)) || padAtOddAngle(item);
       return open ? contact_kind_t::target : contact_kind_t::obstacle;
     }
@@ -159,7 +159,7 @@ class border_t {
     return contact_kind_t::obstacle;
   }
 
-  router_t& router_;
+  search_t& search_;
   const search_node_t& node_;
   perimeter_t& perimeter_;
   box_t& region_;
@@ -246,14 +246,14 @@ void orderSides(perimeter_t::side_lists_t& sides, perimeter_t& work) {
 
 class ring_builder_t {
  public:
-  ring_builder_t(router_t& router, const search_node_t& node, const box_t& region,
+  ring_builder_t(search_t& search, const search_node_t& node, const box_t& region,
                  const perimeter_t::side_lists_t& sides, bool corners, std::vector<side_contact_t>& ring)
-      : router_(router),
+      : search_(search),
         layer_(node.layer),
         region_(region),
         sides_(sides),
-        corners_(corners && router.design.options.angle != 90),
-        merges_(!router.delay.active || !node.tooShort),
+        corners_(corners && search.design.options.angle != 90),
+        merges_(!search.delay.active || !node.tooShort),
         ring_(ring) {}
 
   void build() {
@@ -314,12 +314,12 @@ class ring_builder_t {
       if (stretch.to >= before->to) before = &stretch;
     const stretch_t& after = there.front();
     if (!isObstacle(*before) || !isObstacle(after) || before->item->item == after.item->item) return false;
-    const coord_t grid = router_.design.rules.trackGrid, half = router_.current.halfWidth[layer_];
+    const coord_t grid = search_.design.rules.trackGrid, half = search_.current.halfWidth[layer_];
     if (rangeFitsGrid(before->to, travelRange(region_, side).to, grid, half) ||
         rangeFitsGrid(travelRange(region_, next).from, after.from, grid, half))
       return false;
     const uint8_t corner = static_cast<uint8_t>(sideBit(side) | sideBit(next));
-    const auto passage = cornerPassage(router_, *before->item, *after.item, corner, layer_);
+    const auto passage = cornerPassage(search_, *before->item, *after.item, corner, layer_);
     if (!passage) return false;
     ring_.push_back({contact_kind_t::diagonalStart, corner, passage->start, nullptr});
     ring_.push_back({contact_kind_t::diagonalEnd, corner, passage->end, nullptr});
@@ -330,7 +330,7 @@ class ring_builder_t {
     return stretch.item && stretch.kind != contact_kind_t::entrance && !isMarker(stretch.item);
   }
 
-  router_t& router_;
+  search_t& search_;
   int layer_;
   const box_t& region_;
   const perimeter_t::side_lists_t& sides_;
@@ -340,28 +340,28 @@ class ring_builder_t {
 
 }  // namespace
 
-void sweepRegionPerimeter(router_t& router, const search_node_t& node, perimeter_t& perimeter) {
+void sweepRegionPerimeter(search_t& search, const search_node_t& node, perimeter_t& perimeter) {
   for (auto& side : perimeter.sides) side.clear();
   for (auto& side : perimeter.pushSides) side.clear();
   perimeter.ring.clear();
   perimeter.pushRing.clear();
 
-  border_t border(router, node, perimeter);
+  border_t border(search, node, perimeter);
   border.addEntrances();
   border.addBounds();
   border.addNeighbours();
   orderSides(perimeter.sides, perimeter);
-  ring_builder_t(router, node, perimeter.region, perimeter.sides, true, perimeter.ring).build();
+  ring_builder_t(search, node, perimeter.region, perimeter.sides, true, perimeter.ring).build();
   if (!border.mayPush()) return;
   orderSides(perimeter.pushSides, perimeter);
-  ring_builder_t(router, node, perimeter.region, perimeter.pushSides, border.runsThroughRouting(),
+  ring_builder_t(search, node, perimeter.region, perimeter.pushSides, border.runsThroughRouting(),
                  perimeter.pushRing)
       .build();
 }
 
-bool contactAdmitsTrack(const router_t& router, const side_contact_t& contact, int layer) {
-  return rectFitsGrid(contact.box, contact.sides, router.design.rules.trackGrid,
-                      router.current.halfWidth[layer]);
+bool contactAdmitsTrack(const search_t& search, const side_contact_t& contact, int layer) {
+  return rectFitsGrid(contact.box, contact.sides, search.design.rules.trackGrid,
+                      search.current.halfWidth[layer]);
 }
 
 }  // namespace kavit

@@ -10,7 +10,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // Where two contacts share a stretch, the one of the later kind keeps it.
 enum class contact_kind_t : uint8_t {
@@ -79,9 +79,9 @@ constexpr box_t stretchBox(const box_t& region, int side, travel_range_t range) 
 }
 
 // The border of the region that the node was expanded to, or of the node itself when it did not grow.
-void sweepRegionPerimeter(router_t& router, const search_node_t& node, perimeter_t& perimeter);
+void sweepRegionPerimeter(search_t& search, const search_node_t& node, perimeter_t& perimeter);
 
 // Whether a track of the current net can pass through a stretch on the grid.
-bool contactAdmitsTrack(const router_t& router, const side_contact_t& contact, int layer);
+bool contactAdmitsTrack(const search_t& search, const side_contact_t& contact, int layer);
 
 }  // namespace kavit

@@ -8,10 +8,10 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // Returns how many sites there are.
-int offerCrossingSites(router_t& router, search_marker_t& region, const via_type_t& type,
+int offerCrossingSites(search_t& search, search_marker_t& region, const via_type_t& type,
                        const via_surroundings_t& around);
 
 }  // namespace kavit

@@ -6,17 +6,17 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // Offers a node for what lies on the via grid. Nothing on layers without vias.
-void offerViaArea(router_t& router, search_marker_t& region, const box_t& centres);
+void offerViaArea(search_t& search, search_marker_t& region, const box_t& centres);
 // The same for vias that cross other routing, at an extra price for having to.
-void offerCrossingArea(router_t& router, search_marker_t& region, const box_t& centres, int32_t price);
+void offerCrossingArea(search_t& search, search_marker_t& region, const box_t& centres, int32_t price);
 // The least cost of a way through one of the centres.
-int32_t viaAreaCost(router_t& router, search_marker_t& region, const box_t& centres);
+int32_t viaAreaCost(search_t& search, search_marker_t& region, const box_t& centres);
 
 // Works out the sites, and offers what does not fit into one search again.
-void scanViaArea(router_t& router, search_marker_t& region, const box_t& centres);
-void scanCrossingArea(router_t& router, search_marker_t& region, const box_t& centres);
+void scanViaArea(search_t& search, search_marker_t& region, const box_t& centres);
+void scanCrossingArea(search_t& search, search_marker_t& region, const box_t& centres);
 
 }  // namespace kavit

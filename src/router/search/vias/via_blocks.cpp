@@ -3,10 +3,10 @@
 #include "design/design.h"
 #include "design/records/via_spans.h"
 #include "geometry/coordinate.h"
-#include "router/costs/move_costs.h"
-#include "router/router.h"
+#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "router/search/vias/via_sites.h"
 #include "router/search/vias/via_types.h"
 #include "runtime/program/user_interface.h"
@@ -25,10 +25,10 @@ coord_t blockLength(coord_t stretch, coord_t wanted) {
 // While no site is free, only what cannot be moved is in the way, at the price of an error.
 class error_scope_t {
  public:
-  explicit error_scope_t(router_t& router)
-      : relaxed_(router.relaxedObstacles, true),
-        viaCost_(router.costs.viaCost, addCost(router.costs.viaCost, router.costs.errorCost)),
-        planeViaCost_(router.costs.planeViaCost, addCost(router.costs.planeViaCost, router.costs.errorCost)) {
+  explicit error_scope_t(search_t& search)
+      : relaxed_(search.relaxedObstacles, true),
+        viaCost_(search.costs.viaCost, addCost(search.costs.viaCost, search.costs.errorCost)),
+        planeViaCost_(search.costs.planeViaCost, addCost(search.costs.planeViaCost, search.costs.errorCost)) {
   }
 
  private:
@@ -38,17 +38,17 @@ class error_scope_t {
 
 class block_search_t {
  public:
-  block_search_t(router_t& router, search_marker_t& region)
-      : router_(router), region_(region), layer_(region.layers.low) {}
+  block_search_t(search_t& search, search_marker_t& region)
+      : search_(search), region_(region), layer_(region.layers.low) {}
 
-  void search(const box_t& block) {
-    if (boundReached(router_, leastCostThrough(block), 0)) return;
+  void lookInto(const box_t& block) {
+    if (boundReached(search_, leastCostThrough(block), 0)) return;
     const search_node_t& first = *region_.nodes.front();
-    if (offerSites(block) > 0 || !router_.design.options.errors || !isSeed(first.kind) ||
-        router_.design.layers[layer_].direction != 'A')
+    if (offerSites(block) > 0 || !search_.design.options.errors || !isSeed(first.kind) ||
+        search_.design.layers[layer_].direction != 'A')
       return;
     region_.touchesOtherNets = true;
-    const error_scope_t errors(router_);
+    const error_scope_t errors(search_);
     offerSites(block);
   }
 
@@ -56,14 +56,14 @@ class block_search_t {
   int32_t leastCostThrough(const box_t& block) const {
     int32_t least = INFINITE_COST;
     for (const search_node_t* node : region_.nodes)
-      if (const auto way = windowDistanceCost(router_, node->entry, block, layer_))
+      if (const auto way = windowDistanceCost(search_, node->entry, block, layer_))
         least = std::min(least, addCost(*way, node->cost));
-    return addCost(least, viaCostFromLayer(router_, layer_));
+    return addCost(least, viaCostFromLayer(search_, layer_));
   }
 
   // Nearer layers by their own vias; each layer is reached by the first span that covers it.
   int offerSites(const box_t& block) {
-    const design_t& design = router_.design;
+    const design_t& design = search_.design;
     const layer_span_t board = design.layers.range();
     covered_ = {};
     int found = 0;
@@ -89,7 +89,7 @@ class block_search_t {
   }
 
   int offerSpan(const box_t& block, layer_span_t span) {
-    const pad_definition_t* definition = viaPadstackForSpan(router_.design, *router_.current.net, span);
+    const pad_definition_t* definition = viaPadstackForSpan(search_.design, *search_.current.net, span);
     if (!definition) return 0;
     const via_type_t& type = typeFor(*definition, span);
     via_extents_t extents;
@@ -98,24 +98,24 @@ class block_search_t {
       extendBoxByBox(type.padBox[layer], extents.largest);
       extents.clearance = std::max(
           extents.clearance,
-          itemLayerClearance(router_.design, item_kind_t::via, router_.current.net, static_cast<int>(layer)));
+          itemLayerClearance(search_.design, item_kind_t::via, search_.current.net, static_cast<int>(layer)));
     }
-    const box_t centres = snapRectToInside(block, router_.design.rules.viaGrid);
+    const box_t centres = snapRectToInside(block, search_.design.rules.viaGrid);
     if (isEmptyBox(centres)) return 0;
-    via_surroundings_t& around = router_.expansion.vias.around;
-    collectViaSurroundings(router_, region_, extents, centres, around, false);
-    return via_sites_t(router_, region_, type, around, covered_).offerAll();
+    via_surroundings_t& around = search_.expansion.vias.around;
+    collectViaSurroundings(search_, region_, extents, centres, around, false);
+    return via_sites_t(search_, region_, type, around, covered_).offerAll();
   }
 
   // Search nodes refer to via types for as long as the net is routed.
   const via_type_t& typeFor(const pad_definition_t& definition, layer_span_t span) {
-    auto& types = router_.current.spanVias;
+    auto& types = search_.current.spanVias;
     for (const auto& type : types)
       if (type->definition == &definition && type->layers == span) return *type;
-    return *types.emplace_back(std::make_unique<via_type_t>(viaTypeFor(router_, definition, span)));
+    return *types.emplace_back(std::make_unique<via_type_t>(viaTypeFor(search_, definition, span)));
   }
 
-  router_t& router_;
+  search_t& search_;
   search_marker_t& region_;
   const int layer_;
   layer_span_t covered_;
@@ -123,16 +123,16 @@ class block_search_t {
 
 }  // namespace
 
-void offerViasByBlocks(router_t& router, search_marker_t& region) {
+void offerViasByBlocks(search_t& search, search_marker_t& region) {
   const box_t& box = region.box;
-  const coord_t stepX = blockLength(box.ur.x - box.ll.x, router.current.viaBlockSize.x);
-  const coord_t stepY = blockLength(box.ur.y - box.ll.y, router.current.viaBlockSize.y);
+  const coord_t stepX = blockLength(box.ur.x - box.ll.x, search.current.viaBlockSize.x);
+  const coord_t stepY = blockLength(box.ur.y - box.ll.y, search.current.viaBlockSize.y);
   if (region.nodes.empty()) return;
-  block_search_t search(router, region);
+  block_search_t blocks(search, region);
   for (coord_t x = box.ll.x; x < box.ur.x; x += stepX)
     for (coord_t y = box.ll.y; y < box.ur.y; y += stepY) {
       if (checkInterrupt()) return;
-      search.search({{x, y}, {std::min(x + stepX, box.ur.x), std::min(y + stepY, box.ur.y)}});
+      blocks.lookInto({{x, y}, {std::min(x + stepX, box.ur.x), std::min(y + stepY, box.ur.y)}});
     }
 }
 

@@ -6,8 +6,8 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
-void offerViasByBlocks(router_t& router, search_marker_t& region);
+void offerViasByBlocks(search_t& search, search_marker_t& region);
 
 }  // namespace kavit

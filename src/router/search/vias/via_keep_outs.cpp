@@ -5,8 +5,8 @@
 
 #include "design/design.h"
 #include "geometry/coordinate.h"
-#include "router/router.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "router/search/vias/outline_keep_outs.h"
 
 namespace kavit {
@@ -19,14 +19,14 @@ struct footprint_t {
   coord_t radius = 0;  // 0: not round
 };
 
-bool isHoleOnly(const router_t& router, int layer) {
-  const layer_table_t& layers = router.design.layers;
-  return router.design.rules.unconnectedVias == 1 && layers.first < layer && layer < layers.last;
+bool isHoleOnly(const search_t& search, int layer) {
+  const layer_table_t& layers = search.design.layers;
+  return search.design.rules.unconnectedVias == 1 && layers.first < layer && layer < layers.last;
 }
 
-footprint_t footprintOn(const router_t& router, const via_type_t& type, int layer, via_use_t use) {
+footprint_t footprintOn(const search_t& search, const via_type_t& type, int layer, via_use_t use) {
   const auto at = static_cast<size_t>(layer);
-  const bool holeOnly = isHoleOnly(router, layer);
+  const bool holeOnly = isHoleOnly(search, layer);
   footprint_t footprint{type.padBox[at], type.keepOutRadius[at]};
   if (holeOnly && use == via_use_t::passes) footprint.radius = type.definition->record->drill / 2;
   if (holeOnly && use != via_use_t::passes)
@@ -44,8 +44,8 @@ bool isRound(const item_part_t& part) {
 // The distances that a via must keep from one record, over several layers.
 class keep_out_t {
  public:
-  keep_out_t(const router_t& router, const via_type_t& type, via_use_t use, const item_part_t& part)
-      : router_(router),
+  keep_out_t(const search_t& search, const via_type_t& type, via_use_t use, const item_part_t& part)
+      : search_(search),
         type_(type),
         use_(use),
         part_(part),
@@ -53,19 +53,19 @@ class keep_out_t {
         radius_(isRound(part) ? (part.box.ur.x - part.box.ll.x) / 2 : 0) {}
 
   void addLayer(int layer) {
-    const design_t& design = router_.design;
-    const net_t* net = router_.current.net;
+    const design_t& design = search_.design;
+    const net_t* net = search_.current.net;
     const coord_t toVia = spacingBetween(design, part_.kind, part_.item->net(), item_kind_t::via, net, layer);
     if (toVia == NEVER_INTERACT) return;
     coord_t toTrack = 0, track = 0;  // a track's centre line keeps `track` from the record
     if (use_ == via_use_t::endsTrack && part_.kind != item_kind_t::no_via_area) {
       toTrack = std::max(0, spacingBetween(design, part_.kind, net_, item_kind_t::x_track, net, layer));
-      track = toTrack + router_.current.halfWidth[static_cast<size_t>(layer)];
+      track = toTrack + search_.current.halfWidth[static_cast<size_t>(layer)];
     }
-    add(footprintOn(router_, type_, layer, use_), toVia, toTrack, track);
+    add(footprintOn(search_, type_, layer, use_), toVia, toTrack, track);
   }
   // Holes of vias that share no layer must not meet either.
-  void addHoleAbove(int layer) { add(footprintOn(router_, type_, layer, use_), 0, 0, 0); }
+  void addHoleAbove(int layer) { add(footprintOn(search_, type_, layer, use_), 0, 0, 0); }
 
   void appendTo(std::vector<box_t>& keepOuts) const {
     const box_t& box = part_.box;
@@ -74,7 +74,7 @@ class keep_out_t {
                           {box.ur.x - sides_.ll.x, box.ur.y - sides_.ll.y}});
     if (fromOutline_ > 0)
       addOutlineKeepOuts(part_.shape->outline, asPad(*part_.item).position, fromOutline_,
-                         router_.design.rules.viaGrid, keepOuts);
+                         search_.design.rules.viaGrid, keepOuts);
     if (long_ == 0) return;
     const point_t centre = boxCentre(box);
     keepOuts.push_back({{centre.x - long_, centre.y - short_}, {centre.x + long_, centre.y + short_}});
@@ -101,7 +101,7 @@ class keep_out_t {
     short_ = std::max({short_, corner, std::min(distance, radius_ + std::max(toVia, toTrack))});
   }
 
-  const router_t& router_;
+  const search_t& search_;
   const via_type_t& type_;
   const via_use_t use_;
   const item_part_t& part_;
@@ -114,22 +114,22 @@ class keep_out_t {
 
 }  // namespace
 
-void addKeepOuts(const router_t& router, const via_type_t& type, layer_span_t layers, via_use_t use,
+void addKeepOuts(const search_t& search, const via_type_t& type, layer_span_t layers, via_use_t use,
                  const item_part_t& part, std::vector<box_t>& keepOuts) {
-  keep_out_t keepOut(router, type, use, part);
+  keep_out_t keepOut(search, type, use, part);
   const layer_span_t common = layers.clippedTo(part.layers);
   for (int layer = common.low; layer <= common.high; ++layer)
-    if (router.design.layers[layer].present) keepOut.addLayer(layer);
-  const board_rules_t& rules = router.design.rules;
+    if (search.design.layers[layer].present) keepOut.addLayer(layer);
+  const board_rules_t& rules = search.design.rules;
   if (common.empty() && use == via_use_t::passes && part.kind == item_kind_t::via && rules.blindVias &&
       !rules.stackedVias)
     keepOut.addHoleAbove(layers.low);
   keepOut.appendTo(keepOuts);
 }
 
-coord_t leastTrackReach(const router_t& router, const via_type_t& type, int layer) {
+coord_t leastTrackReach(const search_t& search, const via_type_t& type, int layer) {
   const auto at = static_cast<size_t>(layer);
-  const auto& rule = router.design.spacing.minimum;
+  const auto& rule = search.design.spacing.minimum;
   const coord_t excess =
       std::max({0, rule[TRACK_PAD][at] - rule[VIA_PAD][at], rule[TRACK_VIA][at] - rule[VIA_VIA][at],
                 rule[TRACK_TRACK][at] - rule[TRACK_VIA][at], rule[TRACK_COPPER][at] - rule[VIA_COPPER][at],
@@ -138,11 +138,11 @@ coord_t leastTrackReach(const router_t& router, const via_type_t& type, int laye
   return std::min({-pad.ll.x, -pad.ll.y, pad.ur.x, pad.ur.y}) - excess;
 }
 
-bool needsMoreRoom(const router_t& router, const via_type_t& type, int layer, via_use_t use) {
+bool needsMoreRoom(const search_t& search, const via_type_t& type, int layer, via_use_t use) {
   if (use == via_use_t::passes) return false;
-  if (isHoleOnly(router, layer)) return true;
+  if (isHoleOnly(search, layer)) return true;
   return use == via_use_t::endsTrack &&
-         router.current.halfWidth[static_cast<size_t>(layer)] > leastTrackReach(router, type, layer);
+         search.current.halfWidth[static_cast<size_t>(layer)] > leastTrackReach(search, type, layer);
 }
 
 }  // namespace kavit

@@ -3,9 +3,9 @@
 #include <optional>
 
 #include "design/design.h"
-#include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "router/search/search_node.h"
 #include "router/search/vias/via_areas.h"
 
@@ -24,31 +24,31 @@ bool isSurfacePad(const item_t& item) {
          pad.definition->record->drill == 0;
 }
 
-bool mayStayInConflict(const router_t& router, const item_t& item) {
-  if (!router.design.options.errors || router.costs.viaErrorPercent <= 0) return false;
+bool mayStayInConflict(const search_t& search, const item_t& item) {
+  if (!search.design.options.errors || search.costs.viaErrorPercent <= 0) return false;
   const bool loose = item.fixState == fix_state_t::unfixed || item.fixState == fix_state_t::preroute;
   return loose && item.group->state == group_state_t::idle && item.net()->fixState == net_fix_t::free;
 }
 
 // Everything within this box can be too close to a via whose centre is one of these.
-box_t reachAround(const router_t& router, const via_extents_t& vias, const box_t& centres) {
+box_t reachAround(const search_t& search, const via_extents_t& vias, const box_t& centres) {
   coord_t clearance = vias.clearance;
   for (int layer = vias.layers.low; layer <= vias.layers.high; ++layer)
-    if (router.design.layers[layer].present)
+    if (search.design.layers[layer].present)
       clearance = std::max(
-          clearance, itemLayerClearance(router.design, item_kind_t::x_track, router.current.net, layer));
+          clearance, itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, layer));
   const box_t pads{{centres.ll.x + vias.largest.ll.x, centres.ll.y + vias.largest.ll.y},
                    {centres.ur.x + vias.largest.ur.x, centres.ur.y + vias.largest.ur.y}};
-  const box_t tracks = grownBox(centres, router.current.maxWidth / 2);
+  const box_t tracks = grownBox(centres, search.current.maxWidth / 2);
   return grownBox({{std::min(pads.ll.x, tracks.ll.x), std::min(pads.ll.y, tracks.ll.y)},
                    {std::max(pads.ur.x, tracks.ur.x), std::max(pads.ur.y, tracks.ur.y)}},
                   clearance);
 }
 
 // The half from which the search gets on better; none when the centres are few already.
-std::optional<box_t> betterHalf(router_t& router, search_marker_t& region, const via_extents_t& vias,
+std::optional<box_t> betterHalf(search_t& search, search_marker_t& region, const via_extents_t& vias,
                                 const box_t& centres) {
-  const coord_t grid = std::max(router.design.rules.viaGrid, 1);
+  const coord_t grid = std::max(search.design.rules.viaGrid, 1);
   const int64_t width = int64_t{vias.largest.ur.x} - vias.largest.ll.x,
                 height = int64_t{vias.largest.ur.y} - vias.largest.ll.y;
   const coord_t stepsX = (centres.ur.x - centres.ll.x) / grid, stepsY = (centres.ur.y - centres.ll.y) / grid;
@@ -63,15 +63,15 @@ std::optional<box_t> betterHalf(router_t& router, search_marker_t& region, const
     first.ur.y = centres.ll.y + stepsY / 2 * grid;
     second.ll.y = first.ur.y + grid;
   }
-  return viaAreaCost(router, region, second) < viaAreaCost(router, region, first) ? second : first;
+  return viaAreaCost(search, region, second) < viaAreaCost(search, region, first) ? second : first;
 }
 
 // The list that a record belongs to; null for what vias may ignore.
-std::vector<item_part_t*>* listFor(const router_t& router, const item_part_t& part,
+std::vector<item_part_t*>* listFor(const search_t& search, const item_part_t& part,
                                    via_surroundings_t& around) {
   if (!part.selfContained) return nullptr;
-  if (router.relaxedObstacles && !itemBlocksRoute(router, part, item_kind_t::via) &&
-      !itemBlocksRoute(router, part, item_kind_t::x_track))
+  if (search.relaxedObstacles && !itemBlocksRoute(search, part, item_kind_t::via) &&
+      !itemBlocksRoute(search, part, item_kind_t::x_track))
     return nullptr;
   const item_t& item = *part.item;
   const bool isOwn =
@@ -80,17 +80,17 @@ std::vector<item_part_t*>* listFor(const router_t& router, const item_part_t& pa
     case item_kind_t::power_plane:
       return isOwn ? &around.planes : nullptr;
     case item_kind_t::no_track_area:
-      return part.layers == router.design.layers.range() ? &around.obstacles : &around.noTrackAreas;
+      return part.layers == search.design.layers.range() ? &around.obstacles : &around.noTrackAreas;
     case item_kind_t::pad:
     case item_kind_t::bond_pad:
-      return isOwn && router.design.options.viasUnderSmd && isSurfacePad(item) ? &around.own
+      return isOwn && search.design.options.viasUnderSmd && isSurfacePad(item) ? &around.own
                                                                                : &around.obstacles;
     case item_kind_t::copper:
       return isOwn ? &around.own : &around.obstacles;
     default:
       if (part.kind < item_kind_t::no_via_area) return nullptr;
       if (isTrack(part.kind) && isOwn) return &around.own;
-      if ((isTrack(part.kind) || part.kind == item_kind_t::via) && mayStayInConflict(router, item))
+      if ((isTrack(part.kind) || part.kind == item_kind_t::via) && mayStayInConflict(search, item))
         return &around.crossable;
       return &around.obstacles;
   }
@@ -128,16 +128,16 @@ int keepNear(via_surroundings_t& around, const box_t& window) {
 
 }  // namespace
 
-void collectViaSurroundings(router_t& router, search_marker_t& region, const via_extents_t& vias,
+void collectViaSurroundings(search_t& search, search_marker_t& region, const via_extents_t& vias,
                             const box_t& centres, via_surroundings_t& around, bool mayShrink) {
   around.centres = centres;
   bool isComplete = false;
   while (!isComplete) {
     forEachList(around, [](auto& list) { list.clear(); });
     int count = 0;
-    const box_t window = reachAround(router, vias, around.centres);
-    isComplete = !router.design.tree.visit(window, router.design.layers.range(), [&](item_part_t& part) {
-      std::vector<item_part_t*>* list = listFor(router, part, around);
+    const box_t window = reachAround(search, vias, around.centres);
+    isComplete = !search.design.tree.visit(window, search.design.layers.range(), [&](item_part_t& part) {
+      std::vector<item_part_t*>* list = listFor(search, part, around);
       if (!list) return false;
       item_part_t* record = wholePadOf(part);
       if (record == &part || std::ranges::find(*list, record) == list->end()) list->push_back(record);
@@ -145,11 +145,11 @@ void collectViaSurroundings(router_t& router, search_marker_t& region, const via
       return mayShrink && count > CROWD;
     });
     while (!isComplete && count > CALM) {
-      const std::optional<box_t> half = betterHalf(router, region, vias, around.centres);
+      const std::optional<box_t> half = betterHalf(search, region, vias, around.centres);
       mayShrink = half.has_value();
       if (!mayShrink) break;
       around.centres = *half;
-      count = keepNear(around, reachAround(router, vias, *half));
+      count = keepNear(around, reachAround(search, vias, *half));
     }
   }
 }

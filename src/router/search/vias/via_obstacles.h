@@ -7,7 +7,7 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 struct search_marker_t;
 struct via_extents_t;
 
@@ -22,7 +22,7 @@ struct via_surroundings_t {
 
 // Collects what a via from the region's layer may meet on any layer of the board. Where too much stands
 // around, the centres shrink to the part from which the search gets on best.
-void collectViaSurroundings(router_t& router, search_marker_t& region, const via_extents_t& vias,
+void collectViaSurroundings(search_t& search, search_marker_t& region, const via_extents_t& vias,
                             const box_t& centres, via_surroundings_t& around, bool mayShrink = true);
 
 }  // namespace kavit

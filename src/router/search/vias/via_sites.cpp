@@ -5,11 +5,11 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
-#include "router/costs/move_costs.h"
-#include "router/router.h"
+#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -27,29 +27,29 @@ void subtractAll(grid_rect_set_t& sites, std::span<const box_t> boxes) {
 }
 
 // Whether the search got to the node's layer there without a via, or through a cheaper one.
-bool isReachedAlready(router_t& router, const search_node_t& node) {
-  if (router.costs.alongLayersOnly()) return false;
-  const coord_t grid = router.design.rules.trackGrid, half = router.current.halfWidth[node.layer];
-  return router.store->markers.tree().visit(
+bool isReachedAlready(search_t& search, const search_node_t& node) {
+  if (search.costs.alongLayersOnly()) return false;
+  const coord_t grid = search.design.rules.trackGrid, half = search.current.halfWidth[node.layer];
+  return search.store->markers.tree().visit(
       node.box, spanOf(node.layer, node.layer), [&](item_part_t& marker) {
         const box_t common = boxOverlap(marker.box, node.box);
         if (!rectFitsGrid(common, ALL_SIDES, grid, half)) return false;
-        const auto entry = seedReachCost(router, marker, common, node.layer);
+        const auto entry = seedReachCost(search, marker, common, node.layer);
         return entry && entry->cost <= node.cost;
       });
 }
 
-int openSides(const router_t& router, int layer) {
-  const char direction = router.costs.alongLayersOnly() ? router.design.layers[layer].direction : 'U';
+int openSides(const search_t& search, int layer) {
+  const char direction = search.costs.alongLayersOnly() ? search.design.layers[layer].direction : 'U';
   return direction == 'X' ? LEFT_RIGHT : direction == 'Y' ? BOTTOM_TOP : ALL_SIDES;
 }
 
 }  // namespace
 
-via_sites_t::via_sites_t(router_t& router, search_marker_t& region, const via_type_t& type,
+via_sites_t::via_sites_t(search_t& search, search_marker_t& region, const via_type_t& type,
                          const via_surroundings_t& around, layer_span_t skipped, via_crossing_t crossing)
-    : router_(router),
-      scratch_(router.expansion.vias),
+    : search_(search),
+      scratch_(search.expansion.vias),
       region_(region),
       type_(type),
       around_(around),
@@ -72,7 +72,7 @@ via_sites_t::via_sites_t(router_t& router, search_marker_t& region, const via_ty
 // --- Room ---
 
 bool via_sites_t::needsRoomFor(via_use_t use, int layer) const {
-  if (needsMoreRoom(router_, type_, layer, use)) return true;
+  if (needsMoreRoom(search_, type_, layer, use)) return true;
   return use == via_use_t::endsTrack &&
          std::ranges::any_of(around_.noTrackAreas,
                              [layer](const item_part_t* area) { return area->layers.contains(layer); });
@@ -83,13 +83,13 @@ void via_sites_t::addKeepOutsOn(layer_span_t layers, via_use_t use,
   const auto addAll = [&](const std::vector<item_part_t*>& parts, std::vector<box_t>& boxes) {
     for (const item_part_t* part : parts)
       if (use == via_use_t::passes || part->layers.meets(layers))
-        addKeepOuts(router_, type_, layers, use, *part, boxes);
+        addKeepOuts(search_, type_, layers, use, *part, boxes);
   };
   addAll(around_.obstacles, keepOuts.others);
   if (crossing_ == via_crossing_t::never) addAll(around_.crossable, keepOuts.others);
   if (use == via_use_t::endsTrack) addAll(around_.noTrackAreas, keepOuts.others);
   // Where conflicts are settled later, vias may crowd the net's own copper.
-  const tool_options_t& options = router_.design.options;
+  const tool_options_t& options = search_.design.options;
   if (!options.errors && !options.pushing) addAll(around_.own, keepOuts.own);
 }
 
@@ -100,8 +100,8 @@ void via_sites_t::cut(grid_rect_set_t& sites, const via_scratch_t::keep_outs_t& 
 
 // In the corners of a region a via may have room while the track that should lead to it has none.
 void via_sites_t::cutCorners(grid_rect_set_t& sites) const {
-  const coord_t half = router_.current.halfWidth[static_cast<size_t>(layer_)];
-  if (2 * half <= leastTrackReach(router_, type_, layer_)) return;
+  const coord_t half = search_.current.halfWidth[static_cast<size_t>(layer_)];
+  if (2 * half <= leastTrackReach(search_, type_, layer_)) return;
   const box_t& box = region_.box;
   for (const point_t corner : {box.ll, point_t{box.ur.x, box.ll.y}, box.ur, point_t{box.ll.x, box.ur.y}})
     sites.subtract(boxAround(corner, half), start_);
@@ -111,7 +111,7 @@ void via_sites_t::cutCorners(grid_rect_set_t& sites) const {
 
 int via_sites_t::offerAll() {
   grid_rect_set_t& sites = scratch_.free;
-  sites.reset(router_.design.rules.viaGrid);
+  sites.reset(search_.design.rules.viaGrid);
   sites.add(around_.centres);
   return offerAt(sites);
 }
@@ -135,7 +135,7 @@ int via_sites_t::offerLayerByLayer(const grid_rect_set_t& places, int step) {
   sites = places;
   int found = 0;
   for (int layer = layer_ + step; type_.layers.contains(layer); layer += step) {
-    if (!router_.design.layers[layer].present || router_.design.layers[layer].isBond()) continue;
+    if (!search_.design.layers[layer].present || search_.design.layers[layer].isBond()) continue;
     const size_t before = passing.others.size();
     addKeepOutsOn(spanOf(layer, layer), via_use_t::passes, passing);
     passing.own.resize(own);
@@ -147,16 +147,16 @@ int via_sites_t::offerLayerByLayer(const grid_rect_set_t& places, int step) {
 }
 
 bool via_sites_t::reaches(int layer) const {
-  const layer_info_t& info = router_.design.layers[layer];
+  const layer_info_t& info = search_.design.layers[layer];
   if (layer == layer_ || skipped_.contains(layer) || !info.present || info.direction == 'N') return false;
-  return shapeGroupOnLayer(padstackShapesAt(router_.design, *type_.definition, 0, 0, false, false), layer);
+  return shapeGroupOnLayer(padstackShapesAt(search_.design, *type_.definition, 0, 0, false, false), layer);
 }
 
 int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
   if (!reaches(layer)) return 0;
   int found = crossing_ == via_crossing_t::never ? offerOnTargets(layer) : 0;
-  const bool isPlane = router_.design.layers[layer].direction == 'P';
-  if (!isPlane && router_.current.halfWidth[static_cast<size_t>(layer)] == 0) return found;
+  const bool isPlane = search_.design.layers[layer].direction == 'P';
+  if (!isPlane && search_.current.halfWidth[static_cast<size_t>(layer)] == 0) return found;
 
   const via_use_t use = isPlane ? via_use_t::joined : via_use_t::endsTrack;
   const grid_rect_set_t* here = &sites;
@@ -177,7 +177,7 @@ int via_sites_t::offerOnPlanes(int layer, const grid_rect_set_t& sites) {
   for (item_part_t* plane : around_.planes) {
     if (!isPending(*plane) || !plane->qualifier || !plane->layers.contains(layer)) continue;
     grid_rect_set_t& landing = scratch_.landing;
-    landing.reset(router_.design.rules.viaGrid);
+    landing.reset(search_.design.rules.viaGrid);
     for (const grid_rect_t& site : sites.rects())
       landing.add(boxOverlap(site.box, plane->box), site.level, site.price);
     for (const grid_rect_t& site : landing.rects()) offerLanding(layer, site, *plane, 0);
@@ -195,7 +195,7 @@ int via_sites_t::offerOnTargets(int layer) {
     const std::optional<box_t> joint = itemTargetBox(*part);
     if (!joint) continue;
     grid_rect_set_t& landing = scratch_.landing;
-    landing.reset(router_.design.rules.viaGrid);
+    landing.reset(search_.design.rules.viaGrid);
     landing.add(boxOverlap(*joint, around_.centres));
     if (landing.empty()) continue;
     if (!prepared) {
@@ -218,7 +218,7 @@ int via_sites_t::offerOnTargets(int layer) {
 // None when no way leads from the region to the site.
 std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, node_kind_t kind, int layer,
                                                  int32_t surcharge) const {
-  const auto entry = seedReachCost(router_, region_, site.box, layer_);
+  const auto entry = seedReachCost(search_, region_, site.box, layer_);
   if (!entry) return std::nullopt;
   const box_t& around = type_.keepAwayBox[static_cast<size_t>(layer)];
   const box_t box{{site.box.ll.x + around.ll.x, site.box.ll.y + around.ll.y},
@@ -228,31 +228,31 @@ std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, node_k
   node.conflict = static_cast<uint8_t>(site.level);
   node.entry = entry->point;
   node.delayKey = entry->delay;
-  const bool byLayers = type_.layerByLayer || !router_.lazyVias;
-  const double share = byLayers ? spanFraction(router_, spanOf(layer_, layer)) : type_.costRatio;
-  const int32_t via = addCost(scaledViaCost(router_, *router_.current.net, share), surcharge);
+  const bool byLayers = type_.layerByLayer || !search_.lazyVias;
+  const double share = byLayers ? spanFraction(search_, spanOf(layer_, layer)) : type_.costRatio;
+  const int32_t via = addCost(scaledViaCost(search_, *search_.current.net, share), surcharge);
   node.cost = addCost(addCost(entry->cost, via), site.price);
   return node;
 }
 
 void via_sites_t::offerSpace(int layer, const grid_rect_t& site) {
   auto node = nodeAt(site, node_kind_t::via, layer, SPACE_SURCHARGE);
-  if (!node || boundReached(router_, node->cost, 0)) return;
-  node->openSides = static_cast<uint8_t>(openSides(router_, layer));
-  if (!isReachedAlready(router_, *node)) pushSearchNode(router_, *node);
+  if (!node || boundReached(search_, node->cost, 0)) return;
+  node->openSides = static_cast<uint8_t>(openSides(search_, layer));
+  if (!isReachedAlready(search_, *node)) pushSearchNode(search_, *node);
 }
 
 void via_sites_t::offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge) {
   auto node = nodeAt(site, node_kind_t::targetVia, layer, surcharge);
   if (!node) return;
   // A net may have hundreds of them below a region. The best one counts, unless it arrives too early.
-  if (node->cost > cheapestLanding_ && !router_.delay.active) return;
+  if (node->cost > cheapestLanding_ && !search_.delay.active) return;
   cheapestLanding_ = node->cost;
-  const auto rest = pointReachCost(router_, node->entry, layer, target, false);
+  const auto rest = pointReachCost(search_, node->entry, layer, target, false);
   if (!rest) return;
   node->target = &target;
   node->estimate = addCost(node->cost, *rest);
-  pushSearchNode(router_, *node);
+  pushSearchNode(search_, *node);
 }
 
 }  // namespace kavit

@@ -37,7 +37,7 @@ enum class via_crossing_t { never, priced };
 class via_sites_t {
  public:
   // `around` must be complete for its centres. Layers in `skipped` are reached by other vias.
-  via_sites_t(router_t& router, search_marker_t& region, const via_type_t& type,
+  via_sites_t(search_t& search, search_marker_t& region, const via_type_t& type,
               const via_surroundings_t& around, layer_span_t skipped,
               via_crossing_t crossing = via_crossing_t::never);
 
@@ -63,7 +63,7 @@ class via_sites_t {
   void cut(grid_rect_set_t& sites, const via_scratch_t::keep_outs_t& keepOuts) const;
   void cutCorners(grid_rect_set_t& sites) const;
 
-  router_t& router_;
+  search_t& search_;
   via_scratch_t& scratch_;
   search_marker_t& region_;
   const via_type_t& type_;

@@ -5,9 +5,9 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "geometry/coordinate.h"
-#include "router/costs/move_costs.h"
-#include "router/router.h"
+#include "router/search/move_costs.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "runtime/program/log.h"
 
 namespace kavit {
@@ -29,8 +29,8 @@ const pad_shape_set_t& shapesOf(const design_t& design, const pad_definition_t& 
 // Collects the vias that reach from one layer to others, nearer spans first.
 class via_search_t {
  public:
-  via_search_t(const router_t& router, const net_t& net, int layer)
-      : router_(router), design_(router.design), net_(net), layer_(layer) {}
+  via_search_t(const search_t& search, const net_t& net, int layer)
+      : search_(search), design_(search.design), net_(net), layer_(layer) {}
 
   // Newest first.
   std::vector<candidate_t> run() {
@@ -53,7 +53,7 @@ class via_search_t {
   bool isUsable(int layer) const {
     const char direction = design_.layers[layer].direction;
     if (direction == 'N') return false;
-    return (direction != 'P' && router_.current.halfWidth[static_cast<size_t>(layer)] > 0) ||
+    return (direction != 'P' && search_.current.halfWidth[static_cast<size_t>(layer)] > 0) ||
            netHasPlaneOnLayer(design_, layer, net_);
   }
 
@@ -95,7 +95,7 @@ class via_search_t {
     return false;
   }
 
-  const router_t& router_;
+  const search_t& search_;
   const design_t& design_;
   const net_t& net_;
   int layer_;
@@ -120,18 +120,18 @@ box_t padBoxOverSpan(const design_t& design, const pad_definition_t& definition,
   return all;
 }
 
-std::unique_ptr<via_extents_t> extentsOf(const router_t& router, const net_t& net, int layer,
+std::unique_ptr<via_extents_t> extentsOf(const search_t& search, const net_t& net, int layer,
                                          const std::vector<candidate_t>& candidates) {
   if (candidates.empty()) return nullptr;
-  const design_t& design = router.design;
+  const design_t& design = search.design;
   auto extents = std::make_unique<via_extents_t>();
   extents->types.reserve(candidates.size());
   for (const candidate_t& candidate : candidates) {
     const pad_definition_t& definition = *candidate.definition;
-    via_type_t& type = extents->types.emplace_back(viaTypeFor(router, definition, candidate.span));
+    via_type_t& type = extents->types.emplace_back(viaTypeFor(search, definition, candidate.span));
     type.excluded = candidate.excluded;
     type.layerByLayer = candidate.layerByLayer;
-    type.costRatio = spanFraction(router, candidate.span);
+    type.costRatio = spanFraction(search, candidate.span);
     type.clearance = spanViaClearance(design, net, candidate.span);
 
     const box_t here = shapeGroupOnLayer(shapesOf(design, definition, false), layer)->box;
@@ -151,12 +151,12 @@ std::unique_ptr<via_extents_t> extentsOf(const router_t& router, const net_t& ne
 
 }  // namespace
 
-vias_by_layer_t buildViaDefinitions(const router_t& router, const net_t& net) {
+vias_by_layer_t buildViaDefinitions(const search_t& search, const net_t& net) {
   vias_by_layer_t vias;
-  const design_t& design = router.design;
+  const design_t& design = search.design;
   if (!design.rules.throughVias && !design.rules.blindVias) return vias;
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
-    vias[static_cast<size_t>(layer)] = extentsOf(router, net, layer, via_search_t(router, net, layer).run());
+    vias[static_cast<size_t>(layer)] = extentsOf(search, net, layer, via_search_t(search, net, layer).run());
   return vias;
 }
 
@@ -178,8 +178,8 @@ void traceViaDefinitions(const vias_by_layer_t& vias) {
   }
 }
 
-via_type_t viaTypeFor(const router_t& router, const pad_definition_t& definition, layer_span_t span) {
-  const design_t& design = router.design;
+via_type_t viaTypeFor(const search_t& search, const pad_definition_t& definition, layer_span_t span) {
+  const design_t& design = search.design;
   const bool layersApart = design.rules.unconnectedVias == 1;
   via_type_t type;
   type.layers = span;
@@ -199,7 +199,7 @@ via_type_t viaTypeFor(const router_t& router, const pad_definition_t& definition
   addShapes(type.padBox, layersApart);
   for (size_t layer = design.layers.first; layer <= design.layers.last; ++layer) {
     if (!design.layers[static_cast<int>(layer)].present) continue;
-    type.keepAwayBox[layer] = boxAround({0, 0}, router.current.halfWidth[layer]);
+    type.keepAwayBox[layer] = boxAround({0, 0}, search.current.halfWidth[layer]);
     extendBoxByBox(type.padBox[layer], type.keepAwayBox[layer]);
   }
   if (layersApart) addShapes(type.keepAwayBox, false);
@@ -214,8 +214,8 @@ box_t viaCentres(const search_node_t& node) {
   return isEmptyBox(centres) ? node.box : centres;
 }
 
-coord_t layerJogAllowance(const router_t& router, int layer) {
-  return router.delay.active ? 0 : router.jogAllowance[static_cast<size_t>(layer)];
+coord_t layerJogAllowance(const search_t& search, int layer) {
+  return search.delay.active ? 0 : search.jogAllowance[static_cast<size_t>(layer)];
 }
 
 }  // namespace kavit

@@ -11,18 +11,18 @@
 
 namespace kavit {
 
-struct router_t;
+struct search_t;
 
 // A straight move on one layer; none where the layer does not allow it.
-std::optional<int32_t> distanceCost(const router_t& router, point_t from, point_t to, int layer);
-std::optional<int32_t> pathCost(const router_t& router, point_t from, int fromLayer, point_t to, int toLayer);
+std::optional<int32_t> distanceCost(const search_t& search, point_t from, point_t to, int layer);
+std::optional<int32_t> pathCost(const search_t& search, point_t from, int fromLayer, point_t to, int toLayer);
 // The least that it costs to reach an item.
-std::optional<int32_t> itemReachCost(const router_t& router, const box_t& box, int layer,
+std::optional<int32_t> itemReachCost(const search_t& search, const box_t& box, int layer,
                                      const item_part_t& item, bool allowVia);
-std::optional<int32_t> pointReachCost(const router_t& router, point_t at, int layer, const item_part_t& item,
+std::optional<int32_t> pointReachCost(const search_t& search, point_t at, int layer, const item_part_t& item,
                                       bool allowVia);
 // A straight move to the nearest point of the box.
-std::optional<int32_t> windowDistanceCost(const router_t& router, point_t at, const box_t& box, int layer);
+std::optional<int32_t> windowDistanceCost(const search_t& search, point_t at, const box_t& box, int layer);
 
 struct gaps_t {
   int64_t x = 0, y = 0;
@@ -34,7 +34,7 @@ constexpr gaps_t gapsBetween(const box_t& a, const box_t& b) {
 // The same for a search that asks it about many items: what does not depend on the item is looked up once.
 class reach_costs_t {
  public:
-  reach_costs_t(const router_t& router, int layer, bool allowVia, bool freeVias = false);
+  reach_costs_t(const search_t& search, int layer, bool allowVia, bool freeVias = false);
 
   // Over gaps of that size, to an item whose layers have these directions. `viaShare` is the share of the via
   // cost that a via from the layer to the item's nearest one takes; it counts where the item is on other
@@ -64,24 +64,24 @@ struct entry_t {
   double delay = 0;
 };
 // Into a rectangle from a node, and the cheapest way in from an item or from all nodes of a marker.
-std::optional<entry_t> nodeEntryCost(const router_t& router, const box_t& box, int layer,
+std::optional<entry_t> nodeEntryCost(const search_t& search, const box_t& box, int layer,
                                      const search_node_t* node);
-std::optional<entry_t> seedReachCost(const router_t& router, item_part_t& from, const box_t& box, int layer);
+std::optional<entry_t> seedReachCost(const search_t& search, item_part_t& from, const box_t& box, int layer);
 
-point_t trackSnapPoint(const router_t& router, const box_t& window, const item_part_t& track, point_t at);
+point_t trackSnapPoint(const search_t& search, const box_t& window, const item_part_t& track, point_t at);
 struct approach_t {
   point_t point;
   int32_t cost = 0;
 };
-approach_t lineNodeApproach(const router_t& router, const search_node_t& node, const box_t& box);
+approach_t lineNodeApproach(const search_t& search, const search_node_t& node, const box_t& box);
 
 // By length and bends or records: contour prefers short ways, everything else simple ones.
-bool isBetterPath(const router_t& router, double length, int count, double bestLength, int bestCount);
+bool isBetterPath(const search_t& search, double length, int count, double bestLength, int bestCount);
 coord_t snapIntoRange(coord_t wanted, coord_t low, coord_t high, coord_t grid);
 
 // Via costs of the running pass.
-double spanFraction(const router_t& router, layer_span_t span);
-int32_t scaledViaCost(const router_t& router, const net_t& net, double share);
-int32_t viaCostFromLayer(const router_t& router, int layer);
+double spanFraction(const search_t& search, layer_span_t span);
+int32_t scaledViaCost(const search_t& search, const net_t& net, double share);
+int32_t viaCostFromLayer(const search_t& search, int layer);
 
 }  // namespace kavit

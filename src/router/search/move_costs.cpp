@@ -1,14 +1,14 @@
-#include "router/costs/move_costs.h"
+#include "router/search/move_costs.h"
 
 #include <algorithm>
 
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
-#include "router/router.h"
 #include "router/search/current_net.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 #include "router/search/vias/via_types.h"
 
 namespace kavit {
@@ -22,12 +22,12 @@ constexpr int32_t saturated(int64_t cost) {
   return static_cast<int32_t>(std::min<int64_t>(cost, INFINITE_COST));
 }
 
-int64_t wrongWayPercent(const router_t& router) {
-  return std::min(router.costs.wrongWayPercent, 1000);
+int64_t wrongWayPercent(const search_t& search) {
+  return std::min(search.costs.wrongWayPercent, 1000);
 }
 
-char directionOf(const router_t& router, int layer) {
-  return router.design.layers[layer].direction;
+char directionOf(const search_t& search, int layer) {
+  return search.design.layers[layer].direction;
 }
 
 gaps_t moveBetween(point_t from, point_t to) {
@@ -35,16 +35,16 @@ gaps_t moveBetween(point_t from, point_t to) {
 }
 
 // The cost of a way that starts on a layer of the first direction and ends on one of the second.
-std::optional<int64_t> planarCost(const router_t& router, gaps_t move, char from, char to) {
-  const auto wrongWay = [&](int64_t length) { return length / 100 * wrongWayPercent(router); };
-  const auto unbiased = [&](int64_t length) { return length / 100 * router.costs.unbiasedFactor; };
+std::optional<int64_t> planarCost(const search_t& search, gaps_t move, char from, char to) {
+  const auto wrongWay = [&](int64_t length) { return length / 100 * wrongWayPercent(search); };
+  const auto unbiased = [&](int64_t length) { return length / 100 * search.costs.unbiasedFactor; };
   switch (from) {
     case 'A':
     case 'P': {
       const auto part = [&](int64_t length, char along, char across) {
         if (to == along) return length;
         if (to == across) return wrongWay(length);
-        return to == 'U' ? unbiased(length) : length * router.costs.anyAngleFactor;
+        return to == 'U' ? unbiased(length) : length * search.costs.anyAngleFactor;
       };
       return part(move.x, 'X', 'Y') + part(move.y, 'Y', 'X');
     }
@@ -63,27 +63,27 @@ std::optional<int64_t> planarCost(const router_t& router, gaps_t move, char from
   }
 }
 
-double layerSpanShare(const router_t& router, int layer) {
+double layerSpanShare(const search_t& search, int layer) {
   double smallest = 1;
-  if (router.design.rules.blindVias)
-    for (const layer_span_t span : router.design.rules.viaSpans[static_cast<size_t>(layer)])
-      smallest = std::min(smallest, spanFraction(router, span));
+  if (search.design.rules.blindVias)
+    for (const layer_span_t span : search.design.rules.viaSpans[static_cast<size_t>(layer)])
+      smallest = std::min(smallest, spanFraction(search, span));
   return smallest;
 }
 
 }  // namespace
 
-std::optional<int32_t> distanceCost(const router_t& router, point_t from, point_t to, int layer) {
+std::optional<int32_t> distanceCost(const search_t& search, point_t from, point_t to, int layer) {
   const auto [dx, dy] = moveBetween(from, to);
-  switch (directionOf(router, layer)) {
+  switch (directionOf(search, layer)) {
     case 'X':
-      return saturated(dx + dy / 100 * wrongWayPercent(router));
+      return saturated(dx + dy / 100 * wrongWayPercent(search));
     case 'Y':
-      return saturated(dy + dx / 100 * wrongWayPercent(router));
+      return saturated(dy + dx / 100 * wrongWayPercent(search));
     case 'U':
-      return saturated((dx + dy) / 100 * router.costs.unbiasedFactor);
+      return saturated((dx + dy) / 100 * search.costs.unbiasedFactor);
     case 'A':
-      return saturated((dx + dy) * router.costs.anyAngleFactor);
+      return saturated((dx + dy) * search.costs.anyAngleFactor);
     case 'P':
       return dx + dy == 0 ? std::optional(0) : std::nullopt;
     default:
@@ -91,32 +91,32 @@ std::optional<int32_t> distanceCost(const router_t& router, point_t from, point_
   }
 }
 
-std::optional<int32_t> pathCost(const router_t& router, point_t from, int fromLayer, point_t to,
+std::optional<int32_t> pathCost(const search_t& search, point_t from, int fromLayer, point_t to,
                                 int toLayer) {
-  if (fromLayer != toLayer && !router.design.options.vias) return std::nullopt;
+  if (fromLayer != toLayer && !search.design.options.vias) return std::nullopt;
   const std::optional<int64_t> cost =
-      planarCost(router, moveBetween(from, to), directionOf(router, fromLayer), directionOf(router, toLayer));
+      planarCost(search, moveBetween(from, to), directionOf(search, fromLayer), directionOf(search, toLayer));
   if (!cost) return std::nullopt;
   if (fromLayer == toLayer) return saturated(*cost);
-  const double share = spanFraction(router, spanOf(fromLayer, toLayer));
-  return saturated(*cost + scaledViaCost(router, *router.current.net, share));
+  const double share = spanFraction(search, spanOf(fromLayer, toLayer));
+  return saturated(*cost + scaledViaCost(search, *search.current.net, share));
 }
 
 // --- Reaching an item ---
 
-reach_costs_t::reach_costs_t(const router_t& router, int layer, bool allowVia, bool freeVias)
-    : direction_(directionOf(router, layer)),
-      boardDirections_(router.design.layers.directionMask),
-      wrongWay_(wrongWayPercent(router)),
-      anyAngle_(router.costs.anyAngleFactor),
-      unbiased_(router.costs.unbiasedFactor),
+reach_costs_t::reach_costs_t(const search_t& search, int layer, bool allowVia, bool freeVias)
+    : direction_(directionOf(search, layer)),
+      boardDirections_(search.design.layers.directionMask),
+      wrongWay_(wrongWayPercent(search)),
+      anyAngle_(search.costs.anyAngleFactor),
+      unbiased_(search.costs.unbiasedFactor),
       costsItsLength_(wrongWay_ >= 100 && unbiased_ >= 100 && anyAngle_ >= 1) {
-  const current_net_t& current = router.current;
-  const bool noViaHere = current.ownViaSet && router.lazyVias && !current.vias[static_cast<size_t>(layer)];
-  vias_ = allowVia && router.design.options.vias && !noViaHere;
+  const current_net_t& current = search.current;
+  const bool noViaHere = current.ownViaSet && search.lazyVias && !current.vias[static_cast<size_t>(layer)];
+  vias_ = allowVia && search.design.options.vias && !noViaHere;
   if (!vias_ || freeVias) return;
-  ownVia_ = viaCostFromLayer(router, layer);
-  fullVia_ = scaledViaCost(router, *current.net, 1);
+  ownVia_ = viaCostFromLayer(search, layer);
+  fullVia_ = scaledViaCost(search, *current.net, 1);
 }
 
 int32_t reach_costs_t::operator()(gaps_t gaps, bool onLayer, int directions, double viaShare) const {
@@ -197,26 +197,26 @@ gaps_t reach_costs_t::farthestGaps(int32_t cost, double lowestViaShare) const {
   }
 }
 
-std::optional<int32_t> itemReachCost(const router_t& router, const box_t& box, int layer,
+std::optional<int32_t> itemReachCost(const search_t& search, const box_t& box, int layer,
                                      const item_part_t& item, bool allowVia) {
   const std::optional<box_t> target = itemTargetBox(item);
   if (!target) return std::nullopt;
   const layer_span_t layers = item.layers;
   const bool onLayer = layers.contains(layer);
   const int nearest = layer < layers.low ? layers.low : layers.high;
-  const int32_t cost = reach_costs_t(router, layer, allowVia)(
-      gapsBetween(box, *target), onLayer, spanDirectionMask(router.design.layers, layers),
-      onLayer ? 0 : spanFraction(router, spanOf(layer, nearest)));
+  const int32_t cost = reach_costs_t(search, layer, allowVia)(
+      gapsBetween(box, *target), onLayer, spanDirectionMask(search.design.layers, layers),
+      onLayer ? 0 : spanFraction(search, spanOf(layer, nearest)));
   return cost < INFINITE_COST ? std::optional(cost) : std::nullopt;
 }
 
-std::optional<int32_t> pointReachCost(const router_t& router, point_t at, int layer, const item_part_t& item,
+std::optional<int32_t> pointReachCost(const search_t& search, point_t at, int layer, const item_part_t& item,
                                       bool allowVia) {
-  return itemReachCost(router, {at, at}, layer, item, allowVia);
+  return itemReachCost(search, {at, at}, layer, item, allowVia);
 }
 
-std::optional<int32_t> windowDistanceCost(const router_t& router, point_t at, const box_t& box, int layer) {
-  return distanceCost(router, at, clampedPoint(at, box), layer);
+std::optional<int32_t> windowDistanceCost(const search_t& search, point_t at, const box_t& box, int layer) {
+  return distanceCost(search, at, clampedPoint(at, box), layer);
 }
 
 // --- Entering a rectangle ---
@@ -224,73 +224,73 @@ std::optional<int32_t> windowDistanceCost(const router_t& router, point_t at, co
 namespace {
 
 // From the seed's item through the window in which a track can leave it.
-std::optional<entry_t> entryFromSeed(const router_t& router, const box_t& box, int layer,
+std::optional<entry_t> entryFromSeed(const search_t& search, const box_t& box, int layer,
                                      const search_node_t& seed) {
   const std::optional<box_t> item = itemTargetBox(*seed.origin);
   if (!item) return std::nullopt;
-  const box_t window = centreLineRange(router, seed.box, seed.openSides, layer);
+  const box_t window = centreLineRange(search, seed.box, seed.openSides, layer);
   const box_t nearest = clampBoxInto(clampBoxInto(window, *item), box);
-  const point_t exit = trackSnapPoint(router, nearest, *seed.origin, boxCentre(nearest));
-  const point_t entry = detourPoint(router, seed, clampedPoint(exit, box), box);
-  const auto outside = distanceCost(router, exit, entry, layer);
-  const auto inside = windowDistanceCost(router, exit, *item, layer);
+  const point_t exit = trackSnapPoint(search, nearest, *seed.origin, boxCentre(nearest));
+  const point_t entry = detourPoint(search, seed, clampedPoint(exit, box), box);
+  const auto outside = distanceCost(search, exit, entry, layer);
+  const auto inside = windowDistanceCost(search, exit, *item, layer);
   if (!outside || !inside) return std::nullopt;
   int32_t cost = addCost(*outside, *inside);
-  if (seed.conflict == 2) cost = addCost(cost, router.costs.errorCost);
-  if (seed.conflict == 1) cost = addCost(cost, router.costs.ripupSelectedCost);
+  if (seed.conflict == 2) cost = addCost(cost, search.costs.errorCost);
+  if (seed.conflict == 1) cost = addCost(cost, search.costs.ripupSelectedCost);
   return entry_t{entry, cost};
 }
 
-std::optional<entry_t> entryFromPoint(const router_t& router, const box_t& box, int layer,
+std::optional<entry_t> entryFromPoint(const search_t& search, const box_t& box, int layer,
                                       const search_node_t& node, const approach_t& from) {
-  const point_t entry = detourPoint(router, node, clampedPoint(from.point, box), box);
-  const auto cost = distanceCost(router, from.point, entry, layer);
+  const point_t entry = detourPoint(search, node, clampedPoint(from.point, box), box);
+  const auto cost = distanceCost(search, from.point, entry, layer);
   if (!cost) return std::nullopt;
   return entry_t{entry, addCost(addCost(*cost, node.cost), from.cost)};
 }
 
 }  // namespace
 
-std::optional<entry_t> nodeEntryCost(const router_t& router, const box_t& box, int layer,
+std::optional<entry_t> nodeEntryCost(const search_t& search, const box_t& box, int layer,
                                      const search_node_t* node) {
   if (!node) return entry_t{boxCentre(box), 0};
   if (node->layer != layer) return std::nullopt;
   std::optional<entry_t> entry;
   if (isSeed(node->kind))
-    entry = entryFromSeed(router, box, layer, *node);
+    entry = entryFromSeed(search, box, layer, *node);
   else if (isViaNode(node->kind))
-    entry = entryFromPoint(router, box, layer, *node, lineNodeApproach(router, *node, box));
+    entry = entryFromPoint(search, box, layer, *node, lineNodeApproach(search, *node, box));
   else
-    entry = entryFromPoint(router, box, layer, *node, {node->entry});
+    entry = entryFromPoint(search, box, layer, *node, {node->entry});
   if (!entry) return std::nullopt;
-  if (node->tooLong) entry->cost = addCost(entry->cost, router.costs.errorCost);
+  if (node->tooLong) entry->cost = addCost(entry->cost, search.costs.errorCost);
   const int viaFrom = isViaNode(node->kind) && node->origin ? node->origin->layers.low : layer;
-  entry->delay = segmentDelay(router, node->entry, entry->point, layer, viaFrom, layer, node->delayKey);
+  entry->delay = segmentDelay(search, node->entry, entry->point, layer, viaFrom, layer, node->delayKey);
   return entry;
 }
 
-std::optional<entry_t> seedReachCost(const router_t& router, item_part_t& from, const box_t& box, int layer) {
+std::optional<entry_t> seedReachCost(const search_t& search, item_part_t& from, const box_t& box, int layer) {
   if (!isMarker(&from)) {
     const std::optional<box_t> item = itemTargetBox(from);
     if (!item || !from.layers.contains(layer)) return std::nullopt;
     const point_t entry = boxCentre(clampBoxInto(box, *item));
-    const auto cost = windowDistanceCost(router, entry, *item, layer);
+    const auto cost = windowDistanceCost(search, entry, *item, layer);
     if (!cost) return std::nullopt;
-    return entry_t{entry, *cost, distanceDelay(router, entry, clampedPoint(entry, *item), layer)};
+    return entry_t{entry, *cost, distanceDelay(search, entry, clampedPoint(entry, *item), layer)};
   }
   std::optional<entry_t> best;
   for (const search_node_t* node : asMarker(from).nodes) {
-    const std::optional<entry_t> entry = nodeEntryCost(router, box, layer, node);
+    const std::optional<entry_t> entry = nodeEntryCost(search, box, layer, node);
     if (entry && (!best || entry->cost < best->cost)) best = entry;
   }
   return best;
 }
 
-point_t trackSnapPoint(const router_t& router, const box_t& window, const item_part_t& track, point_t at) {
+point_t trackSnapPoint(const search_t& search, const box_t& window, const item_part_t& track, point_t at) {
   if (track.kind != item_kind_t::x_track && track.kind != item_kind_t::y_track) return at;
   const int layer = track.layers.low;
-  const coord_t reach = router.design.options.contour ? router.current.halfWidth[track.layers.low]
-                                                      : layerJogAllowance(router, layer);
+  const coord_t reach = search.design.options.contour ? search.current.halfWidth[track.layers.low]
+                                                      : layerJogAllowance(search, layer);
   const line_t ends = itemEndPoints(*track.item);
   point_t best = at;
   std::optional<int32_t> bestCost;
@@ -302,7 +302,7 @@ point_t trackSnapPoint(const router_t& router, const box_t& window, const item_p
     const bool takesY = near(at.y, end.y, window.ll.y, window.ur.y);
     if (!takesX && !takesY) continue;
     const point_t candidate{takesX ? end.x : at.x, takesY ? end.y : at.y};
-    const auto cost = distanceCost(router, at, candidate, layer);
+    const auto cost = distanceCost(search, at, candidate, layer);
     if (!cost || (bestCost && *cost >= *bestCost)) continue;
     best = candidate;
     bestCost = cost;
@@ -310,9 +310,9 @@ point_t trackSnapPoint(const router_t& router, const box_t& window, const item_p
   return best;
 }
 
-approach_t lineNodeApproach(const router_t& router, const search_node_t& node, const box_t& box) {
+approach_t lineNodeApproach(const search_t& search, const search_node_t& node, const box_t& box) {
   const box_t centres = clampBoxInto(viaCentres(node), box);
-  const char direction = node.origin ? directionOf(router, node.origin->layers.low) : 'N';
+  const char direction = node.origin ? directionOf(search, node.origin->layers.low) : 'N';
   const bool anyWay = direction == 'A' || direction == 'U';
   const point_t nearest = clampedPoint(node.entry, centres);
   const point_t at{anyWay || direction == 'X' ? nearest.x : node.entry.x,
@@ -323,33 +323,33 @@ approach_t lineNodeApproach(const router_t& router, const search_node_t& node, c
 
 // --- Via costs ---
 
-double spanFraction(const router_t& router, layer_span_t span) {
-  const layer_table_t& layers = router.design.layers;
-  if (!router.design.rules.blindVias || layers.routingLayers == 0) return 1;
+double spanFraction(const search_t& search, layer_span_t span) {
+  const layer_table_t& layers = search.design.layers;
+  if (!search.design.rules.blindVias || layers.routingLayers == 0) return 1;
   return static_cast<double>(enabledLayersInSpan(layers, span)) / layers.routingLayers;
 }
 
-int32_t scaledViaCost(const router_t& router, const net_t& net, double share) {
-  const int32_t full = net.hasPlane ? router.costs.planeViaCost : router.costs.viaCost;
+int32_t scaledViaCost(const search_t& search, const net_t& net, double share) {
+  const int32_t full = net.hasPlane ? search.costs.planeViaCost : search.costs.viaCost;
   return saturated(static_cast<int64_t>(share * full));
 }
 
-int32_t viaCostFromLayer(const router_t& router, int layer) {
+int32_t viaCostFromLayer(const search_t& search, int layer) {
   double share = 0;
-  if (router.lazyVias) {
-    const auto& extents = router.current.vias[static_cast<size_t>(layer)];
+  if (search.lazyVias) {
+    const auto& extents = search.current.vias[static_cast<size_t>(layer)];
     if (!extents) return INFINITE_COST;
     share = extents->lowestRatio;
   } else {
-    share = layerSpanShare(router, layer);
+    share = layerSpanShare(search, layer);
   }
-  return saturated(static_cast<int64_t>(share * router.costs.viaCost));
+  return saturated(static_cast<int64_t>(share * search.costs.viaCost));
 }
 
 // --- Choices between ways ---
 
-bool isBetterPath(const router_t& router, double length, int count, double bestLength, int bestCount) {
-  if (router.design.options.contour) return length != bestLength ? length < bestLength : count < bestCount;
+bool isBetterPath(const search_t& search, double length, int count, double bestLength, int bestCount) {
+  if (search.design.options.contour) return length != bestLength ? length < bestLength : count < bestCount;
   return count != bestCount ? count < bestCount : length < bestLength;
 }
 

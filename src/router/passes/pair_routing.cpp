@@ -1,4 +1,4 @@
-#include "router/pairs/pair_routing.h"
+#include "router/passes/pair_routing.h"
 
 #include <algorithm>
 #include <optional>
@@ -135,7 +135,7 @@ class partner_routing_t {
     net_memory_t guideBefore(guide_), partnerBefore(partner_);
     const deferred_delete_t deferred(design_);
     const followed_route_t found =
-        followGuideRoute(router_, *track, guideStart_, *start_, make_room_t::no, viaRoom);
+        followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, viaRoom);
     if (found.items.empty()) return false;
 
     const bool guideChanged = separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);

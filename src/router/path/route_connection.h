@@ -1,0 +1,13 @@
+// One connection of the current net from its targets to tracks and vias on the board.
+#pragma once
+
+#include <vector>
+
+#include "router/search/best_first_search.h"
+
+namespace kavit {
+
+route_result_t routeConnection(search_t& search, group_t& source, int effortMode,
+                               std::vector<item_t*>& newItems);
+
+}  // namespace kavit
