@@ -5,6 +5,7 @@
 
 #include "runtime/system/environment.h"
 #include "support/scratch_directory.h"
+#include "support/source_tree.h"
 
 namespace kavit::bulkrun {
 
@@ -16,7 +17,7 @@ class workplace_t : public scratch_directory_t {
     for (const char* name : {"/kavit", "/help", "/USER"})
       fs::create_symlink(programsDirectory() + name, programs + name);
     for (const char* name : {"greenhouse.pcb", "greenhouse.rtr"})
-      fs::copy(fs::path(EXAMPLES) / name, file(name));
+      fs::copy(inSourceTree("examples/") + name, file(name));
     fs::current_path(file(""));
   }
   ~workplace_t() { std::filesystem::current_path(before_); }

@@ -10,7 +10,7 @@ namespace {
 
 std::map<std::string, std::string> listedSignatures() {
   std::map<std::string, std::string> signatures;
-  std::ifstream list(KAVIT_SOURCE_DIR "/tests/editor/callbacks.txt");
+  std::ifstream list(inSourceTree("tests/editor/callbacks.txt"));
   std::string signature;
   for (std::string line; std::getline(list, line);) {
     if (line.starts_with('[')) {

@@ -5,6 +5,7 @@
 #include "runtime/files/files.h"
 #include "runtime/system/child_process.h"
 #include "support/scripted_peer.h"
+#include "support/source_tree.h"
 #include "support/x_server.h"
 
 #include "program_fixture.h"
@@ -18,7 +19,7 @@ class EditorRun : public Program {
  protected:
   EditorRun() {
     ::setenv("DISPLAY", server.name().c_str(), 1);
-    std::filesystem::copy(KAVIT_SOURCE_DIR "/examples/greenhouse.rif", job + ".rif");
+    std::filesystem::copy(inSourceTree("examples/greenhouse.rif"), job + ".rif");
   }
   ~EditorRun() override {
     if (editor) editor->signal(SIGKILL);

@@ -2,6 +2,7 @@
 #include <sstream>
 
 #include "batch/status_record.h"
+#include "support/source_tree.h"
 
 #include "program_fixture.h"
 
@@ -9,7 +10,7 @@ namespace kavit {
 namespace {
 
 TEST_F(Program, RoutesTheExampleBoardCompletely) {
-  const std::string examples = KAVIT_SOURCE_DIR "/examples/";
+  const std::string examples = inSourceTree("examples/");
   ASSERT_EQ(run("-rcf " + examples + "route.rcf " + examples + "greenhouse.rif " + scratch.file("out.rif") +
                 " " + scratch.file("run.sta")),
             0)

@@ -6,6 +6,7 @@
 
 #include "resource_compiler/compilers.h"
 #include "resource_compiler/patterns.h"
+#include "support/source_tree.h"
 
 namespace kavit::resources {
 namespace {
@@ -82,10 +83,10 @@ TEST(ResourceCompiler, AMistakeNamesItsLine) {
 }
 
 TEST(Catalogue, HasEveryMessageThatTheCodeNumbers) {
-  const std::string catalogue = contentOfFile(KAVIT_SOURCE_DIR "/resource/kavit/messages.txt");
+  const std::string catalogue = contentOfFile(inSourceTree("resource/kavit/messages.txt"));
   constexpr std::string_view FIRST_DIGITS = "9250";
   int numbers = 0;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(KAVIT_SOURCE_DIR "/src")) {
+  for (const auto& file : std::filesystem::recursive_directory_iterator(inSourceTree("src"))) {
     const std::string code = file.is_regular_file() ? contentOfFile(file) : "";
     for (size_t at = code.find(FIRST_DIGITS); at != std::string::npos; at = code.find(FIRST_DIGITS, at + 1)) {
       const std::string number = code.substr(at, code.find_first_not_of("0123456789", at) - at);

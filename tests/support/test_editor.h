@@ -28,6 +28,7 @@
 #include "runtime/system/environment.h"
 #include "screen/memory_screen.h"
 #include "support/scratch_directory.h"
+#include "support/source_tree.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"
 
@@ -41,7 +42,7 @@ inline std::string contentOf(const std::string& path) {
 
 // The board of examples/, not routed.
 inline std::string exampleDesign() {
-  return contentOf(KAVIT_SOURCE_DIR "/examples/greenhouse.rif");
+  return contentOf(inSourceTree("examples/greenhouse.rif"));
 }
 
 // The actions with which a test's own atn "main" opens the windows, and shows the job that `arg` has brought.

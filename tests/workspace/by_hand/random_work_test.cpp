@@ -8,6 +8,7 @@
 #include "design/records/pad_shapes.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
+#include "support/source_tree.h"
 #include "tools/edit/optimum_spacing.h"
 #include "tools/edit/selection_commands.h"
 #include "tools/fanout/fan_out.h"
@@ -20,8 +21,6 @@
 
 namespace kavit {
 namespace {
-
-constexpr const char* EXAMPLE = KAVIT_SOURCE_DIR "/examples/greenhouse.rif";
 
 struct RandomWork : hand_job_t {
   std::mt19937 random{static_cast<unsigned>(GTEST_FLAG_GET(random_seed))};
@@ -149,7 +148,7 @@ struct RandomWork : hand_job_t {
 TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
   const char* other = std::getenv("KAVIT_TEST_BOARD");
   std::ostringstream text;
-  text << std::ifstream(other ? other : EXAMPLE).rdbuf();
+  text << std::ifstream(other ? other : inSourceTree("examples/greenhouse.rif")).rdbuf();
   open(text.str());
   selectNets(design, "*");
   workspace.run("route", [&] { autoRouteSelected(workspace.router); });
