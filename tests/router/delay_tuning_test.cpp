@@ -82,6 +82,22 @@ TEST_F(DelayTuning, ForSeveralPinsInOrder) {
   route();
 }
 
+// The shortest way to the last pin starts at the first one.
+TEST_F(DelayTuning, ChainsPinsInOrderWhateverTheirStubs) {
+  board.clock.maxStub = -1;
+  addPin("T1", {10000, 0}, 0, NO_LIMIT);
+  addPin("T2", {-3000, 500}, 0, NO_LIMIT);
+  route();
+}
+
+// A loop in the stub of the first pin would delay it, too.
+TEST_F(DelayTuning, LeavesStubsShort) {
+  board.clock.maxStub = 1500;
+  addPin("T1", {5000, 0}, 700, 720, spanOf(1, 1));
+  addPin("T2", {3800, 9000}, 0, NO_LIMIT, spanOf(1, 1));
+  route();
+}
+
 TEST_F(DelayTuning, KeepsTheDistanceBetweenPinOrders) {
   board.rules.delayWindows = {{"T1", "T2", 400, 450}};
   addPin("T1", {5000, 0}, 0, NO_LIMIT);

@@ -260,8 +260,7 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   for (const int limit : {-1, 6000}) {
     net.maxStub = limit;
     const stub_marks_t marks(router);
-    // The stub may be longer by the room that the next track takes beside it.
-    EXPECT_EQ(openLength(), limit == -1 ? 20000 : limit + board.SPACING + board.WIDTH);
+    EXPECT_EQ(openLength(), limit == -1 ? 20000 : limit);
   }
   EXPECT_EQ(openLength(), 20000);
   EXPECT_EQ(netFaults(net), "");

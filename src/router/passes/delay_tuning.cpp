@@ -28,12 +28,12 @@ struct early_pin_t {
 };
 
 struct delay_errors_t {
-  int count = 0;
+  int count = 0, ofOrder = 0;
   double missing = 0, excess = 0;  // time, over all pins
   std::vector<early_pin_t> early;  // those near the source first: what is behind them gets later, too
 
   bool isBetterThan(const delay_errors_t& other) const {
-    return count <= other.count && missing < other.missing - ROUNDED_OFF &&
+    return count <= other.count && ofOrder <= other.ofOrder && missing < other.missing - ROUNDED_OFF &&
            excess < other.excess + ROUNDED_OFF;
   }
 };
@@ -59,7 +59,8 @@ item_t* rootAbove(const delay_check_state_t& tree, const delay_node_t& node) {
 
 delay_errors_t findErrors(design_t& design, net_t& net) {
   delay_errors_t errors;
-  errors.count = countDelayViolations(design, net) + countOrderErrors(design, net);
+  errors.count = countDelayViolations(design, net);
+  errors.ofOrder = countOrderErrors(design, net);
   delay_check_state_t tree = buildDelayCheck(design, net);
   if (tree.sources == 0) return errors;
   forEachDelayBranch(tree, [&](const delay_check_state_t&) {

@@ -227,7 +227,7 @@ class net_router_t {
   void giveSignalsTime() {
     if (tuneDelays(design_, net_) || !design_.options.reroute || pass_.round > 1 || checkInterrupt()) return;
     const net_checkpoint_t shortWays = makeCheckpoint(net_);
-    const int violations = countDelayViolations(design_, net_);
+    const int violations = countDelayViolations(design_, net_), ofOrder = countOrderErrors(design_, net_);
     const int priority = net_.priority;
     const auto counted = counted_;
     uncount();
@@ -240,6 +240,7 @@ class net_router_t {
     }
     tuneDelays(design_, net_);
     if (net_.connections.empty() && countDelayViolations(design_, net_) < violations &&
+        countOrderErrors(design_, net_) <= ofOrder &&
         std::ranges::count(counted_, &pass_state_t::errors) <=
             std::ranges::count(counted, &pass_state_t::errors))
       return;

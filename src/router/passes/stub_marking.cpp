@@ -21,12 +21,15 @@ const std::string& pinOrderOf(const item_t& pad) {
   const pin_info_t* pin = pinInfoOf(pad);
   return pin ? pin->order : NONE;
 }
+bool mayShareStub(const item_t& end, const item_t& pad) {
+  return end.kind != item_kind_t::pad || naturalCompare(pinOrderOf(end), pinOrderOf(pad)) == 0;
+}
 
 }  // namespace
 
 stub_marks_t::stub_marks_t(router_t& router) : router_(router), deferred_(router.design) {
   const item_t* connection = router.pass.pinOrderMarker;
-  if (!connection || router.search.current.net->maxStub == -1) return;
+  if (!connection) return;
   for (item_t* end : {connection->start.first(), connection->end.first()}) {
     if (!end) continue;
     closeGroup(*end->group);
@@ -36,6 +39,10 @@ stub_marks_t::stub_marks_t(router_t& router) : router_(router), deferred_(router
 
 stub_marks_t::~stub_marks_t() {
   for (item_t* item : closed_) item->qualifier = true;
+}
+
+bool stub_marks_t::isLimited() const {
+  return router_.search.current.net->maxStub != -1;
 }
 
 void stub_marks_t::closeGroup(const group_t& group) {
@@ -57,26 +64,33 @@ void stub_marks_t::openAround(item_t& end) {
     auto [item, length] = open.back();
     open.pop_back();
     if (!closed_.contains(item) || !openItem(*item, end, length)) continue;
+    // Beyond a branch lie pins that come earlier: whatever joins there would come before the end, too.
+    if (!isLimited() && item != &end && item->end.size() > 1) continue;
     for (item_t* next : item->end) open.push_back({next, length});
   }
 }
 
+// How much of a track may be joined.
+double stub_marks_t::openLength(const item_t& track, const item_t& end, double lengthBefore) const {
+  if (isLimited()) return router_.search.current.net->maxStub - lengthBefore;
+  double open = itemLength(track);
+  for (const item_t* next : track.end)  // a way that starts at the next pin would pass the end by
+    if (next->kind == item_kind_t::pad && !mayShareStub(end, *next))
+      open -= std::max(next->box.ur.x - next->box.ll.x, next->box.ur.y - next->box.ll.y) / 2 +
+              asTrack(track).width;
+  return open;
+}
+
 bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
-  const current_net_t& current = router_.search.current;
   if (isTrack(item.kind)) {
-    const auto layer = static_cast<size_t>(item.layers.low);
-    const coord_t width =
-        netTrackWidth(router_.design, *current.net, item.layers.low, router_.design.options.widthType);
-    const double reach = double{1} * current.net->maxStub + router_.design.spacing.trackClearance[layer] +
-                         (width + asTrack(item).width) / 2;
-    const double whole = itemLength(item);
-    if (reach < length + whole) {
-      openPart(item, reach - length);
+    const double whole = itemLength(item), open = openLength(item, end, length);
+    if (open < whole) {
+      openPart(item, open);
       return false;
     }
     length += whole;
   } else if (item.kind == item_kind_t::pad) {
-    if (end.kind == item_kind_t::pad && naturalCompare(pinOrderOf(end), pinOrderOf(item)) != 0) return false;
+    if (!mayShareStub(end, item)) return false;
   } else if (!isPointItem(item.kind)) {
     return false;
   }

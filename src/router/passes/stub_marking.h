@@ -1,5 +1,6 @@
-// Keeps the stubs of a net with a pin order short: while one of its connections is routed, a way may only
-// leave or join the routing at both ends within the longest stub from where the connection ends.
+// Keeps the pins of a net in their order, and its stubs short: while a connection is routed, a way may leave
+// or join the routing at both ends only within the longest stub from where the connection ends. Without a
+// limit it may do so anywhere before the next pin or branch.
 #pragma once
 
 #include <unordered_set>
@@ -13,17 +14,19 @@ struct router_t;
 
 class stub_marks_t {
  public:
-  // For the connection being routed. Nothing for nets without a pin order or without a limit.
+  // For the connection being routed. Nothing for nets without a pin order.
   explicit stub_marks_t(router_t& router);
   stub_marks_t(const stub_marks_t&) = delete;
   stub_marks_t& operator=(const stub_marks_t&) = delete;
   ~stub_marks_t();
 
  private:
+  bool isLimited() const;
   void closeGroup(const group_t& group);
   void openAround(item_t& end);
   // Whether routing beyond the item is near enough, too. Adds the item to the length.
   bool openItem(item_t& item, const item_t& end, double& length);
+  double openLength(const item_t& track, const item_t& end, double lengthBefore) const;
   void openPart(item_t& track, double open);
 
   router_t& router_;

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "checks/clearance_check.h"
+#include "design/items/item_geometry.h"
+#include "geometry/intersect.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/search_node.h"
@@ -112,9 +114,24 @@ bool padHasAngledExits(const search_t& search, const item_t& item) {
   return rotation != 0 && angle != 90 && (angle != 45 || std::abs(rotation) == 45);
 }
 
+// One that ends at the same pin only touches it there.
+bool meetsClosedTrack(const search_t& search, point_t from, point_t to, int layer) {
+  if (!search.run.pinOrderMarker || from == to) return false;
+  return search.design.tree.visit(
+      boxOfTwoPoints(from, to), spanOf(layer, layer), [&](const item_part_t& part) {
+        const item_t& item = *part.item;
+        if (!isStraightTrack(item.kind) || item.qualifier || item.net() != search.current.net) return false;
+        const line_t closed = itemEndPoints(item);
+        const intersection_t meeting = intersectSegments(from, to, closed.start, closed.end);
+        const bool isTouch = meeting.points[0] == closed.start || meeting.points[0] == closed.end;
+        return meeting.count != 0 && !(meeting.count == 1 && isTouch);
+      });
+}
+
 bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net) {
   design_t& design = search.design;
   net_t& owner = net ? *net : *search.current.net;
+  if (&owner == search.current.net && meetsClosedTrack(search, from, to, layer)) return false;
   const coord_t width = netTrackWidth(design, owner, layer, design.options.widthType);
   track_item_t track = trialTrack(design, owner, {from, to}, width, layer);
   return itemIsClear(design, track);

@@ -31,6 +31,10 @@ bool padAtOddAngle(const item_t& item);
 // closed, otherwise where tracks at that angle are wanted.
 bool padHasAngledExits(const search_t& search, const item_t& item);
 
+// Whether a track would join routing of the current net that is closed to the connection at hand, so that
+// stubs stay short and pins in their order.
+bool meetsClosedTrack(const search_t& search, point_t from, point_t to, int layer);
+
 // Trial tracks of the current net (or of `net`) against what is on the board.
 bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net = nullptr);
 bool tempTrackClearOfFixed(search_t& search, point_t from, point_t to, int layer);
