@@ -167,6 +167,7 @@ TEST(ViaSpans, ChangesOfLayerTakeTheSpansThatTheRulesAllow) {
       {false, true, {{1, 2}, {2, 4}}, false, 1, 4, none},
       {false, true, {{1, 2}, {2, 4}}, true, 1, 4, {1, 4}, true},
       {false, true, {{1, 2}, {3, 4}}, true, 1, 4, none},
+      {true, true, {{1, 2}, {2, 3}}, true, 1, 3, {1, 3}, true},
   };
   for (const case_t& expected : cases) {
     board_fixture_t board("XYXY");
@@ -181,6 +182,10 @@ TEST(ViaSpans, ChangesOfLayerTakeTheSpansThatTheRulesAllow) {
     const via_choice_t choice = chooseViaSpan(board.design, expected.from, expected.to);
     EXPECT_EQ(choice.span, expected.span) << &expected - cases;
     EXPECT_EQ(choice.spiral, expected.isSpiral) << &expected - cases;
+    const layer_span_t instead = expected.through ? layer_span_t{1, 4} : none;
+    EXPECT_EQ(singleViaSpan(board.design, expected.from, expected.to),
+              expected.isSpiral ? instead : expected.span)
+        << &expected - cases;
   }
 }
 

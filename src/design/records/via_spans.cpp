@@ -56,4 +56,10 @@ via_choice_t chooseViaSpan(const design_t& design, int layerA, int layerB) {
   return {};
 }
 
+layer_span_t singleViaSpan(const design_t& design, int layerA, int layerB) {
+  const via_choice_t choice = chooseViaSpan(design, layerA, layerB);
+  if (!choice.spiral) return choice.span;
+  return design.rules.throughVias ? design.layers.range() : layer_span_t{};
+}
+
 }  // namespace kavit

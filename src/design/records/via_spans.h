@@ -20,5 +20,7 @@ struct via_choice_t {
   bool spiral = false;  // several vias beside each other, each over one of the listed spans
 };
 via_choice_t chooseViaSpan(const design_t& design, int layerA, int layerB);
+// Of one via; empty where it would take several.
+layer_span_t singleViaSpan(const design_t& design, int layerA, int layerB);
 
 }  // namespace kavit

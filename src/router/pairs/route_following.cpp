@@ -183,7 +183,7 @@ followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& 
 namespace {
 
 bool canChangeLayer(const design_t& design, const net_t& net, int from, int to) {
-  const layer_span_t span = chooseViaSpan(design, from, to).span;
+  const layer_span_t span = singleViaSpan(design, from, to);
   return !span.empty() && viaPadstackForSpan(design, net, span);
 }
 

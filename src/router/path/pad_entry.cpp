@@ -137,7 +137,7 @@ std::optional<pad_end_t> endAtItem(item_t& item, int layer) {
 
 std::optional<pad_end_t> endAtVia(const search_t& search, const path_record_t& via, int layer) {
   const design_t& design = search.design;
-  const layer_span_t span = chooseViaSpan(design, via.layers.low, via.layers.high).span;
+  const layer_span_t span = singleViaSpan(design, via.layers.low, via.layers.high);
   const pad_definition_t* definition = viaPadstackForSpan(design, *search.current.net, span);
   const pad_shape_t* shape =
       definition ? padstackShapeOnLayer(design, *definition, 0, 0, false, layer) : nullptr;

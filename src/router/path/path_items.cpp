@@ -20,7 +20,7 @@ namespace kavit {
 namespace {
 
 item_t* makeVia(design_t& design, const path_record_t& record, group_t& group) {
-  const layer_span_t span = chooseViaSpan(design, record.layers.low, record.layers.high).span;
+  const layer_span_t span = singleViaSpan(design, record.layers.low, record.layers.high);
   const pad_definition_t* definition = viaPadstackForSpan(design, *group.net, span);
   require(!span.empty() && definition);
   pad_item_t* via = createViaItem(design, &group, definition, record.position, span, fix_state_t::unfixed);

@@ -11,7 +11,7 @@
 namespace kavit {
 
 placed_via_t viaBetween(const search_t& search, point_t at, int layerA, int layerB) {
-  const layer_span_t span = chooseViaSpan(search.design, layerA, layerB).span;
+  const layer_span_t span = singleViaSpan(search.design, layerA, layerB);
   if (span.empty()) return {at, span};
   return {at, span, viaPadstackForSpan(search.design, *search.current.net, span)};
 }

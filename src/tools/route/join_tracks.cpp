@@ -33,9 +33,8 @@ std::optional<point_t> crossingOf(const design_t& design, const item_t* a, const
 }
 
 bool oneViaJoins(const router_t& router, const net_t& net, int layerA, int layerB) {
-  const via_choice_t choice = chooseViaSpan(router.design, layerA, layerB);
-  return netHasOwnViaSet(router.search, net) && !choice.span.empty() && !choice.spiral &&
-         viaPadstackForSpan(router.design, net, choice.span);
+  const layer_span_t span = singleViaSpan(router.design, layerA, layerB);
+  return netHasOwnViaSet(router, net) && !span.empty() && viaPadstackForSpan(router.design, net, span);
 }
 
 // From the end of the connection to its start; empty when it cannot be joined.
