@@ -49,6 +49,23 @@ TEST(AutorouteReport, RewritesOneRowAPassAndEndsBelowThem) {
   EXPECT_EQ(report.lines()[0], "Pass  Total  Att'd    HSL net errors  Vias   Segs     Length    Time");
 }
 
+TEST(AutorouteReport, CountsEachConnectionWhileTheBoardIsDrawn) {
+  router_fixture_t board;
+  pass_state_t& pass = board.router.pass;
+  pass.passNumber = 1;
+  autoroute_report_t report;
+  report.runStarts(board.router);
+  const auto attempted = [&](bool isLocked) {
+    board.design.options.lockGraphics = isLocked;
+    ++pass.routed;
+    report.connectionDone(board.router, {}, route_result_t::routed);
+    return std::stoi(report.lines().back().substr(12));
+  };
+  EXPECT_EQ(attempted(false), 1);
+  EXPECT_EQ(attempted(true), 1);
+  EXPECT_EQ(attempted(false), 3);
+}
+
 TEST(AutorouteReport, DebugStopsAreKeptInTheSettings) {
   const scratch_directory_t scratch;
   debug_settings_t kept{router_stop_t::net, true, 250}, read;

@@ -34,7 +34,7 @@ std::optional<point_t> crossingOf(const design_t& design, const item_t* a, const
 
 bool oneViaJoins(const router_t& router, const net_t& net, int layerA, int layerB) {
   const layer_span_t span = singleViaSpan(router.design, layerA, layerB);
-  return netHasOwnViaSet(router, net) && !span.empty() && viaPadstackForSpan(router.design, net, span);
+  return netHasOwnViaSet(router.search, net) && !span.empty() && viaPadstackForSpan(router.design, net, span);
 }
 
 // From the end of the connection to its start; empty when it cannot be joined.

@@ -11,7 +11,7 @@ namespace kavit {
 
 namespace {
 
-constexpr int64_t ROW_INTERVAL = 1000;  // a row is rewritten every ten seconds, or on special occasions
+constexpr int64_t ROW_INTERVAL = 1000;  // ten seconds, for rows that nothing special has changed
 constexpr size_t LINES_ABOVE_ROWS = 2;
 
 template <class... Values>
@@ -42,8 +42,12 @@ void autoroute_report_t::passStarts(const router_t& router) {
   writeRow(router, false);
 }
 
+// Whoever watches the board being routed sees the counts grow with it. Later rounds do not change them.
 void autoroute_report_t::connectionDone(const router_t& router, const std::vector<item_t*>&, route_result_t) {
-  workGoesOn(router);
+  if (router.pass.round == 1 && !router.design.options.lockGraphics)
+    writeRow(router, false);
+  else
+    workGoesOn(router);
 }
 
 void autoroute_report_t::workGoesOn(const router_t& router) {
