@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
@@ -154,6 +155,25 @@ TEST_F(component_move_test_t, TurningAndFlippingTakePadsAndAreasAlong) {
   EXPECT_TRUE(setComponentSide(*design, part, 0));
   EXPECT_EQ(faults(), "");
   EXPECT_EQ(connections("A") + connections("B"), 0u);
+}
+
+TEST_F(component_move_test_t, TracksKeepTheirHoldOnTurningCopper) {
+  design = loadText(boardText() +
+                        ".net \"A\" U S 100 V \"\" .pad \"P\" 0 1 1 1 -300 0 300 0 32766 S "
+                        ".sym \"S\" 1 \"a\" 0 0 U cop 1 1 4 -2000 -2000 2000 -2000 0 2000 -2000 2000 9000 0 "
+                        "2000 9000 -2000 9000 0 -2000 9000 -2000 -2000 0 .pak \"K\" \"S\" 1 \"a\" \"P\" 15 "
+                        ".par \"T\" \"K\" 0 "
+                        ".com \"U1\" \"T\" \"a\" 100000 100000 0 0 .con \"A\" \"U1\" 1 "
+                        ".rou \"A\" 1 100 U 102000 105333 110000 105333 1 100 U 98000 107777 90000 107777 ",
+                    loose_letter_t::unfixed);
+  component_t& part = component("U1");
+  ASSERT_EQ(connections("A"), 0u);
+  for (float angle = 15; angle <= 720; angle += 15) {
+    ASSERT_TRUE(rotateComponent(*design, part, angle));
+    for (item_t* junction : listContacts(*part.areas.at(0)))
+      ASSERT_TRUE(itemsConnected(*design, *junction, *part.areas[0])) << "at " << angle << " degrees";
+    ASSERT_EQ(faults(), "");
+  }
 }
 
 TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {

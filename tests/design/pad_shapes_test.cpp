@@ -129,8 +129,14 @@ TEST_F(pad_shapes_test_t, InnerLayersHaveCopperWhereSomethingConnects) {
   EXPECT_FALSE(layerPartNeeded(design, via, 1));
   EXPECT_EQ(widthOn(2), 100);
 
+  struct : design_events_t {
+    int changes = 0;
+    void itemLooksChanged(item_t&) override { ++changes; }
+  } picture;
+  design.listeners.push_back(&picture);
   for (int i = 0; i < 2; ++i) {  // the second time changes nothing
     syncNetLayerParts(design, net);
+    EXPECT_EQ(picture.changes, 1);
     EXPECT_EQ(widthOn(1), 600);
     EXPECT_EQ(widthOn(2), 600);
     EXPECT_EQ(widthOn(3), 100);
@@ -141,6 +147,8 @@ TEST_F(pad_shapes_test_t, InnerLayersHaveCopperWhereSomethingConnects) {
 
   detachContact(via, inner);
   syncItemLayerParts(design, via);
+  EXPECT_EQ(picture.changes, 2);
+  design.listeners.clear();
   EXPECT_EQ(widthOn(2), 100);
   design.tree.check();
   removeAndDeleteItem(design, &via);  // before its definition ends

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
@@ -13,6 +14,7 @@
 #include "design/records/component_pads.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/coordinate.h"
+#include "geometry/nearest_point.h"
 #include "geometry/placement_rotation.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/user_interface.h"
@@ -144,6 +146,20 @@ void component_move_t::turnCompanions(float angle) {
     } else {
       moveItemToPoint(design_, *item, position);
     }
+  }
+  for (item_t* item : items_.list())
+    if (item->kind == item_kind_t::junction) keepOnCopper(*item);
+}
+
+// With every turn the ends of tracks are rounded, and may drift off the border of the component's copper.
+void component_move_t::keepOnCopper(item_t& junction) {
+  const std::vector<item_t*> contacts = listContacts(junction);
+  for (item_t* area : contacts) {
+    if (!isCopperArea(area->kind) || itemsConnected(design_, junction, *area)) continue;
+    const point_t at = nearestPointOnOutlines(asArea(*area).outline, referencePoint(junction));
+    moveItemToPoint(design_, junction, at);
+    for (item_t* track : contacts)
+      if (isTrack(track->kind)) snapTrackToContacts(design_, *track);
   }
 }
 

@@ -40,6 +40,7 @@ class component_move_t {
   bool replaceItems(bool mayLosePads);
   void replaceItem(item_t* old, item_t* replacement);
   void turnCompanions(float angle);
+  void keepOnCopper(item_t& junction);
   void snapWireBonds();
   bool wireBondsFit(int side) const;
 

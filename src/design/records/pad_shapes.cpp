@@ -210,6 +210,8 @@ item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer) {
   const bool single = shape->rectangles.size() == 1;
   item_part_t* part = newPadPart(design, item, box, spanOf(layer, layer), shape, single, item.fixState);
   if (!single) addPadShapeParts(design, item, *part, *shape);
+  if (item.indexed)
+    for (design_events_t* listener : design.listeners) listener->itemLooksChanged(item);
   return part;
 }
 
