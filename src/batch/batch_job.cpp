@@ -43,7 +43,7 @@ void requirePlaceForResults(const batch_files_t& files) {
   std::error_code error;
   if (fs::path(results).filename().empty() || fs::is_directory(results, error))
     refuse(": the results need the name of a file");
-  if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFile))
+  if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFileName))
     refuse(": the results would replace a file that the job is read from");
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
 }

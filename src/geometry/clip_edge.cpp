@@ -62,7 +62,7 @@ void clipCircle(clipped_edge_t& clipped, const edge_t& edge, const line_t& line,
 
 // The side of a piece of which at least one end lies on the line or that does not meet it.
 int arcPieceSide(const arc_t& piece, const line_t& line, const line_eqn_t& eqn) {
-  const double atStart = lineDistanceD(piece.start, eqn), atEnd = lineDistanceD(piece.end, eqn);
+  const double atStart = lineSideValue(piece.start, eqn), atEnd = lineSideValue(piece.end, eqn);
   const double further = std::abs(atEnd) > std::abs(atStart) ? atEnd : atStart;
   if (std::abs(further) > 1) return further > 0 ? 1 : -1;
   return arcSideOfLine(piece, line, eqn);

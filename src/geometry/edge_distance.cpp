@@ -37,7 +37,7 @@ class measured_segment_t {
     if (pointWithinSegment(foot(p), a_, b_)) {
       if (level_) return std::min(std::abs(p.y - a_.y), MAXCOORD);
       if (upright_) return std::min(std::abs(p.x - a_.x), MAXCOORD);
-      return std::abs(lineDistance(p, eqn_));
+      return std::abs(lineValue(p, eqn_));
     }
     return toCoord(std::sqrt(static_cast<double>(std::min(squaredDistance(p, a_), squaredDistance(p, b_)))));
   }

@@ -35,14 +35,14 @@ inline line_eqn_t parallelLine(const line_eqn_t& eqn, double offset) {
 // --- Points and a line ---
 
 // Signed distance of a point from the line: positive on the right of its direction.
-inline double lineDistanceD(point_t p, const line_eqn_t& eqn) {
+inline double lineSideValue(point_t p, const line_eqn_t& eqn) {
   return -(eqn.a * p.x) - p.y * eqn.b - eqn.c;
 }
-inline coord_t lineDistance(point_t p, const line_eqn_t& eqn) {
-  return toCoord(lineDistanceD(p, eqn));
+inline coord_t lineValue(point_t p, const line_eqn_t& eqn) {
+  return toCoord(lineSideValue(p, eqn));
 }
 inline coord_t pointLineDistance(point_t p, point_t a, point_t b) {
-  return lineDistance(p, lineEquation(a, b));
+  return lineValue(p, lineEquation(a, b));
 }
 
 // Foot of the perpendicular from p.

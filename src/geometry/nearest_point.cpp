@@ -49,7 +49,7 @@ point_t nearestPointOnOutlines(const shape_list_t& outlines, point_t p) {
 
 coord_t pointSegmentDistance(point_t p, point_t a, point_t b) {
   const line_eqn_t eqn = lineEquation(a, b);
-  if (pointWithinSegment(footOnLine(p, eqn), a, b)) return std::abs(lineDistance(p, eqn));
+  if (pointWithinSegment(footOnLine(p, eqn), a, b)) return std::abs(lineValue(p, eqn));
   return std::min(pointDistance(p, a), pointDistance(p, b));
 }
 

@@ -21,8 +21,8 @@ class strip_decomposition_t {
  public:
   strip_decomposition_t(coord_t step, size_t capacity) : step_(step), capacity_(capacity) {}
 
-  void addClosedEdges(std::span<const edge_t> edges);
-  void addTrackPath(std::span<const edge_t> edges, coord_t halfWidth);
+  void decomposeClosedEdges(std::span<const edge_t> edges);
+  void stripTrackPath(std::span<const edge_t> edges, coord_t halfWidth);
 
   // The capacity was not enough: the result is incomplete and a wider step is needed.
   bool full() const { return full_; }
@@ -181,7 +181,7 @@ void strip_decomposition_t::stripArc(const edge_t& edge) {
   coverChord(previous, to);
 }
 
-void strip_decomposition_t::addClosedEdges(std::span<const edge_t> edges) {
+void strip_decomposition_t::decomposeClosedEdges(std::span<const edge_t> edges) {
   const std::vector<box_t> boxes = edgeBoxes(edges);
   box_t whole;
   for (const box_t& box : boxes) extendBoxByBox(box, whole);
@@ -234,13 +234,13 @@ void strip_decomposition_t::stripTrackLine(const edge_t& edge, coord_t h) {
   const double dx = double(q.x) - p.x, dy = double(q.y) - p.y, k = h / std::hypot(dx, dy);
   const auto f = static_cast<coord_t>(-k * dy), g = static_cast<coord_t>(k * dx);
   const point_t a{p.x + f, p.y + g}, b{q.x + f, q.y + g}, c{q.x - f, q.y - g}, d{p.x - f, p.y - g};
-  addClosedEdges(std::array<edge_t, 4>{{{a, b}, {b, c}, {c, d}, {d, a}}});
+  decomposeClosedEdges(std::array<edge_t, 4>{{{a, b}, {b, c}, {c, d}, {d, a}}});
 }
 
 void strip_decomposition_t::stripTrackCircle(const edge_t& edge, coord_t h) {
   const auto [centre, radius] = circleFromSegment(edge);
   const std::array<edge_t, 2> ring{circleEdge(centre, radius + h), circleEdge(centre, radius - h)};
-  addClosedEdges(std::span(ring).first(radius > h ? 2 : 1));
+  decomposeClosedEdges(std::span(ring).first(radius > h ? 2 : 1));
 }
 
 void strip_decomposition_t::stripTrackArc(const edge_t& edge, coord_t h) {
@@ -255,14 +255,14 @@ void strip_decomposition_t::stripTrackArc(const edge_t& edge, coord_t h) {
   if (h < radius) {
     const point_t p2{end.x - o2.x, end.y - o2.y}, p3{start.x - o1.x, start.y - o1.y};
     const auto back = static_cast<int16_t>(-blg);
-    addClosedEdges(std::array<edge_t, 4>{{{p0, p1, blg}, {p1, p2}, {p2, p3, back}, {p3, p0}}});
+    decomposeClosedEdges(std::array<edge_t, 4>{{{p0, p1, blg}, {p1, p2}, {p2, p3, back}, {p3, p0}}});
   } else {  // the inner side has shrunk to nothing: a sector
     const point_t c{truncateToCoord(centre.x), truncateToCoord(centre.y)};
-    addClosedEdges(std::array<edge_t, 3>{{{p0, p1, blg}, {p1, c}, {c, p0}}});
+    decomposeClosedEdges(std::array<edge_t, 3>{{{p0, p1, blg}, {p1, c}, {c, p0}}});
   }
 }
 
-void strip_decomposition_t::addTrackPath(std::span<const edge_t> edges, coord_t h) {
+void strip_decomposition_t::stripTrackPath(std::span<const edge_t> edges, coord_t h) {
   if (edges.empty()) return;
   stripDisc(edges.front().start, h);
   for (const edge_t& edge : edges) {
@@ -302,13 +302,13 @@ void append(outline_t& edges, const shape_list_t& more) {
 }  // namespace
 
 outline_rects_t decomposeIntoStrips(std::span<const edge_t> edges, coord_t step, size_t capacity) {
-  return decompose(edges, 0, step, capacity, [&](auto& attempt) { attempt.addClosedEdges(edges); });
+  return decompose(edges, 0, step, capacity, [&](auto& attempt) { attempt.decomposeClosedEdges(edges); });
 }
 
 outline_rects_t decomposeTrackPath(std::span<const edge_t> edges, coord_t width, coord_t step,
                                    size_t capacity) {
   const coord_t h = (width + 1) / 2;
-  return decompose(edges, h, step, capacity, [&](auto& attempt) { attempt.addTrackPath(edges, h); });
+  return decompose(edges, h, step, capacity, [&](auto& attempt) { attempt.stripTrackPath(edges, h); });
 }
 
 outline_rects_t decomposeOutline(const outline_t& outline, const shape_list_t& holes, coord_t step) {

@@ -31,7 +31,7 @@ std::optional<int> wholeNumber(const std::string& word) {
   return value;
 }
 
-report_mode_t reportModeNamed(const std::string& name) {
+report_mode_t findReportMode(const std::string& name) {
   if (name == "block") return report_mode_t::block;
   if (name == "small") return report_mode_t::small;
   return report_mode_t::separate;  // written "seperate", and whatever else is asked for
@@ -44,7 +44,7 @@ void takeBatchFiles(command_line_t& line, arguments_t arguments) {
 }
 
 // How many words the notice takes depends on its mode, so this switch counts for itself.
-size_t takeExitNotice(command_line_t& line, arguments_t arguments) {
+size_t parseReplyArgs(command_line_t& line, arguments_t arguments) {
   using mode_t = exit_notice_t::mode_t;
   const size_t wanted = arguments.empty() ? 0 : arguments[0] == "1" ? 4 : arguments[0] == "2" ? 3 : 0;
   if (wanted == 0 || arguments.size() < wanted)
@@ -68,7 +68,7 @@ size_t takeExitNotice(command_line_t& line, arguments_t arguments) {
 }
 
 constexpr std::array SWITCHES = {
-    switch_t{"-c", 1, [](command_line_t& line, arguments_t words) { line.options.costFile = words[0]; }},
+    switch_t{"-c", 1, [](command_line_t& line, arguments_t words) { line.options.costFileName = words[0]; }},
     switch_t{"-d", 1,
              [](command_line_t& line, arguments_t words) {
                if (!words[0].empty()) line.options.traceLetter = words[0][0];
@@ -82,7 +82,7 @@ constexpr std::array SWITCHES = {
     switch_t{"-rcf", 4, takeBatchFiles},
     switch_t{
         "-rep", 1,
-        [](command_line_t& line, arguments_t words) { line.options.reportMode = reportModeNamed(words[0]); }},
+        [](command_line_t& line, arguments_t words) { line.options.reportMode = findReportMode(words[0]); }},
     switch_t{"-lazy", 0, [](command_line_t& line, arguments_t) { line.options.lazyVias = true; }},
     switch_t{"-oldv", 0,
              [](command_line_t& line, arguments_t) {
@@ -115,12 +115,12 @@ const switch_t* findSwitch(const std::string& word) {
 
 }  // namespace
 
-command_line_t readCommandLine(const std::vector<std::string>& words) {
+command_line_t processArguments(const std::vector<std::string>& words) {
   command_line_t line;
   for (size_t i = 0; i < words.size() && line.report == report_t::none; ++i) {
     const arguments_t behind = arguments_t(words).subspan(i + 1);
     if (words[i] == "-r") {
-      i += takeExitNotice(line, behind);
+      i += parseReplyArgs(line, behind);
     } else if (const switch_t* found = findSwitch(words[i])) {
       if (behind.size() < found->argumentCount)
         throw usage_error_t(words[i] + " needs " + std::to_string(found->argumentCount) +

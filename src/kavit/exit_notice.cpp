@@ -26,7 +26,7 @@ std::string exitRecord(const exit_notice_t& notice) {
   return record + text;
 }
 
-void sendExitNotice(const exit_notice_t& notice) {
+void sendExitStatus(const exit_notice_t& notice) {
   if (notice.mode == exit_notice_t::mode_t::write) {
     const std::string record = exitRecord(notice);
     while (::write(notice.descriptor, record.data(), record.size()) < 0 && errno == EINTR) {

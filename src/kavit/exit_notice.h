@@ -18,6 +18,6 @@ struct exit_notice_t {
 
 // {int16 -1, int16 905, int16 length, text "first second"}, little-endian.
 std::string exitRecord(const exit_notice_t& notice);
-void sendExitNotice(const exit_notice_t& notice);
+void sendExitStatus(const exit_notice_t& notice);
 
 }  // namespace kavit

@@ -81,7 +81,7 @@ int runBatch(const command_line_t& line) {
   // Both outlive the job, so that what ends it is recorded and the process that waits for it is told.
   const std::unique_ptr<user_interface_t> statusRecords = batchUserInterface(line.batchFiles);
   const user_interface_scope_t scope(*statusRecords);
-  const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitNotice(line.exitNotice); });
+  const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitStatus(line.exitNotice); });
   try {
     openMessages();
     runBatchJob(line.batchFiles);
@@ -90,12 +90,12 @@ int runBatch(const command_line_t& line) {
     if (status != 0) exitCleanup();
     return status;
   }
-  sendExitNotice(line.exitNotice);
+  sendExitStatus(line.exitNotice);
   return 0;
 }
 
 int runEditor(const command_line_t& line) {
-  const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitNotice(line.exitNotice); });
+  const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitStatus(line.exitNotice); });
   std::optional<editor_t> editor;  // outlives a failure: the clean-up saves its changes
   int status = 0;
   try {
@@ -110,17 +110,17 @@ int runEditor(const command_line_t& line) {
     if (status != 0) exitCleanup();
     return status;
   }
-  sendExitNotice(line.exitNotice);
+  sendExitStatus(line.exitNotice);
   return status;
 }
 
-int run(int argc, char** argv) {
+int appMain(int argc, char** argv) {
   setEnvironmentDefaults();
   installSignalHandlers();
   std::vector<std::string> words = commandLineWords(argc, argv);
   const std::optional<mcs_peer_t> channel = takePeerWord(words);
   takeDisplayWords(words);
-  command_line_t line = readCommandLine(words);
+  command_line_t line = processArguments(words);
   line.editor.channel = channel;
   setProgramOptions(line.options);
   if (line.report == report_t::version) {
@@ -142,7 +142,7 @@ int main(int argc, char** argv) {
   try {
     setEnvironmentDefault("vmr_programs", programsDirectory());
     openLog(environmentPath("vmr_programs"));
-    return run(argc, argv);
+    return appMain(argc, argv);
   } catch (const usage_error_t& error) {
     errorLine(std::string("kavit: ") + error.what());
     return 1;

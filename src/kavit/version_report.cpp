@@ -10,13 +10,21 @@ namespace kavit {
 
 namespace {
 
-void printModule(const char* name, int major, int minor, const char* letter = "") {
+void printProductVersion(const char* name, int major, int minor, const char* letter) {
+  logPrintf("%-14.14s     %3d.%d%2.2s\n", name, major, minor, letter);
+}
+
+void printPortVersion() {
+  logPrintf("   LIBPORT_%s\t%2d.%d.%c\n", "INTEL_NT", 5, 3, 'B');
+}
+
+void printLibraryVersion(const char* name, int major, int minor, const char* letter = "") {
   logPrintf("   %-14.14s  %3d.%d%2.2s\n", name, major, minor, letter);
 }
 
 void UIFprintToolkitVersion() {
   const auto& [name, major, minor, letter] = UIF_TOOLKIT_VERSION;
-  printModule(std::string(name).c_str(), major, minor, std::string(1, letter).c_str());
+  printLibraryVersion(std::string(name).c_str(), major, minor, std::string(1, letter).c_str());
 }
 
 std::string centreText(const std::string& text, size_t width) {
@@ -66,18 +74,18 @@ void printBanner(const std::string& title, int firstYear) {
 }
 
 void printVersionReport() {
-  logPrintf("%-14.14s     %3d.%d%2.2s\n", PRODUCT_NAME, MAJOR_VERSION, MINOR_VERSION, VERSION_LETTER);
-  logPrintf("   LIBPORT_%s\t%2d.%d.%c\n", "INTEL_NT", 5, 3, 'B');
+  printProductVersion(PRODUCT_NAME, MAJOR_VERSION, MINOR_VERSION, VERSION_LETTER);
+  printPortVersion();
   UIFprintToolkitVersion();
-  printModule("wild", 2, 2, "C");
-  printModule("Job Directory", 5, 3);
-  printModule("geometry.a", 3, 2, "J");
-  printModule("emalloc.a", 1, 5);
+  printLibraryVersion("wild", 2, 2, "C");
+  printLibraryVersion("Job Directory", 5, 3);
+  printLibraryVersion("geometry.a", 3, 2, "J");
+  printLibraryVersion("emalloc.a", 1, 5);
   logPrintf("   UIF              7.1B\n");
   logPrintf("   %-14s  %3s.%s.%s\n\r", "display", "15", "45", "standard");
   logPrintf("   UIFTEXT          4.1.B\n");
-  printModule("uic", 2, 1);
-  printModule("router library", 8, 0);
+  printLibraryVersion("uic", 2, 1);
+  printLibraryVersion("router library", 8, 0);
 }
 
 }  // namespace kavit

@@ -66,7 +66,7 @@ void expectWhole(const edge_t& edge, const line_t& line) {
       const point_t middle = piece.isLine()     ? midPoint(piece.start, piece.end)
                              : piece.isCircle() ? toCoordPoint(edgeCentre(piece))
                                                 : arcMidpoint(arcFromSegment(piece));
-      const double value = lineDistanceD(middle, eqn);
+      const double value = lineSideValue(middle, eqn);
       EXPECT_GT(side == &clipped.right ? value : -value, -4);
     }
   }

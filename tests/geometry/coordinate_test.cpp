@@ -63,7 +63,7 @@ TEST(LineEquation, DistancesArePositiveOnTheRight) {
   EXPECT_EQ(sideOfLine({5, -1}, {0, 0}, {10, 0}), 1);
   EXPECT_EQ(sideOfLine({5, 1}, {0, 0}, {10, 0}), -1);
   EXPECT_EQ(sideOfLine({MAXCOORD, MAXCOORD}, {MINCOORD, MINCOORD}, {0, 0}), 0);
-  EXPECT_EQ(lineDistance({0, 0}, parallelLine(lineEquation({0, 0}, {10, 0}), 3)), -3);
+  EXPECT_EQ(lineValue({0, 0}, parallelLine(lineEquation({0, 0}, {10, 0}), 3)), -3);
 }
 
 TEST(LineEquation, ProjectsOntoALineOfTwoPoints) {

@@ -8,15 +8,15 @@ namespace {
 using words_t = std::vector<std::string>;
 
 TEST(CommandLine, SwitchesTakeTheirWordsAndLeaveTheRest) {
-  const command_line_t line =
-      readCommandLine({"-rcf", "ctl",  "in", "out",   "st",      "-c",  "costs", "board", "-d",    "Rx",
-                       "-Pcb", "-hyb", "-b", "macro", "-window", "800", "600px", "-rep",  "block", "-imerr"});
+  const command_line_t line = processArguments({"-rcf",    "ctl", "in",    "out",  "st",    "-c",    "costs",
+                                                "board",   "-d",  "Rx",    "-Pcb", "-hyb",  "-b",    "macro",
+                                                "-window", "800", "600px", "-rep", "block", "-imerr"});
   EXPECT_TRUE(line.options.batch);
   EXPECT_EQ(line.batchFiles.control, "ctl");
   EXPECT_EQ(line.batchFiles.design, "in");
   EXPECT_EQ(line.batchFiles.results, "out");
   EXPECT_EQ(line.batchFiles.status, "st");
-  EXPECT_EQ(line.options.costFile, "costs");
+  EXPECT_EQ(line.options.costFileName, "costs");
   EXPECT_EQ(line.options.traceLetter, 'R');
   EXPECT_EQ(line.options.jobType, job_type_t::hybrid);
   EXPECT_EQ(line.options.reportMode, report_mode_t::block);
@@ -28,11 +28,11 @@ TEST(CommandLine, SwitchesTakeTheirWordsAndLeaveTheRest) {
 }
 
 TEST(CommandLine, TheLastWordOnASubjectCounts) {
-  EXPECT_FALSE(readCommandLine({"-lazy", "-oldv"}).options.lazyVias);
-  EXPECT_TRUE(readCommandLine({"-oldv", "-lazy"}).options.lazyVias);
-  EXPECT_EQ(readCommandLine({}).options.reportMode, report_mode_t::small);
-  EXPECT_EQ(readCommandLine({"-rep", "fast"}).options.reportMode, report_mode_t::separate);
-  EXPECT_EQ(readCommandLine({"-i", "-c"}).report, report_t::version);
+  EXPECT_FALSE(processArguments({"-lazy", "-oldv"}).options.lazyVias);
+  EXPECT_TRUE(processArguments({"-oldv", "-lazy"}).options.lazyVias);
+  EXPECT_EQ(processArguments({}).options.reportMode, report_mode_t::small);
+  EXPECT_EQ(processArguments({"-rep", "fast"}).options.reportMode, report_mode_t::separate);
+  EXPECT_EQ(processArguments({"-i", "-c"}).report, report_t::version);
 }
 
 TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
@@ -44,11 +44,11 @@ TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
                            {"-r", "1", "7", "x", "5"},
                            {"-r", "1", "7", "9", "-1"},
                            {"-r", "2", "-1", "9"}};
-  for (const words_t& words : cases) EXPECT_THROW(readCommandLine(words), usage_error_t) << words.back();
+  for (const words_t& words : cases) EXPECT_THROW(processArguments(words), usage_error_t) << words.back();
 }
 
 TEST(CommandLine, ExitNoticeTakesAsManyWordsAsItsModeNeeds) {
-  const command_line_t line = readCommandLine({"-r", "2", "1234", "15", "board"});
+  const command_line_t line = processArguments({"-r", "2", "1234", "15", "board"});
   EXPECT_EQ(line.exitNotice.mode, exit_notice_t::mode_t::signal);
   EXPECT_EQ(line.exitNotice.second, 1234);
   EXPECT_EQ(line.exitNotice.first, 15);

@@ -29,7 +29,7 @@ TEST(cost_section, KeepsCostsInTheSettingsFile) {
   // The cost file of the command line has the last word.
   scratch.write("costs", "atblay 3");
   program_options_t options;
-  options.costFile = scratch.file("costs");
+  options.costFileName = scratch.file("costs");
   setProgramOptions(options);
   settings.tellAllRead();
   setProgramOptions({});

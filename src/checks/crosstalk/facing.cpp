@@ -106,7 +106,7 @@ std::optional<stretch_t> facingStretch(const side_line_t& inducer, const side_li
   if (inducer.direction.length == 0 || victim.direction.length == 0) return std::nullopt;
   const auto seen = [&](point_t p) {
     return seen_end_t{inducer.placeOf(toRealPoint(p)),
-                      static_cast<int>(inducer.side) * lineDistanceD(p, inducer.direction.eqn)};
+                      static_cast<int>(inducer.side) * lineSideValue(p, inducer.direction.eqn)};
   };
   const seen_end_t start = seen(victim.line.start), end = seen(victim.line.end);
   const std::optional<stretch_t> beside = stretchOn(inducer, start.place, end.place);

@@ -64,8 +64,8 @@ bool isBeyond(const edge_extent_t& a, const edge_extent_t& b, int64_t distance) 
 
 // A track and an outline. Inside means that the track starts within the outline; the distance is that to the
 // outline then, not yet negative.
-outline_gap_t trackOutlineGap(const edge_t& track, coord_t width, const outline_t& outline, int corner,
-                              coord_t enough) {
+outline_gap_t edgeOutlineSeparation(const edge_t& track, coord_t width, const outline_t& outline, int corner,
+                                    coord_t enough) {
   const coord_t half = width / 2;
   const edge_extent_t extent(track);
   const bool lastWins = preferred(corner, track);
@@ -120,7 +120,8 @@ overlap_t overlapOfTouching(const placed_outline_t& a, const placed_outline_t& b
   return apart;
 }
 
-outline_gap_t outlineGap(const placed_outline_t& a, const placed_outline_t& b, int corner, coord_t enough) {
+outline_gap_t outlineOutlineSeparation(const placed_outline_t& a, const placed_outline_t& b, int corner,
+                                       coord_t enough) {
   outline_gap_t best;
   for (const edge_t& edgeA : a.edges) {
     const edge_t first = moved(edgeA, a.position);
@@ -184,7 +185,8 @@ point_t outline_gap_t::middle() const {
   return pointTowards(lines.first, lines.second, gap + widthFrom / 2);
 }
 
-outline_gap_t trackGap(const edge_t& first, coord_t widthFirst, const edge_t& second, coord_t widthSecond) {
+outline_gap_t edgeEdgeSeparation(const edge_t& first, coord_t widthFirst, const edge_t& second,
+                                 coord_t widthSecond) {
   const edge_distance_t lines = centreLineDistance(first, second);
   const coord_t distance = lines.distance - (widthFirst + widthSecond) / 2;
   return {distance, distance < 0 ? crossing : apart, first, second, lines, widthFirst, widthSecond};
@@ -194,7 +196,7 @@ outline_gap_t trackOutlinesGap(const edge_t& track, coord_t width, const placed_
                                coord_t enough) {
   const edge_t line = moved(track, opposite(other.position));
   const auto measure = [&](const outline_t& outline) {
-    return trackOutlineGap(line, width, outline, corner, enough);
+    return edgeOutlineSeparation(line, width, outline, corner, enough);
   };
   outline_gap_t best;
   for (const outline_t& outline : other.outlines) {
@@ -218,14 +220,14 @@ outline_gap_t outlinesGap(const placed_outlines_t& first, const placed_outlines_
     const placed_outline_t a{outlineA, first.position};
     for (const outline_t& outlineB : second.outlines) {
       const placed_outline_t b{outlineB, second.position};
-      outline_gap_t gap = outlineGap(a, b, corner, enough);
+      outline_gap_t gap = outlineOutlineSeparation(a, b, corner, enough);
       if (gap.overlap == firstInside)
         gap = gapAmongHoles(gap, second.holes, [&](const outline_t& hole) {
-          return outlineGap(a, {hole, second.position}, corner, enough);
+          return outlineOutlineSeparation(a, {hole, second.position}, corner, enough);
         });
       else if (gap.overlap == secondInside)
         gap = gapAmongHoles(gap, first.holes, [&](const outline_t& hole) {
-          return outlineGap({hole, first.position}, b, corner, enough);
+          return outlineOutlineSeparation({hole, first.position}, b, corner, enough);
         });
       if (isWorse(gap, best)) best = gap;
       if (best.overlap == crossing) {

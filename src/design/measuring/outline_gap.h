@@ -30,7 +30,8 @@ struct outline_gap_t {
 
 // `corner` is a side code: with two adjacent sides it decides which of two equally near edges is named.
 // Distances from `enough` on need not be exact, which spares most edges of a large outline.
-outline_gap_t trackGap(const edge_t& first, coord_t widthFirst, const edge_t& second, coord_t widthSecond);
+outline_gap_t edgeEdgeSeparation(const edge_t& first, coord_t widthFirst, const edge_t& second,
+                                 coord_t widthSecond);
 outline_gap_t trackOutlinesGap(const edge_t& track, coord_t width, const placed_outlines_t& other, int corner,
                                coord_t enough);
 outline_gap_t outlinesGap(const placed_outlines_t& first, const placed_outlines_t& second, int corner,

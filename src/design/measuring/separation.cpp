@@ -114,7 +114,7 @@ class measured_pair_t {
     const edge_t *lineA = trackA ? (first_.*lineOf)() : nullptr,
                  *lineB = trackB ? (second_.*lineOf)() : nullptr;
     if ((trackA && !lineA) || (trackB && !lineB)) return {};
-    if (trackA && trackB) return trackGap(*lineA, first_.width(), *lineB, second_.width());
+    if (trackA && trackB) return edgeEdgeSeparation(*lineA, first_.width(), *lineB, second_.width());
     outline_gap_t gap = trackA ? trackOutlinesGap(*lineA, first_.width(), outlinesOf(b), corner, enough)
                                : trackOutlinesGap(*lineB, second_.width(), outlinesOf(a), corner, enough);
     if (trackB) std::swap(gap.first, gap.second);

@@ -41,7 +41,7 @@ void addCostSection(settings_t& settings, cost_settings_t& costs) {
 
   settings_section_t section = sectionOfLines(settings_place_t::costs, ".costs", std::move(lines));
   section.allRead = [&costs] {
-    const std::string& file = programOptions().costFile;
+    const std::string& file = programOptions().costFileName;
     if (!file.empty()) readCostFile(costs, file);
   };
   settings.add(std::move(section));

@@ -12,7 +12,7 @@
 namespace kavit {
 
 double distanceToEdge(point_t point, const edge_t& edge) {
-  if (edge.isLine()) return lineDistanceD(point, segmentLineEquation(edge));
+  if (edge.isLine()) return lineSideValue(point, segmentLineEquation(edge));
   const arc_t arc = arcFromSegment(edge);
   const double outwards = std::hypot(point.x - arc.centre.x, point.y - arc.centre.y) - arcRecordRadius(arc);
   return arc.clockwise ? -outwards : outwards;

@@ -42,7 +42,7 @@ state_t& state() {
 }
 
 mio_result_t report(mio_result_t result, std::string_view text, const mio_arguments_t& arguments = {}) {
-  state().showError(MIOplug(text, arguments), 1);
+  MIOreportError(text, arguments);
   return result;
 }
 
@@ -70,7 +70,18 @@ std::string findOnSearchPath() {
   return {};
 }
 
-mio_result_t locateCatalogue() {
+}  // namespace
+
+mio_result_t MIOsetApplication(const std::string& name) {
+  if (name.empty() || name.size() > MAX_APPLICATION_LENGTH)
+    return report(MIO_BAD_APPLICATION,
+                  "MIO ERROR : The given application string is not 1 - %d characters long\n",
+                  {static_cast<long>(MAX_APPLICATION_LENGTH)});
+  state().application = name;
+  return MIO_OK;
+}
+
+mio_result_t MIOlocateCatalogue() {
   state_t& mio = state();
   mio.catalogue.reset();
   mio.prefixes.reset();
@@ -93,6 +104,8 @@ mio_result_t locateCatalogue() {
 }
 
 // --- Reading texts ----------------------------------------------------------------------------------------
+
+namespace {
 
 // Reads the catalogue once. One that is refused is looked at again by the next message.
 mio_result_t openCatalogue() {
@@ -133,25 +146,20 @@ mio_result_t lookUp(int number, std::string& text, size_t size) {
   return MIO_OK;
 }
 
-mio_result_t readErrorText(int number, std::string& text) {
+}  // namespace
+
+mio_result_t MIOreadErrorText(int number, std::string& text) {
   mio_result_t result = lookUp(number, text, MAX_MESSAGE_SIZE);
   if (result == MIO_NOT_FOUND)
     report(result, "MIO ERROR : Error message %d not found in catalog %s\n", {long{number}, state().path});
   return result;
 }
 
-}  // namespace
-
 mio_result_t MIOinit(const std::string& application, const std::string& programs) {
   state_t& mio = state();
-  mio.initialised = false;
-  if (application.empty() || application.size() > MAX_APPLICATION_LENGTH)
-    return report(MIO_BAD_APPLICATION,
-                  "MIO ERROR : The given application string is not 1 - %d characters long\n",
-                  {static_cast<long>(MAX_APPLICATION_LENGTH)});
-  mio.application = application;
   mio.programs = programs;
-  mio_result_t result = locateCatalogue();
+  mio_result_t result = MIOsetApplication(application);
+  if (result == MIO_OK) result = MIOlocateCatalogue();
   mio.initialised = result == MIO_OK;
   return result;
 }
@@ -260,7 +268,7 @@ mio_result_t MIOmessage(int number, int severity, const mio_arguments_t& argumen
   if (!state().initialised) return reportNotInitialised();
   if (severity == MIO_VERBOSE && !state().modes.verbose) return MIO_OK;
   std::string text, prefix;
-  if (mio_result_t result = readErrorText(number, text); result != MIO_OK) return result;
+  if (mio_result_t result = MIOreadErrorText(number, text); result != MIO_OK) return result;
   if (mio_result_t result = MIOseverityPrefix(severity, prefix); result != MIO_OK) return result;
   const mio_arguments_t limit = {long{number}, static_cast<long>(MAX_MESSAGE_SIZE - 1)};
   if (prefix.size() + text.size() >= MAX_MESSAGE_SIZE)
@@ -281,7 +289,7 @@ void MIOfatal(int number, const mio_arguments_t& arguments) {
   std::string_view problem;
   if (!state().initialised)
     problem = "MIO has not been initialised\n";
-  else if (MIOseverityPrefix(MIO_FATAL, prefix) != MIO_OK || readErrorText(number, text) != MIO_OK)
+  else if (MIOseverityPrefix(MIO_FATAL, prefix) != MIO_OK || MIOreadErrorText(number, text) != MIO_OK)
     problem = "Failed to read error message %d from catalog\n";
   const std::string message =
       problem.empty()
@@ -304,6 +312,10 @@ int MIOprotect(int code, const std::function<void()>& function, std::string& mes
     message = failure.text();
     return failure.code();
   }
+}
+
+void MIOreportError(std::string_view text, const mio_arguments_t& arguments) {
+  state().showError(MIOplug(text, arguments), 1);
 }
 
 mio_error_callback_t MIOsetErrorCallback(mio_error_callback_t callback) {

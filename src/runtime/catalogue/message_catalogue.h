@@ -32,12 +32,17 @@ enum mio_result_t : int {
 // SCOPIA_SEARCHPATH, else in resource/A of the programs' directory; or in a subdirectory named like LANG.
 // The result is MIO_NO_CATALOGUE when the directory is there but the file cannot be read.
 mio_result_t MIOinit(const std::string& application, const std::string& programs = programsDirectory());
+// Its two steps, for a program that goes over to the messages of another application or language.
+mio_result_t MIOsetApplication(const std::string& name);
+mio_result_t MIOlocateCatalogue();
 
 // The catalogue's text, or the default text.
 std::string MIOgetMessage(int number, std::string_view defaultText);
 
 // A text item of at most size - 1 characters. When it cannot be had the text is a row of stars.
 mio_result_t MIOreadItem(int number, std::string& text, size_t size = 1024);
+// The text of an error message, with its conversions. Needs no MIOinit.
+mio_result_t MIOreadErrorText(int number, std::string& text);
 // What messages of a severity (0 to 6) begin with.
 mio_result_t MIOseverityPrefix(int severity, std::string& text);
 
@@ -60,6 +65,8 @@ int MIOprotect(int code, const std::function<void()>& function, std::string& mes
 // one.
 using mio_error_callback_t = std::function<void(std::string_view text, int severity)>;
 mio_error_callback_t MIOsetErrorCallback(mio_error_callback_t callback);
+// What the catalogue itself has to say, through that callback.
+void MIOreportError(std::string_view text, const mio_arguments_t& arguments = {});
 
 // Hears the text of a fatal message that no MIOprotect is there to take.
 void MIOsetFatalCallback(std::function<void(std::string_view text)> callback);

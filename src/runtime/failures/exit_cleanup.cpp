@@ -25,7 +25,7 @@ std::vector<entry_t>& entries() {
   return all;
 }
 
-bool saveEnabled = false;
+bool deltaSaveEnabled = false;
 
 // Marks the next step as done before it runs: one that fails or crashes is not tried again.
 entry_t* takeNext(clean_up_t when) {
@@ -38,7 +38,7 @@ entry_t* takeNext(clean_up_t when) {
 }
 
 // With ABORT_REPORT set, a failing clean-up can be followed step by step.
-void traceStep(int number) {
+void abortStepTrace(int number) {
   if (!environmentVariable("ABORT_REPORT").value_or("").empty()) logPrintf("< %04d s >\n", number);
 }
 
@@ -46,7 +46,7 @@ template <typename run_t>
 void runExitSteps(run_t run) {
   int number = 0;
   for (clean_up_t when : {clean_up_t::save_changes, clean_up_t::close_job, clean_up_t::tell_others}) {
-    if (when == clean_up_t::save_changes && !saveEnabled) continue;
+    if (when == clean_up_t::save_changes && !deltaSaveEnabled) continue;
     while (const entry_t* entry = takeNext(when)) run(entry->step, ++number);
   }
 }
@@ -54,7 +54,7 @@ void runExitSteps(run_t run) {
 void runAbsorbing(std::function<void()> step,
                   int number) noexcept {  // a copy: the step may end its own entry
   try {
-    traceStep(number);
+    abortStepTrace(number);
     step();
   } catch (...) {
     // Something has gone wrong before; the steps that follow matter more than this one.
@@ -86,11 +86,11 @@ void runCleanUpSteps(clean_up_t when) {
 }
 
 void enableDeltaSave() {
-  saveEnabled = true;
+  deltaSaveEnabled = true;
 }
 
 void disableDeltaSave() {
-  saveEnabled = false;
+  deltaSaveEnabled = false;
 }
 
 void exitCleanup() noexcept {

@@ -45,7 +45,7 @@ void reportSignal(int signal) {
       failureMessage("*** kavit:Signal \"" + std::string(row.name) + "\" received - program exiting ***");
 }
 
-void endAtOnce(int signal) {
+void fatalSignalHandler(int signal) {
   if (ending) ::_exit(1);
   ending = signal;
   runInCopy([signal] { reportSignal(signal); });
@@ -53,7 +53,7 @@ void endAtOnce(int signal) {
   ::_exit(1);
 }
 
-void requestStop(int signal) {
+void terminateSignalHandler(int signal) {
   lastSignal = signal;
   if (signal == SIGINT || signal == SIGHUP) endAsked = 1;
   requested = 1;
@@ -61,11 +61,11 @@ void requestStop(int signal) {
   if (wakeUpProgram) wakeUpProgram();
 }
 
-void quit(int signal) {
+void quitSignalHandler(int signal) {
   const std::time_t now = std::time(nullptr);
-  if (lastQuit != 0 && now - lastQuit <= SECOND_QUIT_SECONDS) endAtOnce(signal);
+  if (lastQuit != 0 && now - lastQuit <= SECOND_QUIT_SECONDS) fatalSignalHandler(signal);
   lastQuit = now;
-  requestStop(signal);
+  terminateSignalHandler(signal);
 }
 
 void handle(int signal, void (*handler)(int)) {
@@ -92,10 +92,10 @@ void installSignalHandlers() {
   stack.ss_size = emergencyStack.size();
   ::sigaltstack(&stack, nullptr);
 
-  for (const fatal_signal_t& row : FATAL_SIGNALS) handle(row.number, endAtOnce);
-  handle(SIGTERM, requestStop);
-  handleUnlessIgnored(SIGINT, requestStop);
-  handleUnlessIgnored(SIGQUIT, quit);
+  for (const fatal_signal_t& row : FATAL_SIGNALS) handle(row.number, fatalSignalHandler);
+  handle(SIGTERM, terminateSignalHandler);
+  handleUnlessIgnored(SIGINT, terminateSignalHandler);
+  handleUnlessIgnored(SIGQUIT, quitSignalHandler);
   // A closed pipe and a file that may not grow are ordinary write errors.
   std::signal(SIGPIPE, SIG_IGN);
   std::signal(SIGXFSZ, SIG_IGN);
@@ -106,11 +106,11 @@ void callOnStopRequest(void (*wakeUp)()) {
 }
 
 void askToStop() {
-  requestStop(0);
+  terminateSignalHandler(0);
 }
 
 void askToQuit() {
-  quit(SIGQUIT);
+  quitSignalHandler(SIGQUIT);
 }
 
 int lastStopSignal() {
@@ -122,7 +122,7 @@ bool endRequested() {
 }
 
 void handleHangUp() {
-  handleUnlessIgnored(SIGHUP, requestStop);
+  handleUnlessIgnored(SIGHUP, terminateSignalHandler);
 }
 
 bool endingByQuit() {

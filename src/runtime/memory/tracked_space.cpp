@@ -47,7 +47,7 @@ void* traced(void* block) {
   return block;
 }
 
-void insistOnCallback() {
+void spcNoCallbackWarning() {
   if (space.hasCallback) return;
   logFprintf(stderr,
              "\n\nERROR : No callback function has been set-up\n"
@@ -99,7 +99,7 @@ bool recordFree(uintptr_t address, caller_t caller) {
 }  // namespace
 
 void* GETSPC(size_t size) {
-  insistOnCallback();
+  spcNoCallbackWarning();
   ++space.count;
   return traced(emaMalloc(size));
 }
@@ -111,13 +111,13 @@ void FRESPC(void* block) {
 }
 
 void* spcResize(void* block, size_t size) {
-  insistOnCallback();
+  spcNoCallbackWarning();
   trace("FRESPC", block);
   return traced(emaRealloc(block, size));
 }
 
 void* spcCalloc(size_t count, size_t size) {
-  insistOnCallback();
+  spcNoCallbackWarning();
   return traced(emaCalloc(count, size));
 }
 

@@ -12,7 +12,7 @@ enum class report_mode_t { separate = 0, block = 1, small = 2 };
 
 struct program_options_t {
   bool batch = false;                               // -rcf: a router process without a display
-  std::string costFile;                             // -c: read after the design; empty for none
+  std::string costFileName;                         // -c: read after the design; empty for none
   char traceLetter = 'N';                           // -d: any other letter turns the router's trace on
   report_mode_t reportMode = report_mode_t::small;  // -rep
   job_type_t jobType = job_type_t::pcb;             // -pcb, -hyb, -mcm

@@ -14,7 +14,7 @@ user_interface_t silent;
 user_interface_t* current = &silent;
 
 int operationDepth = 0;
-bool stopAnswered = false;  // the user wants the running operation to stop
+bool interruptedFlag = false;  // the user wants the running operation to stop
 std::time_t lastRefresh = 0;
 
 }  // namespace
@@ -32,11 +32,12 @@ user_interface_scope_t::~user_interface_scope_t() {
 }
 
 interrupt_scope_t::interrupt_scope_t() {
-  if (operationDepth++ == 0) stopAnswered = false;  // an answer given between commands was for the last one
+  if (operationDepth++ == 0)
+    interruptedFlag = false;  // an answer given between commands was for the last one
 }
 
 interrupt_scope_t::~interrupt_scope_t() {
-  if (--operationDepth == 0) stopAnswered = false;
+  if (--operationDepth == 0) interruptedFlag = false;
 }
 
 void showMessage(int number, std::string_view defaultText, message_kind_t kind) {
@@ -51,8 +52,8 @@ bool checkInterrupt() {
   }
   // Nobody can be asked in a batch run, and no later step of the job may begin.
   if (programOptions().batch) return stopRequested();
-  if (takeStopRequest()) stopAnswered = userInterface().confirmStop();
-  return stopAnswered;
+  if (takeStopRequest()) interruptedFlag = userInterface().confirmStop();
+  return interruptedFlag;
 }
 
 }  // namespace kavit

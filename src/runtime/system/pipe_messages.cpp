@@ -33,7 +33,7 @@ struct registration_t {
   int id;
 };
 
-struct channel_t {
+struct mcs_channel_t {
   std::string localName;
   std::string remoteName;
   int inFd;
@@ -51,7 +51,7 @@ struct state_t {
   bool tracing = false;
   int depth = 0;
   mcs_error_callback_t callback = MCSdefaultErrorHandler;
-  std::vector<std::unique_ptr<channel_t>> channels;  // null for a free slot
+  std::vector<std::unique_ptr<mcs_channel_t>> channels;  // null for a free slot
 };
 
 state_t& state() {
@@ -59,7 +59,7 @@ state_t& state() {
   return instance;
 }
 
-channel_t* openChannel(int channel) {
+mcs_channel_t* openChannel(int channel) {
   auto& channels = state().channels;
   return channel >= 0 && static_cast<size_t>(channel) < channels.size()
              ? channels[static_cast<size_t>(channel)].get()
@@ -76,7 +76,7 @@ class call_t {
 
   mcs_error_t end(mcs_error_t code) const {
     if (code == MCS_OK || state().depth > 1) return code;
-    const channel_t* channel = openChannel(channel_);
+    const mcs_channel_t* channel = openChannel(channel_);
     // A copy: the callback may close the channel.
     mcs_error_callback_t callback = channel ? channel->callback : state().callback;
     callback(code, channel_, MCSerrorText(code));
@@ -103,7 +103,7 @@ std::string_view firstWord(std::string_view message) {
   return message.substr(0, static_cast<size_t>(end - message.begin()));
 }
 
-int idOf(const channel_t& channel, std::string_view message) {
+int idOf(const mcs_channel_t& channel, std::string_view message) {
   for (auto each = channel.registered.rbegin(); each != channel.registered.rend(); ++each)
     if (each->message == firstWord(message)) return each->id;
   return -1;
@@ -256,15 +256,15 @@ mcs_error_t MCSopenChannel(const std::string& localName, const std::string& remo
   for (size_t i = 0; i < channels.size(); ++i)
     if (!channels[i]) slot = i;
   if (slot == channels.size()) channels.emplace_back();
-  channels[slot] =
-      std::make_unique<channel_t>(channel_t{localName,
-                                            remoteName.empty() ? std::string(DEFAULT_PEER) : remoteName,
-                                            inFd,
-                                            outFd,
-                                            callback ? std::move(callback) : state().callback,
-                                            {},
-                                            false,
-                                            {}});
+  channels[slot] = std::make_unique<mcs_channel_t>(
+      mcs_channel_t{localName,
+                    remoteName.empty() ? std::string(DEFAULT_PEER) : remoteName,
+                    inFd,
+                    outFd,
+                    callback ? std::move(callback) : state().callback,
+                    {},
+                    false,
+                    {}});
   channel = static_cast<int>(slot);
   return MCS_OK;
 }
@@ -278,6 +278,10 @@ mcs_error_t MCScloseChannel(int channel) {
   return result;
 }
 
+mcs_error_t MCScheckChannel(int channel) {
+  return openChannel(channel) ? MCS_OK : MCS_BAD_CHANNEL;
+}
+
 int MCSchannelOfFd(int fd) {
   int channel = static_cast<int>(state().channels.size()) - 1;
   while (channel >= 0 && !(openChannel(channel) && openChannel(channel)->inFd == fd)) --channel;
@@ -286,7 +290,7 @@ int MCSchannelOfFd(int fd) {
 
 mcs_error_t MCSholdChannel(int channel) {
   call_t call(channel);
-  channel_t* open = openChannel(channel);
+  mcs_channel_t* open = openChannel(channel);
   if (!open) return call.end(MCS_BAD_CHANNEL);
   open->held = true;
   return MCS_OK;
@@ -294,7 +298,7 @@ mcs_error_t MCSholdChannel(int channel) {
 
 mcs_error_t MCSreleaseChannel(int channel) {
   call_t call(channel);
-  channel_t* open = openChannel(channel);
+  mcs_channel_t* open = openChannel(channel);
   if (!open) return call.end(MCS_BAD_CHANNEL);
   open->held = false;
   mcs_error_t result = MCS_OK;
@@ -308,7 +312,7 @@ mcs_error_t MCSreleaseChannel(int channel) {
 mcs_error_t MCSsendMessage(int channel, std::string to, std::string from, const std::string& message) {
   require(!message.empty());
   call_t call(channel);
-  channel_t* open = openChannel(channel);
+  mcs_channel_t* open = openChannel(channel);
   if (!open) return call.end(MCS_BAD_CHANNEL);
   if (to.empty()) to = open->remoteName;
   if (from.empty()) from = open->localName;
@@ -326,7 +330,7 @@ mcs_error_t MCSsendMessageAll(int channel, const std::string& message) {
 
 mcs_error_t MCSreadMessage(int channel, mcs_message_t& message) {
   call_t call(channel);
-  const channel_t* open = openChannel(channel);
+  const mcs_channel_t* open = openChannel(channel);
   if (!open) return call.end(MCS_BAD_CHANNEL);
   if (mcs_error_t result = MCSreceive(open->inFd, message); result != MCS_OK) return call.end(result);
   message.id = idOf(*open, message.text);
@@ -337,7 +341,7 @@ mcs_error_t MCSreadMessage(int channel, mcs_message_t& message) {
 
 mcs_error_t MCSreadAvailable(int channel, std::optional<mcs_message_t>& message) {
   call_t call(channel);
-  channel_t* open = openChannel(channel);
+  mcs_channel_t* open = openChannel(channel);
   if (!open) return call.end(MCS_BAD_CHANNEL);
   const mcs_error_t result = receivePiece(open->inFd, open->arriving, message);
   if (message) message->id = idOf(*open, message->text);
@@ -348,7 +352,7 @@ mcs_error_t MCSsetMessageID(int channel, const std::string& message, int id) {
   require(id >= 0);
   call_t call(channel);
   trace("MCSsetMessageID(channel=<%d>, message=<%s>, msgID=<%d>)\n", channel, message.c_str(), id);
-  channel_t* open = openChannel(channel);
+  mcs_channel_t* open = openChannel(channel);
   if (!open) return call.end(MCS_BAD_CHANNEL);
   open->registered.push_back({message, id});
   return MCS_OK;
@@ -357,7 +361,7 @@ mcs_error_t MCSsetMessageID(int channel, const std::string& message, int id) {
 mcs_error_t MCSmessageID(int channel, std::string_view message, int& id) {
   call_t call(channel);
   trace("MCSmessageID (channel=<%d>, message=<%s>)\n", channel, std::string(message).c_str());
-  const channel_t* open = openChannel(channel);
+  const mcs_channel_t* open = openChannel(channel);
   id = open ? idOf(*open, message) : -1;
   return call.end(open ? MCS_OK : MCS_BAD_CHANNEL);
 }
@@ -372,8 +376,6 @@ mcs_error_t MCSregisterMessage(int channel, const std::string& message, int id) 
 
 // --- Words in a message -----------------------------------------------------------------------------------
 
-namespace {
-
 std::string MCSquoteArg(const std::string& word) {
   const auto needsQuotes = [](char c) { return isSpace(c) || c == '"' || c == '\\'; };
   if (!word.empty() && std::ranges::none_of(word, needsQuotes)) return word;
@@ -384,8 +386,6 @@ std::string MCSquoteArg(const std::string& word) {
   }
   return quoted += '"';
 }
-
-}  // namespace
 
 mcs_error_t MCSpackMessage(const std::vector<std::string>& words, std::string& message) {
   call_t call;

@@ -60,6 +60,7 @@ mcs_error_t MCSparseZArg(const std::string& text, mcs_peer_t& peer);
 mcs_error_t MCSopenChannel(const std::string& localName, const std::string& remoteName, int inFd, int outFd,
                            mcs_error_callback_t callback, int& channel);
 mcs_error_t MCScloseChannel(int channel);  // sends what is held; leaves the descriptors open
+mcs_error_t MCScheckChannel(int channel);  // MCS_BAD_CHANNEL unless it is open
 // The last open channel that reads from the descriptor, or -1.
 int MCSchannelOfFd(int fd);
 
@@ -80,6 +81,7 @@ mcs_error_t MCSmessageID(int channel, std::string_view message, int& id);
 mcs_error_t MCSregisterMessage(int channel, const std::string& message, int id);  // tells the peer, too
 
 // One message text from a list of words, and back.
+std::string MCSquoteArg(const std::string& word);
 mcs_error_t MCSpackMessage(const std::vector<std::string>& words, std::string& message);
 std::vector<std::string> MCSunPackMessage(std::string_view message);
 
