@@ -74,11 +74,15 @@ class board_fixture_t {
 
   // Round copper. Without a span it lies on all layers.
   pad_item_t& pad(net_t& net, point_t at, layer_span_t layers = {}, coord_t radius = RADIUS) {
+    return pad(net, at, layers, roundPad(radius));
+  }
+  pad_item_t& pad(net_t& net, point_t at, layer_span_t layers, const pad_definition_t& definition,
+                  float angle = 0) {
     if (layers.empty()) layers = design.layers.range();
-    const pad_definition_t& definition = roundPad(radius);
     pad_item_t& pad =
         *newPadItem(design, item_kind_t::pad, net.groups, &definition, at, layers, fix_state_t::fixed);
-    addPadStackShapes(design, pad, padstackShapesAt(design, definition, 0, 0, false, false));
+    pad.angle = angle;
+    addPadStackShapes(design, pad, padstackShapesAt(design, definition, 0, angle, false, false));
     return add(pad);
   }
   pad_item_t& via(net_t& net, point_t at, layer_span_t layers = {}, coord_t radius = RADIUS) {
@@ -124,16 +128,17 @@ class board_fixture_t {
     }
   }
 
-  // The definition of a round pad on all layers; the same one for the same radius.
   const pad_definition_t& roundPad(coord_t radius) {
-    const std::string name = "ROUND-" + std::to_string(radius);
+    return padDefinition("ROUND-" + std::to_string(radius), {circleEdge({0, 0}, radius)});
+  }
+  // A pad with this outline on all layers; the same one for the same name.
+  const pad_definition_t& padDefinition(const std::string& name, const outline_t& shape) {
     if (const auto found = design.names.padDefinitions.find(name); found != design.names.padDefinitions.end())
       return *found->second;
     require(design.description.pads.size() < MOST_RECORDS);
     const layer_span_t layers = design.layers.range();
-    const outline_t circle{circleEdge({0, 0}, radius)};
     design.description.pads.push_back(
-        {.name = name, .uShapes = {{layers, circle}}, .sShapes = {{layers, circle}}});
+        {.name = name, .uShapes = {{layers, shape}}, .sShapes = {{layers, shape}}});
     pad_definition_t& definition = *design.padDefinitions.emplace_back(std::make_unique<pad_definition_t>());
     definition.record = &design.description.pads.back();
     design.names.padDefinitions.emplace(name, &definition);

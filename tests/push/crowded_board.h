@@ -101,7 +101,11 @@ class crowded_board_t : public pushed_board_t {
     for (int pins = number(2, 4), tries = 0; pins > 0 && tries < 100; ++tries) {
       const point_t at = place();
       if (!isFree({{at.x - 4 * GRID, at.y - 4 * GRID}, {at.x + 4 * GRID, at.y + 4 * GRID}})) continue;
-      pad_item_t& made = pad(owner, at, oneOf(3) ? spanOf(1, 1) : layer_span_t{});
+      const pad_definition_t& bar =
+          padDefinition("BAR", rectangle({{-RADIUS, -2 * RADIUS}, {RADIUS, 3 * RADIUS}}));
+      const layer_span_t layers = oneOf(3) ? spanOf(1, 1) : layer_span_t{};
+      pad_item_t& made = oneOf(4) ? pad(owner, at, layers, bar, static_cast<float>(number(0, 23) * 15))
+                                  : pad(owner, at, layers);
       if (oneOf(5)) made.sides = static_cast<uint8_t>(number(1, ALL_SIDES));
       --pins;
     }

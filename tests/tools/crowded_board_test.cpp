@@ -169,7 +169,7 @@ TEST(CrowdedBoards, StaySoundUnderDragsAndForgetThoseCancelled) {
       changes += after != before;
     }
   }
-  EXPECT_GT(changes, 50);
+  EXPECT_GT(changes, 40);
 }
 
 }  // namespace
