@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "router/costs/pass_costs.h"
+#include "router/path/traceback.h"
+#include "router/search/entry_costs.h"
 #include "router/search/move_costs.h"
 #include "support/scratch_directory.h"
 

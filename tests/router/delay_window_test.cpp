@@ -5,7 +5,7 @@
 #include "checks/delay_fixture.h"
 #include "push/push_engine.h"
 #include "router/router.h"
-#include "router/search/move_costs.h"
+#include "router/search/entry_costs.h"
 
 namespace kavit {
 namespace {

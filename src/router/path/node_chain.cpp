@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "router/search/delay_window.h"
+#include "router/search/entry_costs.h"
 #include "router/search/expansion.h"
-#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/search.h"
 

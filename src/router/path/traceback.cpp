@@ -6,7 +6,6 @@
 #include "router/path/find_way.h"
 #include "router/path/node_chain.h"
 #include "router/path/path_cleanup.h"
-#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/search.h"
 
@@ -77,6 +76,11 @@ traced_t traceTarget(search_t& search, const search_node_t& target) {
 }
 
 }  // namespace
+
+bool isBetterPath(const search_t& search, double length, int count, double bestLength, int bestCount) {
+  if (search.design.options.contour) return length != bestLength ? length < bestLength : count < bestCount;
+  return count != bestCount ? count < bestCount : length < bestLength;
+}
 
 found_route_t traceBestPath(search_t& search, const std::vector<search_node_t*>& reached) {
   found_route_t found;

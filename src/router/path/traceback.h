@@ -20,6 +20,9 @@ struct found_route_t {
 
 found_route_t traceBestPath(search_t& search, const std::vector<search_node_t*>& reached);
 
+// By length and bends or records: contour prefers short ways, everything else simple ones.
+bool isBetterPath(const search_t& search, double length, int count, double bestLength, int bestCount);
+
 // Points are kept newest last; repeated and collinear ones are dropped as they are added.
 void appendPathPoint(std::vector<path_point_t>& points, point_t at, int layer);
 struct path_length_t {

@@ -5,11 +5,8 @@
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
 #include "router/search/current_net.h"
-#include "router/search/delay_window.h"
-#include "router/search/expansion.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
-#include "router/search/vias/via_types.h"
 
 namespace kavit {
 
@@ -219,108 +216,6 @@ std::optional<int32_t> windowDistanceCost(const search_t& search, point_t at, co
   return distanceCost(search, at, clampedPoint(at, box), layer);
 }
 
-// --- Entering a rectangle ---
-
-namespace {
-
-// From the seed's item through the window in which a track can leave it.
-std::optional<entry_t> entryFromSeed(const search_t& search, const box_t& box, int layer,
-                                     const search_node_t& seed) {
-  const std::optional<box_t> item = itemTargetBox(*seed.origin);
-  if (!item) return std::nullopt;
-  const box_t window = centreLineRange(search, seed.box, seed.openSides, layer);
-  const box_t nearest = clampBoxInto(clampBoxInto(window, *item), box);
-  const point_t exit = trackSnapPoint(search, nearest, *seed.origin, boxCentre(nearest));
-  const point_t entry = detourPoint(search, seed, clampedPoint(exit, box), box);
-  const auto outside = distanceCost(search, exit, entry, layer);
-  const auto inside = windowDistanceCost(search, exit, *item, layer);
-  if (!outside || !inside) return std::nullopt;
-  int32_t cost = addCost(*outside, *inside);
-  if (seed.conflict == 2) cost = addCost(cost, search.costs.errorCost);
-  if (seed.conflict == 1) cost = addCost(cost, search.costs.ripupSelectedCost);
-  return entry_t{entry, cost};
-}
-
-std::optional<entry_t> entryFromPoint(const search_t& search, const box_t& box, int layer,
-                                      const search_node_t& node, const approach_t& from) {
-  const point_t entry = detourPoint(search, node, clampedPoint(from.point, box), box);
-  const auto cost = distanceCost(search, from.point, entry, layer);
-  if (!cost) return std::nullopt;
-  return entry_t{entry, addCost(addCost(*cost, node.cost), from.cost)};
-}
-
-}  // namespace
-
-std::optional<entry_t> nodeEntryCost(const search_t& search, const box_t& box, int layer,
-                                     const search_node_t* node) {
-  if (!node) return entry_t{boxCentre(box), 0};
-  if (node->layer != layer) return std::nullopt;
-  std::optional<entry_t> entry;
-  if (isSeed(node->kind))
-    entry = entryFromSeed(search, box, layer, *node);
-  else if (isViaNode(node->kind))
-    entry = entryFromPoint(search, box, layer, *node, lineNodeApproach(search, *node, box));
-  else
-    entry = entryFromPoint(search, box, layer, *node, {node->entry});
-  if (!entry) return std::nullopt;
-  if (node->tooLong) entry->cost = addCost(entry->cost, search.costs.errorCost);
-  const int viaFrom = isViaNode(node->kind) && node->origin ? node->origin->layers.low : layer;
-  entry->delay = segmentDelay(search, node->entry, entry->point, layer, viaFrom, layer, node->delayKey);
-  return entry;
-}
-
-std::optional<entry_t> seedReachCost(const search_t& search, item_part_t& from, const box_t& box, int layer) {
-  if (!isMarker(&from)) {
-    const std::optional<box_t> item = itemTargetBox(from);
-    if (!item || !from.layers.contains(layer)) return std::nullopt;
-    const point_t entry = boxCentre(clampBoxInto(box, *item));
-    const auto cost = windowDistanceCost(search, entry, *item, layer);
-    if (!cost) return std::nullopt;
-    return entry_t{entry, *cost, distanceDelay(search, entry, clampedPoint(entry, *item), layer)};
-  }
-  std::optional<entry_t> best;
-  for (const search_node_t* node : asMarker(from).nodes) {
-    const std::optional<entry_t> entry = nodeEntryCost(search, box, layer, node);
-    if (entry && (!best || entry->cost < best->cost)) best = entry;
-  }
-  return best;
-}
-
-point_t trackSnapPoint(const search_t& search, const box_t& window, const item_part_t& track, point_t at) {
-  if (track.kind != item_kind_t::x_track && track.kind != item_kind_t::y_track) return at;
-  const int layer = track.layers.low;
-  const coord_t reach = search.design.options.contour ? search.current.halfWidth[track.layers.low]
-                                                      : layerJogAllowance(search, layer);
-  const line_t ends = itemEndPoints(*track.item);
-  point_t best = at;
-  std::optional<int32_t> bestCost;
-  for (const point_t end : {ends.start, ends.end}) {
-    const auto near = [reach](coord_t value, coord_t wanted, coord_t low, coord_t high) {
-      return low <= wanted && wanted <= high && std::abs(int64_t{wanted} - value) <= reach;
-    };
-    const bool takesX = near(at.x, end.x, window.ll.x, window.ur.x);
-    const bool takesY = near(at.y, end.y, window.ll.y, window.ur.y);
-    if (!takesX && !takesY) continue;
-    const point_t candidate{takesX ? end.x : at.x, takesY ? end.y : at.y};
-    const auto cost = distanceCost(search, at, candidate, layer);
-    if (!cost || (bestCost && *cost >= *bestCost)) continue;
-    best = candidate;
-    bestCost = cost;
-  }
-  return best;
-}
-
-approach_t lineNodeApproach(const search_t& search, const search_node_t& node, const box_t& box) {
-  const box_t centres = clampBoxInto(viaCentres(node), box);
-  const char direction = node.origin ? directionOf(search, node.origin->layers.low) : 'N';
-  const bool anyWay = direction == 'A' || direction == 'U';
-  const point_t nearest = clampedPoint(node.entry, centres);
-  const point_t at{anyWay || direction == 'X' ? nearest.x : node.entry.x,
-                   anyWay || direction == 'Y' ? nearest.y : node.entry.y};
-  const auto [dx, dy] = moveBetween(node.entry, at);
-  return {at, saturated(dx + dy)};
-}
-
 // --- Via costs ---
 
 double spanFraction(const search_t& search, layer_span_t span) {
@@ -344,13 +239,6 @@ int32_t viaCostFromLayer(const search_t& search, int layer) {
     share = layerSpanShare(search, layer);
   }
   return saturated(static_cast<int64_t>(share * search.costs.viaCost));
-}
-
-// --- Choices between ways ---
-
-bool isBetterPath(const search_t& search, double length, int count, double bestLength, int bestCount) {
-  if (search.design.options.contour) return length != bestLength ? length < bestLength : count < bestCount;
-  return count != bestCount ? count < bestCount : length < bestLength;
 }
 
 coord_t snapIntoRange(coord_t wanted, coord_t low, coord_t high, coord_t grid) {

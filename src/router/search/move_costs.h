@@ -1,5 +1,4 @@
-// What a move costs: along and across a layer, onto another layer, into a rectangle, to a target. Called for
-// every node.
+// What a move costs: along and across a layer, onto another layer, to a target. Called for every node.
 #pragma once
 
 #include <cstdint>
@@ -58,25 +57,6 @@ class reach_costs_t {
   int64_t ownVia_ = 0, fullVia_ = 0;
 };
 
-struct entry_t {
-  point_t point;
-  int32_t cost = INFINITE_COST;
-  double delay = 0;
-};
-// Into a rectangle from a node, and the cheapest way in from an item or from all nodes of a marker.
-std::optional<entry_t> nodeEntryCost(const search_t& search, const box_t& box, int layer,
-                                     const search_node_t* node);
-std::optional<entry_t> seedReachCost(const search_t& search, item_part_t& from, const box_t& box, int layer);
-
-point_t trackSnapPoint(const search_t& search, const box_t& window, const item_part_t& track, point_t at);
-struct approach_t {
-  point_t point;
-  int32_t cost = 0;
-};
-approach_t lineNodeApproach(const search_t& search, const search_node_t& node, const box_t& box);
-
-// By length and bends or records: contour prefers short ways, everything else simple ones.
-bool isBetterPath(const search_t& search, double length, int count, double bestLength, int bestCount);
 coord_t snapIntoRange(coord_t wanted, coord_t low, coord_t high, coord_t grid);
 
 // Via costs of the running pass.

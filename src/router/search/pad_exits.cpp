@@ -7,7 +7,6 @@
 #include "geometry/placement_rotation.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
-#include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"

@@ -2,6 +2,7 @@
 // the via sites of an area.
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "router/search/entry_costs.h"
 #include "router/search/expansion.h"
 #include "router/search/move_costs.h"
 #include "router/search/node_store.h"

@@ -7,6 +7,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "router/search/crossing_prices.h"
+#include "router/search/entry_costs.h"
 #include "router/search/expansion.h"
 #include "router/search/move_costs.h"
 #include "router/search/node_store.h"

@@ -5,6 +5,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
+#include "router/search/entry_costs.h"
 #include "router/search/move_costs.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
