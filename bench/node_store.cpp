@@ -7,7 +7,7 @@
 
 #include "../tests/design/board_fixture.h"
 #include "router/router.h"
-#include "router/search/move_costs.h"
+#include "router/search/entry_costs.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
