@@ -74,7 +74,7 @@ void progress_reporter_t::passEnds(const router_t& router) {
   status_.append(endRecord(router, tenths, saved));
 }
 
-bool progress_reporter_t::savePass(const pass_state_t& pass) {
+bool progress_reporter_t::savePass(const route_pass_state_t& pass) {
   if (letter_ == 'M') return results_.saveIfBest(pass.errors, pass.failed);
   results_.save();
   return true;

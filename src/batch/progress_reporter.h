@@ -36,7 +36,7 @@ class progress_reporter_t : public route_progress_t {
     int64_t count() const { return completed + errors + failed; }
   };
   void writeProgress(const router_t& router);
-  bool savePass(const pass_state_t& pass);
+  bool savePass(const route_pass_state_t& pass);
   std::string progressRecord(int pass, const progress_t& more) const;
   std::string endRecord(const router_t& router, int64_t tenths, bool saved) const;
 

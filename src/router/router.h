@@ -20,7 +20,7 @@ struct router_t {
 
   cost_settings_t settings;
   pass_costs_t costs;
-  pass_state_t pass;
+  route_pass_state_t pass;
   route_followers_t followers;
   search_t search;
 

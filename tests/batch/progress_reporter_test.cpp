@@ -31,7 +31,7 @@ struct ProgressReporter : testing::Test {
     scratch.write("in.rif", TWO_NETS);
     setUpRouter(design, scratch.file("in.rif"));
   }
-  void connectionAfter(double seconds, int pass_state_t::*count) {
+  void connectionAfter(double seconds, int route_pass_state_t::*count) {
     now += static_cast<int64_t>(seconds * 100);
     ++(router.pass.*count);
     reporter.connectionDone(router, {}, route_result_t{});
@@ -54,15 +54,15 @@ TEST_F(ProgressReporter, ProgressRecordsAddUpInEveryMode) {
     scratch.write("run.sta", "");
     router.pass.routed = router.pass.errors = router.pass.failed = 0;
     reporter.passStarts(router);
-    connectionAfter(1, &pass_state_t::routed);
-    connectionAfter(1, &pass_state_t::errors);
-    connectionAfter(5, &pass_state_t::failed);
+    connectionAfter(1, &route_pass_state_t::routed);
+    connectionAfter(1, &route_pass_state_t::errors);
+    connectionAfter(5, &route_pass_state_t::failed);
     writeErrorRecord(scratch.file("run.sta"), "x");
-    connectionAfter(1, &pass_state_t::routed);
+    connectionAfter(1, &route_pass_state_t::routed);
     EXPECT_EQ(words(), wordsOf(c.records));
   }
   // The last one stays now: the next tells what came after it.
-  connectionAfter(6, &pass_state_t::routed);
+  connectionAfter(6, &route_pass_state_t::routed);
   EXPECT_EQ(words(), wordsOf(".mp_m_cur 2 3 1 1 70 .err \"x\" .mp_m_cur 2 2 0 0 70"));
 
   // Time goes on while routing is only tried, and errors that were mended leave the sum.

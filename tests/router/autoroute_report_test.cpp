@@ -13,7 +13,7 @@ namespace {
 TEST(AutorouteReport, RewritesOneRowAPassAndEndsBelowThem) {
   router_fixture_t board;
   router_t& router = board.router;
-  pass_state_t& pass = router.pass;
+  route_pass_state_t& pass = router.pass;
   board.design.totalConnections = 40;
   board.design.rules.units = {};
   pass.passNumber = 1;
@@ -51,7 +51,7 @@ TEST(AutorouteReport, RewritesOneRowAPassAndEndsBelowThem) {
 
 TEST(AutorouteReport, CountsEachConnectionWhileTheBoardIsDrawn) {
   router_fixture_t board;
-  pass_state_t& pass = board.router.pass;
+  route_pass_state_t& pass = board.router.pass;
   pass.passNumber = 1;
   autoroute_report_t report;
   report.runStarts(board.router);

@@ -107,7 +107,7 @@ TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {
     void searchStarts(const search_t&) override {
       if (pass.round == 2) askToStop();
     }
-    const pass_state_t& pass;
+    const route_pass_state_t& pass;
   } stopper(router);
   const following_t following(router.followers, stopper);
   autoRouteSelected(router);

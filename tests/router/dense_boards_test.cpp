@@ -26,7 +26,7 @@ std::string spacedBoard(const std::string& layers) {
 }
 
 // Job M, or job F.
-pass_state_t routeAll(design_t& design, bool negotiates) {
+route_pass_state_t routeAll(design_t& design, bool negotiates) {
   push_engine_t push(design);
   router_t router(design, push);
   design.options.errors = design.options.pushing = design.options.reroute = negotiates;
@@ -62,7 +62,7 @@ std::string ballGrid(int side) {
 
 TEST(BallGrids, SettleInTheFirstPassAndKeepNoViaThatLeadsNowhere) {
   const std::unique_ptr<design_t> design = loadText(ballGrid(10));
-  const pass_state_t pass = routeAll(*design, true);
+  const route_pass_state_t pass = routeAll(*design, true);
   EXPECT_EQ(std::tuple(pass.routed, pass.errors, pass.failed), std::tuple(100, 0, 0));
   for (const auto& net : design->nets)
     for (const item_t* item : itemsOf(*net))

@@ -23,7 +23,7 @@ struct PadEntry : testing::Test {
     std::vector<path_point_t> points;
     for (size_t i = way.size(); i-- > 0;) appendPathPoint(points, way[i], 1);
     path_t path = pathFromPoints(points).path;
-    straightenPadEntries(board.router.search, path, source, target);
+    adjustPadEntries(board.router.search, path, source, target);
     std::vector<point_t> result;
     for (size_t i = path.size(); i-- > 0;) result.push_back(path[i].edge.start);
     result.push_back(path.front().edge.end);

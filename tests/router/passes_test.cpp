@@ -165,7 +165,7 @@ TEST_F(Passes, NodeBudgetAndCompletion) {
   router.pass.selectedConnections = 1;
   EXPECT_EQ(passNodeBudget(router, HIGHEST_EFFORT_MODE, 0), 16000) << "a single connection";
 
-  pass_state_t pass;
+  route_pass_state_t pass;
   pass.passNumber = 2;
   EXPECT_EQ(passCompletion(pass), 100) << "nothing to route";
   pass.connectionsToRoute = 30;

@@ -56,7 +56,7 @@ board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
     if (router.design.options.errors && !isFixed)
       score.errors += countWaysInConflict(router.design, *net, counted);
   }
-  pass_state_t& pass = router.pass;
+  route_pass_state_t& pass = router.pass;
   pass.errors = score.errors;
   pass.failed = score.failed;
   pass.routed = std::max(pass.connectionsToRoute - score.missing() - leftAlone, 0);

@@ -12,7 +12,7 @@ namespace kavit {
 // A net that others crossed comes before them: else they find each other new ways again and again, and what
 // they cross never moves.
 void orderNetsForPass(router_t& router, std::vector<net_t*>& nets) {
-  const pass_state_t& pass = router.pass;
+  const route_pass_state_t& pass = router.pass;
   const bool isFirst = pass.isFirstRound();
   for (net_t* net : nets) {
     if (isFirst) net->priority = netConnectionCount(*net);

@@ -81,7 +81,7 @@ void checkNetDelays(design_t& design, net_t& net) {
 
 bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
   const tool_options_t& options = router.design.options;
-  const pass_state_t& pass = router.pass;
+  const route_pass_state_t& pass = router.pass;
   if (net.fixState == net_fix_t::fixed) return false;
   if (options.smoothing && pass.pairs.contains(&net)) return false;
 
@@ -193,9 +193,9 @@ class net_router_t {
 
   void score(route_result_t result, const item_t* source) {
     if (result == route_result_t::routed) {
-      count(&pass_state_t::routed);
+      count(&route_pass_state_t::routed);
     } else if (result == route_result_t::withConflicts) {
-      count(&pass_state_t::errors);
+      count(&route_pass_state_t::errors);
     } else {
       const bool isRetry = result == route_result_t::retry;
       if (isRetry) {
@@ -206,12 +206,12 @@ class net_router_t {
       }
       if (source)
         markConnectionAttempt(router_, *source->group, isRetry ? attempt_t::retry : attempt_t::givenUp);
-      count(&pass_state_t::failed);
+      count(&route_pass_state_t::failed);
       stopped_ = design_.options.smoothing;
     }
   }
   // Later rounds route the same connections again: their score is taken when they end.
-  void count(int pass_state_t::*which) {
+  void count(int route_pass_state_t::*which) {
     if (pass_.round == 1) ++(pass_.*which);
     counted_.push_back(which);
   }
@@ -241,12 +241,12 @@ class net_router_t {
     tuneDelays(design_, net_);
     if (net_.connections.empty() && countDelayViolations(design_, net_) < violations &&
         countOrderErrors(design_, net_) <= ofOrder &&
-        std::ranges::count(counted_, &pass_state_t::errors) <=
-            std::ranges::count(counted, &pass_state_t::errors))
+        std::ranges::count(counted_, &route_pass_state_t::errors) <=
+            std::ranges::count(counted, &route_pass_state_t::errors))
       return;
     restoreCheckpoint(design_, net_, shortWays);
     uncount();
-    for (int pass_state_t::*which : counted) count(which);
+    for (int route_pass_state_t::*which : counted) count(which);
     // The net is complete, whatever the other search came to.
     pass_.failedNets.erase(&net_);
     pass_.exhaustedNets.erase(&net_);
@@ -256,7 +256,7 @@ class net_router_t {
 
   void uncount() {
     if (pass_.round == 1)
-      for (int pass_state_t::*which : counted_) --(pass_.*which);
+      for (int route_pass_state_t::*which : counted_) --(pass_.*which);
     counted_.clear();
   }
 
@@ -284,7 +284,7 @@ class net_router_t {
 
   router_t& router_;
   design_t& design_;
-  pass_state_t& pass_;
+  route_pass_state_t& pass_;
   net_t& net_;
   int effortMode_;
   terminal_pair_t terminals_;
@@ -293,7 +293,7 @@ class net_router_t {
   int32_t violationsBefore_;
   size_t openBefore_;
   double wrongWayBefore_ = 0;
-  std::vector<int pass_state_t::*> counted_;
+  std::vector<int route_pass_state_t::*> counted_;
   bool stopped_ = false;
 };
 

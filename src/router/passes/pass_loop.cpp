@@ -32,7 +32,7 @@ namespace kavit {
 int passNodeBudget(const router_t& router, int effortMode, int previous) {
   constexpr int MOST_NODES = 16000;
   const design_t& design = router.design;
-  const pass_state_t& pass = router.pass;
+  const route_pass_state_t& pass = router.pass;
   const bool isSingle = pass.selectedConnections < 2 && effortMode == HIGHEST_EFFORT_MODE;
   if (design.options.smoothing || isSingle) return MOST_NODES;
   int64_t budget = int64_t{design.totalConnections} * 16000 / 10000;
@@ -42,7 +42,7 @@ int passNodeBudget(const router_t& router, int effortMode, int previous) {
   return static_cast<int>(std::min<int64_t>(budget, MOST_NODES));
 }
 
-int passCompletion(const pass_state_t& pass) {
+int passCompletion(const route_pass_state_t& pass) {
   if (pass.passNumber == 1) return 0;
   if (pass.connectionsToRoute == 0) return 100;
   const double missing = std::max(0, pass.failed - pass.bestFailed) + pass.errors;
@@ -104,7 +104,7 @@ class pass_loop_t {
     if (!hasWork()) return;
 
     pass_.passNumber = 1;
-    countDelayErrors();
+    countNetsWithDelayErrors();
     router_.followers.tell(&route_progress_t::runStarts, router_);
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
     sinceBest_.reset();
@@ -270,7 +270,7 @@ class pass_loop_t {
     // Errors were marked when each net was routed. What it met may have moved since.
     for (net_t* net : nets_) checkNetClearance(router_, *net);
     if (!design_.options.smoothing) score_ = takeScore(router_, nets_);
-    countDelayErrors();
+    countNetsWithDelayErrors();
     const route_stats_t stats = programOptions().batch ? batchRouteStats(design_) : boardRouteStats(design_);
     pass_.vias = stats.vias;
     pass_.segments = stats.segments;
@@ -282,7 +282,7 @@ class pass_loop_t {
     ++pass_.passNumber;
   }
 
-  void countDelayErrors() {
+  void countNetsWithDelayErrors() {
     pass_.netsWithDelayErrors = 0;
     for (net_t* net : nets_) {
       checkNetDelays(design_, *net);
@@ -292,7 +292,7 @@ class pass_loop_t {
 
   router_t& router_;
   design_t& design_;
-  pass_state_t& pass_;
+  route_pass_state_t& pass_;
   std::vector<net_t*>& nets_;
   int effortMode_;
   board_score_t score_, bestScore_;

@@ -8,6 +8,6 @@ namespace kavit {
 // How many nodes a search of the pass may store, given what the previous pass allowed.
 int passNodeBudget(const router_t& router, int effortMode, int previous);
 // In percent, from the results of the previous pass: the price of conflicts rises with it.
-int passCompletion(const pass_state_t& pass);
+int passCompletion(const route_pass_state_t& pass);
 
 }  // namespace kavit

@@ -12,7 +12,7 @@ namespace kavit {
 
 class withheld_connections_t;
 
-struct pass_state_t : run_state_t {
+struct route_pass_state_t : run_state_t {
   int passNumber = 0, round = 1;  // a pass may go round the nets several times
   bool isFirstRound() const { return passNumber == 1 && round == 1; }
   // Connections: counted as the first round goes, and read off the board whenever a round has ended.

@@ -150,7 +150,7 @@ std::optional<pad_end_t> endAtVia(const search_t& search, const path_record_t& v
 
 }  // namespace
 
-void straightenPadEntries(search_t& search, path_t& path, item_t& source, item_t& target) {
+void adjustPadEntries(search_t& search, path_t& path, item_t& source, item_t& target) {
   path_t result;
   for (size_t first = 0; first < path.size();) {
     if (path[first].kind == path_record_t::via) {

@@ -9,6 +9,6 @@ namespace kavit {
 struct search_t;
 
 // The path runs from the target item to the source item. What finds no clear place stays as it is.
-void straightenPadEntries(search_t& search, path_t& path, item_t& source, item_t& target);
+void adjustPadEntries(search_t& search, path_t& path, item_t& source, item_t& target);
 
 }  // namespace kavit

@@ -94,7 +94,7 @@ route_result_t routeConnection(search_t& search, group_t& source, int effortMode
   if (!found.path.empty()) {
     simplifyPath(found.path);
     if (!design.options.contour)
-      straightenPadEntries(search, found.path, *found.source->item, *found.target->item);
+      adjustPadEntries(search, found.path, *found.source->item, *found.target->item);
     newItems = pathToItems(search, found.path, source, true);
     result = insertRoute(search, found, newItems);
     addRouteCostToNet(search, newItems);

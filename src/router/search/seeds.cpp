@@ -116,7 +116,7 @@ void seedStretches(search_t& search, item_t& item) {
 }
 
 // Vias right under a surface-mount pad that lies on the via grid.
-void seedViaSites(search_t& search, item_t& item) {
+void seedSmdViaSites(search_t& search, item_t& item) {
   if (item.kind != item_kind_t::pad && item.kind != item_kind_t::bond_pad) return;
   const pad_item_t& pad = asPad(item);
   const coord_t grid = search.design.rules.viaGrid;
@@ -157,7 +157,7 @@ void seedSearch(search_t& search, group_t& source) {
     if (entrySides(*item) == 0 || item->kind == item_kind_t::connection) continue;
     // A junction is the end of a track, unless routing by hand starts at one.
     if (item->kind == item_kind_t::junction && source.count != 1) continue;
-    if (search.design.options.viasUnderSmd && search.current.ownViaSet) seedViaSites(search, *item);
+    if (search.design.options.viasUnderSmd && search.current.ownViaSet) seedSmdViaSites(search, *item);
     if (padHasAngledExits(search, *item)) seedOddAnglePad(search, *item);
     if (padAtOddAngle(*item)) continue;
     if (isPointItem(item->kind))

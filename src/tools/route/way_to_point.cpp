@@ -92,7 +92,7 @@ path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   path_t path = searchRoute(router.search, source.group(), effortModeOf(router.design.options)).path;
   if (!path.empty()) {
     simplifyPath(path);
-    if (!router.design.options.contour) straightenPadEntries(router.search, path, *source.group().root, item);
+    if (!router.design.options.contour) adjustPadEntries(router.search, path, *source.group().root, item);
   }
   clearTargets(router.search);
   return path;

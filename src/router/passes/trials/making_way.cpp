@@ -195,7 +195,7 @@ class way_maker_t {
 }  // namespace
 
 left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effortMode, int patience) {
-  const pass_state_t pass = router.pass;
+  const route_pass_state_t pass = router.pass;
   const pass_costs_t costs = router.costs;
   const scoped_value_t silent(router.followers.muted, true);
   router.pass.conflicts = {};

@@ -65,7 +65,7 @@ class open_ways_t {
   router_t& router_;
   scoped_value_t<bool> errors_, pushing_, contour_, smoothing_, silent_;
   pass_costs_t costs_;
-  pass_state_t pass_;
+  route_pass_state_t pass_;
 };
 
 class untangling_t {

@@ -65,7 +65,7 @@ void autoroute_report_t::runEnds(const router_t& router) {
 }
 
 void autoroute_report_t::writeRow(const router_t& router, bool isFinal) {
-  const pass_state_t& pass = router.pass;
+  const route_pass_state_t& pass = router.pass;
   const bool smoothing = router.design.options.smoothing;
   lastRow_ = cpuCentiseconds();
   int attempted = pass.routed + pass.errors + pass.failed;

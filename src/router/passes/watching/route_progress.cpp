@@ -31,7 +31,7 @@ route_totals_t totalsOf(const std::vector<item_t*>& items) {
 }
 
 void logConnection(router_t& router, const route_totals_t& route, route_result_t result) {
-  pass_state_t& pass = router.pass;
+  route_pass_state_t& pass = router.pass;
   const int64_t now = cpuCentiseconds();
   const char* const letters[] = {"", " E", " F", " X"};
   logPrintf("No:%-5d L:%-10d S:%-5d V:%-5d A:%-5d time:%-10.1f%s\n", pass.routed + pass.errors + pass.failed,
@@ -43,7 +43,7 @@ void logConnection(router_t& router, const route_totals_t& route, route_result_t
 }  // namespace
 
 pass_statistics_t passStatistics(const router_t& router) {
-  const pass_state_t& pass = router.pass;
+  const route_pass_state_t& pass = router.pass;
   return {pass.totalConnections,
           std::min(pass.totalConnections + pass.routed - pass.connectionsToRoute, pass.totalConnections),
           pass.errors,
@@ -55,7 +55,7 @@ pass_statistics_t passStatistics(const router_t& router) {
 
 void reportConnection(router_t& router, const std::vector<item_t*>& items, route_result_t result) {
   const route_totals_t route = totalsOf(items);
-  pass_state_t& pass = router.pass;
+  route_pass_state_t& pass = router.pass;
   if (pass.round == 1) {  // later rounds replace routes
     pass.vias += route.vias;
     pass.segments += route.segments;

@@ -124,7 +124,7 @@ class border_t {
         meets = near == edge ||
                 (inside && (isFarSide(side) ? near < edge && edge < far : far < edge && edge < near));
       if (!meets) continue;
-      const contact_kind_t kind = contactKind(part, opposite);
+      const contact_kind_t kind = contactType(part, opposite);
       meetsRouting_ |= kind == contact_kind_t::crossable;
       addTo(perimeter_.sides, side, box, kind, &part);
       if (pushing_ && beyond) addTo(perimeter_.pushSides, side, part.box, kind, &part);
@@ -143,7 +143,7 @@ class border_t {
     return other.to <= own.from || other.from >= own.to;
   }
 
-  contact_kind_t contactKind(const item_part_t& part, int facingSide) const {
+  contact_kind_t contactType(const item_part_t& part, int facingSide) const {
     if (isMarker(&part)) return contact_kind_t::obstacle;
     const item_t& item = *part.item;
     const group_t* group = item.group;

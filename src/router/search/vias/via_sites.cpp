@@ -28,7 +28,7 @@ void subtractAll(grid_rect_set_t& sites, std::span<const box_t> boxes) {
 }
 
 // Whether the search got to the node's layer there without a via, or through a cheaper one.
-bool isReachedAlready(search_t& search, const search_node_t& node) {
+bool viaSiteAlreadyReached(search_t& search, const search_node_t& node) {
   if (search.costs.alongLayersOnly()) return false;
   const coord_t grid = search.design.rules.trackGrid, half = search.current.halfWidth[node.layer];
   return search.store->markers.tree().visit(
@@ -240,7 +240,7 @@ void via_sites_t::offerSpace(int layer, const grid_rect_t& site) {
   auto node = nodeAt(site, node_kind_t::via, layer, SPACE_SURCHARGE);
   if (!node || boundReached(search_, node->cost, 0)) return;
   node->openSides = static_cast<uint8_t>(openSides(search_, layer));
-  if (!isReachedAlready(search_, *node)) pushSearchNode(search_, *node);
+  if (!viaSiteAlreadyReached(search_, *node)) pushSearchNode(search_, *node);
 }
 
 void via_sites_t::offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge) {
