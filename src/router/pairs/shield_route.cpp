@@ -10,10 +10,12 @@
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
+#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/corner_angle.h"
 #include "geometry/farthest_point.h"
+#include "geometry/nearest_point.h"
 #include "router/pairs/offset_route.h"
 #include "router/pairs/route_following.h"
 #include "router/search/search.h"
@@ -144,7 +146,18 @@ void addCutAtPads(design_t& design, net_t& net, const route_segment_t& segment, 
   addCutAtPads(design, net, {lineSegment(after, end), segment.layer}, pieces);
 }
 
-// The shield keeps its distance from the signal: it has gaps at pads, and only others are pushed.
+// Whoever shields a signal again finds its shield there.
+bool liesOnOldShield(design_t& design, const item_t& item, const std::vector<item_t*>& isNew) {
+  const edge_t& edge = asTrack(item).edge;
+  return design.tree.visit(item.box, item.layers, [&](const item_part_t& part) {
+    const item_t& other = *part.item;
+    return isTrack(other.kind) && other.net() == item.net() && std::ranges::count(isNew, &other) == 0 &&
+           pointOnEdge(edge.start, asTrack(other).edge) && pointOnEdge(edge.end, asTrack(other).edge);
+  });
+}
+
+// The shield keeps its distance from the signal: it has gaps at pads, and only others are pushed. It is
+// fixed, or whoever routes or tidies its net would take these pieces for ends that lead nowhere.
 void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
   design_t& design = search.design;
   route_segments_t pieces;
@@ -155,7 +168,7 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
   tidyNetJunctions(design, *items.front()->group);
   for (item_t* item : items) {
     if (isDeleted(*item)) continue;
-    if (padInTheWay(design, *item)) {
+    if (padInTheWay(design, *item) || (isTrack(item->kind) && liesOnOldShield(design, *item, items))) {
       unrouteItem(design, *item);
     } else if (design.options.pushing) {
       held_items_t held;
@@ -164,6 +177,8 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
     }
   }
   unrouteConflicts(design, items);
+  for (item_t* item : items)
+    if (!isDeleted(*item)) setObjectFixState(design, *item, fix_state_t::fixed);
 }
 
 }  // namespace

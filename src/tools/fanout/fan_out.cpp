@@ -72,6 +72,7 @@ class fan_out_t {
         return showMessage(9250059, "Too many footprints defined for symbol.");
       fanOut(*pad, footprint);
     }
+    if (lacksLength_) showMessage(9250104, "Set a length in Options > Fan-out first.");
   }
 
  private:
@@ -138,6 +139,10 @@ class fan_out_t {
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
     if (!via) return;
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
+    if (!footprint && points.front() == point_t{} && !design_.options.viasUnderSmd) {
+      lacksLength_ = true;  // the via would stand on the pad
+      return;
+    }
 
     for (point_t& point : points) {
       const point_t offset = footOffsetToBoard(*pad.component, point);
@@ -151,6 +156,7 @@ class fan_out_t {
   design_t& design_;
   const footprint_options_t& options_;
   const footprint_table_t& table_;
+  bool lacksLength_ = false;
 };
 
 }  // namespace

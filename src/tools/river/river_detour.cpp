@@ -18,6 +18,17 @@ namespace kavit {
 
 namespace {
 
+// A way that winds about longer than this, against the straight one, hardly ever gets through. What lies
+// closer together than a few track widths may need more.
+constexpr double LONGEST_WAY = 10;
+constexpr int NEARBY = 10;
+
+double lengthOf(const std::vector<point_t>& way) {
+  double length = 0;
+  for (size_t i = 1; i < way.size(); ++i) length += pointDistanceD(way[i - 1], way[i]);
+  return length;
+}
+
 // Where a piece of the way meets a side of a ring.
 struct ring_crossing_t {
   size_t piece = 0;
@@ -28,15 +39,19 @@ struct ring_crossing_t {
 
 std::vector<ring_crossing_t> crossingsInOrder(const std::vector<point_t>& way, const ring_t& ring) {
   std::vector<ring_crossing_t> crossings;
-  for (size_t piece = 0; piece + 1 < way.size(); ++piece)
+  box_t all;
+  for (const point_t corner : ring) extendBoxByPoint(corner, all);
+  for (size_t piece = 0; piece + 1 < way.size(); ++piece) {
+    const box_t box = boxOfTwoPoints(way[piece], way[piece + 1]);
+    if (!boxesOverlap(box, all)) continue;
     for (size_t side = 0; side < ring.size(); ++side) {
       const point_t next = ring[side + 1 == ring.size() ? 0 : side + 1];
-      if (!boxesOverlap(boxOfTwoPoints(way[piece], way[piece + 1]), boxOfTwoPoints(ring[side], next)))
-        continue;
+      if (!boxesOverlap(box, boxOfTwoPoints(ring[side], next))) continue;
       const intersection_t meeting = intersectSegments(way[piece], way[piece + 1], ring[side], next);
       const point_t at = meeting.points[0];
       if (meeting.count == 1) crossings.push_back({piece, squaredDistance(way[piece], at), side, at});
     }
+  }
   std::ranges::stable_sort(crossings, {},
                            [](const ring_crossing_t& c) { return std::pair(c.piece, c.along); });
   return crossings;
@@ -64,9 +79,9 @@ auto obstacleOrder(const item_t* item) {
 
 class detour_t {
  public:
-  detour_t(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t* endPad)
-      : design_(design), track_(track), way_(way) {
-    if (endPad) passed_.push_back(endPad);
+  detour_t(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t& from, item_t& to)
+      : design_(design), track_(track), way_(way), from_(from), to_(to) {
+    if (isPadKind(to.kind)) passed_.push_back(&to);
   }
 
   // Gets around the first obstacle for which that is possible.
@@ -81,6 +96,12 @@ class detour_t {
         return true;
       }
     return false;
+  }
+
+  bool isClear() const {
+    for (size_t piece = 0; piece + 1 < way_.size(); ++piece)
+      if (!clashesOf(piece).empty()) return false;
+    return true;
   }
 
  private:
@@ -100,8 +121,12 @@ class detour_t {
   }
 
   bool isPassed(const item_t* item) const { return std::ranges::count(passed_, item) > 0; }
+  // What it ends on decides how far its copper counts.
   track_item_t trial(point_t from, point_t to) const {
-    return trialTrack(design_, track_.net, {from, to}, track_.width, track_.layer);
+    track_item_t track = trialTrack(design_, track_.net, {from, to}, track_.width, track_.layer);
+    if (from == way_.front()) track.start.push(&from_);
+    if (to == way_.back()) track.end.push(&to_);
+    return track;
   }
 
   std::vector<item_t*> clashesOf(size_t piece) const {
@@ -177,16 +202,20 @@ class detour_t {
   design_t& design_;
   const leg_track_t& track_;
   std::vector<point_t>& way_;
+  item_t &from_, &to_;
   std::unordered_map<const item_t*, hindrance_t> hindrances_;
   std::vector<item_t*> passed_;  // later detours must keep away from these
 };
 
 }  // namespace
 
-void detourObstacles(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t* endPad) {
-  detour_t detour(design, track, way, endPad);
-  while (!checkInterrupt() && detour.makeOne()) {
+bool detourObstacles(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t& from,
+                     item_t& to) {
+  const double longest = LONGEST_WAY * (pointDistanceD(way.front(), way.back()) + NEARBY * track.width);
+  detour_t detour(design, track, way, from, to);
+  while (!checkInterrupt() && lengthOf(way) < longest && detour.makeOne()) {
   }
+  return detour.isClear();
 }
 
 }  // namespace kavit

@@ -7,8 +7,8 @@
 
 namespace kavit {
 
-// `way` has the corners from start to end. What cannot be got around stays in the way. `endPad` may be null;
-// no detour touches it except to end there.
-void detourObstacles(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t* endPad);
+// `way` has the corners between two items. False when something that it cannot get around stays in the way.
+bool detourObstacles(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t& from,
+                     item_t& to);
 
 }  // namespace kavit

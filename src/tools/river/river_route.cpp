@@ -80,9 +80,13 @@ class river_t {
                             [this](const item_t* open) { return commonRoutingLayer(design_, *open) == 0; }))
       showMessage(9250054, "No single valid routing layer.");
     routeConnections(connections);
-    if (design_.options.passes > 1) routeConnections(unrouteFailedRiverItems());
+    if (design_.options.passes > 1) {
+      const std::vector<item_t*> opened = unrouteFailedRoutes();
+      connections.insert(connections.end(), opened.begin(), opened.end());
+      routeConnections(connections);
+    }
     if (!design_.options.errors) {
-      unrouteFailedRiverItems();
+      unrouteFailedRoutes();
       while (unrouteFailedLeftovers()) {
       }
     }
@@ -129,7 +133,7 @@ class river_t {
     std::vector<point_t> way{from, padExitPoint(*a, to, layer, track.width),
                              padExitPoint(*b, from, layer, track.width), to};
     way.erase(std::unique(way.begin(), way.end()), way.end());
-    detourObstacles(design_, track, way, isPadKind(b->kind) ? b : nullptr);
+    if (!detourObstacles(design_, track, way, *a, *b) && !design_.options.errors) return;
 
     std::vector<path_point_t> points;
     for (auto point = way.rbegin(); point != way.rend(); ++point) appendPathPoint(points, *point, layer);
@@ -139,17 +143,18 @@ class river_t {
     tidyRouteCorners(router_.search, items);
     for (item_t* item : items)
       if (!isDeleted(*item)) setObjectHighlight(design_, *item, true);
-    done_.insert(done_.end(), items.begin(), items.end());
+    done_.push_back(items);
   }
 
-  // Returns the connections that take their place.
-  std::vector<item_t*> unrouteFailedRiverItems() {
+  // A route with a part that is too close goes as a whole. Returns the connections that take their place.
+  std::vector<item_t*> unrouteFailedRoutes() {
     std::unordered_set<const item_t*> before;
     for (const net_t* net : nets_) before.insert(net->connections.begin(), net->connections.end());
-    for (item_t* made : std::exchange(done_, {}))
-      if (item_t* item = resolveReplacedItem(made);
-          item && isTrack(item->kind) && !itemIsClear(design_, *item))
-        unrouteItem(design_, *item);
+    for (std::vector<item_t*>& route : std::exchange(done_, {})) {
+      for (item_t*& item : route) item = resolveReplacedItem(item);
+      std::erase_if(route, [](const item_t* item) { return !item || !isTrack(item->kind); });
+      if (!itemsAreClear(design_, route)) unrouteItems(design_, route);
+    }
     std::vector<item_t*> opened;
     for (const net_t* net : nets_)
       for (item_t* connection : net->connections)
@@ -188,7 +193,7 @@ class river_t {
   std::vector<net_t*> nets_;
   deferred_delete_t deferred_;
   std::unordered_map<const item_t*, coord_t> oldWidths_;  // of the tracks that were there before
-  std::vector<item_t*> done_;                             // not checked yet
+  std::vector<std::vector<item_t*>> done_;                // routes that were not checked yet
 };
 
 }  // namespace

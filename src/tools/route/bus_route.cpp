@@ -85,19 +85,17 @@ class bus_t {
     return *first;
   }
 
-  // The first track of the node's new route; null when not all of that could stay.
+  // The first track of the node's new route; null, and nothing changes, when there is no room for all of it.
   item_t* follow(item_t& guide, item_t& previous, item_t& node) {
     net_t& net = *node.net();
     checked_step_t step(design_);
     tellNetChanging(design_, net);
     makeCurrentRouteNet(router_.search, net);
     const followed_route_t route = followGuideRoute(router_.search, guide, previous, node, make_room_t::yes);
-    const bool isWhole = !unrouteConflicts(design_, route.items);
-    if (!design_.options.errors && step.madeErrors()) {
+    if (unrouteConflicts(design_, route.items) || (!design_.options.errors && step.madeErrors())) {
       step.takeBack();
       return nullptr;
     }
-    if (!isWhole) return nullptr;
     refreshNetConnections(design_, net);
     return route.firstTrack;
   }

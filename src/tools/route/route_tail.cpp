@@ -94,12 +94,13 @@ bool route_tail_t::liesBeyondConnection(const item_t& item) const {
 void route_tail_t::join(item_t& reached) {
   item_t& from = *start();
   const point_t at = referencePoint(from);
-  std::vector<item_t*> noPath;
   rerootAtItem(design_, from);
-  if (liesBeyondConnection(reached))
-    insertPathItems(design_, reached, from, at, at, noPath);
-  else
-    insertPathItems(design_, from, reached, at, at, noPath);
+  const bool leadsToFrom = liesBeyondConnection(reached);
+  item_t &a = leadsToFrom ? reached : from, &b = leadsToFrom ? from : reached;
+  group_t& joined = *a.group;
+  std::vector<item_t*> noPath;
+  insertPathItems(design_, a, b, at, at, noPath);
+  tidyNetJunctions(design_, joined);  // where the route ran along older tracks, ends of these may be left
   startAt(nullptr);
 }
 

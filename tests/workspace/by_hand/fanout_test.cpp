@@ -42,6 +42,14 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   footprints.viaName = "none";
   fanOut("U1", {3});
   EXPECT_EQ(messages, std::vector{9250060});
+  footprints.viaName.clear();
+  footprints.lengthBetweenCentres = true;
+  footprints.length1 = footprints.length2 = 0;
+  fanOut("U1", {3});
+  EXPECT_EQ(messages.back(), 9250104) << "a via on the pad takes another option";
+  options.viasUnderSmd = true;
+  fanOut("U1", {3});
+  EXPECT_EQ(viasOf("A").size(), 5u);
 }
 
 TEST_F(Fanout, IsCopiedTurnedAndMirrored) {

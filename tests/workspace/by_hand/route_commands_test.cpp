@@ -1,3 +1,4 @@
+#include "router/passes/autoroute.h"
 #include "tools/edit/selection_commands.h"
 #include "tools/river/river_route.h"
 #include "tools/route/bus_route.h"
@@ -41,6 +42,19 @@ TEST_F(RouteCommands, BusFollowsTheGuideOnBothSides) {
   EXPECT_TRUE(net("B").connections.empty());
 }
 
+TEST_F(RouteCommands, ABusLeavesOutWhatDoesNotFit) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}) +
+       padsOf("B", {{10000, 9000}, {21000, 20000}}) + padsOf("C", {{10000, 11000}, {19000, 20000}}) +
+       padsOf("G", {{21000, 15000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 20000)");
+  for (const char* name : {"A1", "B1", "C1"}) selectItem(design, padOf(name), true);
+  selectItem(design, *soleAttachedTrack(padOf("A1")), true);
+  run(routeBusOfNets);
+  EXPECT_EQ(routingOf("B"), "");
+  EXPECT_EQ(net("B").connections.size(), 1u);
+  EXPECT_TRUE(net("C").connections.empty());
+}
+
 TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{15000, 10500}}) +
        padsOf("G", {{10000, 30000}}) + R"(.rou "A" 1 100 U 10000 10000 20000 10000)");
@@ -52,6 +66,16 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   for (const char* piece : {"10400,9800-19600,9800", "10400,10200-14600,10200", "15400,10200-19600,10200"})
     EXPECT_NE(routingOf("G").find(piece), std::string::npos) << routingOf("G");
   EXPECT_TRUE(isClear("G"));
+
+  const std::string shield = routingOf("G");
+  run(shieldNets, "A");
+  EXPECT_EQ(routingOf("G"), shield) << "it is there already";
+  selectNets(design, "G");
+  tidySelectedNets(design);
+  EXPECT_EQ(routingOf("G"), shield);
+  workspace.run("route", [&] { autoRouteSelected(workspace.router); });
+  for (const char* piece : {"10400,9800-", "-19600,9800", "-14600,10200", "15400,10200-"})
+    EXPECT_NE(routingOf("G").find(piece), std::string::npos) << routingOf("G");
 }
 
 TEST_F(RouteCommands, AShieldMayBelongToANetThatIsOnlyAPlane) {
@@ -86,7 +110,8 @@ TEST_F(RouteCommands, RiverGoesAroundWholeRoutesAndLeavesWhatItCannotPass) {
   clearSelection(design);
   run(riverRouteNets, "C");
   EXPECT_TRUE(isClear("A") && isClear("C"));
-  EXPECT_FALSE(net("C").connections.empty()) << "the track runs from edge to edge";
+  EXPECT_EQ(routingOf("C"), "") << "the track runs from edge to edge";
+  EXPECT_EQ(net("C").connections.size(), 1u);
   setLayerActive(design, 1, false);
   run(riverRouteNets, "C");
   EXPECT_EQ(messages, std::vector{9250054});
