@@ -2,11 +2,13 @@
 #include <algorithm>
 
 #include "design/connectivity/net_walk.h"
+#include "design/settings/option_setters.h"
 #include "editor/windows/message_line.h"
 #include "support/screenshot.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
+#include "copper_summary.h"
 #include "small_board.h"
 
 namespace kavit {
@@ -77,6 +79,53 @@ TEST(Commands, ASittingRoutesChecksUndoesReportsAndSaves) {
   EXPECT_EQ(openConnections(*loadText(contentOf(sitting.job + ".rif"))), 0u);
   EXPECT_EQ(sitting.editor.messageLine->depth(), 0u);
   EXPECT_EQ(sitting.errors, "");
+}
+
+// T has a stub, the tracks of J would meet if they went on, and those of S and N run too close to each other.
+std::string untidyBoard() {
+  std::string text = boardText() + R"(.cla "F" -1 VA 1000 RT 1000
+    .mlc victim_layer 1 victim_width 20000 0 0 0 0
+      inducer_layer 1 inducer_width 20000 inducer_sep 50000 0.2 0 0 0 inducer_sep 200000 0 0 0 0
+    .net "T" U S 20000 V "V" .net "J" U S 20000 V "V" .net "S" U S 20000 V "V" MAXNOISE 50
+    .net "N" U S 20000 V "V" C "F" .pad "V" 100 1 2 1 -40000 0 40000 0 32766 S 1 2 1 -40000 0 40000 0 32766
+    .sym "P" 1 "a" 0 0 .pak "P" "P" 1 "a" "V" 15 .par "P" "P" 0 )";
+  std::string connections;
+  for (int net = 0; net < 4; ++net) {
+    connections += std::string(" .con \"") + "TJSN"[net] + '"';
+    for (const char* end : {"1", "2"}) {
+      const std::string name = " \"" + std::string(1, "TJSN"[net]) + end + "\" ";
+      const int y = 4000000 - 500000 * net - (net == 1 && *end == '2' ? 250000 : 0);
+      text += ".com" + name + "\"P\" \"a\" " + (*end == '1' ? "1000000 " : "4000000 ") + std::to_string(y) +
+              " 0 0 ";
+      connections += name + "1";
+    }
+  }
+  return text + connections + R"(
+    .rou "T" 1 20000 U 1000000 4000000 4000000 4000000 .rou "T" 1 20000 U 4000000 4000000 4000000 3800000
+    .rou "J" 1 20000 U 1000000 3500000 2000000 3500000 .rou "J" 1 20000 U 4000000 3250000 4000000 3400000
+    .rou "S" 1 20000 U 1000000 3000000 4000000 3000000
+    .rou "N" 1 20000 U 1000000 2500000 1200000 2500000 1 20000 U 1200000 2500000 1200000 2950000
+      1 20000 U 1200000 2950000 3800000 2950000 1 20000 U 3800000 2950000 3800000 2500000
+      1 20000 U 3800000 2500000 4000000 2500000 .eof )";
+}
+
+TEST(Commands, TheToolsOfTheMenuDoTheirWork) {
+  test_editor_t sitting({.design = untidyBoard()});
+  sitting.design().options.optimumTrackTrack = 100000;
+  tellOptionsChanged(sitting.design());
+  const struct {
+    const char *entry, *net;
+    double change;  // of the length of its tracks
+  } cases[] = {
+      {"RTIDY", "T", -200000}, {"JOIN", "J", 2100000}, {"OPTIMUM", "N", -140000}, {"RESXTALK", "N", -140000}};
+  for (const auto& [entry, net, change] : cases) {
+    const double before = editor::summaryOf(sitting.design())[net].length;
+    sitting.call("selectAll");
+    EXPECT_TRUE(sitting.send(std::string("menu TOPBAR_TOOLS_") + entry));
+    EXPECT_NEAR(editor::summaryOf(sitting.design())[net].length - before, change, 30000) << entry;
+    sitting.send("menu TOPBAR_EDIT_UNDO");
+    EXPECT_EQ(editor::summaryOf(sitting.design())[net].length, before) << entry;
+  }
 }
 
 TEST(Commands, TheRouterStopsWhereItIsToldTo) {

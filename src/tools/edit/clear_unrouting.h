@@ -10,7 +10,8 @@ namespace kavit {
 
 struct design_t;
 
-// As unrouteItems; a track that would come too close by that keeps a narrow tip, unless it is fixed.
-void unrouteKeepingClear(design_t& design, const std::vector<item_t*>& items);
+// As unrouteItems; a track that would come too close by that keeps a narrow tip. One that is fixed keeps all
+// of the narrow track.
+void unrouteKeepingClear(design_t& design, std::vector<item_t*> items);
 
 }  // namespace kavit
