@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "design/items/item.h"
+#include "design/items/item_store.h"
 
 namespace kavit {
 
@@ -13,5 +13,30 @@ struct design_t;
 // As unrouteItems; a track that would come too close by that keeps a narrow tip. One that is fixed keeps all
 // of the narrow track.
 void unrouteKeepingClear(design_t& design, std::vector<item_t*> items);
+
+// The same for other changes after which narrow tracks may be gone.
+class narrow_ends_t {
+ public:
+  explicit narrow_ends_t(design_t& design) : design_(design) {}
+
+  // Before the change. False when a fixed track needs the narrow one.
+  bool watch(const item_t& narrow);
+  // After it: gives narrow tips to the wide tracks that have come too close.
+  void keepClear() const;
+
+ private:
+  // Where a wide track that is clear goes on in a narrow one.
+  struct neck_t {
+    item_handle_t wide;
+    point_t at;
+    coord_t width;  // of the narrow one
+  };
+
+  bool needsNarrowTrack(const track_item_t& wide, point_t at) const;
+  void narrowTip(item_t& wide, const neck_t& neck) const;
+
+  design_t& design_;
+  std::vector<neck_t> necks_;
+};
 
 }  // namespace kavit

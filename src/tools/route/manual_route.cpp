@@ -16,6 +16,7 @@
 #include "geometry/line_equation.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
+#include "tools/edit/clear_unrouting.h"
 #include "tools/route/layer_change.h"
 #include "tools/route/leg_reach.h"
 #include "tools/route/route_push.h"
@@ -178,6 +179,17 @@ void manual_route_t::findGuide() {
 // --- Fixing ---
 
 bool manual_route_t::commit() {
+  // A route that runs back over older tracks takes them away.
+  narrow_ends_t ends(design_);
+  const box_t tail = tail_.box();
+  for (const item_t* item : itemsOf(*net()))
+    if (isTrack(item->kind) && boxesOverlap(item->box, tail) && !tail_.contains(*item)) ends.watch(*item);
+  const bool isComplete = settleAndJoin();
+  ends.keepClear();
+  return isComplete;
+}
+
+bool manual_route_t::settleAndJoin() {
   settleTail();
   guide_.reset();
   item_t* start = tail_.start();

@@ -37,6 +37,7 @@ class manual_route_t final : public route_session_t {
   void noteClearances(item_t& leg);
   void findGuide();
   bool commit();
+  bool settleAndJoin();
   bool standsOnPadAimedAt();
 
   std::optional<line_t> anchor_;

@@ -33,6 +33,12 @@ bool route_tail_t::contains(const item_t& item) const {
   return std::ranges::count(items_, design_.store.handle(&item)) > 0;
 }
 
+box_t route_tail_t::box() const {
+  box_t box;
+  for (const item_handle_t handle : items_) extendBoxByBox(design_.store.find(handle)->box, box);
+  return box;
+}
+
 void route_tail_t::startAt(item_t* item) {
   start_ = item ? design_.store.handle(item) : item_handle_t{};
   items_.clear();

@@ -20,6 +20,7 @@ class route_tail_t {
   item_t* end() const;         // the start object while the tail is empty
   item_t* connection() const;  // what remains to be routed; null when the route did not start from one
   bool contains(const item_t& item) const;
+  box_t box() const;  // empty when it is
 
   // An empty tail at the item. The connection, if any, is attached to it.
   void startAt(item_t* item);
