@@ -287,8 +287,13 @@ std::vector<item_t*> buildFollowedRoute(search_t& search, net_t& net, const rout
   if ((from && !itemRoutableOnLayer(design, *from, first.layer)) ||
       (to && !itemRoutableOnLayer(design, *to, last.layer)))
     return {};
-  if (from) addPadLayerPart(design, *from, first.layer);
-  if (to) addPadLayerPart(design, *to, last.layer);
+  const auto hasRoom = [&](item_t* item, int layer) {
+    return !item || !layerPartNeeded(design, *item, layer) || addPadLayerChecked(search.push, *item, layer);
+  };
+  if (!hasRoom(from, first.layer) || !hasRoom(to, last.layer)) {
+    if (from) syncItemLayerParts(design, *from);
+    return {};
+  }
 
   item_t& root = from ? *from : startOwnGroup(design, net, start, first.layer);
   std::vector<item_t*> items = pathToItems(search, path, *root.group, true);
