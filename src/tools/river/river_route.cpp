@@ -133,7 +133,11 @@ class river_t {
     std::vector<point_t> way{from, padExitPoint(*a, to, layer, track.width),
                              padExitPoint(*b, from, layer, track.width), to};
     way.erase(std::unique(way.begin(), way.end()), way.end());
-    if (!detourObstacles(design_, track, way, *a, *b) && !design_.options.errors) return;
+    const std::vector<point_t> straight = way;
+    if (!detourObstacles(design_, track, way, *a, *b)) {
+      if (!design_.options.errors) return;
+      way = straight;
+    }
 
     std::vector<path_point_t> points;
     for (auto point = way.rbegin(); point != way.rend(); ++point) appendPathPoint(points, *point, layer);
