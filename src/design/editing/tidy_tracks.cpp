@@ -258,6 +258,7 @@ item_t* splitTrackInTwo(design_t& design, item_t& item, point_t point) {
       createTrack(design, track.group, second, track.width, track.layers.low, track.fixState);
   setObjectFixState(*rest, track.fixState);
   setItemErrorMark(design, *rest, track.errorMark);
+  rest->selected = track.selected;
   reshapeTrack(design, track, first, track.width);
   if (item_t* beyond = contactAt(track, side)) {
     insertBetween(*rest, track, *beyond);

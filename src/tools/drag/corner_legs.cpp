@@ -79,6 +79,7 @@ void moveCorner(design_t& design, item_t& junction, point_t to) {
     if (leg.end == to) continue;
     item_t& piece = *createTrack(design, junction.group, {to, leg.end}, track.width, track.layers.low,
                                  fix_state_t::unfixed);
+    piece.selected = track.selected;
     insertBetween(piece, track, junction);
     addItemToDesign(design, piece);
     changed.push_back(&piece);

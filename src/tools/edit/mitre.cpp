@@ -165,6 +165,7 @@ void mitre_run_t::insertArc(item_t& junction, const corner_t& corner, coord_t si
   }
   item_t& piece =
       *createTrack(design_, junction.group, arc, corner.width, corner.layer, fix_state_t::unfixed);
+  piece.selected = before->selected;
   insertBetween(piece, junction, *before);
   moveItemToPoint(design_, junction, arc.start);
   addItemToDesign(design_, piece);

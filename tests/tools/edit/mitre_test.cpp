@@ -58,7 +58,11 @@ TEST(Mitring, CutsACornerAsFarAsThereIsRoom) {
   for (const auto& c : cases) {
     corner_board_t board;
     c.prepare(board);
+    const bool wasSelected = board.across.selected;
     mitreSelectedNets(board.design);
+    for (const item_t* item : itemsOf(board.net)) {
+      EXPECT_TRUE(!isTrack(item->kind) || item->selected == wasSelected) << c.what;
+    }
     EXPECT_EQ(routing(board.net), c.routing) << c.what;
     EXPECT_EQ(netFaults(board.net), "") << c.what;
   }
