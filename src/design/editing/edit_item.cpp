@@ -36,7 +36,7 @@ void move(shape_list_t& shapes, point_t by) {
 }
 
 // The design file holds a component's bond pads as seen from the component before it was turned.
-void moveBondPadRecord(const pad_item_t& bondPad, point_t by) {
+void moveBondPadEntry(const pad_item_t& bondPad, point_t by) {
   rif_component_rec_t& record = *bondPad.component->record;
   const auto index = static_cast<size_t>(bondPad.pin);
   if (index >= record.bondPads.size()) return;
@@ -57,7 +57,7 @@ void moveRecords(item_t& item, point_t by, bool keepRecord) {
   } else if (isPadKind(item.kind)) {
     pad_item_t& pad = asPad(item);
     move(pad.position, by);
-    if (pad.kind == item_kind_t::bond_pad && pad.component && !keepRecord) moveBondPadRecord(pad, by);
+    if (pad.kind == item_kind_t::bond_pad && pad.component && !keepRecord) moveBondPadEntry(pad, by);
   }
 }
 

@@ -66,7 +66,7 @@ rif_com_pin_t readComponentPin(token_file_t& file) {
   rif_com_pin_t pin;
   if (integerFollows(file)) pin.pin = readInteger(file);
   if (takeKeyword(file, "PAD")) pin.padOverride = reference_t<pad_definition_t>{readText(file)};
-  pin.attributes = readAttributes(file);
+  pin.attributes = readAttributeList(file);
   return pin;
 }
 
@@ -79,7 +79,7 @@ void writeComponentPin(token_file_t& file, const rif_com_pin_t& pin) {
     tfWriteQuoted(file, pin.padOverride->name);
     tfWriteNewlines(file);
   }
-  writeAttributes(file, pin.attributes);
+  writeAttributeList(file, pin.attributes);
 }
 
 }  // namespace

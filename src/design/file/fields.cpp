@@ -114,7 +114,7 @@ shapes_t readShapes(token_file_t& file, coord_t limit) {
   return shapes;
 }
 
-std::vector<rif_attr_t> readAttributes(token_file_t& file) {
+std::vector<rif_attr_t> readAttributeList(token_file_t& file) {
   return readNewestFirst(
       file, [](token_file_t& f) { return takeKeyword(f, "attr"); },
       [&] {
@@ -151,7 +151,7 @@ void writeShapes(token_file_t& file, const shape_list_t& outline, const shape_li
   for (const outline_t& shape : cutouts) writeShape(file, shape);
 }
 
-void writeAttributes(token_file_t& file, const std::vector<rif_attr_t>& attributes) {
+void writeAttributeList(token_file_t& file, const std::vector<rif_attr_t>& attributes) {
   for (const rif_attr_t& attribute : attributes) {
     tfWriteToken(file, "\nattr");
     tfWriteQuoted(file, attribute.name);

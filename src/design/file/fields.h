@@ -83,7 +83,7 @@ struct shapes_t {
   shape_list_t outline, cutouts;
 };
 shapes_t readShapes(token_file_t& file, coord_t limit);
-std::vector<rif_attr_t> readAttributes(token_file_t& file);
+std::vector<rif_attr_t> readAttributeList(token_file_t& file);
 std::vector<rif_layer_value_t> readLayerValues(token_file_t& file, coord_t (*readValue)(token_file_t&));
 
 // --- Writing ---
@@ -100,7 +100,7 @@ inline void writeSpan(token_file_t& file, layer_span_t span) {
 }
 void writeShape(token_file_t& file, const outline_t& shape);
 void writeShapes(token_file_t& file, const shape_list_t& outline, const shape_list_t& cutouts);
-void writeAttributes(token_file_t& file, const std::vector<rif_attr_t>& attributes);
+void writeAttributeList(token_file_t& file, const std::vector<rif_attr_t>& attributes);
 void writeLayerValues(token_file_t& file, const std::vector<rif_layer_value_t>& values);
 
 }  // namespace kavit

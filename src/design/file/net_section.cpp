@@ -64,7 +64,7 @@ rif_net_rec_t readNetRecord(token_file_t& file, int version) {
   if (takeKeyword(file, "MAXDELAY")) net.maxDelay = readReal(file);
   if (takeKeyword(file, "COST")) net.cost = readReal(file);
   if (takeKeyword(file, "MAXNOISE")) net.maxNoise = readReal(file);
-  net.attributes = readAttributes(file);
+  net.attributes = readAttributeList(file);
   return net;
 }
 
@@ -99,7 +99,7 @@ void writeNetRecord(token_file_t& file, const rif_net_rec_t& net) {
   writeUnlessNegative(file, "MAXDELAY", net.maxDelay);
   writeUnlessNegative(file, "COST", net.cost);
   writeUnlessNegative(file, "MAXNOISE", net.maxNoise);
-  writeAttributes(file, net.attributes);
+  writeAttributeList(file, net.attributes);
 }
 
 }  // namespace kavit

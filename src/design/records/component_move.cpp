@@ -178,7 +178,7 @@ void component_move_t::replaceItem(item_t* old, item_t* replacement) {
 
 // Builds pads and areas again as the record says.
 bool component_move_t::replaceItems(bool mayLosePads) {
-  const component_pads_t created = createComponentPads(design_, component_);
+  const component_pads_t created = buildComponentPads(design_, component_);
   if (!mayLosePads)
     for (size_t i = 0; i < created.pads.size(); ++i) {
       const pad_item_t* old = component_.pins[i].pad;

@@ -96,7 +96,7 @@ pad_item_t* createBondPad(design_t& design, component_t& component, size_t index
 
 }  // namespace
 
-component_pads_t createComponentPads(design_t& design, component_t& component) {
+component_pads_t buildComponentPads(design_t& design, component_t& component) {
   const std::vector<const pad_definition_t*> definitions = pinDefinitions(component);
   component_pads_t created;
   for (size_t pin = 0; pin < definitions.size(); ++pin) {
@@ -217,7 +217,7 @@ void joinCopperToPads(component_t& component) {
 }
 
 void buildItems(design_t& design, component_t& component) {
-  const component_pads_t created = createComponentPads(design, component);
+  const component_pads_t created = buildComponentPads(design, component);
   for (size_t i = 0; i < created.pads.size(); ++i) setPinPad(component.pins[i], created.pads[i]);
   component.bondPads = created.bondPads;
   component.areas = createComponentAreas(design, component);

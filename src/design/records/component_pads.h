@@ -16,7 +16,7 @@ void buildComponentItems(design_t& design);  // of all components, after loading
 struct component_pads_t {
   std::vector<pad_item_t*> pads, bondPads;  // by pin and by record; null where the side has no copper for it
 };
-component_pads_t createComponentPads(design_t& design, component_t& component);
+component_pads_t buildComponentPads(design_t& design, component_t& component);
 std::vector<item_t*> createComponentAreas(design_t& design, const component_t& component);
 
 // The pad takes the old one's place, in the pin's differential pair, too. Null: the pin has none.

@@ -16,7 +16,7 @@ namespace {
 
 // --- Pad definitions ---
 
-std::vector<coord_t> circleSizes(const std::vector<rif_pad_layers_t>& stack, layer_t lastLayer) {
+std::vector<coord_t> padLayerCircleSizes(const std::vector<rif_pad_layers_t>& stack, layer_t lastLayer) {
   std::vector<coord_t> sizes;
   for (const rif_pad_layers_t& entry : stack) {
     if (entry.shape.size() != 1 || !entry.shape[0].isCircle()) continue;
@@ -34,8 +34,8 @@ std::vector<coord_t> circleSizes(const std::vector<rif_pad_layers_t>& stack, lay
 std::unique_ptr<pad_definition_t> makePadDefinition(rif_pad_rec_t& record, layer_t lastLayer) {
   auto definition = std::make_unique<pad_definition_t>();
   definition->record = &record;
-  definition->circleSizeA = circleSizes(record.uShapes, lastLayer);
-  definition->circleSizeB = circleSizes(record.sShapes, lastLayer);
+  definition->circleSizeA = padLayerCircleSizes(record.uShapes, lastLayer);
+  definition->circleSizeB = padLayerCircleSizes(record.sShapes, lastLayer);
   return definition;
 }
 
@@ -94,7 +94,7 @@ void makePins(const design_t& design, component_t& component) {
       component.pins[static_cast<size_t>(pin.pin) - 1].attributes = &pin.attributes;
 }
 
-diff_pair_t* findDiffPair(design_t& design, name_table_t<diff_pair_t>& pairs, const std::string& name) {
+diff_pair_t* internDiffPair(design_t& design, name_table_t<diff_pair_t>& pairs, const std::string& name) {
   diff_pair_t*& pair = pairs[name];
   if (!pair) {
     pair = design.diffPairs.emplace_back(std::make_unique<diff_pair_t>()).get();
@@ -136,7 +136,7 @@ void connectPins(design_t& design) {
       static const std::vector<rif_attr_t> NONE;
       pin_attributes_t attributes(pin.attributes ? *pin.attributes : NONE);
       if (!pin.net->ordered && !attributes.diffPair && !attributes.info.routing) continue;
-      if (attributes.diffPair) attributes.info.diffPair = findDiffPair(design, pairs, *attributes.diffPair);
+      if (attributes.diffPair) attributes.info.diffPair = internDiffPair(design, pairs, *attributes.diffPair);
       pin.info = design.pinInfos.emplace_back(std::make_unique<pin_info_t>(attributes.info)).get();
     }
 }
