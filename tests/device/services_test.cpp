@@ -15,6 +15,7 @@
 #include "device/viewports/view_boxes.h"
 #include "runtime/system/environment.h"
 #include "support/scratch_directory.h"
+
 #include "window_fixture.h"
 
 using namespace kavit;
@@ -34,6 +35,14 @@ TEST_F(Services, BoxesAndPointsAreMeasuredUpwards) {
   EXPECT_FALSE(vddBoxOverlapsArea(pane, {{99, 0}, {120, 9}}));
   EXPECT_EQ(vddVisRectAt(*pane.parent, 1), (box_t{{0, 150}, {99, 299}}));
   EXPECT_EQ(logOf([&] { vddVisRectAt(*pane.parent, 2); }), "DPX ERROR : invalid visrect 2\n");
+
+  const auto paintedWith = [&](int clip) {
+    EXPECT_TRUE(vddClipToVisRect(*pane.parent, clip));
+    winPlainPainter(5).fillBox(picture().box());
+    return count(5);
+  };
+  EXPECT_EQ(paintedWith(1), 100 * 150);
+  EXPECT_EQ(paintedWith(WHOLE_CLIP), 400 * 300);
 }
 
 TEST_F(Services, AnIconOutlivesTheViewportInWhichItWasPainted) {

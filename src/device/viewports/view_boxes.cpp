@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "device/drawing/attributes.h"
 #include "device/viewports/drawing_target.h"
 #include "device/viewports/pane_layout.h"
 #include "device/viewports/viewport.h"
@@ -15,6 +16,13 @@ namespace {
 
 box_t outerBoxOf(const viewport_t& viewport) {
   return device::upwards(viewport, viewport.state.windowBox);
+}
+
+std::optional<screen::pixel_box_t> visiblePart(const viewport_t& viewport, int index) {
+  const visible_parts_t parts = vddVisiblePartsOf(viewport, viewport.state.windowBox);
+  if (index >= 0 && index < std::ssize(parts)) return parts[index];
+  logFprintf(stderr, "DPX ERROR : invalid visrect %d\n", index);
+  return std::nullopt;
 }
 
 point_t sizeOfCurrent(screen::pixel_box_t draw_state_t::*box) {
@@ -41,10 +49,17 @@ bool vddViewportsOverlap(const viewport_t& one, const viewport_t& other) {
 }
 
 std::optional<box_t> vddVisRectAt(const viewport_t& viewport, int index) {
-  const visible_parts_t parts = vddVisiblePartsOf(viewport, viewport.state.windowBox);
-  if (index >= 0 && index < std::ssize(parts)) return device::upwards(viewport, parts[index]);
-  logFprintf(stderr, "DPX ERROR : invalid visrect %d\n", index);
-  return std::nullopt;
+  const std::optional<screen::pixel_box_t> part = visiblePart(viewport, index);
+  return part ? std::optional(device::upwards(viewport, *part)) : std::nullopt;
+}
+
+bool vddClipToVisRect(viewport_t& viewport, int index) {
+  const std::optional<screen::pixel_box_t> clip =
+      index == WHOLE_CLIP ? viewport.state.savedClip : visiblePart(viewport, index);
+  if (!clip) return false;
+  vddSelectViewport(&viewport);
+  vddSetClipRect(viewport.state, *clip);
+  return true;
 }
 
 window_side_t vddSideCrossed(point_t point) {

@@ -18,6 +18,9 @@ bool vddBoxOverlapsArea(const viewport_t& viewport, const box_t& box);
 bool vddViewportsOverlap(const viewport_t& one, const viewport_t& other);
 // One of the parts that no pane covers; nothing, after a report, when there are not so many.
 std::optional<box_t> vddVisRectAt(const viewport_t& viewport, int index);
+// Clips drawing to that part, and with WHOLE_CLIP to what the viewport was clipped to before.
+constexpr int WHOLE_CLIP = 100;
+bool vddClipToVisRect(viewport_t& viewport, int index);
 
 // ---- The current viewport. Without one, sizes are 0 and every point is inside.
 
