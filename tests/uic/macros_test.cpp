@@ -54,6 +54,17 @@ TEST_F(Macros, ReplayToTheEffectThatWasRecorded) {
 )x");
 }
 
+TEST_F(Macros, ReplaceTheirNamesakeOnlyWhenTheyAreFinished) {
+  directory.write("m.rmc", "msg old");
+  macro_log_t& log = session.interpreter.macroLog();
+  ASSERT_TRUE(log.openEventMacroLog("m"));
+  session.give({"click 00000064000000c8"});
+  EXPECT_EQ(directory.read("m.rmc"), "msg old");
+  EXPECT_TRUE(log.stopEventMacroLog());
+  EXPECT_EQ(directory.read("m.rmc"), "( event click 00000064000000c8 )\n");
+  EXPECT_EQ(directory.fileCount(), 1);
+}
+
 TEST_F(Macros, OfAListRunLastNamedFirstUpToOneThatIsMissing) {
   directory.write("a.rmc", "msg a1\r\n\nmsg a2");
   directory.write("b.rmc", "msg b1\nmsg b2\n");

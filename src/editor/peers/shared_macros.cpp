@@ -95,9 +95,7 @@ bool shared_macros_t::CEDhitExecuteMacro(const std::string& name) {
 
 bool shared_macros_t::CEDhitCloseMacro() {
   countDown();
-  uic::macro_log_t& log = editor_.interpreter->macroLog();
-  const bool isWhole = log.isWhole();
-  log.stopEventMacroLog();
+  const bool isWhole = editor_.interpreter->macroLog().stopEventMacroLog();
   showState();
   if (!isWhole) CEDwarnMacroError(MACRO_CANNOT_FINISH);
   return isWhole;

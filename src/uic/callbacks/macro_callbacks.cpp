@@ -9,7 +9,7 @@ slice_t macroCallbacks() {
   return {
       {"setEventMacroLog",
        [](macro_log_t& log, std::string_view name, bool& ok) { ok = log.openEventMacroLog(name); }},
-      {"closeEventMacroLog", method<&macro_log_t::stopEventMacroLog>},
+      {"closeEventMacroLog", [](macro_log_t& log) { log.stopEventMacroLog(); }},
       {"inMacroLog", method<&macro_log_t::inMacroLog>},
       {"execEventMacroLog",
        [](macro_player_t& player, std::string_view name) { player.runEventMacroFile(name); }},

@@ -1,5 +1,8 @@
 #include "uic/macros/macro_log.h"
 
+#include <unistd.h>
+
+#include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
 #include "uic/events/event_text.h"
 #include "uic/macros/macro_files.h"
@@ -9,13 +12,24 @@ namespace kavit::uic {
 bool macro_log_t::openEventMacroLog(std::string_view name) {
   stopEventMacroLog();
   if (name.empty()) return false;
-  const std::string path = UIXmacroFilename(name, MACRO_EXTENSION);
-  prepareMacroDirectory(path);
-  if (std::FILE* opened = portFopen(path, "we")) {
+  macro_ = recording_ = UIXmacroFilename(name, MACRO_EXTENSION);
+  prepareMacroDirectory(macro_);
+  if (fileExists(macro_)) {
+    if (portAccess(macro_, W_OK) != 0) return false;
+    recording_ = UIXmacroFilename(withoutExtension(macro_) + "-unfinished", MACRO_EXTENSION);
+  }
+  if (std::FILE* opened = portFopen(recording_, "we")) {
     std::setvbuf(opened, nullptr, _IONBF, 0);  // what led to a crash is in the file
     file_.reset(opened, std::fclose);
   }
   return inMacroLog();
+}
+
+bool macro_log_t::stopEventMacroLog() {
+  if (!file_) return true;
+  const bool isWhole = !std::ferror(file_.get());
+  file_ = {};
+  return isWhole && (recording_ == macro_ || portRename(recording_, macro_) == 0);
 }
 
 void macro_log_t::UIClogEvent(int code, event_values_t values) {

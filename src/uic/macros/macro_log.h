@@ -5,6 +5,8 @@
 #include <array>
 #include <cstdio>
 #include <memory>
+#include <string>
+#include <string_view>
 
 #include "uic/events/event_table.h"
 #include "uic/macros/macro_player.h"
@@ -18,12 +20,12 @@ class macro_log_t {
   macro_log_t(const macro_player_t& player, const text_forms_t& forms, const outputs_t& outputs)
       : player_(player), forms_(forms), outputs_(outputs) {}
 
-  // Closes the log and begins the macro of this name. The result is whether its file could be made.
+  // Closes the log and begins the macro of this name. The result is whether its file could be made. A macro
+  // that has the name already stays until the new one is finished.
   bool openEventMacroLog(std::string_view name);
-  void stopEventMacroLog() { file_ = {}; }
+  // Finishes the macro. False: it is not whole, as on a full disk.
+  bool stopEventMacroLog();
   bool inMacroLog() const { return static_cast<bool>(file_); }
-  // Whether the file has taken every line so far; on a full disk it has not.
-  bool isWhole() const { return !file_ || !std::ferror(file_.get()); }
 
   // Writes nothing while a macro executes, and never a special or an external event.
   void UIClogEvent(int code, event_values_t values);
@@ -38,6 +40,7 @@ class macro_log_t {
   const text_forms_t& forms_;
   const outputs_t& outputs_;
   std::shared_ptr<std::FILE> file_;
+  std::string macro_, recording_;  // the files of the finished macro and of the one that is being recorded
 };
 
 }  // namespace kavit::uic
