@@ -31,6 +31,7 @@ struct queue_t {
   std::optional<message_t> firstClick;
   int64_t firstClickTime = 0;
   bool controlReportedDown = false;
+  int dispatched = 0;
 } queue;
 
 // Stays open for good, since a signal can come at any time.
@@ -136,6 +137,7 @@ std::optional<message_t> takeMessageIf(const std::function<bool(const message_t&
 void dispatchMessage(const message_t& message) {
   const window_t* window = findWindow(message.window);
   if (!window || !window->handler) return;
+  ++queue.dispatched;
   const handler_t handler = window->handler;  // it may close its own window
   handler(message);
 }
@@ -153,8 +155,11 @@ void postMessage(const message_t& message) {
 wait_result_t waitForMessage(std::optional<int> milliseconds) {
   std::optional<int64_t> deadline;
   if (milliseconds) deadline = screenTime() + *milliseconds;
+  const int dispatchedBefore = queue.dispatched;
   for (bool slept = false;; slept = true) {
     if (peekMessage()) return wait_result_t::message;
+    // A new size is handled as soon as it is seen. Whoever waits has something to do now.
+    if (queue.dispatched != dispatchedBefore) return wait_result_t::woken;
     if (slept && deadline && screenTime() >= *deadline) return wait_result_t::timed_out;
     showChanges();
 

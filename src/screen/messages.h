@@ -61,7 +61,7 @@ void postMessage(const message_t& message);
 enum class wait_result_t { message, descriptor, woken, timed_out };
 
 // Shows what has changed, then sleeps until a message waits, a watched descriptor has become readable (its
-// function has then run), wakeFromSignal is called or a signal handler has run, or the time is over.
+// function has then run), wakeFromSignal is called, a signal's or window's handler has run, or time is up.
 wait_result_t waitForMessage(std::optional<int> milliseconds = std::nullopt);
 // Safe in a signal handler: the present or the next wait ends.
 void wakeFromSignal();

@@ -209,7 +209,7 @@ TEST_F(Windows, InputComesBeforePaintsAndTimersAndMovesCollapse) {
   expectMessages({"b destroy", "a move 3,3"});
 }
 
-TEST_F(Windows, AWaitEndsForADescriptorAndForASignal) {
+TEST_F(Windows, AWaitEndsForADescriptorASignalAndAWindowThatShrinks) {
   memory_screen_t user;
   int ends[2];
   ASSERT_EQ(::pipe(ends), 0);
@@ -220,6 +220,9 @@ TEST_F(Windows, AWaitEndsForADescriptorAndForASignal) {
   ::close(ends[0]);
   wakeFromSignal();
   EXPECT_EQ(waitForMessage(), wait_result_t::woken);
+  user.whenIdle = [&, window = open("a", {0, 0, 50, 50})](bool) { user.resize(window, 20, 20); };
+  EXPECT_EQ(waitForMessage(), wait_result_t::woken);
+  user.whenIdle = {};
   EXPECT_THROW(waitForMessage(), failure_t);
 }
 

@@ -42,6 +42,15 @@ TEST_F(Input, ButtonsBecomeClicksAndDragsAtWorldPoints) {
   EXPECT_EQ(heard(), (lines_t{"down 30,30 +4", "click 30,30 +4", "abort", "down 30,30", "click 30,30"}));
 }
 
+TEST_F(Input, AWindowHearsOfTheEndOfItsDragWhereverThatIs) {
+  listen(PANE, UIF_START_DRAG | UIF_END_DRAG);
+  user.move(pane(), {1000, 2000});
+  user.press();
+  user.move(pane(), {3000, 1000});
+  send("\033e 0\n\033flu\n");
+  EXPECT_EQ(heard(), (lines_t{"start 10,20", "end 30,10"}));
+}
+
 TEST_F(Input, AHeldButtonStartsOneDragWhileTheProgramSleeps) {
   listen(PANE, BUTTONS);
   user.press();

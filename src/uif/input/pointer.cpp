@@ -70,6 +70,31 @@ void buttonPressed() {
   uifSendPointerEvent(UIF_MOUSE_DOWN, pointer.raw);
 }
 
+// The window in which a drag began, once the pointer has left it. A press that has opened a menu goes on
+// there.
+const UIFvpRecord_t* windowLeftByDrag() {
+  const focus_t& focus = currentFocus();
+  const UIFvpRecord_t* start = pointer.press.dragging ? UIFfindVpRecord(pointer.press.stream) : nullptr;
+  const bool isInMenu =
+      focus.recordClass == UIFrecordClass::menu || focus.recordClass == UIFrecordClass::optionMenu;
+  return start && start->recordClass == UIFrecordClass::window && start->stream != focus.stream && !isInMenu
+             ? start
+             : nullptr;
+}
+
+// Whoever is under the pointer hears of the end, unless a window would go on with its drag. The end is where
+// the pointer was last seen in it.
+void endDrag() {
+  const UIFvpRecord_t* start = windowLeftByDrag();
+  const UIFwindow_t* window = start ? UIFfindWindow(start->value) : nullptr;
+  if (!window) return uifSendPointerEvent(UIF_END_DRAG, pointer.raw);
+  UIFevent_t event = eventFor(*start, UIF_END_DRAG);
+  event.x = window->griddedPointer.x;
+  event.y = window->griddedPointer.y;
+  pointer.lastAction = UIF_END_DRAG;
+  UIFrouteEvent(event);
+}
+
 void buttonReleased(const UIFvpRecord_t* record) {
   uifCancelHold();
   const bool wasDown = std::exchange(pointer.press.down, false);
@@ -78,7 +103,7 @@ void buttonReleased(const UIFvpRecord_t* record) {
   if (wasDown && !pointer.press.dragging && inPlace)
     uifSendPointerEvent(UIF_CLICK, pointer.press.position);
   else
-    uifSendPointerEvent(UIF_END_DRAG, pointer.raw);
+    endDrag();
 }
 
 void buttonDoubleClicked() {
