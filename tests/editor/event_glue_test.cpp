@@ -1,11 +1,13 @@
 // From the user's hand to the state machines: which events come, in which order, and when none do.
 #include <functional>
 
+#include "device/input/typeahead.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/windows/message_line.h"
 #include "runtime/failures/signals.h"
 #include "runtime/program/user_interface.h"
+#include "screen/keys.h"
 #include "support/test_editor.h"
 
 namespace kavit {
@@ -167,8 +169,15 @@ TEST(EventGlue, TheStopKeyAsksTheStateMachinesAndNeverEndsAnIdleEditor) {
            "( transition ( event msg EXIT ) ( newstate Ended ) )")});
   {
     const interrupt_scope_t operation;
-    askToStop();
+    sitting.user.move(sitting.window(), {200, 200});
+    sitting.settle();
+    sitting.user.type("before");
+    sitting.user.tap(screen::KEY_ESCAPE);
+    sitting.user.type("\tafter");
+    winPumpMessages(false);
     EXPECT_FALSE(checkInterrupt());
+    EXPECT_EQ(heard(sitting), "showTyping showTyping showTyping showTyping showTyping ")
+        << "keys typed ahead";
     askToStop();
     EXPECT_TRUE(checkInterrupt());
   }

@@ -137,6 +137,12 @@ TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {
   openConflicts(router, nets);
   EXPECT_EQ(a.connections.size(), 0u) << "unless its net is fixed";
   EXPECT_EQ(b.connections.size() + c.connections.size(), 2u);
+
+  told.takeBack();
+  a.fixState = {};
+  openConflictsAtOnce(design, nets);
+  EXPECT_EQ(a.connections.size(), 1u);
+  EXPECT_EQ(b.connections.size() + c.connections.size(), 0u);
 }
 
 // Only the straight way leads out between the pin's neighbours, beside the grid, and B runs across it.

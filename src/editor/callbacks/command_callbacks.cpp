@@ -6,6 +6,7 @@
 #include "editor/reports/report_window.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/memory_routing.h"
+#include "runtime/scoped_value.h"
 #include "tools/edit/component_edit.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/optimum_spacing.h"
@@ -25,6 +26,16 @@ void startMoveSegment(drag_session_t& drag, point_t cursor, bool& picked, bool& 
   refused = start == move_start_t::refused;
 }
 
+// Rip-up and retry lays tracks across others for a while. That is allowed also to a user who wants no errors
+// in the end.
+void autoRouteTree(router_t& router) {
+  tool_options_t& options = router.design.options;
+  const bool retries = options.reroute && options.passes > 1 && !options.smoothing;
+  const bool mayLeaveErrors = options.errors;
+  const scoped_value_t errors(options.errors, mayLeaveErrors || retries);
+  autoRouteSelected(router, mayLeaveErrors);
+}
+
 // A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
   drag.end();
@@ -35,7 +46,7 @@ void endMoveSegment(editor_t& editor, drag_session_t& drag) {
 
 uic::slice_t commandCallbacks() {
   return {
-      {"autoRouteTree", autoRouteSelected},
+      {"autoRouteTree", autoRouteTree},
       {"memoryTree", [](router_t& router) { memoryRouteSelected(router); }},
       {"unrouteTree", unrouteSelection},
       {"fixTree", fixSelectedItems},

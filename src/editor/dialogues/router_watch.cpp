@@ -15,6 +15,7 @@ namespace {
 
 constexpr const char* WINDOW_TITLE = "Autoroute Report";
 constexpr const char* TITLE_IN_FILE = "Auto-routing results";
+constexpr size_t ROWS_AHEAD = 3;
 
 report_t reportOf(const char* title, std::string text, bool isPanel) {
   report_t report;
@@ -44,19 +45,22 @@ std::string router_watch_t::text() const {
   return text;
 }
 
-// A row more needs a larger window.
+// A window cannot grow. One that is made anew flickers, so it has room for some more rows.
 void router_watch_t::showProgress() {
-  if (std::exchange(linesShown_, lines().size()) == lines().size())
-    workspace_.reporter.updatePanel(reportOf(WINDOW_TITLE, text(), true));
+  const bool isFull = lines().size() > room_;
+  if (isFull) room_ = lines().size() + ROWS_AHEAD;
+  report_t panel = reportOf(WINDOW_TITLE, text() + std::string(room_ - lines().size(), '\n'), true);
+  if (isFull)
+    workspace_.reporter.generateReport(std::move(panel));
   else
-    workspace_.reporter.generateReport(reportOf(WINDOW_TITLE, text(), true));
+    workspace_.reporter.updatePanel(std::move(panel));
   selectGraphicsView();
 }
 
 // The panel becomes a report like any other, but file and window have different titles.
 void router_watch_t::runEnds(const router_t& router) {
   autoroute_report_t::runEnds(router);
-  linesShown_ = 0;
+  room_ = 0;
   report_options_t& options = workspace_.design.options.report;
   {
     const scoped_value_t onlyToFile(options.toScreen, false);

@@ -22,7 +22,7 @@ class router_watch_t final : autoroute_report_t {
   std::string text() const;
 
   workspace_t& workspace_;
-  size_t linesShown_ = 0;  // of the run that is going on
+  size_t room_ = 0;  // lines that fit into the window of the run that is going on
   debug_stops_t stops_;
   const following_t followsPasses_, followsStops_;
 };

@@ -12,6 +12,7 @@
 #include "editor/windows/top_bar.h"
 #include "geometry/coordinate.h"
 #include "runtime/failures/failure.h"
+#include "runtime/program/user_request.h"
 #include "runtime/scoped_value.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"
@@ -79,6 +80,7 @@ void hooks_t::raise(int code, const Values&... values) {
 void hooks_t::hooksEvent(int code, event_values_t values) {
   // An operation that waits for a peer is half done.
   if (editor_.peers->isWaiting() && shown_.empty()) return;
+  const user_request_t request;
   const bool makesBusy = isBusyEvent(code) && shown_.empty();
   if (makesBusy) {
     ++busyCount_;

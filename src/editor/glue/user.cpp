@@ -2,6 +2,7 @@
 
 #include <csignal>
 
+#include "device/input/key_table.h"
 #include "device/input/typeahead.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
@@ -16,6 +17,7 @@
 #include "runtime/system/child_process.h"
 #include "runtime/system/system_services.h"
 #include "uic/interpreter.h"
+#include "uif/input/event_loop.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {
@@ -117,6 +119,7 @@ bool user_t::askWhetherToStop() {
   design_view_t& view = *editor_.view;
   int pauses = 0;
   for (; view.redrawPending(); ++pauses) view.resumeRedraw(false);
+  uif::forgetKeysUpTo(CHARACTER_INTERRUPT);  // they were meant for the operation's end
   const bool asked = editor_.hooks->UICsendInterruptEvent();
   for (; pauses > 0; --pauses) view.suspendRedraw();
   return !asked || stopToolAnswer_;

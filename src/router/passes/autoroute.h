@@ -14,7 +14,8 @@ namespace kavit {
 
 struct router_t;
 
-void autoRouteSelected(router_t& router);
-void runRoutePasses(router_t& router, std::vector<net_t*> nets);
+// Unless errors may be left, a run ends by opening what is still in conflict.
+void autoRouteSelected(router_t& router, bool leavesErrors = true);
+void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors = true);
 
 }  // namespace kavit

@@ -85,11 +85,12 @@ class patience_t {
 
 class pass_loop_t {
  public:
-  pass_loop_t(router_t& router, std::vector<net_t*>& nets)
+  pass_loop_t(router_t& router, std::vector<net_t*>& nets, bool leavesErrors)
       : router_(router),
         design_(router.design),
         pass_(router.pass),
         nets_(nets),
+        leavesErrors_(leavesErrors),
         effortMode_(std::clamp(design_.options.effort + 12, 13, HIGHEST_EFFORT_MODE)) {}
 
   void run() {
@@ -130,8 +131,11 @@ class pass_loop_t {
   }
 
   bool anotherPassHelps() const {
-    if (checkInterrupt()) return false;
+    if (isOver_ || checkInterrupt()) return false;
     return pass_.passNumber == 1 || design_.options.smoothing || canImprove();
+  }
+  bool isLastPass() const {
+    return pass_.passNumber >= design_.options.passes || checkInterrupt() || !canImprove();
   }
   bool canImprove() const {
     if (passes_.isLost()) return false;
@@ -152,6 +156,10 @@ class pass_loop_t {
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, nets_);
+    }
+    if (!leavesErrors_ && negotiates() && isLastPass()) {
+      openConflictsAtOnce(design_, nets_);
+      isOver_ = true;
     }
     endPass();
   }
@@ -201,9 +209,8 @@ class pass_loop_t {
   // A trial: what is in conflict is opened, and the others make way for it. Unless that settles the board,
   // routes with errors stay.
   void tryToComplete() {
-    const bool isLast = pass_.passNumber >= design_.options.passes || !canImprove();
     if (score_.missing() == 0 || score_.missing() > MOST_TO_COMPLETE) return;
-    if ((pass_.passNumber == 1 && !isLast) || checkInterrupt()) return;
+    if ((pass_.passNumber == 1 && !isLastPass()) || checkInterrupt()) return;
     const board_score_t before = score_;
     changed_nets_t trial(design_);
     openConflicts(router_, nets_);
@@ -294,25 +301,27 @@ class pass_loop_t {
   design_t& design_;
   route_pass_state_t& pass_;
   std::vector<net_t*>& nets_;
+  const bool leavesErrors_;
   int effortMode_;
   board_score_t score_, bestScore_;
   std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
   bool isCrowded_ = false;
+  bool isOver_ = false;
 };
 
 }  // namespace
 
-void runRoutePasses(router_t& router, std::vector<net_t*> nets) {
-  pass_loop_t(router, nets).run();
+void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors) {
+  pass_loop_t(router, nets, leavesErrors).run();
 }
 
-void autoRouteSelected(router_t& router) {
+void autoRouteSelected(router_t& router, bool leavesErrors) {
   const tool_options_t& options = router.design.options;
   const command_scope_t command(router.design, options.smoothing ? "Smoothing" : "Routing");
   std::vector<net_t*> nets = selectedNets(router.design);
   std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
-  runRoutePasses(router, std::move(nets));
+  runRoutePasses(router, std::move(nets), leavesErrors);
   userInterface().setOperationName("Autoroute");
   followSettings(router);
 }

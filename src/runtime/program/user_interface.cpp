@@ -1,10 +1,12 @@
 #include "runtime/program/user_interface.h"
 
 #include <ctime>
+#include <utility>
 
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/failures/signals.h"
 #include "runtime/program/program_options.h"
+#include "runtime/program/user_request.h"
 
 namespace kavit {
 
@@ -38,6 +40,15 @@ interrupt_scope_t::interrupt_scope_t() {
 
 interrupt_scope_t::~interrupt_scope_t() {
   if (--operationDepth == 0) interruptedFlag = false;
+}
+
+user_request_t::user_request_t()
+    : depthBefore_(std::exchange(operationDepth, 1)),
+      answeredBefore_(std::exchange(interruptedFlag, false)) {}
+
+user_request_t::~user_request_t() {
+  operationDepth = depthBefore_;
+  interruptedFlag = answeredBefore_;
 }
 
 void showMessage(int number, std::string_view defaultText, message_kind_t kind) {

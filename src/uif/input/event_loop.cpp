@@ -149,6 +149,17 @@ bool handleWaitingInput() {
   return input || runDueTimer();
 }
 
+void forgetKeysUpTo(char last) {
+  bool reached = false;
+  const auto choose = [&](const input_t& input) {
+    const bool isCancel = input.letter == 'f' && input.text.starts_with('r');
+    if (reached || (!input.character && !isCancel)) return choice_t::leave;
+    reached = input.character == last;
+    return choice_t::take;
+  };
+  readSelectively(source_t::user, choose, [](const input_t&) {});
+}
+
 void startEventLoops() {
   onInternalEvent(internal_event_t::flushMarker, flushMarkerReached);
   uifInstallTermHandler();

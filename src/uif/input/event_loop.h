@@ -12,6 +12,9 @@ namespace uif {
 
 // Carries out one piece of input or one timer that is due. False, at once, when there is neither.
 bool handleWaitingInput();
+// Forgets the keys that were typed before `last`, and that one, so that they do not answer what is asked now.
+// The right button, which cancels as Escape does, counts as a key.
+void forgetKeysUpTo(char last);
 
 void startEventLoops();
 void resetEventLoops();

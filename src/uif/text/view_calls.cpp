@@ -106,7 +106,10 @@ int UIFTEXTattachText(int windowId, uiftext_t text) {
     view.text = store;
     view.handle = text;
     if (text == uiftext_t::defaultText) view.editable = false;
+    std::vector<painted_row_t> painted = std::move(view.painted);
     tvLayout(view);
+    // Rows that both texts have stay as they are. Only the margin would not tell that it has changed.
+    if (view.margin == 0 && std::ssize(painted) == view.rows) view.painted = std::move(painted);
     return 0;
   });
 }

@@ -1,5 +1,7 @@
 #include "router/passes/trials/conflict_opening.h"
 
+#include <algorithm>
+#include <functional>
 #include <unordered_set>
 
 #include "checks/clearance_check.h"
@@ -31,20 +33,31 @@ size_t countConflicts(design_t& design, const std::vector<item_t*>& way) {
   return others.size();
 }
 
-way_t worstWay(design_t& design, const std::vector<net_t*>& nets) {
+way_t worstWay(design_t& design, net_t& net) {
   way_t worst;
-  for (net_t* net : nets) {
-    if (net->fixState == net_fix_t::fixed) continue;
-    std::unordered_set<const item_t*> seen;
-    for (item_t* item : itemsOf(*net)) {
-      if (!ripUpCandidate(design, *item) || seen.contains(item) || itemIsClear(design, *item)) continue;
-      const std::vector<item_t*> way = collectTrackRun(design, *item);
-      seen.insert(way.begin(), way.end());
-      if (const size_t others = countConflicts(design, way); others > worst.others)
-        worst = {net, item, others};
-    }
+  if (net.fixState == net_fix_t::fixed) return worst;
+  std::unordered_set<const item_t*> seen;
+  for (item_t* item : itemsOf(net)) {
+    if (!ripUpCandidate(design, *item) || seen.contains(item) || itemIsClear(design, *item)) continue;
+    const std::vector<item_t*> way = collectTrackRun(design, *item);
+    seen.insert(way.begin(), way.end());
+    if (const size_t others = countConflicts(design, way); others > worst.others)
+      worst = {&net, item, others};
   }
   return worst;
+}
+
+way_t worstWay(design_t& design, const std::vector<net_t*>& nets) {
+  way_t worst;
+  for (net_t* net : nets)
+    if (const way_t way = worstWay(design, *net); way.others > worst.others) worst = way;
+  return worst;
+}
+
+void open(design_t& design, const way_t& way) {
+  const deferred_delete_t deferred(design);
+  tellNetChanging(design, *way.net);
+  ripUpItems(design, *way.net, collectTrackRun(design, *way.item));
 }
 
 }  // namespace
@@ -53,10 +66,17 @@ void openConflicts(router_t& router, const std::vector<net_t*>& nets) {
   while (!checkInterrupt()) {
     const way_t worst = worstWay(router.design, nets);
     if (!worst.net) return;
-    const deferred_delete_t deferred(router.design);
-    tellNetChanging(router.design, *worst.net);
-    ripUpItems(router.design, *worst.net, collectTrackRun(router.design, *worst.item));
+    open(router.design, worst);
   }
+}
+
+void openConflictsAtOnce(design_t& design, const std::vector<net_t*>& nets) {
+  std::vector<way_t> worstOfNets;
+  for (net_t* net : nets)
+    if (const way_t way = worstWay(design, *net); way.net) worstOfNets.push_back(way);
+  std::ranges::stable_sort(worstOfNets, std::greater(), &way_t::others);
+  for (const way_t& ofNet : worstOfNets)
+    for (way_t way; (way = worstWay(design, *ofNet.net)).net;) open(design, way);
 }
 
 }  // namespace kavit
