@@ -53,6 +53,10 @@ UIFdlgRes_t list(item_id_t id, item_id_t columnId, UIFrect_t rect) {
   return resource;
 }
 
+std::string acceptLabel(file_purpose_t purpose) {
+  return purpose == file_purpose_t::open ? "Open" : purpose == file_purpose_t::save ? "Save" : "OK";
+}
+
 UIFdlgRes_t layout(const file_request_t& request) {
   const std::string pattern = request.extension.empty() ? "*" : "*." + request.extension;
   return {.id = WHOLE,
@@ -67,8 +71,8 @@ UIFdlgRes_t layout(const file_request_t& request) {
               list(FILE_LIST, FILE_COLUMN, {{234, 340}, {545, 96}}),
               item(NAME_LABEL, UIF_ITEM_TEXT, {{14, 80}, {94, 65}}, "File name"),
               item(NAME_FIELD, UIF_ITEM_TEXT, {{98, 82}, {547, 56}}, "", UIF_FLAG_EDITABLE),
-              item(ACCEPT_BUTTON, UIF_ITEM_PUSH_BUTTON, {{354, 39}, {443, 14}},
-                   request.purpose == file_purpose_t::open ? "Open" : "Save", UIF_FLAG_DEFAULT),
+              item(ACCEPT_BUTTON, UIF_ITEM_PUSH_BUTTON, {{354, 39}, {443, 14}}, acceptLabel(request.purpose),
+                   UIF_FLAG_DEFAULT),
               item(CANCEL_BUTTON, UIF_ITEM_PUSH_BUTTON, {{456, 39}, {545, 14}}, "Cancel"),
           }};
 }
@@ -207,7 +211,7 @@ class file_chooser_t {
     if (isFolder(file)) return refuse(file.string() + " is a folder");
     if (request_.purpose == file_purpose_t::open)
       return fileExists(file) || refuse("There is no file " + file.string());
-    if (!fileExists(file)) return true;
+    if (request_.purpose == file_purpose_t::add || !fileExists(file)) return true;
     UIFresourceId_t answer = UIF_NONE;
     UIFprompt(UIF_WARNING_ICON, file.string() + " exists already.\nOverwrite it?", "Yes", "No", std::nullopt,
               UIF_PROMPT_BUTTON_2, answer);

@@ -9,6 +9,7 @@ namespace kavit {
 enum class file_purpose_t {
   open,  // the file must exist
   save,  // its folder must exist, and the user is asked before a file is overwritten
+  add,   // the same without a question: what the file holds is kept
 };
 
 struct file_request_t {

@@ -82,6 +82,9 @@ TEST_F(Desktop, SavingAsksBeforeItOverwrites) {
   dismissAlert();
   user.then([&] { user.type("\b\b\b\bnew.job\n"); });
   EXPECT_EQ(choose(file_purpose_t::save), directory.file("new.job"));
+
+  user.then([&] { user.type("\n"); });
+  EXPECT_EQ(choose(file_purpose_t::add, "b10"), directory.file("b10.rif"));
 }
 
 TEST_F(Desktop, HelpIsShownInOneWindow) {

@@ -124,7 +124,7 @@ void expectTidy(const uif::dialogue_t& dialogue) {
 constexpr const char* OF_OPTIONS[] = {"settingsDlg", "gridDlg",      "unitsDlg",     "displayDlg",
                                       "reportDlg",   "costsDlg",     "crosstalkDlg", "debugDlg",
                                       "colourDlg",   "footprintDlg", "layerDlg"};
-constexpr const char* OTHERS[] = {"areaDlg",  "selectNetsDlg",  "selectByNameDlg", "findPairDlg",
+constexpr const char* OTHERS[] = {"areaDlg",  "selectNetsDlg",  "selectByNameDlg", "choosePair",
                                   "stopDlg",  "iconHelpDlg",    "settingsHelpDlg", "errorHelpDlg",
                                   "someNets", "someComponents", "somePairs",       "somePin",
                                   "someVia",  "someAnswer",     "someConsent"};

@@ -41,6 +41,7 @@ std::string answer(const std::string& button) {
 }
 
 const std::string CANCEL = "cancel\n";
+const std::string CONFIRM = "dlg_select OK_DLG_ID DLG_OK_OK_BUT\n";
 
 struct entry_t {
   int id;
@@ -242,20 +243,30 @@ TEST(Sitting, AnIconComesUpAgainAfterItsDialogue) {
 // --- Files ---
 
 TEST(Sitting, NothingIsClosedWithoutAnAnswer) {
-  for (const std::string& closing : {menu("FILE_CLOSE"), menu("FILE_REVERT"), menu("FILE_FINISH"),
+  for (const std::string& closing : {menu("FILE_CLOSE"), menu("FILE_FINISH"),
                                      std::string("msg EMULATE_EXIT\n"), menu("FILE_OPEN") + typed("other")})
     for (const std::string button : {"CANCEL", "DISCARD", "CONFIRM"}) {
       SCOPED_TRACE(closing + button);
       sitting_t user;
       user.play(menu("HIDMENU_AROUTE") + closing + answer(button));
       EXPECT_EQ(user.scratch.read("board.rif") != BOARD, button == "CONFIRM");
-      const bool stays = button == "CANCEL", reopens = closing == menu("FILE_REVERT");
-      EXPECT_EQ(user.design().isLoaded(), stays || reopens);
-      EXPECT_EQ(user.isLocked(), stays || reopens);
-      if (stays || reopens) {
-        EXPECT_EQ(user.open(), button == "DISCARD" ? 2 : 0);
+      const bool stays = button == "CANCEL";
+      EXPECT_EQ(user.design().isLoaded(), stays);
+      EXPECT_EQ(user.isLocked(), stays);
+      if (stays) {
+        EXPECT_EQ(user.open(), 0);
       }
     }
+}
+
+TEST(Sitting, RevertAsksBeforeChangesAreLost) {
+  sitting_t user;
+  user.play(menu("HIDMENU_AROUTE") + menu("FILE_REVERT") + CANCEL);
+  EXPECT_EQ(user.open(), 0);
+  user.play(menu("FILE_REVERT") + CONFIRM);
+  EXPECT_EQ(user.open(), 2);
+  EXPECT_TRUE(user.isLocked());
+  EXPECT_EQ(user.scratch.read("board.rif"), BOARD);
 }
 
 TEST(Sitting, AFailedSaveKeepsTheEditorOpen) {
@@ -281,7 +292,7 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   sitting_t user;
   const std::string name = typed(user.scratch.file("aside"));
   user.play(menu("HIDMENU_AROUTE") + menu("HIDMENU_SLIDE") + menu("FILE_SAVEDELTA") + name +
-            menu("FILE_SAVESETT") + name + menu("FILE_REVERT") + answer("DISCARD"));
+            menu("FILE_SAVESETT") + name + menu("FILE_REVERT") + CONFIRM);
   ASSERT_FALSE(user.design().options.slide);
   user.play(menu("FILE_LOADDELTA") + name + menu("FILE_LOADSETT") + name);
   EXPECT_EQ(user.open(), 0);

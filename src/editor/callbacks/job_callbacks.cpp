@@ -6,6 +6,7 @@
 #include "editor/editor.h"
 #include "editor/peers/jobs.h"
 #include "editor/windows/main_window.h"
+#include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
@@ -52,8 +53,12 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
     interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
     return accepted;
   }
-  const std::optional<std::string> name =
-      openFileDialog({title, filterName, extension, initialName, Purpose});
+  // A report is added to its file, or replaces the last one because the options say so.
+  const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
+  // Nobody opens the design that is open, but perhaps its neighbour.
+  const bool opensDesign = Purpose == file_purpose_t::open && extension == "rif";
+  const std::optional<std::string> name = openFileDialog(
+      {title, filterName, extension, opensDesign ? directoryName(initialName) : initialName, purpose});
   logChoice(interpreter.macroLog(), name);
   if (name) chosen = *name;
   return name.has_value();

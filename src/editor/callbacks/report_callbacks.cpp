@@ -5,6 +5,7 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "editor/callbacks/slices.h"
+#include "editor/glue/hooks.h"
 #include "editor/reports/list_dialogue.h"
 #include "editor/reports/report_window.h"
 #include "reports/report_commands.h"
@@ -18,11 +19,12 @@ namespace kavit::editor {
 
 namespace {
 
-void compRep(workspace_t& workspace, list_dialogue_t& dialogue) {
+void compRep(workspace_t& workspace, list_dialogue_t& dialogue, hooks_t& hooks) {
   endActiveTool(workspace.design);
   const operation_name_t name("Component Report");
   sortable_table_t table = componentReportList(workspace.design, workspace.footprints.fileName);
-  if (!table.rows.empty()) dialogue.run(COMPONENT_LIST, std::move(table));
+  if (table.rows.empty()) return hooks.hooksInformationShow("No pad of a component is selected.");
+  dialogue.run(COMPONENT_LIST, std::move(table));
 }
 
 void diffList(design_t& design, list_dialogue_t& dialogue) {
@@ -31,11 +33,12 @@ void diffList(design_t& design, list_dialogue_t& dialogue) {
   dialogue.run(DIFF_PAIR_LIST, diffPairList(design, selectedNets(design)));
 }
 
-void netStats(design_t& design, list_dialogue_t& dialogue) {
+void netStats(design_t& design, list_dialogue_t& dialogue, hooks_t& hooks) {
   endActiveTool(design);
   const operation_name_t name("Net Statistics");
   sortable_table_t table = netStatisticsList(design, selectedNets(design));
-  if (!table.rows.empty()) dialogue.run(NET_LIST, std::move(table));
+  if (table.rows.empty()) return hooks.hooksInformationShow("No net is selected.");
+  dialogue.run(NET_LIST, std::move(table));
 }
 
 template <const list_layout_t& Layout>
