@@ -112,6 +112,17 @@ TEST_F(Input, SequencesGiveTheirKeyCodes) {
   EXPECT_EQ(heard(), lines_t{}) << "nobody has the pointer";
 }
 
+TEST(InputTrace, EchoesCharactersAndSequencesWhenAskedTo) {
+  setenv("vmr_rgptrace", "1", 1);
+  const test_user_t user;
+  unsetenv("vmr_rgptrace");
+  UIFflushEvents();
+  testing::internal::CaptureStdout();
+  vddPushInput("a\n\033fld\n\t");
+  UIFflushEvents();
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "a\n\n\n<esc>fld\n<9>\n");
+}
+
 TEST_F(Input, KeysAreReplacedByTheirDefinitions) {
   listen(PANE, UIF_INPUT);
   const scratch_directory_t folder;

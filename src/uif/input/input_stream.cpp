@@ -137,8 +137,8 @@ void readSelectively(source_t source, const std::function<choice_t(const input_t
 }
 
 void startInputStream() {
-  stream = {};
-  stream.echoes = !environmentVariable("vmr_dpxtrace").value_or("").empty();
+  const auto isSet = [](const char* name) { return !environmentVariable(name).value_or("").empty(); };
+  stream = {.echoes = isSet("vmr_dpxtrace") || isSet("vmr_rgptrace")};
   vpSetPollCallback(uifInputPending);
 }
 
