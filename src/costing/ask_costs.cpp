@@ -52,7 +52,7 @@ class cost_dialogue_t {
                "To select the default value as indicated in []'s, press Enter.\n"
             << line << "\n";
     std::string costs;
-    for (const cost_question_t& question : COST_QUESTIONS) costs += askCost(question);
+    for (const cost_question_t& question : COST_QUESTIONS) costs += readCostValue(question);
     screen_ << line << "\n";
     while (!writeFile(askFileName(), costs)) {
     }
@@ -67,7 +67,7 @@ class cost_dialogue_t {
   }
 
   // The line for the cost file; empty for the usual answer.
-  std::string askCost(const cost_question_t& question) {
+  std::string readCostValue(const cost_question_t& question) {
     for (;;) {
       screen_ << "   Enter the " << question.text << ": \t[" << question.usual << "] >  ";
       const std::optional<int> answer = answerIn(reply(), question.usual);
@@ -83,11 +83,12 @@ class cost_dialogue_t {
     for (;;) {
       screen_ << "Enter the costing file name: ";
       std::string name;
-      if (std::istringstream(reply()) >> name && (!fileExists(name) || mayOverwrite(name))) return name;
+      if (std::istringstream(reply()) >> name && (!fileExists(name) || confirmOverwriteFile(name)))
+        return name;
     }
   }
 
-  bool mayOverwrite(const std::string& name) {
+  bool confirmOverwriteFile(const std::string& name) {
     for (;;) {
       screen_ << "OK to overwrite file '" << name << "' ? [y/n] ";
       const std::string answer = reply();

@@ -80,7 +80,7 @@ void startInteraction() {
 void forgetEverything() {
   for (const auto reset :
        {resetEventLoops, resetTimers,     resetStates,       resetRouting,       resetQueuedEvents,
-        resetFocus,      resetPointer,    resetKeys,         resetCursor,        resetViewportRecords,
+        resetFocus,      resetPointer,    UIFclearKeyDefs,   resetCursor,        resetViewportRecords,
         resetSelection,  resetRegions,    resetViews,        resetMessagePad,    resetFonts,
         resetGrids,      resetColourMaps, resetTextSettings, closeResourceFiles, resetIdPools,
         resetHooks})

@@ -33,7 +33,7 @@ namespace {
 
 using value_t = std::optional<std::string_view>;
 
-bool nameMatches(const attribute_query_t& query, std::string_view name) {
+bool matchNamePattern(const attribute_query_t& query, std::string_view name) {
   return query.matches(
       [name](std::string_view attribute) { return attribute.empty() ? value_t(name) : value_t(); });
 }
@@ -74,7 +74,7 @@ void locator_t::locatePinSetup() {
   std::vector<item_t*> pads;
   for (const auto& component : design_.components) {
     const std::string& pattern = pinPatterns.component;
-    if (!pattern.empty() && pattern != component->name() && !nameMatches(components, component->name()))
+    if (!pattern.empty() && pattern != component->name() && !matchNamePattern(components, component->name()))
       continue;
     long place = 0;
     for (const component_pin_t& pin : component->pins)

@@ -66,7 +66,7 @@ void UIFkeyEvent(int code) {
   UIFexpandKeyDef(event, 0);
 }
 
-void resetKeys() {
+void UIFclearKeyDefs() {
   definitions.clear();
 }
 

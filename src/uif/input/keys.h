@@ -21,6 +21,6 @@ void keypadKey(int number);
 void functionKey(int number, bool released);
 void modifierKey(int number, bool released);
 
-void resetKeys();
+void UIFclearKeyDefs();
 
 }  // namespace kavit::uif

@@ -45,7 +45,7 @@ void closePane() {
   if (const view_id pane = std::exchange(shown->pane, 0)) closeMenuPane(pane);
 }
 
-void closeOptionMenu() {
+void UIFcloseOptionMenu() {
   removeState(state_t::optionMenuTracking);
   if (shown) closePane();
   shown.reset();
@@ -54,13 +54,13 @@ void closeOptionMenu() {
 // Without room for it, there is no open menu afterwards.
 void UIFopenOptionMenu() {
   const auto list = UIFfindItem(shown->dialogueId, shown->listId);
-  if (!list || !UIFisRegisteredVp(shown->parent)) return closeOptionMenu();
+  if (!list || !UIFisRegisteredVp(shown->parent)) return UIFcloseOptionMenu();
   shown->pane = wgtCreateMenuPane(shown->parent,
                                   wgtPlaceMenuAtItem(shown->parent, list->box(), UIFoptionMenuInitial()));
-  if (!shown->pane) return closeOptionMenu();
+  if (!shown->pane) return UIFcloseOptionMenu();
   UIFregisterVp(shown->pane, UIFrecordClass::optionMenu, shown->dialogueId, shown->listId);
   UIFcacheSelVp(shown->pane, true);
-  if (!wgtBuildMenu(shown->pane)) closeOptionMenu();
+  if (!wgtBuildMenu(shown->pane)) UIFcloseOptionMenu();
 }
 
 void beginTracking(bool openingPress) {
@@ -87,7 +87,7 @@ int onRelease(const UIFevent_t& event) {
   }
   if (isScrollArrow(hit)) return 1;
   const option_menu_t closed = *shown;
-  closeOptionMenu();
+  UIFcloseOptionMenu();
   if (hit >= 0) uifChooseOption(closed.dialogueId, closed.listId, hit);
   return 1;
 }
@@ -126,7 +126,7 @@ void defineStates() {
 }  // namespace
 
 void UIFpopUpOptionMenu(UIFdialogueId_t dialogueId, UIFresourceId_t listId, view_id viewport) {
-  closeOptionMenu();
+  UIFcloseOptionMenu();
   shown = {dialogueId, listId, viewport};
   UIFopenOptionMenu();
   if (shown) beginTracking(true);
@@ -134,7 +134,7 @@ void UIFpopUpOptionMenu(UIFdialogueId_t dialogueId, UIFresourceId_t listId, view
 
 bool UIFcloseDialogueOptionMenu(UIFdialogueId_t dialogueId) {
   if (!isOpenIn(dialogueId)) return false;
-  closeOptionMenu();
+  UIFcloseOptionMenu();
   return true;
 }
 

@@ -120,8 +120,8 @@ UIFwindow_t& addToRing(UIFwindowId_t id, UIFwindow_t& after) {
   return **ring.insert(placeIn(ring, after) + 1, newRecord(id, after.parent));
 }
 
-void removeWindow(UIFwindow_t& window) {
-  for (UIFwindow_t* pane : panesOf(window)) removeWindow(*pane);
+void UIFremoveWindow(UIFwindow_t& window) {
+  for (UIFwindow_t* pane : panesOf(window)) UIFremoveWindow(*pane);
   uifFreeRegion(window.update.damage);
   uifFreeRegion(window.update.delivered);
   tree.byId.erase(window.id);

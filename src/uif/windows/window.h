@@ -172,7 +172,7 @@ UIFwindow_t& addWindow(UIFwindowId_t id, UIFwindow_t* parent);
 // Makes a pane that follows another in its ring.
 UIFwindow_t& addToRing(UIFwindowId_t id, UIFwindow_t& after);
 // Frees the record and all panes in it. Their viewports must be closed.
-void removeWindow(UIFwindow_t& window);
+void UIFremoveWindow(UIFwindow_t& window);
 
 }  // namespace uif
 }  // namespace kavit

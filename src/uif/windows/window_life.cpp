@@ -108,7 +108,7 @@ void destroyWindow(UIFwindow_t& doomed) {
     closeViewports(*window);
     vddSetDamageNotify(true);
   }
-  removeWindow(*window);
+  UIFremoveWindow(*window);
   if (const UIFwindow_t* top = UIFfindWindow(topId); top && !top->extension->dockedDialogues.empty())
     dialogueHooks().paneDestroyed(topId);
   splitCallback(id, 0);
