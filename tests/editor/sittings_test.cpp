@@ -416,6 +416,21 @@ TEST(Sitting, AViaFindsTheGridFromAPadThatIsOffIt) {
   EXPECT_EQ(user.design().layers.current(), 2);
 }
 
+// On a screen that is 1200 pixels wide, with a long name for the layer in front.
+TEST(Sitting, AMessageOfThirtyCharactersIsSeenToItsEnd) {
+  test_editor_t user({.design = BOARD, .options = {.windowSize = {{900, 600}}}});
+  user.play(std::string("showTyping ]\n") + END_MARK);
+  const auto shown = [&](char last) {
+    std::string message(30, '-');
+    message.back() = last;
+    user.editor.messageLine->showOperationText(message);
+    user.settle();
+    return user.picture();
+  };
+  const screen::surface_t blank = shown(' ');
+  EXPECT_FALSE(shown('M') == blank);
+}
+
 TEST(Sitting, ARefusedViaGetsAWord) {
   sitting_t user;
   user.design().rules.viaGrid = 7 * MM;
