@@ -23,7 +23,7 @@ int uifElapsed();
 void uifStartDelay(int hundredths, std::function<void()> function);
 void uifCancelDelay();
 
-enum class timer_kind_t { hold, repeat, delay, autoScrollPause };
+enum class timer_kind_t { hold, repeat, delay, autoScrollPause, cursorBlink };
 inline constexpr int REPEAT_MILLISECONDS = 33;
 void startTimer(timer_kind_t timer, int milliseconds, std::function<void()> function);
 // Gives a running timer another function; false when it does not run.

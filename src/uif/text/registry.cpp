@@ -9,6 +9,7 @@
 #include "uif/core/call_frame.h"
 #include "uif/core/layers.h"
 #include "uif/events.h"
+#include "uif/input/timers.h"
 #include "uif/text/view_painting.h"
 
 namespace kavit::uif {
@@ -17,6 +18,7 @@ namespace {
 
 constexpr int TEXT_EVENT = -32005;
 constexpr int REFRESH_CODE = 1;
+constexpr int BLINK_MILLISECONDS = 500;
 
 struct registry_t {
   std::map<uiftext_t, text_store_t> texts;
@@ -25,6 +27,20 @@ struct registry_t {
 } registry;
 
 int lastHandle = 0;  // never used again, not even after a new start
+
+// Whatever was done shows the cursor anew.
+void paintViews(bool cursorDark = false) {
+  stopTimer(timer_kind_t::cursorBlink);
+  for (uiftext_view_t& view : registry.views) {
+    view.cursorDark = cursorDark;
+    tvPaint(view);
+    if (view.text && tvCursorShown(view))
+      startTimer(timer_kind_t::cursorBlink, BLINK_MILLISECONDS, [cursorDark] {
+        paintViews(!cursorDark);
+        tvSendNotices();
+      });
+  }
+}
 
 bool tvTextEvent(int, int code) {
   if (code != REFRESH_CODE) {
@@ -35,8 +51,8 @@ bool tvTextEvent(int, int code) {
   for (uiftext_view_t& view : registry.views) {
     view.keysPaused = false;
     if (view.text) tvReportCursor(view);
-    tvPaint(view);
   }
+  paintViews();
   tvSendNotices();
   return true;
 }

@@ -63,6 +63,7 @@ struct uiftext_view_t {
   int cursorRow = 0,
       cursorColumn = 0;  // from 0 inside the view, so scrolling moves the cursor through the text
   bool active = true, cursorEnabled = true, pointerInText = false, cursorFollowsWriting = false;
+  bool cursorDark = false;  // it blinks
   std::optional<text_position_t> reportedCursor;
   std::optional<int> typingColour, typingFont;
   bool keysEnabled = true;

@@ -44,7 +44,8 @@ painted_row_t wantedRow(const uiftext_view_t& view, int row) {
   }
   if (line.cells.empty() && view.first.column == 1 && anySelected && tvCellSelected(view, {number, 1}))
     wanted.cells.push_back({' ', line.atEnd, true});
-  if (row == view.cursorRow && tvCursorShown(view)) wanted.cursorColumn = view.cursorColumn;
+  if (row == view.cursorRow && tvCursorShown(view) && !view.cursorDark)
+    wanted.cursorColumn = view.cursorColumn;
   return wanted;
 }
 

@@ -100,6 +100,18 @@ TEST_F(TextWindow, TheProgramCutsAndPastesRanges) {
   EXPECT_EQ(all, "o\nthreeone\ntw\n");
 }
 
+TEST_F(TextWindow, TheCursorBlinksUntilAKeyShowsItAgain) {
+  const auto isShown = [&] { return pixelsIn(0, 0, INK) > 0; };
+  user.move(viewportOf(W), cell(0, 0));
+  EXPECT_TRUE(isShown());
+  user.wait(600);
+  EXPECT_FALSE(isShown());
+  user.tap(screen::KEY_LEFT);
+  EXPECT_TRUE(isShown());
+  user.wait(1100);
+  EXPECT_TRUE(isShown());
+}
+
 TEST_F(TextWindow, AReadOnlyViewSaysSo) {
   UIFTEXTattachText(W, uiftext_t::defaultText);
   user.move(viewportOf(W), cell(0, 0));
