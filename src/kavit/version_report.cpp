@@ -4,6 +4,7 @@
 
 #include "editor/product.h"
 #include "runtime/program/log.h"
+#include "uif/text.h"
 #include "uif/uif.h"
 
 namespace kavit {
@@ -81,9 +82,8 @@ void printVersionReport() {
   printLibraryVersion("Job Directory", 5, 3);
   printLibraryVersion("geometry.a", 3, 2, "J");
   printLibraryVersion("emalloc.a", 1, 5);
-  logPrintf("   UIF              7.1B\n");
-  logPrintf("   %-14s  %3s.%s.%s\n\r", "display", "15", "45", "standard");
-  logPrintf("   UIFTEXT          4.1.B\n");
+  UIFrelease();
+  UIFTEXTprintVersion();
   printLibraryVersion("uic", 2, 1);
   printLibraryVersion("router library", 8, 0);
 }

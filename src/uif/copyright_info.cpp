@@ -1,7 +1,8 @@
-// The texts of the built-in about dialogue.
+// What the framework tells of itself, and in the built-in about dialogue of the program.
 #include <algorithm>
 #include <string>
 
+#include "runtime/program/log.h"
 #include "uif/core/call_frame.h"
 #include "uif/dialogues.h"
 #include "uif/uif.h"
@@ -21,6 +22,14 @@ void setCentred(UIFresourceId_t item, const std::string& text, size_t usualRoom)
 }
 
 }  // namespace
+
+int UIFrelease() {
+  return uif::traced("UIFrelease", {}, [] {
+    logPrintf("   UIF              7.1B\n");
+    logPrintf("   %-14s  %3s.%s.%s\n\r", "display", "15", "45", "standard");
+    return UIF_OK;
+  });
+}
 
 int UIFsetCopyrightInfo(std::string_view appname, std::string_view version, int startyear, int endyear) {
   const uif::arguments_t arguments = {

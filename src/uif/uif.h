@@ -43,7 +43,9 @@ inline constexpr UIFwindowId_t UIF_ABOUT_WINDOW = -32766;
 int UIFdisplayCopyright(bool show);
 int UIFsetCopyrightInfo(std::string_view appname, std::string_view version, int startyear, int endyear);
 
-// The framework's line of the version report.
+// Prints the versions of the framework and of the display package.
+int UIFrelease();
+// The framework's library in the version report.
 struct UIFlibraryVersion_t {
   std::string_view name;
   int major, minor;

@@ -137,8 +137,8 @@ TEST(ResourceFiles, AWrongFileOrIdLeavesTheOpenFileUsable) {
   ASSERT_EQ(uifOpenResourceFile(folder.file("good"), resource_kind_t::icons), UIF_OK);
   EXPECT_EQ(uifOpenResourceFile(folder.file("old"), resource_kind_t::icons), UIF_FILE_NOT_FOUND);
   EXPECT_EQ(uifOpenResourceFile(folder.file(""), resource_kind_t::icons), UIF_FILE_NOT_FOUND);
-  EXPECT_EQ(uifFindResource(resource_kind_t::icons, 2), UIF_UNKNOWN_RESOURCE_ID);
-  EXPECT_EQ(uifFindResource(resource_kind_t::icons, 1), UIF_OK);
+  EXPECT_EQ(uifFindResourceSection(resource_kind_t::icons, 2), UIF_UNKNOWN_RESOURCE_ID);
+  EXPECT_EQ(uifFindResourceSection(resource_kind_t::icons, 1), UIF_OK);
   uif::closeResourceFiles();
 }
 

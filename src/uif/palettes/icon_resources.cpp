@@ -68,7 +68,7 @@ std::optional<icon_resource_t> readGroups(resource_file_t& file) {
 
 const icon_resource_t* uifFindIconResource(UIFresourceId_t resId) {
   if (const auto found = icons.resources.find(resId); found != icons.resources.end()) return &found->second;
-  if (uifFindResource(resource_kind_t::icons, resId) != UIF_OK) return nullptr;
+  if (uifFindResourceSection(resource_kind_t::icons, resId) != UIF_OK) return nullptr;
   resource_file_t& file = *resourceFile(resource_kind_t::icons);
   const std::optional<int> kind = file.integer();
   if (!kind) return nullptr;

@@ -122,7 +122,7 @@ resource_file_t* resourceFile(resource_kind_t kind) {
   return file ? &*file : nullptr;
 }
 
-int uifFindResource(resource_kind_t kind, int id) {
+int uifFindResourceSection(resource_kind_t kind, int id) {
   resource_file_t* file = resourceFile(kind);
   return file ? file->findSection(id) : UIF_FILE_NOT_FOUND;
 }

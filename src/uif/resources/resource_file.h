@@ -52,7 +52,7 @@ int uifOpenResourceFile(std::string_view name, resource_kind_t kind);
 std::optional<resource_file_t>& resourceFileSlot(resource_kind_t kind);
 resource_file_t* resourceFile(resource_kind_t kind);
 // findSection in the file of a kind; UIF_FILE_NOT_FOUND without one.
-int uifFindResource(resource_kind_t kind, int id);
+int uifFindResourceSection(resource_kind_t kind, int id);
 void closeResourceFiles();
 
 }  // namespace kavit::uif
