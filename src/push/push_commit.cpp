@@ -224,9 +224,11 @@ void commit_t::gatherContacts() {
   const auto isAttached = [this](const item_t& contact) {
     return contactSide(item_, contact) != NOT_ATTACHED;
   };
-  for (item_t* contact : listContacts(item_))
-    if (isPointItem(contact->kind) && isAttached(*contact))
-      relinkContacts(design_, item_, *contact, RELINK_SHARED_LAYER);
+  for (item_t* contact : listContacts(item_)) {
+    if (!isPointItem(contact->kind) || !isAttached(*contact)) continue;
+    relinkContacts(design_, item_, *contact, RELINK_SHARED_LAYER);
+    hangFromRoot(design_, *contact, &item_);  // a loop may lead to it from what has just moved below it
+  }
   for (item_t* contact : listContacts(item_)) {
     if (isPointItem(contact->kind) || contact->kind == item_kind_t::connection || !isAttached(*contact))
       continue;

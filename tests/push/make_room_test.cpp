@@ -206,6 +206,24 @@ TEST(MakingRoom, DrawsBackTheEndsOfTracks) {
   EXPECT_EQ(board.faults(), "");
 }
 
+// Two vias at one place, and tracks that lead round from the one to the other. Only the larger one has to
+// move.
+TEST(MakingRoom, PushedViaKeepsALoopOfTracksInItsTree) {
+  pushed_board_t board("X");
+  net_t& net = board.net("A");
+  item_t &large = board.via(net, {0, 0}), &small = board.via(net, {0, 0}, {}, 50);
+  board.link({&large, &small});
+  board.link({&large, &board.track(net, {0, 0}, {0, 1000}), &board.track(net, {0, 1000}, {1000, 1000}),
+              &board.via(net, {1000, 1000}), &board.track(net, {1000, 1000}, {1000, -1000}),
+              &board.track(net, {1000, -1000}, {0, -1000}), &board.track(net, {0, -1000}, {0, 0}), &small});
+  pad_item_t& pad = board.pad(board.net("B"), {-250, 0});
+  board.link({&pad});
+  ASSERT_EQ(board.faults(), "");
+  pushItemAside(board.push, pad);
+  EXPECT_TRUE(board.conflicts().empty());
+  EXPECT_EQ(board.faults(), "");
+}
+
 // The end of a track that is wider than its pad or via counts as copper only as far as that reaches.
 TEST(MakingRoom, MindsWideTracksOnNarrowPadsAndVias) {
   constexpr coord_t WIDE = 400;

@@ -124,9 +124,10 @@ void rerootNetAtTerminal(design_t& design, net_t& net) {
   }
 }
 
-void hangFromRoot(design_t& design, item_t& root) {
+void hangFromRoot(design_t& design, item_t& root, const item_t* keptParent) {
   const contact_list_t parents = root.start;
   for (item_t* parent : parents) {
+    if (parent == keptParent) continue;
     if (parent->kind == item_kind_t::connection)
       removeAndDeleteItem(design, parent);  // it closes a circle
     else if (root.start.contains(parent))

@@ -14,7 +14,8 @@ void turnTrack(item_t& track, item_t& below);
 // At the first pad, copper area or power plane; nothing when the root is one or there is none.
 void rerootNetAtTerminal(design_t& design, net_t& net);
 
-// What came to stand above an item by a change of contacts hangs from it afterwards.
-void hangFromRoot(design_t& design, item_t& root);
+// What came to stand above an item by a change of contacts hangs from it afterwards. An item that is not the
+// root keeps one parent.
+void hangFromRoot(design_t& design, item_t& root, const item_t* keptParent = nullptr);
 
 }  // namespace kavit

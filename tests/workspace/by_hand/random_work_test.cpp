@@ -59,6 +59,19 @@ struct RandomWork : hand_job_t {
     return pairs;
   }
 
+  // What is on the board belongs to a net's tree.
+  void expectNothingLost() {
+    std::set<const item_t*> known;
+    for (const auto& net : design.nets)
+      for (const item_t* item : itemsOf(*net)) known.insert(item);
+    design.tree.visit(
+        {{MINCOORD, MINCOORD}, {MAXCOORD, MAXCOORD}}, design.layers.range(), [&](const item_part_t& part) {
+          if ((isTrack(part.kind) || part.kind == item_kind_t::via) && !known.contains(part.item))
+            ADD_FAILURE() << part.item->net()->name() << " has lost copper";
+          return false;
+        });
+  }
+
   // Copper that comes late finds its place taken.
   void expectCopperUnderTrackEnds() {
     for (const auto& net : design.nets)
@@ -166,6 +179,7 @@ TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
     for (const auto& net : design.nets)
       checkNetLaws(design, *net,
                    [&](net_law_t law) { ADD_FAILURE() << net->name() << " breaks law " << law; });
+    expectNothingLost();
     expectCopperUnderTrackEnds();
     if (HasFailure() || below(2) == 0) continue;
     workspace.undo.undo();
