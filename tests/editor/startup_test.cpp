@@ -118,6 +118,12 @@ TEST(Startup, AMacroIsRecordedWithItsModeAndOverwrittenOnlyWithConsent) {
   EXPECT_FALSE(sitting.result<bool>("CEDdefineMacro", "mine"));
   EXPECT_FALSE(sitting.result<bool>("CEDiStartedMacro"));
   EXPECT_EQ(sitting.scratch.read("mine.rmc"), recorded);
+
+  ASSERT_TRUE(sitting.interpreter().macroLog().openEventMacroLog("mine"));
+  sitting.send("cancel");
+  sitting.call("doExit");
+  EXPECT_EQ(sitting.scratch.read("mine.rmc").find("gl_standaloneMacro"), std::string::npos)
+      << "who leaves the program has finished the macro, too";
 }
 
 }  // namespace

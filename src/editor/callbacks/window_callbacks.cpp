@@ -10,6 +10,7 @@
 #include "editor/windows/top_bar.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/log.h"
+#include "uic/interpreter.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {
@@ -48,7 +49,8 @@ void setWcallsToggle(application_t& application, int on) {
 }
 
 // The end of the loops is the end of atn "main", and what there is to free frees itself.
-void doExit() {
+void doExit(uic::interpreter_t& interpreter) {
+  interpreter.macroLog().stopEventMacroLog();  // a recording may end with the program
   UIFbusy(true);
   flushDisplay();
 }
