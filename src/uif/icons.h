@@ -1,6 +1,6 @@
 // Icons and palettes. An instance of a single icon's resource is a picture for a prompt or a fill pattern; an
-// instance of an icon group is a palette, a strip of buttons along a side of a window. Every entry answers UIF_OK
-// or an error code.
+// instance of an icon group is a palette, a strip of buttons along a side of a window. Every entry answers
+// UIF_OK or an error code.
 #pragma once
 
 #include <string_view>

@@ -1,6 +1,6 @@
 // Menus. An instance is a copy of a tree from the menu resource file, under a menu id of the application's
-// choice; its items are named by their resource ids. Where an item is changed, the menu id UIF_NONE means every
-// instance, and what is on the screen follows at once. Every entry answers UIF_OK or an error code.
+// choice; its items are named by their resource ids. Where an item is changed, the menu id UIF_NONE means
+// every instance, and what is on the screen follows at once. Every entry answers UIF_OK or an error code.
 #pragma once
 
 #include <string>

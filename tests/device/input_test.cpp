@@ -1,6 +1,7 @@
 // From keys, buttons and the pointer to the bytes of the input.
 #include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
+
 #include "window_fixture.h"
 
 using namespace kavit;
@@ -46,7 +47,10 @@ TEST_F(Input, KeysBecomeBytes) {
   EXPECT_EQ(interrupts, 1);
   EXPECT_EQ(quits, 1);
 
-  postMessage({.kind = message_kind_t::key_down, .window = window, .position = {}, .value = KEY_END,
+  postMessage({.kind = message_kind_t::key_down,
+               .window = window,
+               .position = {},
+               .value = KEY_END,
                .modifiers = {.numLock = true}});
   EXPECT_EQ(input(), "<t 200,149><f10>");
 }
@@ -113,7 +117,8 @@ TEST_F(Input, NothingIsLostWhileNobodyReads) {
 
 TEST_F(Input, EventsComeByPriorityAndEndAWait) {
   dpxNotifyEvent(6, 0);
-  for (const auto& [type, priority] : {std::pair{3, 5}, {2, 9}, {4, 5}, {5, 1}}) dpxNotifyRangeEvent(type, 0, priority);
+  for (const auto& [type, priority] : {std::pair{3, 5}, {2, 9}, {4, 5}, {5, 1}})
+    dpxNotifyRangeEvent(type, 0, priority);
   EXPECT_EQ(vpeekc(view), -1);
   dpxNotifyPriorityEvent(1, 0);
   int type = 0, value = 0;
@@ -133,10 +138,10 @@ TEST_F(Input, PointsSnap) {
     snap_mode_t mode;
     point_t reference, point, snapped;
   } cases[] = {
-      {SNAP_GRID, {}, {14, 15}, {10, 20}},          {SNAP_GRID, {}, {-14, -15}, {-10, -20}},
-      {SNAP_GRID, {3, 3}, {8, 7}, {13, 3}},         {SNAP_HORIZONTAL, {}, {137, 80}, {140, 0}},
-      {SNAP_DIAGONAL, {}, {33, -10}, {33, -33}},    {SNAP_ORTHOGONAL, {}, {44, -44}, {0, -40}},
-      {SNAP_OCTAGONAL, {}, {100, 60}, {100, 100}},  {SNAP_OCTAGONAL, {}, {100, 50}, {100, 0}},
+      {SNAP_GRID, {}, {14, 15}, {10, 20}},         {SNAP_GRID, {}, {-14, -15}, {-10, -20}},
+      {SNAP_GRID, {3, 3}, {8, 7}, {13, 3}},        {SNAP_HORIZONTAL, {}, {137, 80}, {140, 0}},
+      {SNAP_DIAGONAL, {}, {33, -10}, {33, -33}},   {SNAP_ORTHOGONAL, {}, {44, -44}, {0, -40}},
+      {SNAP_OCTAGONAL, {}, {100, 60}, {100, 100}}, {SNAP_OCTAGONAL, {}, {100, 50}, {100, 0}},
       {SNAP_OCTAGONAL, {}, {100, 200}, {0, 200}},
   };
   ginSGStep({10, 10});
@@ -167,7 +172,8 @@ TEST_F(Input, CursorKeysStepThePointerOverTheGrid) {
     ginSetGridStep(view, {row.step, row.step});
     user.move(window, row.from);
     tap(row.key);
-    EXPECT_EQ(pointerIn(window), row.to) << row.step << ": " << pointerIn(window).x << ',' << pointerIn(window).y;
+    EXPECT_EQ(pointerIn(window), row.to)
+        << row.step << ": " << pointerIn(window).x << ',' << pointerIn(window).y;
   }
 }
 

@@ -1,5 +1,6 @@
 // What follows the pointer over the picture and must leave no trace: rubber band, cross-hair and read-out.
 #include "support/screenshot.h"
+
 #include "window_fixture.h"
 
 using namespace kavit;

@@ -4,6 +4,7 @@
 #include "device/viewports/text_windows.h"
 #include "runtime/failures/failure.h"
 #include "support/scratch_directory.h"
+
 #include "window_fixture.h"
 
 using namespace kavit;
@@ -41,7 +42,8 @@ TEST(DriverStart, FailsWithoutADisplayUnlessItNeedsNone) {
   vddInit(arguments);
   const std::string said = logOf([] {
     const view_id window = test_driver_t::open("main=graphics:ll=(0,0):ur=(50,50):colours=16");
-    EXPECT_EQ(vwrite(window, order_list_t().set(FLOODOP).bytes, false, true, true, WRITE_LEVEL_SYNC), VIEW_OK);
+    EXPECT_EQ(vwrite(window, order_list_t().set(FLOODOP).bytes, false, true, true, WRITE_LEVEL_SYNC),
+              VIEW_OK);
     const view_id entry = test_driver_t::open("in=entry:ll=(0,0):ur=(50,50):colours=2");
     vfprintf(entry, "%d", 42);
     vclearText(entry);
@@ -73,7 +75,8 @@ TEST_F(Streams, ConfigurationStringsAreChecked) {
   };
   for (const auto& row : cases) {
     const std::string log = logOf([&] { EXPECT_EQ(vcfDefineViewport(row.text), row.defined) << row.text; });
-    EXPECT_TRUE(row.report.empty() ? log.empty() : log.find(row.report) != log.npos) << row.text << '\n' << log;
+    EXPECT_TRUE(row.report.empty() ? log.empty() : log.find(row.report) != log.npos) << row.text << '\n'
+                                                                                     << log;
     EXPECT_EQ(vcfDeleteViewport("a"), row.defined ? VIEW_OK : VIEW_FAILED) << row.text;
   }
 }
@@ -91,10 +94,12 @@ TEST_F(Streams, DefinitionsGoToAFileAndBack) {
   const scratch_directory_t directory;
   vcfDefineViewport("gra$1=report:ll=(25,50):ur=(50,75):colours=4:border=3");
   ASSERT_EQ(vcfout("gra", directory.file("views"), false), VIEW_OK);
-  EXPECT_EQ(directory.read("views"),
-            "gra$1=report:ll=(25.000000,50.000000):ur=(50.000000,75.000000):border=3:colours=4:highlight:track:\n");
+  EXPECT_EQ(
+      directory.read("views"),
+      "gra$1=report:ll=(25.000000,50.000000):ur=(50.000000,75.000000):border=3:colours=4:highlight:track:\n");
 
-  directory.write("views", "gra$1=report:ll=(0,0):ur=(50,50):colours=4\nother$1=help:ll=(0,0):ur=(5,5):colours=4\n");
+  directory.write("views",
+                  "gra$1=report:ll=(0,0):ur=(50,50):colours=4\nother$1=help:ll=(0,0):ur=(5,5):colours=4\n");
   ASSERT_EQ(vcfLoadFile("gra", directory.file("views")), VIEW_OK);
   EXPECT_EQ(vfindViewportByName("gra$1")->urPixel, (point_t{640, 512}));
   EXPECT_EQ(vfindViewportByName("other$1"), nullptr);
@@ -164,7 +169,8 @@ TEST_F(Streams, FewPlanesGetOneMoreForTheOverlay) {
   ASSERT_EQ(vsetPlanes(view, 2, 2, lower, upper), VIEW_OK);
   EXPECT_EQ((std::vector{lower, upper, stateOf(view).planes.upperPlanes, stateOf(view).planes.allPlanes}),
             (std::vector{3, 12, 28, 31}));
-  EXPECT_EQ(logOf([&] { vsetPlanes(view, 7, 1, lower, upper); }), "DPX: ERROR - Unknown error (vsetPlanes)\n");
+  EXPECT_EQ(logOf([&] { vsetPlanes(view, 7, 1, lower, upper); }),
+            "DPX: ERROR - Unknown error (vsetPlanes)\n");
 }
 
 }  // namespace

@@ -51,13 +51,15 @@ struct window_fixture_t : testing::Test {
   static draw_state_t& stateOf(view_id of) { return vfindViewport(of)->state; }
   screen::surface_t& picture() const { return driver.surfaceOf(view); }
   int count(int colour) const {
-    return int(std::count(picture().row(0), picture().row(0) + picture().width() * picture().height(), colour));
+    return int(
+        std::count(picture().row(0), picture().row(0) + picture().width() * picture().height(), colour));
   }
 
   // The input as the framework would take it, made readable: "<t 5,7><fld>a", viewports by their names.
   static std::string input() {
     std::string text;
-    for (int byte; (byte = vddgetc(false)) >= 0;) text += byte == ESCAPE ? takeItem() : std::string(1, char(byte));
+    for (int byte; (byte = vddgetc(false)) >= 0;)
+      text += byte == ESCAPE ? takeItem() : std::string(1, char(byte));
     return text;
   }
 
@@ -69,7 +71,8 @@ struct window_fixture_t : testing::Test {
     if (item == "w") vddPopDamageRect(at, corner);
     if (item == "t") ginPopPointerPos(at);
     if (item == "t") item += ' ' + std::to_string(at.x) + ',' + std::to_string(at.y);
-    if (item.find(' ') == 1 && vgetName(std::stoi(item.substr(2)), name) == VIEW_OK) item = item.substr(0, 2) + name;
+    if (item.find(' ') == 1 && vgetName(std::stoi(item.substr(2)), name) == VIEW_OK)
+      item = item.substr(0, 2) + name;
     return '<' + item + '>';
   }
 };

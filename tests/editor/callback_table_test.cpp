@@ -31,7 +31,8 @@ TEST(CallbackTable, HasTheListedNamesAndSignaturesAndNoOthers) {
     const uic::UICcallbackEntry* entry = table.UICfindCallback(name);
     EXPECT_EQ(entry ? uic::signatureText(*entry) : "no such callback", signature) << name;
   }
-  for (const uic::UICcallbackEntry* entry : table.entries()) EXPECT_TRUE(listed.contains(entry->name)) << entry->name;
+  for (const uic::UICcallbackEntry* entry : table.entries())
+    EXPECT_TRUE(listed.contains(entry->name)) << entry->name;
 }
 
 }  // namespace

@@ -87,12 +87,15 @@ void vddInsertBitmap(const draw_state_t& state, int32_t id, screen::pixel_t at, 
   if (!winUsesPalette() && bitmap->image.width() == swatchWidth && state.appliedColour < applicationColours)
     return winFillRectangle({topLeft.x, topLeft.y, swatchWidth, bitmap->image.height()});
   screen::painter_t painter = winPlainPainter(state.appliedColour);
-  painter.paper = screen::colour_t((background != 0 ? background : state.backgroundColour()) & screen::ALL_PLANES);
+  painter.paper =
+      screen::colour_t((background != 0 ? background : state.backgroundColour()) & screen::ALL_PLANES);
   painter.stamp(bitmap->image, topLeft);
 }
 
-std::shared_ptr<screen::surface_t> vddCreateIcon(view_id stream, std::string_view name, int width, int height) {
-  pictures.icons.push_back({noIconId, stream, std::string(name), std::make_shared<screen::surface_t>(width, height)});
+std::shared_ptr<screen::surface_t> vddCreateIcon(view_id stream, std::string_view name, int width,
+                                                 int height) {
+  pictures.icons.push_back(
+      {noIconId, stream, std::string(name), std::make_shared<screen::surface_t>(width, height)});
   return pictures.icons.back().image;
 }
 

@@ -36,7 +36,8 @@ void outlinePad(const long_pad_t& pad) {
   shape_path_t path;
   const auto addEnd = [&](pixel_t from, pixel_t to, bool round) {
     path.lineTo(from);
-    round ? vpgenarc(path, {from, to, middleOf(from, to), pad.endRadius(), pad.clockwise, false}) : path.lineTo(to);
+    round ? vpgenarc(path, {from, to, middleOf(from, to), pad.endRadius(), pad.clockwise, false})
+          : path.lineTo(to);
   };
   path.start(pad.a);
   addEnd(pad.g, pad.h, pad.roundSecondEnd);
@@ -121,8 +122,9 @@ void filledCircleOrder(const interpreter_t& run, order16_t order) {
 
 void fingerOrBulletOrder(const interpreter_t& run, order16_t order) {
   const bool finger = order.opcode() == FINGEROP, firstEnd = order.operand<int16_t>() != 0;
-  const long_pad_t pad{run.map(order.point(0)), run.map(order.point(1)), run.map(order.point(2)), run.map(order.point(3)),
-                       finger || firstEnd, finger || !firstEnd, order.mirrored()};
+  const long_pad_t pad{run.map(order.point(0)), run.map(order.point(1)), run.map(order.point(2)),
+                       run.map(order.point(3)), finger || firstEnd,      finger || !firstEnd,
+                       order.mirrored()};
   run.state.pattern == patternOutline ? outlinePad(pad) : fillPad(run.state, pad);
 }
 

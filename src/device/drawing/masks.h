@@ -1,5 +1,5 @@
-// Drawing through one-bit masks: shapes that are first drawn off the screen and then painted at once, and clipping
-// to the pixels of a line.
+// Drawing through one-bit masks: shapes that are first drawn off the screen and then painted at once, and
+// clipping to the pixels of a line.
 #pragma once
 
 #include "device/drawing/draw_state.h"

@@ -20,29 +20,45 @@ constexpr screen::rgb_t black{0, 0, 0}, white{255, 255, 255};
 
 // Index 0 is not quite black; black is 63.
 constexpr screen::rgb_t applicationColours[] = {
-    {1, 0, 0}, {255, 0, 0}, {0, 255, 0}, {0, 0, 255},  // 0
-    {0, 255, 255}, {255, 255, 0}, {255, 0, 255}, {255, 255, 255},  // 4
-    {255, 189, 128}, {180, 0, 0}, {255, 197, 0}, {255, 152, 8},  // 8
-    {255, 175, 0}, {255, 129, 20}, {255, 106, 34}, {255, 83, 49},  // 12
-    {148, 99, 45}, {17, 255, 126}, {32, 255, 105}, {50, 255, 84},  // 16
-    {69, 255, 65}, {89, 255, 47}, {110, 255, 30}, {132, 255, 16},  // 20
-    {189, 128, 255}, {0, 125, 255}, {0, 0, 200}, {70, 70, 255},  // 24
-    {0, 154, 255}, {0, 29, 255}, {0, 62, 255}, {0, 94, 255},  // 28
-    {166, 0, 239}, {160, 160, 255}, {175, 175, 255}, {200, 200, 255},  // 32
-    {0, 230, 226}, {170, 170, 190}, {0, 181, 254}, {0, 207, 241},  // 36
-    {184, 99, 117}, {230, 230, 200}, {240, 240, 240}, {255, 255, 150},  // 40
-    {155, 255, 4}, {177, 255, 0}, {199, 255, 0}, {221, 255, 0},  // 44
+    {1, 0, 0},       {255, 0, 0},     {0, 255, 0},     {0, 0, 255},      // 0
+    {0, 255, 255},   {255, 255, 0},   {255, 0, 255},   {255, 255, 255},  // 4
+    {255, 189, 128}, {180, 0, 0},     {255, 197, 0},   {255, 152, 8},    // 8
+    {255, 175, 0},   {255, 129, 20},  {255, 106, 34},  {255, 83, 49},    // 12
+    {148, 99, 45},   {17, 255, 126},  {32, 255, 105},  {50, 255, 84},    // 16
+    {69, 255, 65},   {89, 255, 47},   {110, 255, 30},  {132, 255, 16},   // 20
+    {189, 128, 255}, {0, 125, 255},   {0, 0, 200},     {70, 70, 255},    // 24
+    {0, 154, 255},   {0, 29, 255},    {0, 62, 255},    {0, 94, 255},     // 28
+    {166, 0, 239},   {160, 160, 255}, {175, 175, 255}, {200, 200, 255},  // 32
+    {0, 230, 226},   {170, 170, 190}, {0, 181, 254},   {0, 207, 241},    // 36
+    {184, 99, 117},  {230, 230, 200}, {240, 240, 240}, {255, 255, 150},  // 40
+    {155, 255, 4},   {177, 255, 0},   {199, 255, 0},   {221, 255, 0},    // 44
     {255, 128, 189}, {100, 100, 100}, {115, 115, 115}, {150, 150, 150},  // 48
-    {180, 180, 180}, {120, 120, 150}, {0, 190, 120}, {0, 130, 0},  // 52
-    {255, 204, 255}, {241, 237, 0}, {255, 217, 0}, {0, 255, 190},  // 56
-    {0, 255, 169}, {4, 255, 148}, {0, 251, 209}, {0, 0, 0},  // 60
+    {180, 180, 180}, {120, 120, 150}, {0, 190, 120},   {0, 130, 0},      // 52
+    {255, 204, 255}, {241, 237, 0},   {255, 217, 0},   {0, 255, 190},    // 56
+    {0, 255, 169},   {4, 255, 148},   {0, 251, 209},   {0, 0, 0},        // 60
 };
 
 // From the highest index downwards.
-constexpr screen::rgb_t desktopColours[] = {
-    WINDOW, BUTTON_FACE, BUTTON_HIGHLIGHT, BUTTON_SHADOW, black, white, WINDOW_TEXT, MENU, MENU_TEXT, WINDOW_FRAME,
-    SCROLL_BAR, BUTTON_FACE, BUTTON_TEXT, GREY_TEXT, HIGHLIGHT, HIGHLIGHT_TEXT, INACTIVE_CAPTION, ACTIVE_CAPTION,
-    INACTIVE_CAPTION_TEXT, CAPTION_TEXT};
+constexpr screen::rgb_t desktopColours[] = {WINDOW,
+                                            BUTTON_FACE,
+                                            BUTTON_HIGHLIGHT,
+                                            BUTTON_SHADOW,
+                                            black,
+                                            white,
+                                            WINDOW_TEXT,
+                                            MENU,
+                                            MENU_TEXT,
+                                            WINDOW_FRAME,
+                                            SCROLL_BAR,
+                                            BUTTON_FACE,
+                                            BUTTON_TEXT,
+                                            GREY_TEXT,
+                                            HIGHLIGHT,
+                                            HIGHLIGHT_TEXT,
+                                            INACTIVE_CAPTION,
+                                            ACTIVE_CAPTION,
+                                            INACTIVE_CAPTION_TEXT,
+                                            CAPTION_TEXT};
 
 struct palette_t {
   screen::colour_table_t colours{};
@@ -101,7 +117,8 @@ int vloadColourMap(const std::string& path, int& map) {
   const bool sound = readEntries(file, index);
   std::fclose(file);
   if (!sound) {
-    logFprintf(stderr, "DPX ERROR : Bad format in color map %s\n    After color index %d\n", path.c_str(), index);
+    logFprintf(stderr, "DPX ERROR : Bad format in color map %s\n    After color index %d\n", path.c_str(),
+               index);
     return -1;
   }
   map = sharedColourMap;

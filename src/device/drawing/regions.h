@@ -18,8 +18,7 @@ bool vddRestorereg(int id, screen::pixel_t lowerLeft);
 bool vddDeletereg(int id);
 void vddFreeBackBuffer();
 
-void vddCopyArea(screen::pixel_t lowerLeft, screen::pixel_t upperRight,
-                 screen::pixel_t to);
+void vddCopyArea(screen::pixel_t lowerLeft, screen::pixel_t upperRight, screen::pixel_t to);
 // Also clears what the picture has left.
 void vddMoveArea(const draw_state_t& state, screen::pixel_t lowerLeft, screen::pixel_t upperRight,
                  screen::pixel_t to);

@@ -14,7 +14,8 @@ constexpr int directionCount = 8;
 
 // From one upright character to the next, in eighths of a turn.
 constexpr int w = screen::FONT_WIDTH, h = screen::FONT_HEIGHT;
-constexpr screen::pixel_t characterSteps[directionCount] = {{w, 0}, {w, -w}, {0, -h}, {-w, -w}, {-w, 0}, {-w, w}, {0, h}, {w, w}};
+constexpr screen::pixel_t characterSteps[directionCount] = {{w, 0},  {w, -w}, {0, -h}, {-w, -w},
+                                                            {-w, 0}, {-w, w}, {0, h},  {w, w}};
 
 int directionOf(int degrees, bool mirrored) {
   const int direction = ((degrees % 360 + 360) % 360 + 23) / 45 % directionCount;

@@ -83,15 +83,21 @@ bool vRoundWidthToPixels(view_id stream, coord_t& width) {
 }
 
 bool vRoundHeightToPixels(view_id stream, coord_t& height) {
-  return withState(stream, [&](draw_state_t& state) { height = roundedDistance(state, {0, height}, 0, 0).y; });
+  return withState(stream, [&](draw_state_t& state) {
+    height = roundedDistance(state, {0, height}, 0, 0).y;
+  });
 }
 
 bool vWorldWidthOfPixels(view_id stream, coord_t& width, int n) {
-  return withState(stream, [&](draw_state_t& state) { width = std::abs(roundedDistance(state, {width, 0}, n, 0).x); });
+  return withState(stream, [&](draw_state_t& state) {
+    width = std::abs(roundedDistance(state, {width, 0}, n, 0).x);
+  });
 }
 
 bool vWorldHeightOfPixels(view_id stream, coord_t& height, int n) {
-  return withState(stream, [&](draw_state_t& state) { height = std::abs(roundedDistance(state, {0, height}, 0, n).y); });
+  return withState(stream, [&](draw_state_t& state) {
+    height = std::abs(roundedDistance(state, {0, height}, 0, n).y);
+  });
 }
 
 bool vHardwareTextMetrics(view_id stream, int font, hardware_text_metrics_t& metrics) {
@@ -125,7 +131,8 @@ bool vgetBitmapBox(view_id stream, int32_t bitmap, point_t at, box_t& box) {
     int width = 1, height = 1, hotX = 0, hotY = 0;
     vddBitmapSize(bitmap, width, height, hotX, hotY);
     const pixel_t hot = pixelOf(state, at), topLeft{hot.x - hotX, hot.y - hotY};
-    box = {vpUnmapToWorld(state, {topLeft.x, topLeft.y + height - 1}), vpUnmapToWorld(state, {topLeft.x + width - 1, topLeft.y})};
+    box = {vpUnmapToWorld(state, {topLeft.x, topLeft.y + height - 1}),
+           vpUnmapToWorld(state, {topLeft.x + width - 1, topLeft.y})};
   });
 }
 

@@ -18,7 +18,8 @@ constexpr screen::colour_t OVERLAY_PLANE = 1 << (DISPLAY_PLANES - 1);
 struct cross_hair_t {
   viewport_t* viewport = nullptr;  // that has it
   int suspensions = 0;
-  // Exactly what was turned over, so that taking it away does not depend on what has happened to the panes since.
+  // Exactly what was turned over, so that taking it away does not depend on what has happened to the panes
+  // since.
   screen::window_id_t window = screen::NO_WINDOW;
   std::vector<screen::pixel_box_t> strokes;
 } crossHair;
@@ -38,7 +39,8 @@ void redraw() {
   if (!crossHair.viewport || crossHair.suspensions > 0) return;
 
   const screen::pixel_t at = winPointerPosition();
-  for (const screen::pixel_box_t& part : vddVisiblePartsOf(*crossHair.viewport, crossHair.viewport->state.areaA)) {
+  for (const screen::pixel_box_t& part :
+       vddVisiblePartsOf(*crossHair.viewport, crossHair.viewport->state.areaA)) {
     crossHair.strokes.push_back(intersection(part, {part.x, at.y, part.width, 1}));
     crossHair.strokes.push_back(intersection(part, {at.x, part.y, 1, part.height}));
   }

@@ -12,8 +12,8 @@ namespace kavit {
 namespace {
 
 struct mouse_macros_t {
-  std::map<int, std::string> names{{EVENT_LEFT_PRESS, "fl"},  {EVENT_MIDDLE_PRESS, "fm"},
-                                   {EVENT_RIGHT_PRESS, "fr"}, {EVENT_LEFT_RELEASE, ""},
+  std::map<int, std::string> names{{EVENT_LEFT_PRESS, "fl"},   {EVENT_MIDDLE_PRESS, "fm"},
+                                   {EVENT_RIGHT_PRESS, "fr"},  {EVENT_LEFT_RELEASE, ""},
                                    {EVENT_MIDDLE_RELEASE, ""}, {EVENT_RIGHT_RELEASE, ""}};
   std::function<std::string()> leftDownText, leftUpText;
   std::deque<uint32_t> eventTimes;

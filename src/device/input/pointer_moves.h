@@ -1,5 +1,5 @@
-// The two ways in which input itself moves the pointer: a cursor key steps it over the grid, and at the edge of a
-// window it is thrown back while the view pans.
+// The two ways in which input itself moves the pointer: a cursor key steps it over the grid, and at the edge
+// of a window it is thrown back while the view pans.
 #pragma once
 
 #include "device/input/graphics_input.h"

@@ -322,9 +322,9 @@ int vcfout(std::string_view prefix, const std::string& fileName, bool append) {
     if (viewport.isOpen()) vrefreshGeometry(viewport.stream);
     const percent_point_t ll = vpDeviceToPercent(viewport.llPixel.x, viewport.llPixel.y);
     const percent_point_t ur = vpDeviceToPercent(viewport.urPixel.x, viewport.urPixel.y);
-    file << viewport.name << '=' << KIND_WORDS[static_cast<int>(viewport.kind)] << ":ll=(" << ll.x << ',' << ll.y
-         << "):ur=(" << ur.x << ',' << ur.y << "):border=" << viewport.border << ":colours=" << viewport.colours
-         << ":highlight:track:\n";
+    file << viewport.name << '=' << KIND_WORDS[static_cast<int>(viewport.kind)] << ":ll=(" << ll.x << ','
+         << ll.y << "):ur=(" << ur.x << ',' << ur.y << "):border=" << viewport.border
+         << ":colours=" << viewport.colours << ":highlight:track:\n";
   }
   file.close();
   if (file) return VIEW_OK;

@@ -1,5 +1,5 @@
-// Gives a viewport what it needs while it is open: a window, a place in its parent, or an icon's image; and takes
-// that away again. The streams do the rest.
+// Gives a viewport what it needs while it is open: a window, a place in its parent, or an icon's image; and
+// takes that away again. The streams do the rest.
 #pragma once
 
 #include <optional>

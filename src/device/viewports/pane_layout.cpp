@@ -59,8 +59,9 @@ span_t withLimits(span_t span, span_t room, int minSize, int minMargin, bool don
 pixel_box_t placeIn(const viewport_t& pane, const pixel_box_t& room) {
   const percent_point_t ll = pane.llPercent, ur = pane.urPercent;
   const auto whole = [](double pixels) { return static_cast<int>(pixels); };
-  const span_t across = withLimits({whole(room.width * ll.x / 100 + room.x), whole((ur.x - ll.x) * room.width / 100)},
-                                   {room.x, room.width}, pane.minWidth, pane.minLeft, pane.dontCrop);
+  const span_t across =
+      withLimits({whole(room.width * ll.x / 100 + room.x), whole((ur.x - ll.x) * room.width / 100)},
+                 {room.x, room.width}, pane.minWidth, pane.minLeft, pane.dontCrop);
   const span_t down =
       withLimits({whole(room.bottom() - room.height * ur.y / 100), whole((ur.y - ll.y) * room.height / 100)},
                  {room.y, room.height}, pane.minHeight, pane.minTop, pane.dontCrop);
@@ -122,7 +123,8 @@ void askTerminalForPlace(viewport_t& entry) {
 }  // namespace
 
 void setPercentArea(viewport_t& viewport, percent_point_t corner, percent_point_t opposite) {
-  viewport.llPercent = {std::max(std::min(corner.x, opposite.x), 0.0), std::max(std::min(corner.y, opposite.y), 0.0)};
+  viewport.llPercent = {std::max(std::min(corner.x, opposite.x), 0.0),
+                        std::max(std::min(corner.y, opposite.y), 0.0)};
   viewport.urPercent = {std::min(std::max(corner.x, opposite.x), 100.0),
                         std::min(std::max(corner.y, opposite.y), 100.0)};
 }

@@ -1,4 +1,5 @@
-// Where panes lie in their parents and windows on the screen, and how the driver follows when a window's size changes.
+// Where panes lie in their parents and windows on the screen, and how the driver follows when a window's size
+// changes.
 #pragma once
 
 #include "device/viewports/viewport.h"
@@ -10,7 +11,8 @@ void setPercentArea(viewport_t& viewport, percent_point_t corner, percent_point_
 
 // Places a pane in what is left of its parent's area; a tiled one takes its strip off that.
 void layOutPane(viewport_t& pane, bool notify);
-// All panes of a parent, and theirs, from the parent's whole area. With `restack` each also comes over its parent.
+// All panes of a parent, and theirs, from the parent's whole area. With `restack` each also comes over its
+// parent.
 void layOutPanesOf(viewport_t& parent, bool restack, bool notify);
 
 // Takes over the size and the place that a viewport's window has now.

@@ -21,8 +21,8 @@ int vinstallColourMap(const std::string& fileName, int& map);
 int vsetColourMap(view_id stream, int map);
 void vfreeColourMap(int map);
 
-// The alternative set of colours has no desktop colours: vswapBackgrounds gives the viewports that have the desktop's
-// background a substitute while that set is selected, and takes it back while it is not.
+// The alternative set of colours has no desktop colours: vswapBackgrounds gives the viewports that have the
+// desktop's background a substitute while that set is selected, and takes it back while it is not.
 void vselectColourMapSet(bool alternative);
 bool vddActiveColourMap();
 void vswapBackgrounds();

@@ -4,9 +4,9 @@
 
 #include <list>
 #include <memory>
-#include <vector>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "device/drawing/draw_state.h"
 #include "device/input/gin_record.h"
@@ -66,7 +66,7 @@ struct viewport_t : viewport_definition_t {
   bool iconised = false;  // a pane without room, or a window without a display
   bool borderPending = false;
   bool redrawPending = false;
-  int hideLevel = 0;  // 0 while shown
+  int hideLevel = 0;                // 0 while shown
   bool leftButtonIsMiddle = false;  // it was pressed in this window with Control
 
   vdd_device_state_t state;  // of the kinds that take orders

@@ -27,7 +27,8 @@ int topBarEntryOf(const UIFmenuItem_t& item) {
 std::optional<wgt_menu_place_t> placeOf(size_t level) {
   const UIFmenuItem_t& menu = *cascade.levels[level].menu;
   if (level > 0) return wgtPlaceMenuBesideItem(cascade.levels[level - 1].pane, menu.position());
-  if (!cascade.popup) return wgtPlaceMenuBelowTopBar(topBarOf(windowOfViewport(cascade.topLevel)), topBarEntryOf(menu));
+  if (!cascade.popup)
+    return wgtPlaceMenuBelowTopBar(topBarOf(windowOfViewport(cascade.topLevel)), topBarEntryOf(menu));
   const UIFwindow_t* window = UIFfindWindow(cascade.popup->window);
   if (!window || !window->viewport) return std::nullopt;
   return wgtPlaceMenuAtPoint(window->viewport, cascade.popup->position, cascade.levels[0].initial);
@@ -83,9 +84,13 @@ std::optional<size_t> cascade_t::levelOf(view_id pane) const {
   return found - levels.begin();
 }
 
-const cascade_t& openCascade() { return cascade; }
+const cascade_t& openCascade() {
+  return cascade;
+}
 
-UIFwindow_t* windowOfViewport(view_id viewport) { return UIFfindWindow(windowAround(viewport)); }
+UIFwindow_t* windowOfViewport(view_id viewport) {
+  return UIFfindWindow(windowAround(viewport));
+}
 
 UIFmenuItem_t* topBarMenu(const UIFwindow_t* window) {
   if (!window || !window->extension) return nullptr;
@@ -106,7 +111,9 @@ bool pullDownMenu(UIFmenuItem_t& menu, view_id topBar) {
   return openLevel(menu, -1);
 }
 
-bool openSubMenu(UIFmenuItem_t& menu) { return openLevel(menu, -1); }
+bool openSubMenu(UIFmenuItem_t& menu) {
+  return openLevel(menu, -1);
+}
 
 bool UIFcloseMenus(size_t levelsLeft, bool force) {
   if (cascade.levels.size() <= levelsLeft) return true;
@@ -138,7 +145,8 @@ void UIFreopenMenuCascade() {
     if (levels[level].pane) continue;
     // A pop-up keeps the entry by which it was placed.
     const bool placedByEntry = level == 0 && cascade.popup;
-    if (!placedByEntry) levels[level].initial = level + 1 < levels.size() ? levels[level + 1].menu->position() : -1;
+    if (!placedByEntry)
+      levels[level].initial = level + 1 < levels.size() ? levels[level + 1].menu->position() : -1;
     if (!openPane(level)) UIFcloseMenus(level, true);
   }
 }
@@ -180,7 +188,8 @@ void UIFrefreshMenuEntry(const UIFmenuItem_t& item) {
 }
 
 void UIFcloseMenuViews(const UIFmenuItem_t& node) {
-  const auto first = std::ranges::find_if(cascade.levels, [&](const auto& level) { return level.menu->isWithin(node); });
+  const auto first =
+      std::ranges::find_if(cascade.levels, [&](const auto& level) { return level.menu->isWithin(node); });
   UIFcloseMenus(first - cascade.levels.begin(), true);
   for (UIFwindow_t* window : windowsShowing(node, true)) {
     window->extension->topBarMenuId = window->extension->topBarResId = UIF_NONE;

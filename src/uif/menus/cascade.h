@@ -44,15 +44,15 @@ bool pullDownMenu(UIFmenuItem_t& menu, view_id topBar);
 // For an item of the newest level.
 bool openSubMenu(UIFmenuItem_t& menu);
 
-// Closes levels until so many are left. Unless forced, the cancel function of a pop-up is asked before its first
-// level closes; the result is false when it refuses.
+// Closes levels until so many are left. Unless forced, the cancel function of a pop-up is asked before its
+// first level closes; the result is false when it refuses.
 bool UIFcloseMenus(size_t levelsLeft, bool force);
 // The levels stay, and get new panes when the cascade is opened again.
 void UIFcloseMenuPanes(bool movePointer);
 void UIFreopenMenuCascade();
 
-// Keeping the screen up to date: after a menu's items have changed; after one item has, in the same room; before
-// an item or an instance goes.
+// Keeping the screen up to date: after a menu's items have changed; after one item has, in the same room;
+// before an item or an instance goes.
 void UIFrebuildMenuViews(const UIFmenuItem_t& menu, bool withDescendants = false);
 void UIFrefreshMenuEntry(const UIFmenuItem_t& item);
 void UIFcloseMenuViews(const UIFmenuItem_t& node);

@@ -152,31 +152,42 @@ int UIFsetTopBar(UIFmenuId_t menuId, UIFresourceId_t resId, UIFwindowId_t window
 
 int UIFpopUpMenu(UIFmenuId_t menuId, UIFresourceId_t resId, UIFwindowId_t windowId, UIFpoint_t pos,
                  UIFresourceId_t itemResId) {
-  return traced("UIFpopUpMenu",
-                {{"menuId", menuId}, {"resId", resId}, {"windowId", windowId}, {"pos", pos}, {"itemResId", itemResId}},
-                [&] { return popUp(menuId, resId, itemResId, false, {windowId, pos, nullptr}); });
+  return traced(
+      "UIFpopUpMenu",
+      {{"menuId", menuId}, {"resId", resId}, {"windowId", windowId}, {"pos", pos}, {"itemResId", itemResId}},
+      [&] {
+        return popUp(menuId, resId, itemResId, false, {windowId, pos, nullptr});
+      });
 }
 
 int UIFpopUpModalMenu(UIFmenuId_t menuId, UIFresourceId_t resId, UIFwindowId_t windowId, UIFpoint_t pos,
                       UIFresourceId_t itemResId, bool modal, UIFaction_t cancelFtn) {
   return traced("UIFpopUpModalMenu",
-                {{"menuId", menuId}, {"resId", resId}, {"windowId", windowId}, {"pos", pos},
-                 {"itemResId", itemResId}, {"modal", modal}, out("cancelFtn", cancelFtn)},
-                [&] { return popUp(menuId, resId, itemResId, modal, {windowId, pos, cancelFtn}); });
+                {{"menuId", menuId},
+                 {"resId", resId},
+                 {"windowId", windowId},
+                 {"pos", pos},
+                 {"itemResId", itemResId},
+                 {"modal", modal},
+                 out("cancelFtn", cancelFtn)},
+                [&] {
+                  return popUp(menuId, resId, itemResId, modal, {windowId, pos, cancelFtn});
+                });
 }
 
 int UIFaddMenuItem(UIFmenuId_t menuId, UIFresourceId_t resId, UIFresourceId_t newItemResId,
                    std::string_view itemText, char accelCh, UIFresourceId_t addAfterResId) {
   const auto print = [&] {
     trace("\nmenuId = %d;\nresId = %d;\nnewItemResId = %d;\n", menuId, resId, newItemResId);
-    trace("itemText = \"%s\";\naccelCh = (char)%d;\naddAfterResId = %d;\n", std::string(itemText).c_str(), accelCh,
-          addAfterResId);
+    trace("itemText = \"%s\";\naccelCh = (char)%d;\naddAfterResId = %d;\n", std::string(itemText).c_str(),
+          accelCh, addAfterResId);
     trace("UIFaddMenuItem(menuId, resId, newItemResId, itemText, accelCh, addAfterResId);\n");
   };
   return tracedAs("UIFaddMenuItem", print, [&] {
     if (menuId == UIF_NONE && menuNodesNamed(menuId, resId).empty()) return UIF_OUT_OF_MEMORY;
     return changeItems(menuId, resId, [&](UIFmenuItem_t& menu) {
-      UIFmakeMenuItem(menu, {.resId = newItemResId, .text = std::string(itemText), .key = accelCh}, addAfterResId);
+      UIFmakeMenuItem(menu, {.resId = newItemResId, .text = std::string(itemText), .key = accelCh},
+                      addAfterResId);
       UIFrebuildMenuViews(menu);
     });
   });
@@ -205,9 +216,11 @@ int UIFsetMenuItem(UIFmenuId_t menuId, UIFresourceId_t resId, std::string_view t
 
 int UIFsetMenuKey(UIFmenuId_t menuId, UIFresourceId_t resId, char key) {
   const auto print = [&] {
-    trace("\nmenuId = %d;\nresId = %d;\nkey = '%c';\nUIFsetMenuKey(menuId, resId, key);\n", menuId, resId, key);
+    trace("\nmenuId = %d;\nresId = %d;\nkey = '%c';\nUIFsetMenuKey(menuId, resId, key);\n", menuId, resId,
+          key);
   };
-  return tracedAs("UIFsetMenuKey", print, [&] { return setAndRebuild(menuId, resId, &menu_attributes_t::key, key); });
+  return tracedAs("UIFsetMenuKey", print,
+                  [&] { return setAndRebuild(menuId, resId, &menu_attributes_t::key, key); });
 }
 
 int UIFsetMenuItemChecked(UIFmenuId_t menuId, UIFresourceId_t resId, bool checked) {
@@ -236,15 +249,15 @@ int UIFgetMenuItemEnabled(UIFmenuId_t menuId, UIFresourceId_t resId, bool& enabl
 }
 
 int UIFsetMenuItemDeferable(UIFmenuId_t menuId, UIFresourceId_t resId, bool deferable) {
-  return traced("UIFsetMenuItemDeferable", {{"menuId", menuId}, {"resId", resId}, {"deferable", deferable}}, [&] {
-    return changeItems(menuId, resId, [&](UIFmenuItem_t& item) { item.deferable = deferable; });
-  });
+  return traced(
+      "UIFsetMenuItemDeferable", {{"menuId", menuId}, {"resId", resId}, {"deferable", deferable}},
+      [&] { return changeItems(menuId, resId, [&](UIFmenuItem_t& item) { item.deferable = deferable; }); });
 }
 
 int UIFsetMenuAction(UIFmenuId_t menuId, UIFresourceId_t resId, UIFaction_t actionFtn) {
-  return traced("UIFsetMenuAction", {{"menuId", menuId}, {"resId", resId}, callback("actionFtn", actionFtn)}, [&] {
-    return changeItems(menuId, resId, [&](UIFmenuItem_t& item) { item.actions.push(actionFtn); });
-  });
+  return traced(
+      "UIFsetMenuAction", {{"menuId", menuId}, {"resId", resId}, callback("actionFtn", actionFtn)},
+      [&] { return changeItems(menuId, resId, [&](UIFmenuItem_t& item) { item.actions.push(actionFtn); }); });
 }
 
 int UIFdeleteMenuAction(UIFmenuId_t menuId, UIFresourceId_t resId) {

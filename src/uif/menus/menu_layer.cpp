@@ -64,7 +64,8 @@ bool hasOpenMenus(view_id viewport) {
 void fillMenuEvent(UIFevent_t& event, int) {
   const cascade_t& cascade = openCascade();
   const bool poppedUp = cascade.popup && hasOpenMenus(event.stream);
-  const UIFmenuItem_t* menu = poppedUp ? cascade.levels.front().menu : topBarMenu(windowOfViewport(event.stream));
+  const UIFmenuItem_t* menu =
+      poppedUp ? cascade.levels.front().menu : topBarMenu(windowOfViewport(event.stream));
   const UIFvpRecord_t* record = UIFfindVpRecord(event.stream);
   event.id = poppedUp ? cascade.popup->window : windowAround(event.stream);
   event.menuId = menu ? menu->menuId : UIF_NONE;

@@ -25,7 +25,8 @@ std::optional<UIFmenuRes_t> readBody(resource_file_t& file, UIFresourceId_t resI
                            key = file.integer();
   if (!text || !enabled || !checked || !deferable || !key || depth > DEEPEST_MENU) return std::nullopt;
 
-  UIFmenuRes_t menu{{resId, *text, *enabled != 0, *checked != 0, *deferable != 0, static_cast<char>(*key)}, {}};
+  UIFmenuRes_t menu{{resId, *text, *enabled != 0, *checked != 0, *deferable != 0, static_cast<char>(*key)},
+                    {}};
   for (std::optional<std::string> word = file.token(); word != "]"; word = file.token()) {
     const std::optional<int> itemId = word == "[" ? file.integer() : std::nullopt;
     std::optional<UIFmenuRes_t> item = itemId ? readBody(file, *itemId, depth + 1) : std::nullopt;
@@ -37,7 +38,9 @@ std::optional<UIFmenuRes_t> readBody(resource_file_t& file, UIFresourceId_t resI
 
 }  // namespace
 
-const UIFmenuRes_t* findMenuResource(UIFresourceId_t resId) { return findAmong(resources, resId); }
+const UIFmenuRes_t* findMenuResource(UIFresourceId_t resId) {
+  return findAmong(resources, resId);
+}
 
 int UIFloadMenuRes(UIFresourceId_t resId) {
   resource_file_t* file = resourceFile(resource_kind_t::menus);
@@ -57,7 +60,8 @@ int UIFloadMenuRes(UIFresourceId_t resId) {
 }
 
 bool freeMenuResource(UIFresourceId_t resId) {
-  return std::erase_if(resources, [&](const UIFmenuRes_t& menu) { return resId == UIF_NONE || menu.resId == resId; });
+  return std::erase_if(resources,
+                       [&](const UIFmenuRes_t& menu) { return resId == UIF_NONE || menu.resId == resId; });
 }
 
 }  // namespace kavit::uif

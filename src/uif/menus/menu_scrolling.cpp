@@ -32,7 +32,8 @@ bool isSlowStepDue(view_id pane) {
 
 void uifScrollMenu(view_id pane, int entries) {
   UIFcacheSelVp(pane, true);
-  for (int step = 0; step < std::abs(entries); ++step) (entries < 0 ? wgtScrollMenuBack : wgtScrollMenuForward)(pane);
+  for (int step = 0; step < std::abs(entries); ++step)
+    (entries < 0 ? wgtScrollMenuBack : wgtScrollMenuForward)(pane);
 }
 
 }  // namespace
@@ -68,7 +69,9 @@ void uifMenuMotion(const UIFevent_t& event) {
   UIFrepeatEvent(event, [pane] { return currentFocus().stream == pane; });
 }
 
-void uifMenuScrollKeys(const UIFevent_t& event) { uifScrollMenu(event.stream, entriesScrolledBy(event.character)); }
+void uifMenuScrollKeys(const UIFevent_t& event) {
+  uifScrollMenu(event.stream, entriesScrolledBy(event.character));
+}
 
 void redrawMenuPane(const UIFevent_t& event) {
   UIFcacheSelVp(event.stream, true);

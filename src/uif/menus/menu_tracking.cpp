@@ -30,8 +30,12 @@ struct {
   bool hierarchyEvents = false;
 } tracking;
 
-bool isTopBar(const UIFevent_t& event) { return event.recordClass == UIFrecordClass::topBar; }
-bool isMenuPane(const UIFevent_t& event) { return event.recordClass == UIFrecordClass::menu; }
+bool isTopBar(const UIFevent_t& event) {
+  return event.recordClass == UIFrecordClass::topBar;
+}
+bool isMenuPane(const UIFevent_t& event) {
+  return event.recordClass == UIFrecordClass::menu;
+}
 
 // A top bar is out of play while a pop-up is open.
 bool takesPointer(const UIFevent_t& event) {
@@ -42,14 +46,16 @@ entry_t entryUnder(const UIFevent_t& event) {
   if (!takesPointer(event)) return {};
   UIFcacheSelVp(event.stream, true);
   const point_t point{event.x, event.y};
-  return {event.stream, isTopBar(event) ? wgtPickTopBarItem(event.stream, point).value_or(wgt_menu_hit::nothing)
-                                        : wgtPickMenuItem(event.stream, point)};
+  return {event.stream, isTopBar(event)
+                            ? wgtPickTopBarItem(event.stream, point).value_or(wgt_menu_hit::nothing)
+                            : wgtPickMenuItem(event.stream, point)};
 }
 
 // Null for a frame, a scroll arrow or the message.
 UIFmenuItem_t* itemOf(entry_t entry) {
   if (entry.index < 0) return nullptr;
-  if (const auto level = openCascade().levelOf(entry.view)) return openCascade().levels[*level].menu->child(entry.index);
+  if (const auto level = openCascade().levelOf(entry.view))
+    return openCascade().levels[*level].menu->child(entry.index);
   const UIFmenuItem_t* menu = topBarMenu(windowOfViewport(entry.view));
   const std::vector<UIFmenuItem_t*> items = menu ? topBarItems(*menu) : std::vector<UIFmenuItem_t*>{};
   return entry.index < std::ssize(items) ? items[entry.index] : nullptr;
@@ -70,7 +76,8 @@ bool hasItsMenuOpen(entry_t entry) {
 
 UIFevent_t choiceOf(const UIFmenuItem_t& item, view_id viewport) {
   const std::optional<popup_t>& popup = openCascade().popup;
-  UIFevent_t event = UIFfillEvent(UIFrecordClass::window, popup ? popup->window : windowAround(viewport), viewport);
+  UIFevent_t event =
+      UIFfillEvent(UIFrecordClass::window, popup ? popup->window : windowAround(viewport), viewport);
   event.action = UIF_CHOSEN;
   event.menuId = item.menuId;
   event.resId = item.resId;
@@ -275,7 +282,9 @@ void endMenuTracking() {
   tracking.current = {};
 }
 
-void setMenuHierarchyEvents(bool on) { tracking.hierarchyEvents = on; }
+void setMenuHierarchyEvents(bool on) {
+  tracking.hierarchyEvents = on;
+}
 
 bool uifAcceleratorKey(view_id viewport, int key) {
   const cascade_t& cascade = openCascade();

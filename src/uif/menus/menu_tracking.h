@@ -1,4 +1,5 @@
-// How the pointer and the keys work the top bar and the open menus, and how a chosen item reaches its actions.
+// How the pointer and the keys work the top bar and the open menus, and how a chosen item reaches its
+// actions.
 #pragma once
 
 #include "uif/events.h"

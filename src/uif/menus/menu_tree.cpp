@@ -24,7 +24,9 @@ void collectNamed(UIFmenuItem_t& node, UIFresourceId_t resId, std::vector<UIFmen
   for (const auto& child : node.children) collectNamed(*child, resId, found);
 }
 
-bool showsKey(const UIFmenuItem_t& item) { return item.children.empty() && item.key > ' '; }
+bool showsKey(const UIFmenuItem_t& item) {
+  return item.children.empty() && item.key > ' ';
+}
 
 }  // namespace
 
@@ -110,7 +112,8 @@ std::vector<wgt_menu_entry_t> menuLines(const UIFmenuItem_t& menu) {
 
   std::vector<wgt_menu_entry_t> lines;
   for (const auto& item : menu.children) {
-    std::string text = anyChecked ? std::string{item->checked ? wgtCheckMark : ' ', ' '} + item->text : item->text;
+    std::string text =
+        anyChecked ? std::string{item->checked ? wgtCheckMark : ' ', ' '} + item->text : item->text;
     if (showsKey(*item)) text.append(textWidth - text.size(), ' ').append(KEY_PREFIX).push_back(item->key);
     if (item->isSeparator()) text.assign(std::max(width, LEAST_SEPARATOR), '-');
     const bool enabled = item->isReachable() && !item->isSeparator();

@@ -13,8 +13,8 @@ namespace {
 std::optional<palette_icon_t> makeIcon(UIFresourceId_t resId, bool selected, bool enabled) {
   const auto* icon = std::get_if<icon_bitmap_def_t>(uifFindIconResource(resId));
   if (!icon) return std::nullopt;
-  return palette_icon_t{resId, *uifIconBitmap(resId), icon->width, static_cast<int>(icon->rows.size()), selected,
-                        enabled};
+  return palette_icon_t{
+      resId, *uifIconBitmap(resId), icon->width, static_cast<int>(icon->rows.size()), selected, enabled};
 }
 
 std::optional<icon_inst_t> makePalette(UIFresourceId_t resId, const std::vector<icon_group_def_t>& groups) {
@@ -53,7 +53,9 @@ icon_inst_t* uifFindIconInst(UIFiconId_t iconId) {
   return found == iconInstances().end() ? nullptr : &found->second;
 }
 
-palette_t* findPalette(UIFpaletteId_t paletteId) { return std::get_if<palette_t>(uifFindIconInst(paletteId)); }
+palette_t* findPalette(UIFpaletteId_t paletteId) {
+  return std::get_if<palette_t>(uifFindIconInst(paletteId));
+}
 
 palette_place_t uifFindPaletteIcon(palette_t& palette, UIFresourceId_t resId) {
   if (resId == palette.resId) return {};

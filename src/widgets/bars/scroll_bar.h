@@ -1,8 +1,8 @@
 // Scroll bars, as items of a dialogue or as the one item of a window's scroll-bar pane.
 //
-// Slider lengths and positions are scroll values. In a dialogue these are the world units along the bar. A pane
-// has pixels for units, since its range may be longer than coordinates reach: there a pointer position goes
-// through wgtScrollValueAt.
+// Slider lengths and positions are scroll values. In a dialogue these are the world units along the bar. A
+// pane has pixels for units, since its range may be longer than coordinates reach: there a pointer position
+// goes through wgtScrollValueAt.
 #pragma once
 
 #include <cstdint>

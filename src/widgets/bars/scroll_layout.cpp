@@ -20,14 +20,17 @@ box_t stretch(const box_t& across, coord_t low, coord_t high) {
 }
 
 // On a track that is too short the lower limit wins.
-coord_t heldWithin(coord_t value, coord_t low, coord_t high) { return std::max(low, std::min(value, high)); }
+coord_t heldWithin(coord_t value, coord_t low, coord_t high) {
+  return std::max(low, std::min(value, high));
+}
 
 coord_t sliderLengthOn(const scroll_geometry_t& bar, track_t track) {
   const auto least = static_cast<coord_t>(int64_t{track.length()} * bar.minPercent / 100);
   return heldWithin(bar.sliderLength, std::max(least, 0), track.length() - 2 * bar.pixel.y);
 }
 
-void layOutWithArrows(const scroll_geometry_t& bar, coord_t arrowLength, bool windows, scroll_layout_t& layout) {
+void layOutWithArrows(const scroll_geometry_t& bar, coord_t arrowLength, bool windows,
+                      scroll_layout_t& layout) {
   const box_t& box = layout.trough;
   const auto [tx, ty] = bar.pixel;
   layout.lowArrow = stretch(box, box.ll.y, box.ll.y + arrowLength - 1);
@@ -44,7 +47,9 @@ void layOutWithArrows(const scroll_geometry_t& bar, coord_t arrowLength, bool wi
 }
 
 // How far `value` is along a way of this length; 0 when there is no way.
-double shareOf(coord_t value, coord_t way) { return way > 0 ? std::clamp(double(value) / way, 0.0, 1.0) : 0; }
+double shareOf(coord_t value, coord_t way) {
+  return way > 0 ? std::clamp(double(value) / way, 0.0, 1.0) : 0;
+}
 
 void layOutOpenLook(const scroll_geometry_t& bar, scroll_layout_t& layout) {
   constexpr int END_MARK_LENGTH = 6;

@@ -44,7 +44,9 @@ void drawPicture(picture_t picture, point_t point, colidx_t colour, colidx_t sec
   drawBitmap(bitmapOf(picture), point, colour, second);
 }
 
-void useDeviceFont(int justification) { dspSetText(HARDFONT, 1, 0, justification, false, DSP_HARDWARE_TEXT); }
+void useDeviceFont(int justification) {
+  dspSetText(HARDFONT, 1, 0, justification, false, DSP_HARDWARE_TEXT);
+}
 
 void useLabelFont(coord_t height, int justification) {
   const int type = wgtTextType();

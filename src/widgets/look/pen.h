@@ -14,15 +14,29 @@ namespace kavit::widgets {
 // Colour 0 is the background of the viewport that is drawn in.
 constexpr colidx_t GROUND = 0;
 
-inline bool styleIs(wgt_gui_style_t style) { return wgtGetGuiStyle() == style; }
-inline bool isWindows() { return styleIs(wgt_gui_style_t::windows); }
-inline bool isOpenLook() { return styleIs(wgt_gui_style_t::openlook); }
-inline bool isMotif() { return styleIs(wgt_gui_style_t::motif); }
-inline bool isOriginal() { return styleIs(wgt_gui_style_t::original); }
+inline bool styleIs(wgt_gui_style_t style) {
+  return wgtGetGuiStyle() == style;
+}
+inline bool isWindows() {
+  return styleIs(wgt_gui_style_t::windows);
+}
+inline bool isOpenLook() {
+  return styleIs(wgt_gui_style_t::openlook);
+}
+inline bool isMotif() {
+  return styleIs(wgt_gui_style_t::motif);
+}
+inline bool isOriginal() {
+  return styleIs(wgt_gui_style_t::original);
+}
 
-inline colidx_t faceOr(colidx_t colour) { return colour == wgtDefaultColour ? wgtColours().face : colour; }
+inline colidx_t faceOr(colidx_t colour) {
+  return colour == wgtDefaultColour ? wgtColours().face : colour;
+}
 // The text of something pressed, in the styles that have bevels.
-inline colidx_t pressedTextColour() { return isOriginal() ? wgtColours().selectedText : wgtColours().text; }
+inline colidx_t pressedTextColour() {
+  return isOriginal() ? wgtColours().selectedText : wgtColours().text;
+}
 
 void fill(colidx_t colour, const box_t& box);
 void outline(colidx_t colour, const box_t& box);
