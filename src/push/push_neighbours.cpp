@@ -10,6 +10,7 @@
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "push/push_relation.h"
+#include "push/wide_tracks.h"
 
 namespace kavit {
 
@@ -55,8 +56,6 @@ class pusher_t {
   void ask(const request_t& request);
   void advance(const request_t& request);
   void keepEnds(const request_t& request) const;
-  bool connectorIsClear(item_t& track, item_t& pad, point_t to, const item_t* pusher) const;
-  bool baresTracks(item_t& via, const item_t* pusher) const;
   void inherit(const contact_t& contact);
   coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
 
@@ -117,7 +116,7 @@ void pusher_t::advance(const request_t& request) {
   // The end of a track along the push can always be drawn back.
   if (node.kind == push_node_kind_t::axial_track) return;
   if (node.kind == push_node_kind_t::cross_track) keepEnds(request);
-  if (node.kind == push_node_kind_t::via && baresTracks(node.item(), request.pusher)) {
+  if (node.kind == push_node_kind_t::via && baresTracks(design_, frame_, node.item(), request.pusher)) {
     node.forward.lower(node.core.low, node.core.high, node.core.front, request.floor);
     if (request.pusher) return;  // else its neighbours still have to make room
   }
@@ -150,57 +149,12 @@ void pusher_t::keepEnds(const request_t& request) const {
       if (contactPosition(track, contact) != from) return false;
       if (leavesArea(contact, to)) staying = node.grid;
       // Where it steps aside after that, it reaches no farther than the end did.
-      if (!connectorIsClear(track, contact, to, request.pusher))
+      if (!connectorIsClear(design_, track, contact, to, request.pusher))
         staying = gridAbove((asTrack(track).width + 1) / 2, node.grid);
       return staying > 0;
     });
     if (staying > 0) node.forward.lower(end - staying, end + staying, node.core.front, request.floor);
   }
-}
-
-// --- Tracks that are wider than the pads and vias on which they end ---
-// There they count as copper only as far as the pad reaches.
-
-bool isWiderThan(const track_item_t& track, item_t& pad) {
-  const item_part_t* part = partOnLayer(pad, track.layers.low);
-  if (!part) return false;
-  const point_t at = referencePoint(pad);
-  const auto [ll, ur] = part->box;
-  return std::min({at.x - ll.x, at.y - ll.y, ur.x - at.x, ur.y - at.y}) < track.width / 2;
-}
-
-// Whether a conflict comes from the push. What pushes may be too close to the track as things are.
-bool isNewConflict(const design_t& design, item_t& track, item_t& other, const item_t* pusher) {
-  return &other != pusher || itemsSeparated(design, track, other);
-}
-
-// Whether a track can lead from a pad towards a place. What lies farther away may move meanwhile.
-bool pusher_t::connectorIsClear(item_t& item, item_t& pad, point_t to, const item_t* pusher) const {
-  const track_item_t& track = asTrack(item);
-  if (!isPadKind(pad.kind) || !isWiderThan(track, pad)) return true;
-  const point_t from = referencePoint(pad);
-  const coord_t length = std::min(pointDistance(from, to), (track.width + 1) / 2);
-  track_item_t connector = trialTrack(design_, *track.net(), {from, pointTowards(from, to, length)},
-                                      track.width, track.layers.low);
-  return !forEachConflict(design_, connector,
-                          [&](item_t& other) { return isNewConflict(design_, item, other, pusher); });
-}
-
-// Whether the end of a track would be too close to something once the via has left it.
-bool pusher_t::baresTracks(item_t& via, const item_t* pusher) const {
-  const point_t at = referencePoint(via);
-  return forEachContact(via, [&](item_t& item, contact_side_t) {
-    if (!isTrack(item.kind)) return false;
-    const track_item_t& track = asTrack(item);
-    const bool getsShorter = frame_.runsAlongPush(item.kind) && !isFixedOrHeld(item) &&
-                             frame_.toPushFrame(otherEndPoint(track, at)).u > frame_.toPushFrame(at).u;
-    if (getsShorter || !isWiderThan(track, via)) return false;
-    track_item_t bare = trialTrack(design_, *track.net(), track.edge, track.width, track.layers.low);
-    if (item_t* beyond = (track.start.contains(&via) ? track.end : track.start).first())
-      bare.start.push(beyond);
-    return forEachConflict(design_, bare,
-                           [&](item_t& other) { return isNewConflict(design_, item, other, pusher); });
-  });
 }
 
 // --- What is pushed ---

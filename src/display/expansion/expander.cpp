@@ -236,7 +236,6 @@ void expander_t::followSwitches(dsp_order_t order) {
     case LLDWINOP:
       context.dynamicsWindow = order.operand<box_t>();
       context.rangeCheck = false;  // until the next window, the stages work in the units of the old chunks
-
       return;
     case RANGECHECKOP:
       context.rangeCheck = order.datum() != 0;

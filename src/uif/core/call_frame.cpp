@@ -7,6 +7,7 @@
 #include "runtime/files/files.h"
 #include "runtime/program/log.h"
 #include "runtime/system/environment.h"
+#include "runtime/text/formatted.h"
 #include "uif/uif.h"
 
 namespace kavit {
@@ -78,12 +79,7 @@ struct {
 } calls;
 
 int printInto(std::FILE* stream, const char* format, va_list arguments) {
-  va_list measured;
-  va_copy(measured, arguments);
-  std::string text(std::max(0, std::vsnprintf(nullptr, 0, format, measured)), ' ');
-  va_end(measured);
-  std::vsnprintf(text.data(), text.size() + 1, format, arguments);
-  return logFprintf(stream, "%s", text.c_str());
+  return logFprintf(stream, "%s", formattedList(format, arguments).c_str());
 }
 
 int switchTrace(bool on, std::string_view name, const char* mode) {

@@ -1,5 +1,4 @@
 // The entries that make, write, edit, read and save text objects.
-#include <algorithm>
 #include <cstdarg>
 #include <fcntl.h>
 #include <unistd.h>
@@ -7,6 +6,7 @@
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
 #include "runtime/program/log.h"
+#include "runtime/text/formatted.h"
 #include "uif/text/registry.h"
 #include "uif/uif.h"
 
@@ -63,15 +63,6 @@ int editRange(uiftext_t handle, text_position_t end, bool copy, bool erase) {
     if (erase) textDeleteRange(text, *range);
     return 0;
   });
-}
-
-std::string formatted(const char* format, va_list arguments) {
-  va_list again;
-  va_copy(again, arguments);
-  std::string characters(std::max(std::vsnprintf(nullptr, 0, format, again), 0), '\0');
-  va_end(again);
-  std::vsnprintf(characters.data(), characters.size() + 1, format, arguments);
-  return characters;
 }
 
 }  // namespace
@@ -138,7 +129,7 @@ int UIFTEXTprint(uiftext_t text, std::string_view characters) {
 int UIFTEXTprintf(uiftext_t text, const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);
-  const std::string characters = formatted(format, arguments);
+  const std::string characters = formattedList(format, arguments);
   va_end(arguments);
   return UIFTEXTprint(text, characters);
 }
@@ -146,7 +137,7 @@ int UIFTEXTprintf(uiftext_t text, const char* format, ...) {
 int UIFTEXTprintf(std::FILE* stream, const char* format, ...) {
   va_list arguments;
   va_start(arguments, format);
-  const std::string characters = formatted(format, arguments);
+  const std::string characters = formattedList(format, arguments);
   va_end(arguments);
   return tracePrintf(stream, "%s", characters.c_str());
 }
