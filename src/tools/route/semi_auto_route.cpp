@@ -11,6 +11,7 @@
 #include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "router/router.h"
@@ -71,7 +72,14 @@ point_t semi_auto_route_t::targetOf(point_t cursor) const {
   const item_t& far = farItem();
   const box_t box = far.kind == item_kind_t::junction ? grownBox(far.box, JUNCTION_REACH) : far.box;
   const bool isThere = pointInBox(cursor, box) && itemRoutableOnLayer(design_, far, design_.layers.current());
-  return isThere ? referencePoint(far) : nearGridPoint(cursor, design_.rules.trackGrid);
+  if (isThere) return referencePoint(far);
+  // A track connects another pad of the net only at its centre.
+  const int layer = design_.layers.current();
+  for (item_t* item : itemsOf(*net()))
+    if (isPadKind(item->kind) && pointInBox(cursor, item->box) &&
+        itemRoutableOnLayer(design_, *item, layer) && pointItemDistance(cursor, *item) <= 0)
+      return referencePoint(*item);
+  return nearGridPoint(cursor, design_.rules.trackGrid);
 }
 
 bool semi_auto_route_t::routeTo(point_t target) {
