@@ -4,6 +4,7 @@
 
 #include "design/connectivity/net_walk.h"
 #include "design/editing/insert_path.h"
+#include "design/records/pad_shapes.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"
@@ -65,6 +66,22 @@ TEST(JoinCopper, WhatTouchesNeedsNoConnection) {
       if (isTrack(item->kind)) length += itemLength(*item);
     EXPECT_GE(length, 3000) << "nothing of the route went";
   }
+}
+
+// It gets the copper for a track when there is room for it.
+TEST(JoinCopper, ViaWithoutCopperOnTheLayerStaysApart) {
+  board_fixture_t board("XYX");
+  board.design.rules.unconnectedVias = 1;
+  net_t& net = board.net("A");
+  pad_item_t& via = board.via(net, {1000, 0});
+  board.track(net, {0, 0}, {2000, 0}, 2);
+  board.connect();
+  joinTouchingCopper(board.design, net);
+  EXPECT_EQ(net.connections.size(), 1u);
+  addPadLayerPart(board.design, via, 2);
+  joinTouchingCopper(board.design, net);
+  EXPECT_EQ(net.connections.size(), 0u);
+  EXPECT_EQ(netFaults(net), "");
 }
 
 }  // namespace

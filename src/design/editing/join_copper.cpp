@@ -9,10 +9,17 @@
 #include "design/editing/insert_path.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/records/pad_shapes.h"
 
 namespace kavit {
 
 namespace {
+
+// Where a track is joined to a via, the via needs its copper on that layer, for which there may be no room.
+bool lacksCopperFor(const design_t& design, const item_t& item, const item_t& other) {
+  return (isTrack(other.kind) || other.kind == item_kind_t::junction) &&
+         layerPartNeeded(design, item, other.layers.low);
+}
 
 template <class Condition>
 item_t* touchedItem(design_t& design, item_t& item, const box_t& box, Condition counts) {
@@ -20,7 +27,8 @@ item_t* touchedItem(design_t& design, item_t& item, const box_t& box, Condition 
   design.tree.visit(box, item.layers, [&](item_part_t& part) {
     item_t& other = *part.item;
     if (other.group != item.group && other.net() == item.net() && counts(other) &&
-        itemsConnected(design, item, other))
+        itemsConnected(design, item, other) && !lacksCopperFor(design, item, other) &&
+        !lacksCopperFor(design, other, item))
       found = &other;
     return found != nullptr;
   });

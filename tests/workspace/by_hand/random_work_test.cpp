@@ -9,8 +9,10 @@
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
 #include "support/source_tree.h"
+#include "tools/edit/mitre.h"
 #include "tools/edit/optimum_spacing.h"
 #include "tools/edit/selection_commands.h"
+#include "tools/edit/unmitre.h"
 #include "tools/fanout/fan_out.h"
 #include "tools/fanout/fanout_edit.h"
 #include "tools/river/river_route.h"
@@ -103,6 +105,11 @@ struct RandomWork : hand_job_t {
       if (below(2) == 0 || cursor == line.end) workspace.semiAutoRoute.fixRtp();
     }
   }
+  void drag(const item_t& item) {
+    point_t cursor = placeOf(item);
+    if (workspace.drag.startMoveSegment(cursor) != move_start_t::started) return;
+    for (int step = 0; step < 6; ++step) workspace.drag.doMoveSegment(cursor = near(cursor));
+  }
   void routeBus(item_t& guide) {
     clearSelection(design);
     selectItem(design, guide, true);
@@ -123,7 +130,7 @@ struct RandomWork : hand_job_t {
     if (below(2) == 0) unrouteSelection(design);
     const std::vector<item_t*> items = itemsOf(net);
     for (item_t* item : items) selectItem(design, *item, true);
-    const int tool = below(14);
+    const int tool = below(20);
     if (tool == 0) joinTracksOfNets(workspace.router, {&net});
     if (tool == 1) riverRouteNets(workspace.router, {&net});
     if (tool == 2) shieldNets(workspace.router, {&net});
@@ -135,7 +142,10 @@ struct RandomWork : hand_job_t {
     if (tool == 6) optimumSpaceSelection(workspace.push);
     if (tool == 7) changeWidthOfSelection(workspace.push);
     if (tool == 8 || tool == 9) leadRouter(net);
-    if (tool >= 10) drawRoute(items);
+    if (tool >= 10 && tool < 14) drawRoute(items);
+    if (tool == 14) mitreNets(design, {&net});
+    if (tool == 15) unmitreNets(design, {&net});
+    if (tool >= 16) drag(*oneOf(items));
     endActiveTool(design);
     return tool;
   }
