@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "checks/clearance_check.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
