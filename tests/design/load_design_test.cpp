@@ -308,6 +308,20 @@ TEST(LoadDesign, CountsTheConnectionsThatNetsNeed) {
   for (const auto& net : design->nets) EXPECT_EQ(netFaults(*net), "");
 }
 
+TEST(LoadDesign, PinsForOuterLayersAreNotReachedOnInnerOnes) {
+  const std::string board =
+      boardText("1 X 2 Y 3 X") +
+      ".net \"A\" U S 10 V \"\" .pad \"P\" 0 1 3 1 -90 0 90 0 32766 S .sym \"S\" 1 \"a\" 0 0 "
+      ".pak \"K\" \"S\" 1 \"a\" \"P\" 15 .par \"T\" \"K\" 0 "
+      ".com \"U\" \"T\" \"a\" 0 0 0 0 PIN 1 attr \"pin_routing\" \"\" .com \"V\" \"T\" \"a\" 1000 0 0 0 "
+      ".con \"A\" \"V\" 1 \"U\" 1 .rou \"A\" ";
+  const auto open = [&](const std::string& track) {
+    return findNet(*loadText(board + track), "A")->connections.size();
+  };
+  EXPECT_EQ(open("1 10 U 0 0 1000 0"), 0u);
+  EXPECT_EQ(open("2 10 U 0 0 1000 0"), 1u);
+}
+
 TEST(LoadDesign, LoadsAgainAndLeavesNothingBehind) {
   const scratch_directory_t directory;
   directory.write("good.rif", boardText() + FOUR_PINS + ".com \"U\" \"T\" \"a\" 0 0 0 0 .eof");

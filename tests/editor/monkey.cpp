@@ -11,6 +11,7 @@
 #include "uif/dialogues/item.h"
 #include "uif/menus/cascade.h"
 #include "uif/names.h"
+#include "workspace/workspace.h"
 
 namespace kavit::editor {
 
@@ -87,7 +88,8 @@ void monkey_t::itemAdded(item_t&) {
 void monkey_t::doSomething() {
   ++deeds_;
   itemsSinceDeed_ = 0;
-  wakeFromSignal();  // a deed may bring no message
+  sitting_.editor.workspace->debug.floodDelay = 0;  // real seconds for each explored region
+  wakeFromSignal();                                 // a deed may bring no message
   const view_id dialogue = viewportOf(UIFrecordClass::dialogue);
   if (const auto chooser = uif::UIFfindDialogue(FILE_CHOOSER); chooser && chooser->viewport())
     dialogue == chooser->viewport() ? inFileChooser() : clickIn(dialogue);

@@ -13,6 +13,8 @@
 #include "editor/view/view_control.h"
 #include "geometry/grown_box.h"
 #include "router/passes/autoroute.h"
+#include "runtime/failures/signals.h"
+#include "runtime/program/user_interface.h"
 #include "support/screenshot.h"
 #include "support/test_editor.h"
 #include "tools/edit/selection_commands.h"
@@ -240,6 +242,16 @@ TEST(Picture, FloodShowsOnlyOnRequestAndWhileTheSearchLasts) {
     EXPECT_EQ(flooded, wanted);
     EXPECT_EQ(screen.colourAt(25, 33), BACKGROUND);
   }
+}
+
+TEST(Picture, AStopEndsThePauseAfterAnExploredRegion) {
+  screen_t screen;
+  router_t& router = screen.workspace().router;
+  screen.workspace().debug = {.showFlood = true, .floodDelay = 1'000'000};
+  const interrupt_scope_t operation;
+  askToStop();
+  router.followers.tell(&route_progress_t::regionExplored, router.search, box_t{{0, 0}, {MM, MM}}, 1);
+  EXPECT_TRUE(checkInterrupt());
 }
 
 TEST(Picture, ShowsTheWayAndTheDelayFramesOfASearchThatIsWatched) {

@@ -274,9 +274,9 @@ void net_builder_t::attachNewJunction(item_t& parent, const item_t& track, point
 // Whether copper that meets at a point meets on a layer, too. Pads and vias may have none on some layers.
 bool net_builder_t::shareLayer(const item_t& a, const item_t& b) const {
   if (!layerSpansOverlap(a, b)) return false;
-  const bool pointA = isPointItem(a.kind), pointB = isPointItem(b.kind);
-  if (pointA == pointB) return true;
-  return pointA ? itemPresentOnLayer(design_, a, b.layers.low) : itemPresentOnLayer(design_, b, a.layers.low);
+  const bool padA = isPadKind(a.kind), padB = isPadKind(b.kind);
+  if (padA == padB) return true;
+  return padA ? itemPresentOnLayer(design_, a, b.layers.low) : itemPresentOnLayer(design_, b, a.layers.low);
 }
 
 }  // namespace

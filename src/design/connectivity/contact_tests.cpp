@@ -65,7 +65,10 @@ bool touch(const design_t& design, const item_t& first, const item_t& second, bo
     return hasCopperFor(*b, *a) && (pointInCopper(track.edge.start, *b) || pointInCopper(track.edge.end, *b));
   }
   if (kindA == shape_kind_t::area) return areasMeet(design, *a, *b);
-  if (kindB == shape_kind_t::point) return referencePoint(*a) == referencePoint(*b);
+  if (kindB == shape_kind_t::point) {
+    const bool isBarred = pinBarsLayer(design, *a, b->layers.low) || pinBarsLayer(design, *b, a->layers.low);
+    return referencePoint(*a) == referencePoint(*b) && !(needsCopper && isBarred);
+  }
   return pointInBox(referencePoint(*a), b->box) && hasCopperFor(*a, *b) &&
          pointInCopper(referencePoint(*a), *b);
 }

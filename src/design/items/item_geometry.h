@@ -48,6 +48,8 @@ bool pointInItemBox(point_t point, const item_t& item);
 
 // Copper of an item on a layer, and whether the router may attach to it there.
 bool itemPresentOnLayer(const design_t& design, const item_t& item, int layer);
+// Whether the item is a pin that takes tracks on the outer layers only, and this is none of them.
+bool pinBarsLayer(const design_t& design, const item_t& item, int layer);
 bool itemRoutableOnLayer(const design_t& design, const item_t& item, int layer);
 
 // Calls visit(item_part_t&) for every record that carries a shape: for pads, vias, routing areas and outlines

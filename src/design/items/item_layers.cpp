@@ -21,11 +21,15 @@ bool layerSpansOverlap(const item_t& a, const item_t& b) {
   });
 }
 
+bool pinBarsLayer(const design_t& design, const item_t& item, int layer) {
+  const pin_info_t* pin = isPadKind(item.kind) ? pinInfoOf(item) : nullptr;
+  return pin && pin->routing && layer != design.layers.first && layer != design.layers.last;
+}
+
 bool itemPresentOnLayer(const design_t& design, const item_t& item, int layer) {
   if (!design.layers[layer].present || !item.layers.contains(layer)) return false;
   if (!isPadKind(item.kind)) return true;
-  const pin_info_t* pin = pinInfoOf(item);
-  if (pin && pin->routing && layer != design.layers.first && layer != design.layers.last) return false;
+  if (pinBarsLayer(design, item, layer)) return false;
   return forEachShapePart(
       item, [&](const item_part_t& part) { return part.qualifier && part.layers.contains(layer); });
 }

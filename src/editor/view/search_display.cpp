@@ -5,6 +5,7 @@
 #include "editor/windows/main_window.h"
 #include "geometry/coordinate.h"
 #include "geometry/grown_box.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/system/system_services.h"
 #include "workspace/workspace.h"
 
@@ -20,7 +21,8 @@ void search_display_t::regionExplored(const search_t&, const box_t& box, int lay
   shown_.regions.push_back({box, layer});
   editor_.view->damage(box);
   showNow();
-  if (settings_.floodDelay > 0) sleepSeconds(settings_.floodDelay);
+  // Whoever asks to stop need not sit the pause out.
+  for (int left = settings_.floodDelay; left > 0 && !checkInterrupt(); --left) sleepSeconds(1);
 }
 
 void search_display_t::delayFrameChanged(const search_t&, const delay_frame_t& frames) {
