@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
-#include "design/connectivity/circle_guard.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
@@ -46,51 +45,6 @@ bool checked_step_t::endLacksRoom(const item_t& track) const {
     deletePart(design_, part);
     return true;
   });
-}
-
-namespace {
-
-// A push that leads tracks onto each other may close a circle of them, which then hangs from nothing.
-bool isLost(const item_t& item) {
-  if (!isTrack(item.kind) || item.net()->isUnassigned()) return false;
-  circle_guard_t circle(item);
-  const item_t* at = &item;
-  while (const item_t* parent = at->start.first()) {
-    if (circle.closedAt(parent)) return true;
-    at = parent;
-  }
-  return at != item.net()->root;
-}
-
-}  // namespace
-
-// Makes a plain list of each net that has lost tracks, with all that is attached to them.
-void checked_step_t::gatherLostItems() {
-  box_t region;
-  for (const auto& changed : changedItems_)
-    if (const item_t* item = design_.store.find(changed.second)) extendBoxByBox(item->box, region);
-  std::map<net_t*, std::vector<item_t*>> lost;
-  design_.tree.visit(region, design_.layers.range(), [&](item_part_t& part) {
-    if (part.master && isLost(*part.item)) lost[part.item->net()].push_back(part.item);
-    return false;
-  });
-  for (auto& [net, items] : lost) {
-    if (std::ranges::find(changed(), net, &changed_t::net) == changed().end()) continue;
-    std::set<const item_t*> known(items.begin(), items.end());
-    for (size_t i = 0; i < items.size(); ++i)
-      for (item_t* other : listContacts(*items[i]))
-        if (known.insert(other).second) items.push_back(other);
-    for (item_t* item : itemsOf(*net))
-      if (known.insert(item).second) items.push_back(item);
-    for (item_t* item : items) detachAllContacts(*item);
-    net->flatItems = items;
-    net->groupsBuilt = false;
-  }
-}
-
-void checked_step_t::takeBack() {
-  gatherLostItems();
-  changed_nets_t::takeBack();
 }
 
 bool checked_step_t::madeErrors() const {

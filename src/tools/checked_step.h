@@ -22,7 +22,7 @@ class checked_step_t : changed_nets_t {
   // Whether something that was changed is too close to a net that the changed items were clear of before.
   bool madeErrors() const;
   // Tracks and vias of the changed nets are as before the step, but they are other items now.
-  void takeBack();
+  using changed_nets_t::takeBack;
 
  private:
   using net_pair_t = std::pair<const net_t*, const net_t*>;
@@ -32,8 +32,6 @@ class checked_step_t : changed_nets_t {
   bool wasChanged(const item_t& item) const;
   bool hasNewConflict(item_t& item) const;
   bool endLacksRoom(const item_t& track) const;  // gives pads and vias the copper that it needs
-
-  void gatherLostItems();
 
   design_t& design_;
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
