@@ -39,7 +39,7 @@ route_pass_state_t routeAll(design_t& design, bool negotiates) {
 }
 
 // A grid of balls at a pitch of 0.8 mm, each with a net to a pin in one of two rows at the board's edges.
-std::string ballGrid(int side) {
+std::string ballGrid(int side, const std::string& layers = "1 X 2 Y 3 X 4 Y 5 X 6 Y") {
   std::string nets, balls, pads, pins, connections;
   for (int i = 0; i < side * side; ++i) {
     const std::string number = std::to_string(i), net = "\"N" + number + "\"", pin = "\"P" + number + "\"";
@@ -51,7 +51,7 @@ std::string ballGrid(int side) {
     connections += " .con " + net + " \"U\" " + std::to_string(i + 1) + " " + pin + " 1";
   }
   const std::string count = std::to_string(side * side), at = " " + std::to_string(MIDDLE);
-  return spacedBoard("1 X 2 Y 3 X 4 Y 5 X 6 Y") + nets +
+  return spacedBoard(layers) + nets +
          R"( .pad "V" 20000 1 6 1 -25000 0 25000 0 32766 S 1 6 1 -25000 0 25000 0 32766
       .pad "BALL" 0 1 1 1 -20000 0 20000 0 32766 S 6 6 1 -20000 0 20000 0 32766 .sym "ONE" 1 "a" 0 0
       .sym "GRID" )" +
@@ -68,6 +68,14 @@ TEST(BallGrids, SettleInTheFirstPassAndKeepNoViaThatLeadsNowhere) {
     for (const item_t* item : itemsOf(*net))
       EXPECT_TRUE(item->kind != item_kind_t::via || item->start.size() + item->end.size() >= 2)
           << net->name();
+}
+
+TEST(OverfullBoards, AreGivenUpInTheFirstPass) {
+  const std::unique_ptr<design_t> design = loadText(ballGrid(8, "1 X 2 N 3 N 4 N 5 N 6 N"));
+  design->options.passes = 10;
+  const route_pass_state_t pass = routeAll(*design, true);
+  EXPECT_EQ(pass.passNumber, 2);  // the one that would be next
+  EXPECT_GT(pass.errors, 25);
 }
 
 // Two long bars at 30 degrees cut the board in two, but for a gap of 0.34 mm between their ends.

@@ -59,23 +59,26 @@ constexpr int MOST_TO_COMPLETE = 20;  // connections: with more of them missing 
 constexpr int LEAST_ROUNDS_IN_VAIN = 4, LEAST_PASSES_IN_VAIN = 3, MOST_PASSES_IN_VAIN = 4;
 // A board is crowded when a round leaves it with so many errors, or when cheap crossings have not settled it.
 constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
+// A board holds more than fits when a round leaves so many of its connections with errors, and nearly as many
+// as before. Where all find room, the second round leaves half of them at most.
+constexpr int OVERFULL_PERCENT = 25, LEAST_SETTLED_PERCENT = 10;
 
 // Counts attempts in a row that come no closer to a complete board. Quick ones may well be followed by a
-// better one; long ones have hundreds of errors and will not.
+// better one; long ones have hundreds of errors and will not, even when they settle a few of these.
 class patience_t {
  public:
   patience_t(const router_t& router, int leastAttempts, int mostAttempts)
       : work_(router.search.work), least_(leastAttempts), most_(mostAttempts), workBefore_(work_) {}
 
-  void note(bool cameCloser) {
-    attempts_ = cameCloser ? 0 : attempts_ + 1;
-    if (cameCloser) workBefore_ = work_;
+  void note(int settled) {
+    attempts_ = settled > 0 ? 0 : attempts_ + 1;
+    workBefore_ = std::min(work_, workBefore_ + WORK_FOR_CONNECTION * settled);
     isLost_ = attempts_ >= most_ || work_ - workBefore_ >= (attempts_ >= least_ ? SOME_WORK : MUCH_WORK);
   }
   bool isLost() const { return isLost_; }
 
  private:
-  static constexpr int64_t SOME_WORK = 1000000, MUCH_WORK = 2500000;
+  static constexpr int64_t SOME_WORK = 1000000, MUCH_WORK = 2500000, WORK_FOR_CONNECTION = 100000;
 
   const int64_t& work_;
   int least_, most_, attempts_ = 0;
@@ -138,7 +141,7 @@ class pass_loop_t {
     return pass_.passNumber >= design_.options.passes || checkInterrupt() || !canImprove();
   }
   bool canImprove() const {
-    if (passes_.isLost()) return false;
+    if (passes_.isLost() || isOverfull_) return false;
     if (pass_.errors > 0 && design_.options.reroute) return true;
     // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short.
     return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
@@ -183,7 +186,7 @@ class pass_loop_t {
       tryToComplete();
     }
     goBackToBest();
-    passes_.note(pass_.passNumber == 1 || score_.isBetterThan(before));
+    passes_.note(pass_.passNumber == 1 ? pass_.connectionsToRoute : settledSince(before));
   }
 
   // Whoever was crossed by a later net gets another turn at once, and so on.
@@ -193,7 +196,8 @@ class pass_loop_t {
     setNegotiationCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber,
                         std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
     patience_t rounds(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
-    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt() && !rounds.isLost()) {
+    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt() && !rounds.isLost() &&
+           !isOverfull_) {
       isCrowded_ |= score_.errors >= CROWD_OF_ERRORS || pass_.round > MOST_CHEAP_ROUNDS;
       if (isCrowded_)
         setCrowdedCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber);
@@ -202,8 +206,20 @@ class pass_loop_t {
       ++pass_.round;
       startRound();
       sweep();
-      rounds.note(keepIfBest());
+      const board_score_t before = bestScore_;
+      keepIfBest();
+      rounds.note(settledSince(before));
+      isOverfull_ = isOverfull(before);
     }
+  }
+
+  int settledSince(const board_score_t& before) const {
+    return score_.isBetterThan(before) ? std::max(before.missing() - score_.missing(), 1) : 0;
+  }
+  bool isOverfull(const board_score_t& before) const {
+    return score_.errors >= CROWD_OF_ERRORS &&
+           100.0 * score_.errors > double{OVERFULL_PERCENT} * pass_.connectionsToRoute &&
+           100.0 * score_.missing() > (100.0 - LEAST_SETTLED_PERCENT) * before.missing();
   }
 
   // A trial: what is in conflict is opened, and the others make way for it. Unless that settles the board,
@@ -306,7 +322,7 @@ class pass_loop_t {
   board_score_t score_, bestScore_;
   std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
-  bool isCrowded_ = false;
+  bool isCrowded_ = false, isOverfull_ = false;
   bool isOver_ = false;
 };
 
