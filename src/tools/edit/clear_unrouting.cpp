@@ -13,8 +13,8 @@ namespace kavit {
 
 // Whether its round end would be too close in the open.
 bool narrow_ends_t::needsNarrowTrack(const track_item_t& wide, point_t at) const {
-  track_item_t open = trialTrack(design_, *wide.net(), itemEdge(wide), wide.width, wide.layers.low);
-  if (open.edge.start == at)
+  track_item_t open = trialTrack(design_, *wide.net(), wide.edge, wide.width, wide.layers.low);
+  if (itemEdge(wide).start == at)
     open.end = wide.end;
   else
     open.start = wide.start;

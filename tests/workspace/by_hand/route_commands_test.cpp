@@ -55,6 +55,19 @@ TEST_F(RouteCommands, ABusLeavesOutWhatDoesNotFit) {
   EXPECT_TRUE(net("C").connections.empty());
 }
 
+// The round end of a wide track counts only as far as the narrow ones cover it that go on from there.
+TEST_F(RouteCommands, UnrouteLeavesTheNarrowTracksAtTheEndOfAFixedWideOne) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {30000, 10000}, {20000, 2000}}) +
+       padsOf("B", {{20480, 20000}}) +
+       R"(.rou "A" 1 1000 F 10000 10000 20000 10000 1 100 U 20000 10000 30000 10000
+            1 100 U 20000 10000 20000 2000
+          .rou "B" 1 100 U 20480 20000 20480 10360)");
+  ASSERT_TRUE(isClear("A"));
+  selectNets(design, "A");
+  workspace.run("unroute", [&] { unrouteSelection(design); });
+  EXPECT_TRUE(isClear("A")) << routingOf("A");
+}
+
 TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{15000, 10500}}) +
        padsOf("G", {{10000, 30000}}) + R"(.rou "A" 1 100 U 10000 10000 20000 10000)");
