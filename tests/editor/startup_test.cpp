@@ -103,6 +103,14 @@ TEST(Startup, AListOfMacrosRunsToItsEndAndNamesItsFilesItself) {
   EXPECT_TRUE(fileExists(sitting.scratch.file("two.rif")));
 }
 
+TEST(Startup, AMacroWhoseSaveFailsEndsWithAFailure) {
+  test_editor_t sitting(
+      {.machines = ASKING_MACHINES, .options = {.startupMacro = "run", .endAfterMacro = true}});
+  sitting.scratch.write("board.rif", exampleDesign());
+  sitting.scratch.write("run.rmc", "msg save\ndbg " + sitting.scratch.file("missing/board") + "\n");
+  EXPECT_EQ(appRun(sitting.editor, sitting.job), 1);
+}
+
 TEST(Startup, AMacroIsRecordedWithItsModeAndOverwrittenOnlyWithConsent) {
   test_editor_t sitting(
       {.machines = plainMain("", "( transition ( event gl_standaloneMacro ) ( event cancel ) )") +

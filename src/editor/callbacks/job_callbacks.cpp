@@ -4,6 +4,7 @@
 #include "desktop/file_chooser.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
+#include "editor/glue/application.h"
 #include "editor/peers/jobs.h"
 #include "editor/windows/main_window.h"
 #include "runtime/files/file_names.h"
@@ -19,6 +20,12 @@ int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
   createJobLoadedEvent(editor, name, status);
   return status;
+}
+
+int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
+  const save_result_t result = job.saveJob(name, full);
+  if (result != JOB_SAVED) editor.application->saveFailed = true;
+  return result;
 }
 
 void loadSettings(editor_t& editor, job_t& job, const design_t&, const std::string& name) {
@@ -76,7 +83,7 @@ uic::slice_t jobCallbacks() {
        }},
       {"loadJob", loadJob},
       {"loadDeltaJob", [](job_t& job, const design_t&, text_t name) { job.loadDeltaJob(name); }},
-      {"saveJob", [](job_t& job, text_t name, bool full) -> int { return job.saveJob(name, full); }},
+      {"saveJob", saveJob},
       {"doCloseFile", uic::method<&job_t::closeJob>},
       {"anythingChanged", [](const job_t& job, const design_t&) { return job.anythingChanged(); }},
       {"loadSettings", loadSettings},
