@@ -1,6 +1,7 @@
 #include "design/editing/join_copper.h"
 
 #include <functional>
+#include <gtest/gtest.h>
 
 #include "design/connectivity/net_walk.h"
 #include "design/editing/insert_path.h"
