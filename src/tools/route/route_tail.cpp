@@ -98,15 +98,17 @@ bool route_tail_t::liesBeyondConnection(const item_t& item) const {
 
 // A path takes away the connection that leads to its second end.
 void route_tail_t::join(item_t& reached) {
+  const deferred_delete_t deferred(design_);
   item_t& from = *start();
   const point_t at = referencePoint(from);
   rerootAtItem(design_, from);
   const bool leadsToFrom = liesBeyondConnection(reached);
   item_t &a = leadsToFrom ? reached : from, &b = leadsToFrom ? from : reached;
-  group_t& joined = *a.group;
   std::vector<item_t*> noPath;
   insertPathItems(design_, a, b, at, at, noPath);
-  tidyNetJunctions(design_, joined);  // where the route ran along older tracks, ends of these may be left
+  // Where the route ran along older tracks, ends of these may be left. A group may have gone with an old way.
+  for (item_t* end : {&a, &b})
+    if (const item_t* left = resolveReplacedItem(end)) tidyNetJunctions(design_, *left->group);
   startAt(nullptr);
 }
 
