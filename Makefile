@@ -2,6 +2,8 @@
 BUILD      := build
 WERROR     := OFF
 PRECOMPILE := ON
+GROUPS     := ON
+ROOM       :=
 PREFIX     := /usr/local
 
 PACKAGES := cmake g++ ninja-build python3 libgtest-dev libbenchmark-dev libx11-dev libxext-dev xvfb xdotool
@@ -42,9 +44,15 @@ install: configure
 	@test -f $(INSTALLED)/USER/defaults.rtr || cp $(BUILD)/bin/USER/defaults.rtr $(INSTALLED)/USER
 	@ln -sf $(addprefix ../lib/kavit/,$(PROGRAMS)) $(DESTDIR)$(PREFIX)/bin
 
+# With ROOM=router, say: only that room's tests, and its files are compiled one by one, which suits work on it.
 test: configure
+ifeq ($(ROOM),)
 	@cmake --build $(BUILD)
 	@ctest --test-dir $(BUILD) --parallel $$(nproc) --output-on-failure
+else
+	@cmake --build $(BUILD) --target test_$(ROOM)
+	@$(BUILD)/bin/test_$(ROOM) --gtest_brief=1
+endif
 
 # With BOARDS=folder: routes every design of that folder and prints a table. Without: builds and runs every
 # benchmark, one after another.
@@ -63,7 +71,8 @@ clean:
 	rm -rf $(BUILD) $(BUILD)-sanitized
 
 configure: packages
-	@cmake -S . -B $(BUILD) -G Ninja -DKAVIT_WERROR=$(WERROR) -DKAVIT_PRECOMPILE=$(PRECOMPILE) $(CCACHE) > /dev/null
+	@cmake -S . -B $(BUILD) -G Ninja -DKAVIT_WERROR=$(WERROR) -DKAVIT_PRECOMPILE=$(PRECOMPILE) \
+	  -DKAVIT_GROUPS=$(GROUPS) -DKAVIT_ROOM=$(ROOM) $(CCACHE) > /dev/null
 
 # On other systems than Debian the packages are up to the user.
 packages:

@@ -9,23 +9,15 @@
 
 namespace kavit {
 
-namespace {
-
-const rif_class_rec_t* classOf(const net_t& net) {
-  return net.record ? net.record->netClass.target : nullptr;
-}
-
-}  // namespace
-
 double layerDelay(const net_t& net, int layer) {
-  if (const rif_class_rec_t* rules = classOf(net))
+  if (const rif_class_rec_t* rules = net.netClass())
     for (const rif_layer_delay_t& rule : rules->layerDelays)
       if (rule.layer == layer) return rule.delay;
   return 0;
 }
 
 double viaDelay(const net_t& net, int layerA, int layerB) {
-  const rif_class_rec_t* rules = classOf(net);
+  const rif_class_rec_t* rules = net.netClass();
   if (!rules || layerA == layerB) return 0;
   const layer_span_t change = spanOf(layerA, layerB);
   const rif_layer_change_delay_t* best = nullptr;
@@ -44,7 +36,7 @@ double viaDelay(const net_t& net, int layerA, int layerB) {
 }
 
 bool hasLeastDelays(const net_t& net) {
-  const rif_class_rec_t* rules = classOf(net);
+  const rif_class_rec_t* rules = net.netClass();
   if (!rules || !net.ordered) return false;
   return !rules->delayWindows.empty() || std::ranges::any_of(itemsOf(net), [](const item_t* item) {
     const pin_info_t* pin = item->kind == item_kind_t::pad ? pinInfoOf(*item) : nullptr;

@@ -17,7 +17,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr UIFdialogueId_t CHOOSER = -32760;
-constexpr int WIDTH = 560, HEIGHT = 400;
+constexpr int CHOOSER_WIDTH = 560, CHOOSER_HEIGHT = 400;
 constexpr size_t FOLDER_LINE_LENGTH = 66;
 
 enum item_id_t : UIFresourceId_t {
@@ -60,7 +60,7 @@ std::string acceptLabel(file_purpose_t purpose) {
 UIFdlgRes_t layout(const file_request_t& request) {
   const std::string pattern = request.extension.empty() ? "*" : "*." + request.extension;
   return {.id = WHOLE,
-          .rect = UIFcentredDialogueRect(WIDTH, HEIGHT),
+          .rect = UIFcentredDialogueRect(CHOOSER_WIDTH, CHOOSER_HEIGHT),
           .label = request.title,
           .children = {
               item(FOLDER_LINE, UIF_ITEM_TEXT, {{14, 391}, {545, 376}}),

@@ -8,10 +8,10 @@ namespace kavit {
 namespace {
 
 constexpr UIFwindowId_t HELP_WINDOW = -32760;
-constexpr int WIDTH = 860, HEIGHT = 600;
+constexpr int VIEWER_WIDTH = 860, VIEWER_HEIGHT = 600;
 
 bool openWindow(const std::string& title) {
-  const auto [topL, botR] = UIFcentredDialogueRect(WIDTH, HEIGHT);
+  const auto [topL, botR] = UIFcentredDialogueRect(VIEWER_WIDTH, VIEWER_HEIGHT);
   const wgt_colours_t& colours = wgtColours();
   if (UIFTEXTcreateWindow(HELP_WINDOW, UIF_NONE, title, false, topL.x, topL.y, botR.x, botR.y) != 0)
     return false;

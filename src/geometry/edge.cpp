@@ -7,7 +7,7 @@ namespace kavit {
 
 namespace {
 
-constexpr double PI = std::numbers::pi;
+using std::numbers::pi;
 
 bool withinRange(real_point_t p) {
   return std::abs(p.x) <= MAXCOORD && std::abs(p.y) <= MAXCOORD;
@@ -27,7 +27,7 @@ point_t movePointFromCentre(point_t p, real_point_t centre, double distance) {
 
 real_point_t arcCentre(point_t start, point_t end, int16_t blg) {
   const double halfX = (end.x - start.x) / 2.0, halfY = (end.y - start.y) / 2.0;
-  const double t = std::tan(blg * PI / FULL_CIRCLE);
+  const double t = std::tan(blg * pi / FULL_CIRCLE);
   if (t == 0) return toRealPoint(start);
   return {start.x + (halfX - halfY / t), start.y + (halfY + halfX / t)};
 }
@@ -68,7 +68,7 @@ double arcEndAngle(const arc_t& arc) {
   const double endX = arc.end.x - arc.centre.x, endY = arc.end.y - arc.centre.y;
   // Rounding leaves the end a little off the circle, which must not bend the angle.
   const double cross = startX * endY - startY * endX, dot = startX * endX + startY * endY;
-  double angle = std::abs(std::atan2(cross, dot)) * 180 / PI;
+  double angle = std::abs(std::atan2(cross, dot)) * 180 / pi;
   if (arcSense(arc) == 1) angle = 360 - angle;
   return arc.clockwise ? -angle : angle;
 }
@@ -80,7 +80,7 @@ int16_t arcBulge(const arc_t& arc) {
 }
 
 void rotateArcEnd(arc_t& arc, double degrees) {
-  const double radians = degrees * PI / 180, c = std::cos(radians), s = std::sin(radians);
+  const double radians = degrees * pi / 180, c = std::cos(radians), s = std::sin(radians);
   const double dx = arc.start.x - arc.centre.x, dy = arc.start.y - arc.centre.y;
   // The offset is rounded by itself, and not held within the range: a flat arc's centre may lie beyond it.
   arc.end = {truncateToCoord(std::round(c * dx - s * dy) + arc.centre.x),
@@ -163,7 +163,7 @@ real_point_t edgeStartTangent(const edge_t& edge) {
 
 seg_dir_t segmentDirection(point_t p, point_t q) {
   seg_dir_t result{p, q, 0, pointDistanceD(p, q), lineEquation(p, q)};
-  result.angle = p == q ? PI : vectorAngleRad(q, p);
+  result.angle = p == q ? pi : vectorAngleRad(q, p);
   return result;
 }
 
@@ -200,7 +200,7 @@ box_t edgeBoundingBox(point_t start, point_t end, int16_t blg) {
 double edgesArea(std::span<const edge_t> edges) {
   if (edges.size() == 1 && edges[0].isCircle()) {
     const double radius = edgeRadius(edges[0]);
-    return PI * radius * radius;
+    return pi * radius * radius;
   }
   double area = 0;
   for (size_t i = 1; i + 1 < edges.size(); ++i)
@@ -210,7 +210,7 @@ double edgesArea(std::span<const edge_t> edges) {
     const auto [centre, radius] = arcCircle(arcFromSegment(edge));
     const double cross = (edge.start.x - centre.x) * (edge.end.y - centre.y) -
                          (edge.start.y - centre.y) * (edge.end.x - centre.x);
-    area += PI * radius * radius * edge.blg / FULL_CIRCLE - cross / 2;
+    area += pi * radius * radius * edge.blg / FULL_CIRCLE - cross / 2;
   }
   return area;
 }
@@ -220,7 +220,7 @@ double edgesArea(std::span<const edge_t> edges) {
 void lengthenArc(arc_t& arc, bool atStart, double length) {
   const double radius = arcRecordRadius(arc);
   if (radius == 0) return;
-  const double added = length * 360 / (radius * 2 * PI);
+  const double added = length * 360 / (radius * 2 * pi);
   const double sweep = arcEndAngle(arc) + (arc.clockwise ? -added : added);
   if (!atStart) {
     rotateArcEnd(arc, sweep);

@@ -8,7 +8,7 @@ namespace kavit {
 
 namespace {
 
-constexpr double PI = std::numbers::pi;
+using std::numbers::pi;
 
 line_eqn_t equationOfRealPoints(real_point_t p, real_point_t q, double leastLength) {
   const double length = std::hypot(q.x - p.x, q.y - p.y);
@@ -59,22 +59,22 @@ bool segmentsCollinear(point_t a1, point_t a2, point_t b1, point_t b2) {
 
 double clampedAcos(double x) {
   if (x > 1) return 0;
-  return x >= -1 ? std::acos(x) : PI;  // NaN counts as -1
+  return x >= -1 ? std::acos(x) : pi;  // NaN counts as -1
 }
 
 double vectorAngleDegrees(point_t p, point_t q) {
   if (p == q) return 0;
-  const double angle = clampedAcos((q.x - p.x) / pointDistanceD(p, q)) * 180 / PI;
+  const double angle = clampedAcos((q.x - p.x) / pointDistanceD(p, q)) * 180 / pi;
   return q.y < p.y ? -angle : angle;
 }
 
 double vectorAngleRad(point_t p, real_point_t origin) {
   const double dx = p.x - origin.x, dy = p.y - origin.y;
   if (dx == 0 && dy == 0) return 0;
-  if (dx == 0) return dy > 0 ? PI / 2 : 3 * PI / 2;
-  if (dy == 0) return dx > 0 ? 0 : PI;
+  if (dx == 0) return dy > 0 ? pi / 2 : 3 * pi / 2;
+  if (dy == 0) return dx > 0 ? 0 : pi;
   const double angle = clampedAcos(dx / std::hypot(dx, dy));
-  return dy > 0 ? angle : 2 * PI - angle;
+  return dy > 0 ? angle : 2 * pi - angle;
 }
 
 }  // namespace kavit

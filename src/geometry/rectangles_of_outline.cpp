@@ -11,7 +11,7 @@
 namespace kavit {
 namespace {
 
-constexpr double PI = std::numbers::pi;
+using std::numbers::pi;
 
 // One attempt with one step. The working rectangles start as the bounding box and are cut along every edge,
 // so that each of them lies wholly inside or outside in the end. Oblique and curved edges are covered by
@@ -140,17 +140,17 @@ void strip_decomposition_t::stripObliqueLine(const edge_t& edge) {
 // box of a chord covers its arc.
 double strip_decomposition_t::nextChordAngle(double angle, double radius) const {
   const double next = angle + step_ / radius;
-  const double quadrant = std::trunc(angle * 2 / PI);
-  if (quadrant == std::trunc(next * 2 / PI)) return next;
-  const double border = (quadrant + 1) * PI / 2;
+  const double quadrant = std::trunc(angle * 2 / pi);
+  if (quadrant == std::trunc(next * 2 / pi)) return next;
+  const double border = (quadrant + 1) * pi / 2;
   return border == angle ? next : border;
 }
 
 void strip_decomposition_t::stripCircle(const edge_t& edge) {
   const auto [centre, radius] = circleFromSegment(edge);
   double angle = std::atan2(double(edge.start.y) - centre.y, double(edge.start.x) - centre.x);
-  if (angle < 0) angle += 2 * PI;
-  const double last = angle + 2 * PI;
+  if (angle < 0) angle += 2 * pi;
+  const double last = angle + 2 * pi;
   point_t previous = edge.start;
   for (; angle < last && !full_; angle = nextChordAngle(angle, radius)) {
     const point_t p{static_cast<coord_t>(std::round(centre.x + radius * std::cos(angle))),
@@ -168,9 +168,9 @@ void strip_decomposition_t::stripArc(const edge_t& edge) {
   const double radius = segmentArcRadius(edge.start, edge.end, edge.blg);
   const point_t from = edge.blg > 0 ? edge.start : edge.end, to = edge.blg > 0 ? edge.end : edge.start;
   double angle = std::atan2(from.y - centre.y, from.x - centre.x);
-  if (angle < 0) angle += 2 * PI;
+  if (angle < 0) angle += 2 * pi;
   double last = std::atan2(to.y - centre.y, to.x - centre.x);
-  while (last < angle) last += 2 * PI;
+  while (last < angle) last += 2 * pi;
   point_t previous = from;
   for (; angle < last && !full_; angle = nextChordAngle(angle, radius)) {
     const point_t p{truncateToCoord(centre.x + radius * std::cos(angle)),

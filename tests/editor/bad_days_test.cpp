@@ -59,9 +59,9 @@ class read_only_folder_t {
 };
 
 // The example with its surface pads fanned out, all selected.
-class sitting_t : public test_editor_t {
+class bad_day_t : public test_editor_t {
  public:
-  sitting_t() : test_editor_t({.design = exampleDesign(), .options = {.windowSize = {{640, 480}}}}) {
+  bad_day_t() : test_editor_t({.design = exampleDesign(), .options = {.windowSize = {{640, 480}}}}) {
     user.whenIdle = [this](bool) {
       ++boxes_;
       user.type("\n");
@@ -85,7 +85,7 @@ const std::string YES = "dlg_select OK_DLG_ID DLG_OK_OK_BUT\n";
 
 template <class Trouble>
 void expectEverySaveToFailAloud() {
-  sitting_t user;
+  bad_day_t user;
   const std::pair<std::string, std::string> saves[] = {
       {"board.rif", menu("FILE_SAVE")},
       {"other.rif", menu("FILE_SAVEAS") + typed(user.scratch.file("other"))},
@@ -129,7 +129,7 @@ TEST(BadDay, AReadOnlyFolderIsToldAndCostsNoFile) {
 }
 
 TEST(BadDay, WorkGoesOnWhenNoStepCanBeKeptForUndo) {
-  sitting_t user;
+  bad_day_t user;
   {
     const full_disk_t trouble("");
     user.play(menu("HIDMENU_UNROUTE"));
@@ -141,7 +141,7 @@ TEST(BadDay, WorkGoesOnWhenNoStepCanBeKeptForUndo) {
 }
 
 TEST(BadDay, LengthsThatNoBoardHasAreCutDownToWhatCanBeSaved) {
-  sitting_t user;
+  bad_day_t user;
   for (const char* setter : {"setOptSpTTT", "setOptSpTTV", "setOptSpTTP", "setFootLength1"})
     user.call(setter, std::string("2147483647"));
   EXPECT_EQ(user.design().options.optimumTrackTrack, 2'540'000);
@@ -173,7 +173,7 @@ std::string damaged(std::string text, std::mt19937& random) {
 // KAVIT_DEEDS makes it longer.
 TEST(BadDay, DamagedFilesLeaveTheEditorAtWork) {
   const char* deeds = std::getenv("KAVIT_DEEDS");
-  sitting_t user;
+  bad_day_t user;
   user.scratch.write("mine.rmc", "gl_standaloneMacro\n" + menu("HIDMENU_MANROUTE") + at("click", 6, 34.5) +
                                      at("move", 10, 30) + key("e") + menu("HIDMENU_SELECT") +
                                      drag(1, 1, 20, 20) + "icon ICON_ZOOMIN\n" + key("f"));

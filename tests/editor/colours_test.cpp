@@ -13,7 +13,7 @@ namespace {
 
 using enum colour_item_t;
 
-const std::string BOARD = boardText("1 X 2 Y 4 X") + R"(
+const std::string COLOURED_BOARD = boardText("1 X 2 Y 4 X") + R"(
     .net "GND1" U S 100 V "V" .net "GATE" U S 100 V "V" .net "VCC" U S 100 V "V"
     .pad "V" 100 1 4 1 -200 0 200 0 32766 S 1 4 1 -200 0 200 0 32766 )";
 
@@ -25,7 +25,7 @@ colour_maps_t read(design_t& design, const std::string& section) {
 }
 
 TEST(ColourMaps, OnlyLayersThatAreThereTakeAColour) {
-  const auto design = loadText(BOARD);
+  const auto design = loadText(COLOURED_BOARD);
   const colour_maps_t maps(*design);
   for (const auto& [layer, colour] : {std::pair{1, 1}, {2, 2}, {3, 0}, {4, 3}})
     EXPECT_EQ(maps.colourMapEntry(track, layer, 0), colour);
@@ -33,7 +33,7 @@ TEST(ColourMaps, OnlyLayersThatAreThereTakeAColour) {
 }
 
 TEST(ColourMaps, LastMatchingPatternWins) {
-  const auto design = loadText(BOARD);
+  const auto design = loadText(COLOURED_BOARD);
   colour_maps_t maps(*design);
   EXPECT_TRUE(maps.addColourPattern("G*", 0) && maps.addColourPattern("GND*", 0));
   EXPECT_FALSE(maps.addColourPattern("G*", 0) || maps.addColourPattern("", 0) ||
@@ -44,7 +44,7 @@ TEST(ColourMaps, LastMatchingPatternWins) {
 }
 
 TEST(ColourSection, OlderFileGivesLaterItemsTheirColours) {
-  const auto design = loadText(BOARD);
+  const auto design = loadText(COLOURED_BOARD);
   const colour_maps_t maps = read(*design, R"(wildcard "V*" layers 2 700
       Track_(unfixed) magenta red  Connection colour_40 red  Via_(pre) blue red .window)");
   EXPECT_EQ(maps.colourMapEntry(preroute_track, 2, 1), 6);
@@ -55,7 +55,7 @@ TEST(ColourSection, OlderFileGivesLaterItemsTheirColours) {
 }
 
 struct ColourDialogue : testing::Test {
-  test_editor_t sitting{{.design = BOARD + ".eof", .machines = plainMain()}};
+  test_editor_t sitting{{.design = COLOURED_BOARD + ".eof", .machines = plainMain()}};
 
   const colour_maps_t& maps() { return sitting.editor.view->colours(); }
   static void select(UIFresourceId_t row, bool on = true) { UIFsetItemSelected(COLOR_DLG_ID, row, on); }

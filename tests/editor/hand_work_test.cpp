@@ -23,15 +23,15 @@ std::string parts(const std::string& name, const std::string& part, int y) {
 
 // A to D are open at y = 5, 10, 15 and 20 mm. E has a track at y = 22 mm, and S has surface pads at y = 40
 // mm.
-const std::string BOARD = boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
+const std::string HAND_WORK_BOARD = boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
     .net "A" U S 20000 V "V" .net "B" U S 20000 V "V" .net "C" U S 20000 V "V" .net "D" U S 20000 V "V"
     .net "E" U S 20000 V "V" .net "S" U S 20000 V "V"
     .pad "V" 100 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
     .pad "P" 100 1 2 1 -60000 0 60000 0 32766 S 1 2 1 -60000 0 60000 0 32766
     .pad "F" 0 1 1 1 -60000 0 60000 0 32766 S 2 2 1 -60000 0 60000 0 32766
     .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .pak "L" "S" 1 "a" "F" 15 .par "T" "K" 0 .par "F" "L" 0 )" +
-                          parts("A", "T", 5) + parts("B", "T", 10) + parts("C", "T", 15) +
-                          parts("D", "T", 20) + parts("E", "T", 22) + parts("S", "F", 40) + R"(
+                                    parts("A", "T", 5) + parts("B", "T", 10) + parts("C", "T", 15) +
+                                    parts("D", "T", 20) + parts("E", "T", 22) + parts("S", "F", 40) + R"(
     .con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 "B2" 1 .con "C" "C1" 1 "C2" 1 .con "D" "D1" 1 "D2" 1
     .con "E" "E1" 1 "E2" 1 .con "S" "S1" 1 "S2" 1
     .rou "E" 1 20000 U 1000000 2200000 3000000 2200000 .eof )";
@@ -46,9 +46,9 @@ const std::string VIA_TO_LAST_LAYER =
     "dlg_select VIA_DLG_ID " + std::to_string(ROOT_VIA + 3) + "\ndlg_select VIA_DLG_ID DLG_VIA_OK\n";
 const std::string DRAGGING = drag(20, 5, 20, 7) + drag(20, 10, 22, 12);
 
-class sitting_t : public test_editor_t {
+class hand_work_t : public test_editor_t {
  public:
-  explicit sitting_t(const std::string& board)
+  explicit hand_work_t(const std::string& board)
       : test_editor_t({.design = board, .options = {.windowSize = {{800, 800}}}}) {}
 
   void play(const std::string& events) { test_editor_t::play(events + END_MARK); }
@@ -67,7 +67,7 @@ class sitting_t : public test_editor_t {
 };
 
 TEST(HandWork, UndoingAllOfItSavesTheDesignThatWasLoaded) {
-  sitting_t user(BOARD);
+  hand_work_t user(HAND_WORK_BOARD);
   const std::string loaded = user.saved();
   user.play(ROUTING);
   EXPECT_EQ(totalOf(user.design()).open, 1);
@@ -90,11 +90,11 @@ TEST(HandWork, UndoingAllOfItSavesTheDesignThatWasLoaded) {
 
 // The pad is not the one that its connection leads to, and is not hit in the middle.
 TEST(HandWork, ASemiAutomaticRouteConnectsWhateverPadOfItsNetItEndsOn) {
-  sitting_t user(boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
+  hand_work_t user(boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
     .net "A" U S 20000 V "V" .pad "V" 100 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
     .pad "P" 100 1 2 1 -60000 0 60000 0 32766 S 1 2 1 -60000 0 60000 0 32766
     .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 )" +
-                 parts("A", "T", 10) + R"(.com "A3" "T" "a" 3000000 2000000 0 0
+                   parts("A", "T", 10) + R"(.com "A3" "T" "a" 3000000 2000000 0 0
     .con "A" "A1" 1 "A2" 1 "A3" 1 .eof )");
   ASSERT_EQ(user.net("A").open, 2);
   user.play(menu("HIDMENU_SEMROUTE") + at("click", 30, 13) + at("move", 10.4, 10) + at("click", 10.4, 10) +
@@ -106,7 +106,7 @@ TEST(HandWork, ASemiAutomaticRouteConnectsWhateverPadOfItsNetItEndsOn) {
 TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
   std::string macro, byHand;
   {
-    sitting_t user(BOARD);
+    hand_work_t user(HAND_WORK_BOARD);
     const auto pixel = [&](int x, int y) { return user.pixelOf({x * MM, y * MM}); };
     const auto click = [&](int x, int y) {
       user.user.click(user.window(), pixel(x, y));
@@ -137,7 +137,7 @@ TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
     byHand = user.scratch.read("board.rif");
   }
   test_editor_t unattended({.options = {.startupMacro = "work", .endAfterMacro = true}});
-  unattended.scratch.write("board.rif", BOARD);
+  unattended.scratch.write("board.rif", HAND_WORK_BOARD);
   unattended.scratch.write("work.rmc", macro);
   EXPECT_EQ(appRun(unattended.editor, unattended.job), 0) << unattended.errors;
   EXPECT_EQ(unattended.scratch.read("board.rif"), byHand);
@@ -145,7 +145,7 @@ TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
 
 TEST(HandWork, RoutesEndOnPlanesAndPours) {
   // G has a plane over the board; H has a pour on top, from x = 25 to 35 mm.
-  sitting_t user(
+  hand_work_t user(
       boardText("1 X 2 P 3 Y", "0 0 0 0 P 1000 50000") + R"(
     .net "G" U S 20000 V "V" .net "H" U S 20000 V "V"
     .cop "H" 1 4 2500000 1500000 3500000 1500000 0 3500000 1500000 3500000 2500000 0
@@ -168,9 +168,9 @@ TEST(HandWork, RoutesEndOnPlanesAndPours) {
 
 TEST(HandWork, AHybridIsRoutedFromItsBondPadsThroughSpiralVias) {
   // A die on top with its wires bonded, and two pads on the underside, three vias away.
-  sitting_t user(boardText("1 B 2 X 3 Y 4 X 5 Y",
-                           "0 0 0 0 B A 2 3 3 4 4 5 N 1000 50000 M 100000 600000 C 2 5 DESTYPE hybrid") +
-                 R"(
+  hand_work_t user(boardText("1 B 2 X 3 Y 4 X 5 Y",
+                             "0 0 0 0 B A 2 3 3 4 4 5 N 1000 50000 M 100000 600000 C 2 5 DESTYPE hybrid") +
+                   R"(
     .net "A" U S 20000 V "V" .net "B" U S 20000 V "V"
     .pad "V" 100 2 5 1 -30000 0 30000 0 32766 S 2 5 1 -30000 0 30000 0 32766
     .pad "F" 0 2 2 1 -60000 0 60000 0 32766 S 5 5 1 -60000 0 60000 0 32766

@@ -27,7 +27,7 @@ constexpr coord_t MM = 100'000;
 constexpr colour_t BACKGROUND = 0, GREEN = 2, OVERLAY = 64;
 
 // A: a track on each layer between two pads that go through. B: one open connection. C: a pour with a hole.
-const std::string BOARD = boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
+const std::string PICTURED_BOARD = boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
     .net "A" U S 50000 V "V" .net "B" U S 50000 V "V" .net "C" U S 50000 V "V"
     .cop "C" 2 4 3000000 500000 4500000 500000 0 4500000 500000 4500000 2000000 0
       4500000 2000000 3000000 2000000 0 3000000 2000000 3000000 500000 0 C 1 3500000 1200000 3900000 1200000 32766
@@ -43,7 +43,7 @@ const std::string BOARD = boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
 
 class screen_t : public test_editor_t {
  public:
-  explicit screen_t(const std::string& text = BOARD)
+  explicit screen_t(const std::string& text = PICTURED_BOARD)
       : test_editor_t({.design = text, .machines = plainMain(), .options = {.windowSize = {{640, 480}}}}) {}
 
   workspace_t& workspace() { return *editor.workspace; }

@@ -6,12 +6,11 @@
 #include <vector>
 
 #include "geometry/nearest_point.h"
+#include "geometry/outlines.h"
 #include "geometry/print.h"
 
 namespace kavit {
 namespace {
-
-constexpr int16_t HALF = 16383, QUARTER = 8192;
 
 TEST(EdgeDistance, NearestPointsOfEveryPair) {
   const edge_t circle = circleEdge({0, 0}, 1000), right{{0, -1000}, {0, 1000}, HALF};

@@ -3,12 +3,11 @@
 #include <gtest/gtest.h>
 #include <numbers>
 
+#include "geometry/outlines.h"
 #include "geometry/print.h"
 
 namespace kavit {
 namespace {
-
-constexpr int16_t HALF = 16383, QUARTER = 8192;
 
 TEST(Edge, BulgeTellsCentreAndSweep) {
   const real_point_t above = arcCentre({0, 0}, {100, 0}, QUARTER);

@@ -2,12 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/outlines.h"
 #include "geometry/print.h"
 
 namespace kavit {
 namespace {
 
-constexpr int16_t HALF = 16383, QUARTER = 8192;
 constexpr int SAME = intersection_t::SAME, OVERLAP = intersection_t::OVERLAP;
 
 TEST(Intersect, CountsAndPointsOfEdgePairs) {

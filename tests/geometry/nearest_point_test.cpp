@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/outlines.h"
 #include "geometry/print.h"
 
 namespace kavit {
 namespace {
-
-constexpr int16_t HALF = 16383, QUARTER = 8192;
 
 TEST(NearestPoint, OfEveryKindOfEdge) {
   const edge_t line{{0, 0}, {100, 0}}, circle = circleEdge({0, 0}, 1000);

@@ -3,11 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "geometry/edge.h"
+#include "geometry/outlines.h"
 
 namespace kavit {
 namespace {
-
-constexpr int16_t HALF = 16383;
 
 outline_t polygon(std::initializer_list<point_t> corners) {
   outline_t edges;

@@ -8,15 +8,11 @@
 
 #include "geometry/edge.h"
 #include "geometry/nearest_point.h"
+#include "geometry/outlines.h"
 #include "geometry/point_in_outline.h"
 
 namespace kavit {
 namespace {
-
-outline_t square(coord_t low, coord_t high) {
-  const auto edges = boxOutlineEdges({{low, low}, {high, high}}, 0);
-  return {edges.begin(), edges.end()};
-}
 
 double areaOf(const std::vector<box_t>& rects) {
   double area = 0;

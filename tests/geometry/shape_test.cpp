@@ -3,14 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "geometry/edge.h"
+#include "geometry/outlines.h"
 
 namespace kavit {
 namespace {
-
-outline_t square(coord_t low, coord_t high) {
-  const auto edges = boxOutlineEdges({{low, low}, {high, high}}, 0);
-  return {edges.begin(), edges.end()};
-}
 
 TEST(Shape, DistanceIsNegativeInItsCopper) {
   const shape_list_t outlines{square(0, 100)}, holes{square(40, 60)};
@@ -23,7 +19,6 @@ TEST(Shape, DistanceIsNegativeInItsCopper) {
 
 TEST(Shape, KnowsTheKindsOfPads) {
   using enum outline_class_t;
-  constexpr int16_t HALF = 16383;
   const auto pad = [](point_t a, point_t b, point_t c, point_t d, std::array<int16_t, 4> blg = {}) {
     return outline_t{{a, b, blg[0]}, {b, c, blg[1]}, {c, d, blg[2]}, {d, a, blg[3]}};
   };

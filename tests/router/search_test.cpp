@@ -15,7 +15,7 @@ namespace kavit {
 namespace {
 
 constexpr int SIZE = 40;  // grid lines
-constexpr coord_t GRID = board_fixture_t::GRID, HALF = board_fixture_t::WIDTH / 2;
+constexpr coord_t GRID = board_fixture_t::GRID, HALF_WIDTH = board_fixture_t::WIDTH / 2;
 
 // Two pads to be joined among copper of another net, walled in.
 struct maze_t {
@@ -31,7 +31,7 @@ struct maze_t {
     };
     const point_t ends[] = {{(2 + upTo(15)) * GRID, (2 + upTo(SIZE - 4)) * GRID},
                             {(22 + upTo(16)) * GRID, (2 + upTo(SIZE - 4)) * GRID}};
-    for (int i = 0; i < 2; ++i) pads[i] = &board.pad(net, ends[i], {}, HALF);
+    for (int i = 0; i < 2; ++i) pads[i] = &board.pad(net, ends[i], {}, HALF_WIDTH);
     constexpr coord_t edge = SIZE * GRID;
     for (const box_t& wall : {box_t{{-100, -100}, {0, edge}}, box_t{{0, -100}, {edge, 0}},
                               box_t{{edge, 0}, {edge + 100, edge}}, box_t{{0, edge}, {edge, edge + 100}}})
@@ -42,8 +42,8 @@ struct maze_t {
       const bool lies = upTo(1);
       const box_t box{corner, {corner.x + (lies ? length : width), corner.y + (lies ? width : length)}};
       const box_t keepOut = grownBox(box, board_fixture_t::SPACING);
-      if (boxesOverlapStrictly(keepOut, boxAround(ends[0], HALF)) ||
-          boxesOverlapStrictly(keepOut, boxAround(ends[1], HALF)))
+      if (boxesOverlapStrictly(keepOut, boxAround(ends[0], HALF_WIDTH)) ||
+          boxesOverlapStrictly(keepOut, boxAround(ends[1], HALF_WIDTH)))
         continue;
       add(box);
     }
@@ -60,7 +60,7 @@ struct maze_t {
   }
 
   bool isFree(point_t from, point_t to) const {
-    const box_t track = grownBox(boxOfTwoPoints(from, to), HALF);
+    const box_t track = grownBox(boxOfTwoPoints(from, to), HALF_WIDTH);
     return std::ranges::none_of(keepOuts, [&](const box_t& box) { return boxesOverlapStrictly(box, track); });
   }
   bool hasWay() const {

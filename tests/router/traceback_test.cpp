@@ -52,7 +52,7 @@ TEST(PathPoints, AreKeptOnlyWhereAWayTurnsOrChangesLayer) {
   }
 }
 
-constexpr coord_t GRID = board_fixture_t::GRID, HALF = board_fixture_t::WIDTH / 2;
+constexpr coord_t STEP = board_fixture_t::GRID, HALF = board_fixture_t::WIDTH / 2;
 
 // Two pads that lie on no grid line, among copper of another net.
 struct random_board_t {
@@ -65,7 +65,7 @@ struct random_board_t {
     const auto upTo = [&](int limit) {
       return static_cast<coord_t>(random() % static_cast<unsigned>(limit + 1));
     };
-    constexpr coord_t size = 40 * GRID;
+    constexpr coord_t size = 40 * STEP;
     const point_t ends[] = {{200 + upTo(1500), 200 + upTo(3600)}, {2300 + upTo(1500), 200 + upTo(3600)}};
     for (int i = 0; i < 2; ++i) pads[i] = &board.pad(net, ends[i], {}, HALF + 20);
     for (const box_t& wall : {box_t{{-100, -100}, {0, size}}, box_t{{0, -100}, {size, 0}},
@@ -92,7 +92,7 @@ struct random_board_t {
   // Tracks run along the grid, or along the line of a pin that they end at.
   bool keepsToLines(const edge_t& edge) const {
     const auto isLine = [&](coord_t at, auto&& of) {
-      return at % GRID == 0 || at == of(pads[0]->position) || at == of(pads[1]->position);
+      return at % STEP == 0 || at == of(pads[0]->position) || at == of(pads[1]->position);
     };
     return (edge.start.x == edge.end.x && isLine(edge.end.x, [](point_t p) { return p.x; })) ||
            (edge.start.y == edge.end.y && isLine(edge.end.y, [](point_t p) { return p.y; }));

@@ -3,15 +3,11 @@
 #include <map>
 #include <random>
 
+#include "geometry/print.h"
 #include "router/search/regions/grid_rect_set.h"
 #include "router/search/regions/rectangles.h"
 
 namespace kavit {
-
-static void PrintTo(const box_t& b, std::ostream* os) {
-  *os << "(" << b.ll.x << "," << b.ll.y << ")-(" << b.ur.x << "," << b.ur.y << ")";
-}
-
 namespace {
 
 class GridRects : public testing::TestWithParam<coord_t> {

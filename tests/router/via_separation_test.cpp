@@ -8,13 +8,13 @@ namespace kavit {
 namespace {
 
 // A way on layer 1 to a via and on layer 2 from there.
-struct way_t {
+struct planned_way_t {
   point_t start, via, end;
 };
 
 struct separation_case_t {
   const char* name;
-  way_t followed, added;
+  planned_way_t followed, added;
   point_t followedVia, addedVia;  // afterwards
 };
 void PrintTo(const separation_case_t& test, std::ostream* out) {
@@ -29,7 +29,7 @@ struct ViaSeparation : testing::TestWithParam<separation_case_t> {
     pad_item_t& via;
     item_t& end;
   };
-  ends_t route(net_t& net, const way_t& way) {
+  ends_t route(net_t& net, const planned_way_t& way) {
     board.track(net, way.start, way.via, 1);
     board.track(net, way.via, way.end, 2);
     return {board.junction(net, way.start, 1), board.via(net, way.via), board.junction(net, way.end, 2)};
@@ -51,7 +51,7 @@ TEST_P(ViaSeparation, MovesBothOnlyAsFarAsNeeded) {
   }
 }
 
-constexpr way_t CORNER{{0, 0}, {5000, 0}, {5000, 5000}}, ALONG{{0, 0}, {5000, 0}, {9000, 0}},
+constexpr planned_way_t CORNER{{0, 0}, {5000, 0}, {5000, 5000}}, ALONG{{0, 0}, {5000, 0}, {9000, 0}},
     UP{{0, 0}, {0, 5000}, {0, 9000}};
 
 INSTANTIATE_TEST_SUITE_P(

@@ -10,14 +10,10 @@ namespace kavit {
 
 namespace {
 
-constexpr double MILLIVOLT = 1e-3, PICOSECOND = 1e-12;
+constexpr double MILLIVOLT = 1e-3;
 
 // The places of the three XTR values of a class.
 enum xtr_value_t : size_t { XTR_ALLOWANCE, XTR_LENGTH_FACTOR, XTR_SEPARATION_FACTOR };
-
-const rif_class_rec_t* classOf(const net_t& net) {
-  return net.record ? net.record->netClass.target : nullptr;
-}
 
 double xtrValue(const rif_class_rec_t* rules, xtr_value_t which) {
   return rules && which < rules->xtrValues.size() ? rules->xtrValues[which] : 0;
@@ -44,7 +40,7 @@ void forEachEdge(const item_part_t& part, Visitor&& visit) {
 }  // namespace
 
 signal_t signalOf(const net_t& net) {
-  const rif_class_rec_t* rules = classOf(net);
+  const rif_class_rec_t* rules = net.netClass();
   if (!rules) return {};
   return {rules->vaValue * MILLIVOLT, rules->rtValue * PICOSECOND,
           std::abs(xtrValue(rules, XTR_LENGTH_FACTOR)), std::abs(xtrValue(rules, XTR_SEPARATION_FACTOR))};
@@ -52,7 +48,7 @@ signal_t signalOf(const net_t& net) {
 
 double xtalkNetLimit(const net_t& net) {
   if (net.record && net.record->maxNoise > 0) return net.record->maxNoise * MILLIVOLT;
-  return std::max(xtrValue(classOf(net), XTR_ALLOWANCE), 0.0) * MILLIVOLT;
+  return std::max(xtrValue(net.netClass(), XTR_ALLOWANCE), 0.0) * MILLIVOLT;
 }
 
 bool isXtalkPair(const net_t& inducer, const net_t& victim) {

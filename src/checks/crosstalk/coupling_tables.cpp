@@ -11,7 +11,6 @@ namespace kavit {
 
 namespace {
 
-constexpr double PICOSECOND = 1e-12;
 constexpr auto IN_FILE_ORDER = std::views::reverse;
 
 // The entry for the nearest width, on a tie the larger one; null when there is none.

@@ -22,6 +22,8 @@ enum xtalk_status_t : int {
   XTALK_SATURATED = 0x40,  // has a column in the report; the check never finds it
 };
 
+constexpr double PICOSECOND = 1e-12;  // in seconds; the design file counts in them
+
 struct conductor_t {
   int layer = 0;
   coord_t width = 0;

@@ -20,16 +20,16 @@ struct query_failure_t {
   size_t position;
 };
 
-struct factor_t {
-  bool negated = false;
-  std::unique_ptr<attribute_query_t::expression_t> inner;  // in brackets or from a file; else a test:
-  std::string attribute;
-  value_pattern_t pattern;
-};
-
 }  // namespace
 
 struct attribute_query_t::expression_t {
+  struct factor_t {
+    bool negated = false;
+    std::unique_ptr<expression_t> inner;  // in brackets or from a file; else a test:
+    std::string attribute;
+    value_pattern_t pattern;
+  };
+
   std::vector<factor_t> factors;
   std::string operators;  // between them
 };
@@ -37,6 +37,7 @@ struct attribute_query_t::expression_t {
 namespace {
 
 using expression_t = attribute_query_t::expression_t;
+using factor_t = expression_t::factor_t;
 
 class query_parser_t {
  public:

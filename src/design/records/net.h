@@ -11,6 +11,7 @@
 namespace kavit {
 
 struct item_t;
+struct rif_class_rec_t;
 struct rif_net_rec_t;
 
 enum class net_fix_t : uint8_t { free = 0, fixed = 1, shielded = 2 };  // 2: for the time of one operation
@@ -40,7 +41,8 @@ struct net_t {
   int32_t colour = 0;        // pattern of the colour map
   int32_t spacingClass = 0;  // number of its spacing class, 0 without one; see buildClassPairTables
 
-  const std::string& name() const;  // empty for the unassigned net
+  const std::string& name() const;          // empty for the unassigned net
+  const rif_class_rec_t* netClass() const;  // null without a class
   bool isUnassigned() const { return record == nullptr; }
 
   net_t() = default;

@@ -5,6 +5,10 @@
 
 namespace kavit {
 
+const rif_class_rec_t* net_t::netClass() const {
+  return record ? record->netClass.target : nullptr;
+}
+
 const std::string& net_t::name() const {
   static const std::string NONE;
   return record ? record->name : NONE;

@@ -26,15 +26,16 @@ constexpr size_t BYTES_KEPT_FREE = 1024;
 constexpr int MOTION_RECORDS_KEPT_FREE = 8;
 constexpr std::string_view EVENT_MARKER = "\033x\n";
 
-struct event_t {
+struct waiting_event_t {
   int type = 0, value = 0;
 };
 
 struct typeahead_t {
   std::deque<char> ring;
-  std::deque<event_t> priorityEvents;
-  std::multimap<int, event_t, std::greater<>> rangeEvents;  // equal priorities in their order of arrival
-  std::deque<event_t> externalEvents;
+  std::deque<waiting_event_t> priorityEvents;
+  std::multimap<int, waiting_event_t, std::greater<>>
+      rangeEvents;  // equal priorities in their order of arrival
+  std::deque<waiting_event_t> externalEvents;
   bool idleEscape = true;
 } input;
 
@@ -61,7 +62,7 @@ bool unannouncedEventWaits() {
   return !input.rangeEvents.empty() || !input.externalEvents.empty();
 }
 
-std::optional<event_t> firstEvent() {
+std::optional<waiting_event_t> firstEvent() {
   if (!input.priorityEvents.empty()) return input.priorityEvents.front();
   if (!input.rangeEvents.empty()) return input.rangeEvents.begin()->second;
   if (!input.externalEvents.empty()) return input.externalEvents.front();
@@ -130,7 +131,7 @@ void dpxNotifyPriorityEvent(int type, int value) {
 }
 
 void dpxNotifyRangeEvent(int type, int value, int priority) {
-  input.rangeEvents.emplace(priority, event_t{type, value});
+  input.rangeEvents.emplace(priority, waiting_event_t{type, value});
 }
 
 void dpxNotifyEvent(int type, int value) {
@@ -152,7 +153,7 @@ bool dpxGetEvent(int& type, int& value) {
 }
 
 bool dpxPeekEvent(int& type, int& value) {
-  const std::optional<event_t> event = firstEvent();
+  const std::optional<waiting_event_t> event = firstEvent();
   type = event ? event->type : 0;
   value = event ? event->value : 0;
   return event.has_value();

@@ -30,13 +30,13 @@ constexpr int NO_EVENT = 0;
 bool keysFollowKeyboard = false;
 
 // What a message of the pointer or the keyboard comes to.
-struct event_t {
+struct input_event_t {
   int code = NO_EVENT;
   bool hasPosition = true;
   const char* ownItem = "";  // goes into the input as it is
 };
 
-event_t buttonEvent(const message_t& message, viewport_t& window) {
+input_event_t buttonEvent(const message_t& message, viewport_t& window) {
   const bool down = message.kind == message_kind_t::button_down;
   // Control turns the left button into the middle one, until it goes up again.
   if (down && message.button == button_t::left) window.leftButtonIsMiddle = message.modifiers.control;
@@ -46,7 +46,7 @@ event_t buttonEvent(const message_t& message, viewport_t& window) {
   return {down ? EVENT_LEFT_PRESS : EVENT_LEFT_RELEASE};
 }
 
-event_t doubleClickEvent(button_t button, viewport_t& window) {
+input_event_t doubleClickEvent(button_t button, viewport_t& window) {
   vddEndEcho();
   if (button == button_t::left) window.leftButtonIsMiddle = false;
   return {.ownItem = button == button_t::left     ? "\033fL\n"
@@ -63,7 +63,7 @@ std::optional<int> keypadDigitOf(const message_t& message) {
   return DIGITS.at(message.value);
 }
 
-event_t keyDownEvent(const message_t& message) {
+input_event_t keyDownEvent(const message_t& message) {
   const int key = message.value;
   const modifiers_t modifiers = message.modifiers;
   if (key == KEY_CONTROL) return {NO_EVENT, false, "\033g0\n"};
@@ -78,12 +78,12 @@ event_t keyDownEvent(const message_t& message) {
   return {(modifiers.shift ? EVENT_SHIFTED_KEY : EVENT_KEY) + key};
 }
 
-event_t keyUpEvent(int key) {
+input_event_t keyUpEvent(int key) {
   if (key == KEY_ESCAPE) return {EVENT_RIGHT_RELEASE};
   return {NO_EVENT, false, key == KEY_CONTROL ? "\033g0u\n" : ""};
 }
 
-event_t characterEvent(const message_t& message) {
+input_event_t characterEvent(const message_t& message) {
   const int character = message.value, letter = 'a' + character - 1;
   const bool stops =
       character == CHARACTER_INTERRUPT || character == CHARACTER_QUIT_C || character == CHARACTER_QUIT_Q;
@@ -99,9 +99,9 @@ void stepPointerForKey(char key) {
   using enum grid_direction_t;
   static const std::map<char, grid_direction_t> DIRECTIONS = {
       {CURSOR_LEFT, left}, {CURSOR_RIGHT, right}, {CURSOR_UP, up}, {CURSOR_DOWN, down}};
-  const viewport_t* const input = vddInputViewport();
-  if (DIRECTIONS.contains(key) && input->state.gin.cursorKeysMove && input->state.gin.cursorKeysMove())
-    stepPointer(*input, DIRECTIONS.at(key));
+  const viewport_t* const listener = vddInputViewport();
+  if (DIRECTIONS.contains(key) && listener->state.gin.cursorKeysMove && listener->state.gin.cursorKeysMove())
+    stepPointer(*listener, DIRECTIONS.at(key));
 }
 
 // These two answer whether the reader has been told where the pointer is.
@@ -124,7 +124,7 @@ bool sendKey(int code, const viewport_t& window) {
   return text.front() == ESCAPE;
 }
 
-void handleEvent(viewport_t& window, const event_t& event) {
+void handleEvent(viewport_t& window, const input_event_t& event) {
   // The read-out stands still until the pointer's viewport is known.
   const bool readoutShown = event.hasPosition && ginShowReadout(false);
   bool moved = event.hasPosition && readPointer().moved;
@@ -141,13 +141,13 @@ void handleEvent(viewport_t& window, const event_t& event) {
   if (readoutShown) ginShowReadout(true);
 }
 
-void handlePointer(viewport_t& window, const message_t& message, const event_t& event) {
+void handlePointer(viewport_t& window, const message_t& message, const input_event_t& event) {
   setPointerPosition(message.position);
   handleEvent(window, event);
 }
 
 // A key brings no position. It would go nowhere if the pointer has not moved since a dialogue closed.
-void handleKey(viewport_t& window, const event_t& event) {
+void handleKey(viewport_t& window, const input_event_t& event) {
   if (isPointerLost()) {
     setPointerPosition(pointerIn(window.windowId));
     trackInput(window, true);

@@ -17,7 +17,6 @@ namespace kavit::editor {
 
 namespace {
 
-using text_t = std::string_view;
 using tools = tool_options_t;
 
 struct option_t {
@@ -84,12 +83,12 @@ void getLength(workspace_t& workspace, std::string& text) {
 template <auto Place>
 option_t length(const char* getter, const char* setter) {
   return {{getter, getLength<Place>},
-          {setter, [](workspace_t& workspace, text_t text) {
+          {setter, [](workspace_t& workspace, std::string_view text) {
              set<Place>(workspace, std::clamp(toDbUnits(workspace.design.rules.units, text), 0, MAX_LENGTH));
            }}};
 }
 
-int wholeNumber(text_t text) {
+int wholeNumber(std::string_view text) {
   using limits = std::numeric_limits<int>;
   return static_cast<int>(std::clamp<double>(leadingNumber(text), limits::min(), limits::max()));
 }
@@ -98,7 +97,8 @@ template <auto Place>
 option_t degrees(const char* getter, const char* setter) {
   return {
       {getter, [](workspace_t& workspace, std::string& text) { text = std::to_string(Place(workspace)); }},
-      {setter, [](workspace_t& workspace, text_t text) { set<Place>(workspace, wholeNumber(text)); }}};
+      {setter,
+       [](workspace_t& workspace, std::string_view text) { set<Place>(workspace, wholeNumber(text)); }}};
 }
 
 // The number of an enumerator. What names none counts as the last.
@@ -125,7 +125,7 @@ template <auto Member, spacing_rule_t Rule>
 option_t optimumSpacing(const char* getter, const char* setter) {
   return {{getter,
            [](const design_t& design) { return formatLength(design.rules.units, design.options.*Member); }},
-          {setter, [](design_t& design, text_t text) { setOptimumSpacing(design, Rule, text); }}};
+          {setter, [](design_t& design, std::string_view text) { setOptimumSpacing(design, Rule, text); }}};
 }
 
 template <size_t Size>
@@ -137,7 +137,7 @@ struct cost_key_t {
 template <cost_key_t Key>
 option_t cost(const char* getter, const char* setter) {
   return {{getter, [](router_t& router) { return costText(router.settings, Key.text); }},
-          {setter, [](router_t& router, text_t text) {
+          {setter, [](router_t& router, std::string_view text) {
              setCost(router.settings, Key.text, text);
              tellOptionsChanged(router.design);
            }}};
@@ -159,7 +159,7 @@ std::string getScreenGridTyped(const design_t& design) {
   return formatLengthExact(design.rules.units, design.options.display.typedGrid);
 }
 
-void setScreenGridTyped(design_t& design, text_t text) {
+void setScreenGridTyped(design_t& design, std::string_view text) {
   const coord_t grid = toDbUnits(design.rules.units, text);
   if (grid != 0 && !isUsableGrid(grid)) return;
   design.options.display.typedGrid = grid;
@@ -286,7 +286,9 @@ uic::slice_t displayOptionCallbacks() {
 
       {{"getTrkGrid", getGrid<&board_rules_t::trackGrid>},
        {"setTrkGrid",
-        [](design_t& design, text_t text) { setTrkGrid(design, toDbUnits(design.rules.units, text)); }}},
+        [](design_t& design, std::string_view text) {
+          setTrkGrid(design, toDbUnits(design.rules.units, text));
+        }}},
       {{"getViaGrid", getGrid<&board_rules_t::viaGrid>}, {"setViaGrid", setViaGrid}},
       {{"getScreenGridType", getChoice<display<&shown::grid>>}, {"setScreenGridType", setScreenGridType}},
       {{"getScreenGridTyped", getScreenGridTyped}, {"setScreenGridTyped", setScreenGridTyped}},

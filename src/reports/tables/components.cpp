@@ -13,7 +13,7 @@ namespace kavit {
 namespace {
 
 constexpr int COMPONENTS_NOT_WRITTEN = 9250062;
-constexpr size_t RULE_WIDTH = 112;
+constexpr size_t COMPONENT_RULE_WIDTH = 112;
 
 table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& units,
                   const footprint_table_t& footprints) {
@@ -67,7 +67,7 @@ sortable_table_t componentReportList(const design_t& design, const std::string& 
   table.heading =
       " Component         X          Y     rot'n  swap fixed     Part      Package      Symbol      "
       "Alternate Footprint\n" +
-      std::string(RULE_WIDTH, '-') + '\n';
+      std::string(COMPONENT_RULE_WIDTH, '-') + '\n';
   footprint_table_t footprints;
   if (!footprintFile.empty()) footprints = readFootprintFile(footprintFile).value_or(footprint_table_t{});
   const auto isSelected = [](const component_pin_t& pin) { return pin.pad && pin.pad->selected; };

@@ -22,7 +22,7 @@ namespace kavit {
 namespace {
 
 constexpr int PAIRS_NOT_WRITTEN = 9250065;
-constexpr size_t RULE_WIDTH = 92;
+constexpr size_t PAIR_RULE_WIDTH = 92;
 constexpr size_t SECOND_NET = 2;  // where its terminals begin among those of a pair
 constexpr const char* BLANK = " ";
 
@@ -167,7 +167,7 @@ sortable_table_t diffPairList(design_t& design, const std::vector<net_t*>& nets)
   sortable_table_t table{"Differential Pair Listing", PAIRS_NOT_WRITTEN};
   table.heading =
       "  Pair name   Valid      Signal name      Pad1           Pad2      Length    Vias  Parallel%\n" +
-      std::string(RULE_WIDTH, '-') + '\n';
+      std::string(PAIR_RULE_WIDTH, '-') + '\n';
   const auto pairs = listedPairsByNet(design);
   std::unordered_set<const diff_pair_t*> listed;
   for (const net_t* net : nets) {

@@ -22,7 +22,7 @@ namespace kavit {
 namespace {
 
 constexpr int STATISTICS_NOT_WRITTEN = 9250055;
-constexpr size_t RULE_WIDTH = 92;
+constexpr size_t NET_RULE_WIDTH = 92;
 
 // The Manhattan length of the ratsnest if nothing were routed. It is made for copies of the terminals, which
 // never come onto the board and of which nobody hears.
@@ -100,7 +100,7 @@ sortable_table_t netStatisticsList(design_t& design, const std::vector<net_t*>& 
   table.heading =
       "Net name   Connections  Unrouted    Routed    Angled  Wrong way Length      Vias         Mod\n"
       "            Total Left   Length     Length    Length    Length  Ratio Total Blind Buried\n" +
-      std::string(RULE_WIDTH, '-') + '\n';
+      std::string(NET_RULE_WIDTH, '-') + '\n';
   net_figures_t totals;
   for (const net_t* net : nets | std::views::reverse) {
     if (net->isUnassigned()) continue;

@@ -36,14 +36,14 @@ void showHeld(bool pressed) {
   if (button && std::exchange(press.shownPressed, pressed) != pressed) uifShowItemState(*button, pressed);
 }
 
-bool isOnHeldDialogue(const UIFevent_t& event) {
+bool isOnPressedDialogue(const UIFevent_t& event) {
   const dialogue_ptr_t dialogue = dialogueOfViewport(event.stream);
   return dialogue && dialogue->id == press.dialogueId;
 }
 
 bool followHeldButton(const UIFevent_t& event) {
   const auto pick =
-      isOnHeldDialogue(event) ? pickInDialogue(*UIFfindDialogue(press.dialogueId), event) : std::nullopt;
+      isOnPressedDialogue(event) ? pickInDialogue(*UIFfindDialogue(press.dialogueId), event) : std::nullopt;
   showHeld(pick && pick->item == press.resId);
   return true;
 }
@@ -55,7 +55,7 @@ bool cancelHeldButton(const UIFevent_t&) {
 }
 
 bool releaseHeldButton(const UIFevent_t& event) {
-  const bool here = isOnHeldDialogue(event), fires = here && press.shownPressed;
+  const bool here = isOnPressedDialogue(event), fires = here && press.shownPressed;
   cancelHeldButton(event);
   if (fires) {
     const auto button = UIFfindItem(press.dialogueId, press.resId);

@@ -13,7 +13,7 @@ namespace kavit::uif {
 
 namespace {
 
-cascade_t cascade;
+cascade_t shownCascade;
 
 view_id topBarOf(const UIFwindow_t* window) {
   return window && window->extension ? window->extension->topBar : 0;
@@ -25,44 +25,44 @@ int topBarEntryOf(const UIFmenuItem_t& item) {
 }
 
 std::optional<wgt_menu_place_t> placeOf(size_t level) {
-  const UIFmenuItem_t& menu = *cascade.levels[level].menu;
-  if (level > 0) return wgtPlaceMenuBesideItem(cascade.levels[level - 1].pane, menu.position());
-  if (!cascade.popup)
-    return wgtPlaceMenuBelowTopBar(topBarOf(windowOfViewport(cascade.topLevel)), topBarEntryOf(menu));
-  const UIFwindow_t* window = UIFfindWindow(cascade.popup->window);
+  const UIFmenuItem_t& menu = *shownCascade.levels[level].menu;
+  if (level > 0) return wgtPlaceMenuBesideItem(shownCascade.levels[level - 1].pane, menu.position());
+  if (!shownCascade.popup)
+    return wgtPlaceMenuBelowTopBar(topBarOf(windowOfViewport(shownCascade.topLevel)), topBarEntryOf(menu));
+  const UIFwindow_t* window = UIFfindWindow(shownCascade.popup->window);
   if (!window || !window->viewport) return std::nullopt;
-  return wgtPlaceMenuAtPoint(window->viewport, cascade.popup->position, cascade.levels[0].initial);
+  return wgtPlaceMenuAtPoint(window->viewport, shownCascade.popup->position, shownCascade.levels[0].initial);
 }
 
 bool openPane(size_t level) {
   const std::optional<wgt_menu_place_t> place = placeOf(level);
-  const view_id pane = place ? wgtCreateMenuPane(cascade.parent, *place) : 0;
+  const view_id pane = place ? wgtCreateMenuPane(shownCascade.parent, *place) : 0;
   if (!pane) return false;
-  const UIFmenuItem_t& menu = *cascade.levels[level].menu;
-  cascade.levels[level].pane = pane;
+  const UIFmenuItem_t& menu = *shownCascade.levels[level].menu;
+  shownCascade.levels[level].pane = pane;
   UIFregisterVp(pane, UIFrecordClass::menu, menu.menuId, menu.resId);
   UIFcacheSelVp(pane, true);
   return wgtBuildMenu(pane);
 }
 
 bool openLevel(UIFmenuItem_t& menu, int initial) {
-  cascade.levels.push_back({&menu, initial, 0});
-  if (openPane(cascade.levels.size() - 1)) return true;
-  UIFcloseMenus(cascade.levels.size() - 1, true);
+  shownCascade.levels.push_back({&menu, initial, 0});
+  if (openPane(shownCascade.levels.size() - 1)) return true;
+  UIFcloseMenus(shownCascade.levels.size() - 1, true);
   return false;
 }
 
 void clearTopBarHighlight() {
-  const view_id topBar = topBarOf(windowOfViewport(cascade.topLevel));
+  const view_id topBar = topBarOf(windowOfViewport(shownCascade.topLevel));
   if (!topBar) return;
   UIFcacheSelVp(topBar, true);
   wgtClearTopBarHighlight(topBar);
 }
 
 bool popupMayClose() {
-  if (!cascade.popup || !cascade.popup->cancel) return true;
-  const popup_t popup = *cascade.popup;
-  const UIFmenuItem_t& menu = *cascade.levels.front().menu;
+  if (!shownCascade.popup || !shownCascade.popup->cancel) return true;
+  const popup_t popup = *shownCascade.popup;
+  const UIFmenuItem_t& menu = *shownCascade.levels.front().menu;
   return popup.cancel(popup.window, menu.menuId, menu.resId) != 0;
 }
 
@@ -85,7 +85,7 @@ std::optional<size_t> cascade_t::levelOf(view_id pane) const {
 }
 
 const cascade_t& openCascade() {
-  return cascade;
+  return shownCascade;
 }
 
 UIFwindow_t* windowOfViewport(view_id viewport) {
@@ -100,14 +100,14 @@ UIFmenuItem_t* topBarMenu(const UIFwindow_t* window) {
 bool popUpMenu(UIFmenuItem_t& menu, int initial, const UIFwindow_t& window, popup_t popup) {
   int kind = UIF_NONE;
   UIFgetWindowAttr(window.id, UIF_ATTR_KIND, kind);
-  cascade.topLevel = topLevelRecord(window.viewport)->stream;
-  cascade.parent = kind != UIF_NONE ? window.viewport : cascade.topLevel;
-  cascade.popup = std::move(popup);
+  shownCascade.topLevel = topLevelRecord(window.viewport)->stream;
+  shownCascade.parent = kind != UIF_NONE ? window.viewport : shownCascade.topLevel;
+  shownCascade.popup = std::move(popup);
   return openLevel(menu, initial);
 }
 
 bool pullDownMenu(UIFmenuItem_t& menu, view_id topBar) {
-  cascade.parent = cascade.topLevel = topLevelRecord(topBar)->stream;
+  shownCascade.parent = shownCascade.topLevel = topLevelRecord(topBar)->stream;
   return openLevel(menu, -1);
 }
 
@@ -116,17 +116,17 @@ bool openSubMenu(UIFmenuItem_t& menu) {
 }
 
 bool UIFcloseMenus(size_t levelsLeft, bool force) {
-  if (cascade.levels.size() <= levelsLeft) return true;
+  if (shownCascade.levels.size() <= levelsLeft) return true;
   if (levelsLeft == 0 && !force && !popupMayClose()) return false;
-  while (cascade.levels.size() > levelsLeft) {
-    const view_id pane = cascade.levels.back().pane;
-    cascade.levels.pop_back();
+  while (shownCascade.levels.size() > levelsLeft) {
+    const view_id pane = shownCascade.levels.back().pane;
+    shownCascade.levels.pop_back();
     if (pane) closeMenuPane(pane);
   }
-  if (cascade.levels.empty()) {
+  if (shownCascade.levels.empty()) {
     clearTopBarHighlight();
     forgetCascade();
-  } else if (const view_id pane = cascade.levels.back().pane) {
+  } else if (const view_id pane = shownCascade.levels.back().pane) {
     UIFcacheSelVp(pane, true);
     wgtClearMenuHighlight(pane);
   }
@@ -134,17 +134,17 @@ bool UIFcloseMenus(size_t levelsLeft, bool force) {
 }
 
 void UIFcloseMenuPanes(bool movePointer) {
-  for (size_t level = cascade.levels.size(); level-- > 0;)
-    if (level < cascade.levels.size() && cascade.levels[level].pane)
-      closeMenuPane(std::exchange(cascade.levels[level].pane, 0), movePointer);
+  for (size_t level = shownCascade.levels.size(); level-- > 0;)
+    if (level < shownCascade.levels.size() && shownCascade.levels[level].pane)
+      closeMenuPane(std::exchange(shownCascade.levels[level].pane, 0), movePointer);
 }
 
 void UIFreopenMenuCascade() {
-  std::vector<cascade_t::level_t>& levels = cascade.levels;
+  std::vector<cascade_t::level_t>& levels = shownCascade.levels;
   for (size_t level = 0; level < levels.size(); ++level) {
     if (levels[level].pane) continue;
     // A pop-up keeps the entry by which it was placed.
-    const bool placedByEntry = level == 0 && cascade.popup;
+    const bool placedByEntry = level == 0 && shownCascade.popup;
     if (!placedByEntry)
       levels[level].initial = level + 1 < levels.size() ? levels[level + 1].menu->position() : -1;
     if (!openPane(level)) UIFcloseMenus(level, true);
@@ -160,11 +160,11 @@ void refreshTopBar(const UIFwindow_t& window) {
 
 void UIFrebuildMenuViews(const UIFmenuItem_t& menu, bool withDescendants) {
   for (const UIFwindow_t* window : windowsShowing(menu, withDescendants)) refreshTopBar(*window);
-  const auto first = std::ranges::find_if(cascade.levels, [&](const cascade_t::level_t& level) {
+  const auto first = std::ranges::find_if(shownCascade.levels, [&](const cascade_t::level_t& level) {
     return level.menu == &menu || (withDescendants && level.menu->isWithin(menu));
   });
-  if (first == cascade.levels.end() || !first->pane) return;
-  if (first + 1 == cascade.levels.end()) {
+  if (first == shownCascade.levels.end() || !first->pane) return;
+  if (first + 1 == shownCascade.levels.end()) {
     UIFcacheSelVp(first->pane, true);
     return wgtRebuildMenu(first->pane);
   }
@@ -180,7 +180,7 @@ void UIFrefreshMenuEntry(const UIFmenuItem_t& item) {
       UIFcacheSelVp(topBar, true);
       wgtResetTopBarItem(topBar, topBarEntryOf(item));
     }
-  for (const cascade_t::level_t& level : cascade.levels)
+  for (const cascade_t::level_t& level : shownCascade.levels)
     if (level.menu == item.parent && level.pane) {
       UIFcacheSelVp(level.pane, true);
       wgtRefreshMenuItem(level.pane, item.position());
@@ -188,9 +188,9 @@ void UIFrefreshMenuEntry(const UIFmenuItem_t& item) {
 }
 
 void UIFcloseMenuViews(const UIFmenuItem_t& node) {
-  const auto first =
-      std::ranges::find_if(cascade.levels, [&](const auto& level) { return level.menu->isWithin(node); });
-  UIFcloseMenus(first - cascade.levels.begin(), true);
+  const auto first = std::ranges::find_if(shownCascade.levels,
+                                          [&](const auto& level) { return level.menu->isWithin(node); });
+  UIFcloseMenus(first - shownCascade.levels.begin(), true);
   for (UIFwindow_t* window : windowsShowing(node, true)) {
     window->extension->topBarMenuId = window->extension->topBarResId = UIF_NONE;
     refreshTopBar(*window);
@@ -204,7 +204,7 @@ void closeMenuPane(view_id pane, bool movePointer) {
 }
 
 void forgetCascade() {
-  const cascade_t closed = std::exchange(cascade, {});
+  const cascade_t closed = std::exchange(shownCascade, {});
   if (!closed.popup || closed.popup->loopId == UIF_NONE) return;
   UIFendLoop(closed.popup->loopId);
 }

@@ -63,7 +63,7 @@ void UIFopenOptionMenu() {
   if (!wgtBuildMenu(shown->pane)) UIFcloseOptionMenu();
 }
 
-void beginTracking(bool openingPress) {
+void trackOptions(bool openingPress) {
   shown->openingPress = openingPress;
   if (!isStatePushed(state_t::optionMenuTracking)) UIFpushState(state_t::optionMenuTracking);
 }
@@ -74,7 +74,7 @@ void clearHighlight() {
   wgtClearMenuHighlight(shown->pane);
 }
 
-int onRelease(const UIFevent_t& event) {
+int chooseOption(const UIFevent_t& event) {
   removeState(state_t::optionMenuTracking);
   if (!shown || (shown->openingPress && event.action == UIF_CLICK)) {
     clearHighlight();
@@ -102,7 +102,7 @@ state_handler_t forItsPane(void (*work)(const UIFevent_t&)) {
 
 void defineStates() {
   state_handlers_t list;
-  list.mouseDown = forItsPane([](const UIFevent_t&) { beginTracking(false); });
+  list.mouseDown = forItsPane([](const UIFevent_t&) { trackOptions(false); });
   list.move = forItsPane(uifMenuMotion);
   list.activate = forItsPane([](const UIFevent_t& event) {
     if (!event.value) clearHighlight();
@@ -111,7 +111,7 @@ void defineStates() {
   list.input = forItsPane(uifMenuScrollKeys);
 
   state_handlers_t tracked;
-  tracked.click = tracked.endDrag = onRelease;
+  tracked.click = tracked.endDrag = chooseOption;
   tracked.move = [move = list.move](const UIFevent_t& event) {
     move(event);
     return 1;
@@ -129,7 +129,7 @@ void UIFpopUpOptionMenu(UIFdialogueId_t dialogueId, UIFresourceId_t listId, view
   UIFcloseOptionMenu();
   shown = {dialogueId, listId, viewport};
   UIFopenOptionMenu();
-  if (shown) beginTracking(true);
+  if (shown) trackOptions(true);
 }
 
 bool UIFcloseDialogueOptionMenu(UIFdialogueId_t dialogueId) {

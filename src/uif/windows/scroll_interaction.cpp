@@ -126,7 +126,7 @@ bool steps(const UIFevent_t& event) {
   return stepCodeOf(part) && !(isTrough(part) && (event.modifiers & UIF_MIDDLE_BUTTON));
 }
 
-bool barPressed(const UIFevent_t& event) {
+bool scrollBarPressed(const UIFevent_t& event) {
   if (!isBarEvent(event)) return false;
   endPress();
   const std::optional<owned_bar_t> owner = UIFfindWindowOfVp(event.stream);
@@ -160,7 +160,7 @@ bool barReleased(const UIFevent_t& event) {
   return isBarEvent(event);
 }
 
-bool redrawBar(const UIFevent_t& event) {
+bool redrawScrollBar(const UIFevent_t& event) {
   if (!isBarEvent(event)) return false;
   UIFcacheSelVp(event.stream);
   dtlRedrawDialog(event.stream);
@@ -296,14 +296,16 @@ void endScrollInteraction(view_id bar) {
 
 void startScrollInteraction() {
   scrolling = {};
-  const auto doubleClicked = [](const UIFevent_t& event) { return barPressed(event) && barClicked(event); };
+  const auto doubleClicked = [](const UIFevent_t& event) {
+    return scrollBarPressed(event) && barClicked(event);
+  };
   defineState(state_t::scrollBars, {.click = barClicked,
                                     .doubleClick = doubleClicked,
-                                    .mouseDown = barPressed,
+                                    .mouseDown = scrollBarPressed,
                                     .startDrag = dragStarted,
                                     .endDrag = barReleased,
                                     .activate = barReleased,
-                                    .update = redrawBar});
+                                    .update = redrawScrollBar});
   const auto endRepeat = [](const UIFevent_t& event) {
     endPress();
     return event.action == UIF_END_DRAG;

@@ -108,7 +108,7 @@ bool buttonLeft(const UIFevent_t& event) {
 
 // ---- The bar
 
-bool barPressed(const UIFevent_t& event) {
+bool titleBarPressed(const UIFevent_t& event) {
   if (event.recordClass != UIFrecordClass::titleBar) return false;
   const UIFvpRecord_t* owner = parentRecord(event.stream);
   if (!owner || !eventsEnabled(UIF_WINDOW_EVENTS)) return true;
@@ -124,7 +124,7 @@ bool barPressed(const UIFevent_t& event) {
   return true;
 }
 
-bool redrawBar(const UIFevent_t& event) {
+bool redrawTitleBar(const UIFevent_t& event) {
   if (event.recordClass != UIFrecordClass::titleBar) return false;
   UIFcacheSelVp(event.stream);
   dtlRedrawDialog(event.stream);
@@ -167,7 +167,7 @@ void uifSetCurrentFlag(UIFwindow_t& window, bool current) {
 void startTitleBars() {
   titles = {};
   defineViewportClass(UIFrecordClass::titleBar, {.resized = barResized});
-  defineState(state_t::titleBars, {.mouseDown = barPressed, .update = redrawBar});
+  defineState(state_t::titleBars, {.mouseDown = titleBarPressed, .update = redrawTitleBar});
   defineState(state_t::titleButtonPress, {.click = buttonReleased,
                                           .move = buttonFollowsPointer,
                                           .endDrag = buttonReleased,
