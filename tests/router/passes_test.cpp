@@ -257,10 +257,11 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
       if (isTrack(item->kind) && item->qualifier) open += itemLength(*item);
     return open;
   };
+  const coord_t clearance = design.spacing.trackClearance[1];
   for (const int limit : {-1, 6000}) {
     net.maxStub = limit;
     const stub_marks_t marks(router);
-    EXPECT_EQ(openLength(), limit == -1 ? 20000 : limit);
+    EXPECT_EQ(openLength(), limit == -1 ? 20000 : limit + clearance + board_fixture_t::WIDTH);
   }
   EXPECT_EQ(openLength(), 20000);
   EXPECT_EQ(netFaults(net), "");

@@ -5,6 +5,7 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/area_junction.h"
 #include "design/connectivity/circle_guard.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/groups.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
@@ -172,8 +173,9 @@ followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& 
   if (newEnd) ends.end = referencePoint(*newEnd);
   const route_segments_t segments = offsetRouteAlong(design, *newStart.net(), guide, ends, viaRoom);
   followed_route_t route{buildFollowedRoute(search, *newStart.net(), segments, &newStart, newEnd, makeRoom)};
-  const auto first =
-      std::ranges::find_if(route.items, [](const item_t* item) { return isTrack(item->kind); });
+  const auto first = std::ranges::find_if(route.items, [&](const item_t* item) {
+    return isTrack(item->kind) && contactSide(*item, newStart) != NOT_ATTACHED;
+  });
   if (first != route.items.end()) route.firstTrack = *first;
   return route;
 }

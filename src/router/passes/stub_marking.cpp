@@ -70,9 +70,14 @@ void stub_marks_t::openAround(item_t& end) {
   }
 }
 
-// How much of a track may be joined.
+// How much of a track may be joined. A limit is stretched by the room that another track needs beside it.
 double stub_marks_t::openLength(const item_t& track, const item_t& end, double lengthBefore) const {
-  if (isLimited()) return router_.search.current.net->maxStub - lengthBefore;
+  if (isLimited()) {
+    const size_t layer = track.layers.low;
+    const coord_t allowance = router_.design.spacing.trackClearance[layer] +
+                              (router_.search.current.fullWidth[layer] + asTrack(track).width) / 2;
+    return router_.search.current.net->maxStub + allowance - lengthBefore;
+  }
   double open = itemLength(track);
   for (const item_t* next : track.end)  // a way that starts at the next pin would pass the end by
     if (next->kind == item_kind_t::pad && !mayShareStub(end, *next))

@@ -31,14 +31,16 @@ TEST_F(RouteCommands, JoinDrawsTracksOutToTheirCrossingOrRunsStraightWhereThatIs
 TEST_F(RouteCommands, BusFollowsTheGuideOnBothSides) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}) +
        padsOf("B", {{10000, 9000}, {21000, 20000}}) + padsOf("C", {{10000, 11000}, {19000, 20000}}) +
+       padsOf("G", {{10000, 8000}, {22000, 20000}}) +
        R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 20000)");
-  for (const char* name : {"A1", "B1", "C1"}) selectItem(design, padOf(name), true);
+  for (const char* name : {"A1", "B1", "C1", "G1"}) selectItem(design, padOf(name), true);
   run(routeBusOfNets);
   EXPECT_EQ(messages, std::vector{9250064});
   selectItem(design, *soleAttachedTrack(padOf("A1")), true);
   run(routeBusOfNets);
   EXPECT_EQ(routingOf("B"), "10000,9000-21000,9000 21000,9000-21000,20000");
   EXPECT_EQ(routingOf("C"), "10000,11000-19000,11000 19000,11000-19000,20000");
+  EXPECT_EQ(routingOf("G"), "10000,8000-22000,8000 22000,8000-22000,20000");
   EXPECT_TRUE(net("B").connections.empty());
 }
 
