@@ -1,5 +1,6 @@
 #include "screen/memory_screen.h"
 
+#include <algorithm>
 #include <cctype>
 #include <utility>
 
@@ -49,8 +50,10 @@ struct memory_screen_t::user_t : backend_t {
     const bool appears = request == show && !wasShown;
     const bool vanishes = request == close || request == hide || request == iconify;
     if (request == open) window.nativeNumber = window.id;
-    if (vanishes || request == raise || request == lower) std::erase(stack, window.id);
-    if (appears || (request == raise && wasShown)) stack.push_back(window.id);
+    if (vanishes || request == lower) std::erase(stack, window.id);
+    if (appears) stack.push_back(window.id);
+    if (request == raise)
+      std::ranges::stable_partition(stack, [&](window_id_t id) { return !isIn(id, window.id); });
     if (request == lower && wasShown) stack.insert(stack.begin(), window.id);
 
     if (appears || request == take_keyboard) keyboard = window.id;
@@ -85,6 +88,12 @@ struct memory_screen_t::user_t : backend_t {
     else if (++idleWaits >= MOST_IDLE_WAITS)
       throw failure_t(PROGRAM_FAILURE, "The program waits for input that will never come");
     return ready;
+  }
+
+  // Whether it is that window, or moves with it because that one owns it.
+  static bool isIn(window_id_t id, window_id_t family) {
+    while (id != family && findWindow(id)) id = findWindow(id)->options.owner;
+    return id == family;
   }
 
   void noticeWindowUnderPointer() {

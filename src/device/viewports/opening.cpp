@@ -42,6 +42,20 @@ std::string titleOf(const viewport_t& viewport) {
   }
 }
 
+// A box that waits stays above what it blocks: the box that waited before it, else the window that the user
+// is in. The pointer may be in none that is shown, as when another box has just closed.
+screen::window_id_t ownerOfNextBox() {
+  screen::window_id_t newestBox = screen::NO_WINDOW, firstWindow = screen::NO_WINDOW;
+  for (const viewport_t& viewport : viewports()) {
+    if (viewport.isPane() || !viewport.isGraphics() || !screen::isWindowShown(viewport.windowId)) continue;
+    if (viewport.owned) newestBox = std::max(newestBox, viewport.windowId);
+    if (firstWindow == screen::NO_WINDOW) firstWindow = viewport.windowId;
+  }
+  if (newestBox != screen::NO_WINDOW) return newestBox;
+  const viewport_t* const input = vddInputViewport();
+  return input && screen::isWindowShown(input->windowId) ? input->windowId : firstWindow;
+}
+
 screen::window_id_t makeWindow(const viewport_t& viewport) {
   screen::window_options_t options;
   options.box = windowPlaceOf(viewport);
@@ -50,7 +64,7 @@ screen::window_id_t makeWindow(const viewport_t& viewport) {
   options.title = titleOf(viewport);
   options.fixedSize = viewport.fixedSize;
   options.background = viewport.state.backgroundColour() & screen::ALL_PLANES;
-  if (viewport.owned && vddInputViewport()) options.owner = vddInputViewport()->windowId;
+  if (viewport.owned) options.owner = ownerOfNextBox();
   return screen::openWindow(options, winWindowProc);
 }
 

@@ -48,9 +48,11 @@ bool isScreened(const UIFevent_t& event) {
 
 void raiseSet() {
   const std::vector<dialogue_ptr_t> members = currentMembers();
+  // Only of a pane: the device cannot tell whether a window is covered by others.
   const auto inFullView = [](const dialogue_ptr_t& member) {
+    view_id parent = 0;
     const view_id view = member->viewport();
-    return view && !visIconic(view) && vgetVisibility(view) == 0;
+    return view && vgetPaneParent(view, parent) == VIEW_OK && vgetVisibility(view) == 0;
   };
   if (std::ranges::any_of(members, inFullView)) return;
   for (const dialogue_ptr_t& member : members) UIFraiseViewport(member->viewport());

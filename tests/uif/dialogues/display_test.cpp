@@ -65,6 +65,34 @@ TEST_F(Displayed, AModalDialogueTakesAllInput) {
   EXPECT_EQ(mainWindowInputs, 1);
 }
 
+// However the user got there: with the pointer in the window below, and right after another message.
+TEST_F(Displayed, WhatWaitsStaysAboveWhatItBlocks) {
+  const view_id window = openMainWindow();
+  const auto top = [&] { return screen::windowTitle(user.screen.shownWindows().back()); };
+  const auto answerMessage = [&] {
+    for (const view_id blocked : {window, view()})
+      if (blocked) screen::raiseWindow(user.windowOf(blocked));
+    EXPECT_EQ(top(), "Warning Dialog");
+    screen::lowerWindow(user.windowOf(dialogueViewport(UIF_ALERT_DIALOGUE)));
+    user.click(window, {10, 590});
+    EXPECT_EQ(top(), "Warning Dialog");
+    user.type("\n");
+  };
+  const auto tellTwice = [&] {
+    for (const char* text : {"The file is locked.", "No design is open."}) {
+      user.then(answerMessage);
+      UIFalert(UIF_WARNING_ALERT, text);
+    }
+  };
+  tellTwice();
+  user.then([&] {
+    user.move(window, {20, 580});
+    tellTwice();
+    UIFcloseDialogue(D);
+  });
+  UIFdisplayDialogue(D, true, nullptr);
+}
+
 TEST_F(Displayed, AModalLoopEndsWithTheLastOfItsSetWhateverIsGoingOn) {
   constexpr UIFdialogueId_t MODELESS = 6, INNER = 7;
   UIFcreateDialogueInst(MODELESS, WHOLE);
