@@ -111,6 +111,38 @@ TEST_F(Pictures, WhatIsLeftAfterClippingLooksAsItDidBefore) {
   }
 }
 
+// The line is far wider than the view, and than a width can be on the device.
+TEST_F(Pictures, AViewOfTheEdgeOfAWideLineShowsItsCopper) {
+  constexpr coord_t MM = 100000, half = 5 * MM / 2;
+  const std::function<void()> strokes[] = {
+      [] {
+        dspMove({-10 * MM, 0}), dspDraw({10 * MM, 0});
+      },
+      [] {
+        dspMove({0, -20 * MM}), dspCircle(20 * MM);
+      },
+      [] {
+        dspMove({-20 * MM, -20 * MM}), dspAArc({0, -20 * MM}, {20 * MM, -20 * MM}, DSP_CLOCKWISE);
+      },
+  };
+  for (const coord_t reach : {MM, MM / 100})
+    for (const int angle : {0, 90, 30})
+      for (const auto& stroke : strokes) {
+        const double turn = angle * M_PI / 180;
+        const point_t edge{coord_t(-half * std::sin(turn)), coord_t(half * std::cos(turn))};
+        dspSW({edge.x - reach, edge.y - reach}, {edge.x + reach, edge.y + reach});
+        dspSType(DSP_ROUND);
+        pictureOf([&] {
+          const dsp_state_scope_t scope;
+          dspTurn(angle);
+          dspWidth(2 * half);
+          stroke();
+        });
+        EXPECT_NEAR(pixelsOf(1), SIZE * SIZE / 2, SIZE * SIZE / 20)
+            << "at " << angle << " degrees, in a view of " << 2 * reach;
+      }
+}
+
 TEST_F(Pictures, ASheetOfShapesStaysInsideItsClipRectangles) {
   constexpr int cell = 110, rows = 7, columns = std::size(SHAPES);
   openView("sheet", columns * cell, rows * cell);

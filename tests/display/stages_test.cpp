@@ -53,13 +53,13 @@ TEST(OrderBuffer, MergesWhatBelongsTogetherAndFlushesWhenFull) {
   EXPECT_EQ(sizes, (std::vector{4 + 191 * 8, 0, 4 + 9 * 8, 40, 16, 40, 24, 16, -100, -2}));
 }
 
-TEST(Normaliser, RoundsDownAndLimitsOnlyWidths) {
+TEST(Normaliser, RoundsDown) {
   const box_t box{{1000, 2000}, {1400, 2400}};
   EXPECT_EQ(outputOf<normaliser_stage_t>(
                 streamOf(plainOrder(NDCOP, ndc_t{{1000, 2000}, 2}), moveOrder({999, 2009}), widthOrder(70000),
                          circleOrder(70000), plainOrder(CLIPRECTOP, box), plainOrder(WINDOWOP, box))),
             "normalise device coordinates with offset = 1000,2000 and shift = 2\nmove to -1,2\n"
-            "set line width to 16383\ncircle drawn with radius 17500\n"
+            "set line width to 17500\ncircle drawn with radius 17500\n"
             "set clipping rectangle to ll = 0,0 ur = 100,100\nset window to ll = 1000,2000 ur = 1400,2400\n");
 }
 

@@ -4,7 +4,6 @@ namespace kavit::display {
 
 namespace {
 
-constexpr length_t WIDEST_LINE = 16383;
 constexpr int FIGURE_POINT = 2;  // of DYNBEGINOP: the defining point in the moving figure's coordinates
 
 }  // namespace
@@ -53,10 +52,8 @@ void normaliser_stage_t::normalise(editable_order_t order) const {
   if (opcode == CLIPRECTOP || opcode == HWCLIPOP)
     return order.setOperand(0, ndc.boxInUnits(order.operand<box_t>()));
 
-  for (int i = 0, count = order.lengthCount(); i < count; ++i) {
-    const length_t length = order.length(i) >> ndc.shift;
-    order.setLength(i, opcode == WIDTHOP ? std::min(length, WIDEST_LINE) : length);
-  }
+  for (int i = 0, count = order.lengthCount(); i < count; ++i)
+    order.setLength(i, order.length(i) >> ndc.shift);
   mapPoints(order, [&](point_t p) { return ndc.toUnits(p); });
 }
 
