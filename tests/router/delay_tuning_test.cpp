@@ -16,13 +16,14 @@ class DelayTuning : public testing::Test {
   DelayTuning() {
     board.setRules();
     board.rules.layerDelays = {{1, 0.1}, {2, 0.12}};
-    addPin("SRC", {0, 0}, 0, NO_LIMIT, spanOf(1, 1));
   }
-  void addPin(const char* order, point_t at, double minimum, double maximum, layer_span_t layers = {}) {
+  pad_item_t& addPin(const char* order, point_t at, double minimum, double maximum,
+                     layer_span_t layers = {}) {
     pad_item_t& pad = board.pin(order, at, layers);
     pad.sides = ALL_SIDES;
     board.infoOf(pad).minDelay = minimum;
     board.infoOf(pad).maxDelay = maximum;
+    return pad;
   }
   // Rows of other pins on both sides of the straight way to the right.
   void addRows(coord_t away) {
@@ -49,11 +50,22 @@ class DelayTuning : public testing::Test {
   }
 
   delay_board_t<routed_board_t> board{"XY"};
+  pad_item_t& source = addPin("SRC", {0, 0}, 0, NO_LIMIT, spanOf(1, 1));
 };
 
 TEST_F(DelayTuning, OnAnEmptyBoard) {
   addPin("B", {10000, 0}, 1500, 1530);
   route();
+}
+
+TEST_F(DelayTuning, OfOneNetOfAPair) {
+  net_t& other = board.net("OTHER");
+  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = {&source, &addPin("B", {10000, 0}, 1500, 1530), &board.pad(other, {10000, 400}),
+               &board.pad(other, {0, 400})};
+  pair.valid = true;
+  route();
+  EXPECT_EQ(board.whatIsWrong(other), "");
 }
 
 TEST_F(DelayTuning, BetweenRowsOfPins) {

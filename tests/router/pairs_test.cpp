@@ -127,6 +127,24 @@ TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
   EXPECT_EQ(tracks[1], tracks[3]);
 }
 
+// The pins of both ends stand across the way, and vias stand where it turns: the second net goes round on the
+// side where it has room.
+TEST(Pairs, RunSideBySideRoundTheirOwnPinsAndVias) {
+  routed_board_t board("UU");
+  net_t &a = board.net("A"), &b = board.net("B");
+  for (net_t* net : {&a, &b}) net->record->via.target = const_cast<pad_definition_t*>(&board.roundPad(200));
+  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = {&board.pad(a, {0, 400}), &board.pad(a, {26000, 13400}), &board.pad(b, {26000, 13000}),
+               &board.pad(b, {0, 0})};
+  pair.valid = true;
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_GT(shareBeside(a, b, 1000), 0.8);
+  EXPECT_GT(shareBeside(b, a, 1000), 0.8);
+}
+
 TEST(Pairs, DoNotRouteANetThatWasNotChosen) {
   pair_board_t board;
   board.route("A");

@@ -8,6 +8,7 @@
 #include "geometry/edge.h"
 #include "geometry/grid.h"
 #include "geometry/intersect.h"
+#include "geometry/line_equation.h"
 
 namespace kavit {
 
@@ -75,22 +76,21 @@ class offset_way_t {
     last_ = step;
   }
 
-  // Leads the ends to where they belong. Only where a track was skipped they do not lie on the way.
+  // Leads the ends to where they belong.
   route_segments_t finish(const route_ends_t& ends) {
     if (segments_.empty()) return {};
     if (ends.start) {
       route_segment_t& first = segments_.front();
-      if (isAhead(*ends.start, first.edge))
-        first.edge = setSegmentEnd(first.edge, true, *ends.start);
-      else
-        segments_.insert(segments_.begin(), {lineSegment(*ends.start, first.edge.start), first.layer});
+      const point_t turn = turnTowards(*ends.start, first.edge, true);
+      first.edge = setSegmentEnd(first.edge, true, turn);
+      if (turn != *ends.start)
+        segments_.insert(segments_.begin(), {lineSegment(*ends.start, turn), first.layer});
     }
     if (ends.end) {
       route_segment_t& last = segments_.back();
-      if (isAhead(*ends.end, last.edge))
-        last.edge = setSegmentEnd(last.edge, false, *ends.end);
-      else
-        segments_.push_back({lineSegment(last.edge.end, *ends.end), last.layer});
+      const point_t turn = turnTowards(*ends.end, last.edge, false);
+      last.edge = setSegmentEnd(last.edge, false, turn);
+      if (turn != *ends.end) segments_.push_back({lineSegment(turn, *ends.end), last.layer});
     }
     removeRouteLoops(segments_);
     return std::move(segments_);
@@ -106,6 +106,18 @@ class offset_way_t {
   static bool isAhead(point_t point, const edge_t& edge) {
     constexpr double ROUNDING = 2;
     return edge.start != edge.end && std::abs(distanceToEdge(point, edge)) <= ROUNDING;
+  }
+
+  // Where an edge is left for a point: right beside it, unless that lies beyond the edge's other end.
+  static point_t turnTowards(point_t point, const edge_t& edge, bool atStart) {
+    if (isAhead(point, edge)) return point;
+    const point_t near = atStart ? edge.start : edge.end, far = atStart ? edge.end : edge.start;
+    if (!edge.isLine() || near == far) return near;
+    const point_t beside = footOnLineThrough(point, near, far);
+    const bool isOnTheWay = (int64_t{beside.x} - far.x) * (int64_t{near.x} - far.x) +
+                                (int64_t{beside.y} - far.y) * (int64_t{near.y} - far.y) >
+                            0;
+    return isOnTheWay ? beside : near;
   }
 
   // Where the way can turn from one track to the next.
@@ -174,7 +186,13 @@ route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,
   offset_way_t way(design, net);
   for (size_t i = 0; i < guide.size(); ++i) {
     const guide_track_t& track = guide[i];
-    const auto through = [&](point_t point) { return toCoord(distanceToEdge(point, track.edge)); };
+    coord_t distance = ruleDistance(design, net, *track.track);
+    if (viaRoom == via_room_t::both) distance = std::max(distance, viaDistance(design, net, *track.track));
+    const auto through = [&](point_t point) {
+      const coord_t own = toCoord(distanceToEdge(point, track.edge));
+      return own * static_cast<coord_t>(track.side) >= distance ? own
+                                                                : static_cast<coord_t>(track.side) * distance;
+    };
     const bool isFirst = i == 0 && ends.start, isLast = i + 1 == guide.size() && ends.end;
     if (isFirst && isLast && track.edge.isLine()) {
       // One track beside which both ends lie: the way changes over in the middle.
@@ -190,8 +208,6 @@ route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,
     } else if (isFirst || isLast) {
       way.add(track, through(isFirst ? *ends.start : *ends.end));
     } else {
-      coord_t distance = ruleDistance(design, net, *track.track);
-      if (viaRoom == via_room_t::both) distance = std::max(distance, viaDistance(design, net, *track.track));
       way.add(track, static_cast<coord_t>(track.side) * distance);
     }
   }

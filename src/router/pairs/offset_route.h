@@ -25,8 +25,9 @@ struct guide_track_t {
   route_side_t side = route_side_t::right;  // on which the new route runs
 };
 
-// Where the way leads from and to. Its first and last segments pass through these points, whatever the rules
-// ask for; without them it keeps to the rules all along.
+// Where the way leads from and to. Its first and last segments pass through these points where they lie on
+// the way's side of the guide and not nearer than the rules allow; else the way turns towards them. Without
+// them it keeps to the rules all along.
 struct route_ends_t {
   std::optional<point_t> start, end;
 };

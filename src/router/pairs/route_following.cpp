@@ -151,7 +151,8 @@ void chooseSides(std::vector<guide_track_t>& guide, route_side_t side, int cross
 }  // namespace
 
 followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
-                                  make_room_t makeRoom, via_room_t viaRoom) {
+                                  make_room_t makeRoom, via_room_t viaRoom,
+                                  std::optional<route_side_t> keepTo) {
   design_t& design = search.design;
   const deferred_delete_t deferred(design);
   rerootAtItem(design, guideRoot);
@@ -163,10 +164,11 @@ followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& 
 
   const point_t from = referencePoint(newStart);
   const nearest_track_t nearest = nearestTrack(guide, from);
-  const route_side_t side = sideOf(from, nearest.track->edge);
+  const route_side_t side = keepTo.value_or(sideOf(from, nearest.track->edge));
   const auto vias = static_cast<int>(std::count_if(guide.begin() + 1, guide.end(), startsAtVia));
-  item_t* newEnd = findNewEnd(guideEnd, guide, newStart, side, vias > 0, nearest.distance);
-  const bool crosses = newEnd && vias > 0 && sideOf(referencePoint(*newEnd), guide.back().edge) != side;
+  item_t* newEnd = findNewEnd(guideEnd, guide, newStart, side, vias > 0 || keepTo, nearest.distance);
+  const bool crosses =
+      !keepTo && newEnd && vias > 0 && sideOf(referencePoint(*newEnd), guide.back().edge) != side;
   chooseSides(guide, side, crosses ? vias - (vias % 2 == 0) : 0);
 
   route_ends_t ends{from, {}};

@@ -112,7 +112,7 @@ class delay_tuning_t {
     circle_guard_t circle(*pin.pad);
     for (item_t* at = pin.pad->start.first(); at && !circle.closedAt(at); at = at->start.first()) {
       isShared |= at->kind == item_kind_t::pad || at->end.size() > 1;
-      if (isStraightTrack(at->kind) && at->fixState == fix_state_t::unfixed)
+      if (isStraightTrack(at->kind) && !isFixedOrHeld(*at))
         found.push_back({{asTrack(*at).edge, asTrack(*at).width, at->layers.low}, isShared, itemLength(*at)});
     }
     std::ranges::stable_sort(found, [](const found_t& a, const found_t& b) {
@@ -166,7 +166,7 @@ class delay_tuning_t {
 
 bool mayTuneDelays(const router_t& router, const net_t& net) {
   return net.ordered && net.fixState != net_fix_t::fixed && !router.costs.alongLayersOnly() &&
-         !router.pass.pairs.contains(&net) && hasLeastDelays(net);
+         hasLeastDelays(net);
 }
 
 bool tuneDelays(design_t& design, net_t& net) {

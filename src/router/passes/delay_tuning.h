@@ -8,8 +8,8 @@ struct design_t;
 struct net_t;
 struct router_t;
 
-// Whether the net has a least delay somewhere, and loops would harm nothing: pairs run side by side, and some
-// boards want no tracks across a layer.
+// Whether the net has a least delay somewhere, and loops would harm nothing: some boards want no tracks
+// across a layer.
 bool mayTuneDelays(const router_t& router, const net_t& net);
 // For a net that is routed completely; others stay as they are. Its tracks may be new ones afterwards. False
 // when there is not enough room.

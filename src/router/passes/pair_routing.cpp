@@ -7,6 +7,7 @@
 #include "checks/clearance_check.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
+#include "design/editing/unroute.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
@@ -26,8 +27,7 @@ namespace kavit {
 
 namespace {
 
-// How much of a net is to lie beside its guide.
-constexpr double MOSTLY = 0.75;
+constexpr double MOST_DETOUR = 1.2;  // of a partner that is pushed
 
 bool isRouting(const item_t& item) {
   return isTrack(item.kind) || item.kind == item_kind_t::via;
@@ -43,6 +43,12 @@ struct terminal_route_t {
     isComplete = !items.empty() && std::ranges::all_of(items, [](const item_t* item) {
       return isRouting(*item) || item->kind == item_kind_t::junction;
     });
+  }
+  double length() const {
+    double sum = 0;
+    for (const item_t* item : items)
+      if (isTrack(item->kind)) sum += itemLength(*item);
+    return sum;
   }
   bool isClear(design_t& design) const { return isComplete && itemsAreClear(design, items); }
   item_t* firstTrack() const {
@@ -111,8 +117,15 @@ class partner_routing_t {
     if (!isOpen() || !guideRoute().isComplete) return;
     const size_t open = partner_.connections.size();
     for (design_events_t* listener : design_.listeners) listener->netChanging(partner_);
-    if (follow(via_room_t::none) || follow(via_room_t::both))
-      report(static_cast<int>(open - partner_.connections.size()));
+    // Pins behind the guide's ends can be reached on either side of it.
+    for (const std::optional<route_side_t> side :
+         {std::optional<route_side_t>{}, {route_side_t::left}, {route_side_t::right}})
+      for (const via_room_t viaRoom : {via_room_t::none, via_room_t::both})
+        if (follow(viaRoom, side)) {
+          report(static_cast<int>(open - partner_.connections.size()));
+          return;
+        }
+    followInPieces();
   }
 
  private:
@@ -127,7 +140,7 @@ class partner_routing_t {
   }
 
   // What does not work out leaves both nets as they were.
-  bool follow(via_room_t viaRoom) {
+  bool follow(via_room_t viaRoom, std::optional<route_side_t> side) {
     const terminal_route_t guide = guideRoute();
     item_t* track = guide.firstTrack();
     if (!track) return false;
@@ -135,12 +148,14 @@ class partner_routing_t {
     net_memory_t guideBefore(guide_), partnerBefore(partner_);
     const deferred_delete_t deferred(design_);
     const followed_route_t found =
-        followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, viaRoom);
+        followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, viaRoom, side);
     if (found.items.empty()) return false;
 
     const bool guideChanged = separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
+    const double length = partnerRoute().length();
     makeRoom();
-    if (!isRefused(guideWasClear) && isBesideGuide()) {
+    // What cannot move may have pushed the new route off its guide.
+    if (!isRefused(guideWasClear) && partnerRoute().length() <= length * MOST_DETOUR) {
       tidyNetJunctions(design_, *start_->group);
       return true;
     }
@@ -149,28 +164,30 @@ class partner_routing_t {
     return false;
   }
 
-  static coord_t distanceToGuide(const terminal_route_t& guide, point_t point, layer_span_t layers) {
-    coord_t least = NO_DISTANCE;
-    for (const item_t* item : guide.items)
-      if (isTrack(item->kind) && item->layers == layers)
-        least = std::min(least, pointEdgeDistance(point, asTrack(*item).edge));
-    return least;
-  }
-
-  // Whether most of the partner is no farther from the guide than the pads are from each other.
-  bool isBesideGuide() const {
-    const coord_t distance = std::max(1, std::min(pointDistance(start_->position, guideStart_.position),
-                                                  pointDistance(end_->position, guideEnd_.position)));
-    const terminal_route_t guide = guideRoute(), route = partnerRoute();
-    int near = 0, all = 0;
-    for (const item_t* item : route.items) {
-      if (!isTrack(item->kind)) continue;
-      const line_t line = itemEndPoints(*item);
-      const coord_t length = pointDistance(line.start, line.end);
-      for (coord_t at = 0; at < length; at += distance, ++all)
-        near += distanceToGuide(guide, pointTowards(line.start, line.end, at), item->layers) <= distance;
+  // Where something stands beside the guide, the partner leaves it: what is clear stays for now, and the
+  // search that routes the partner alone has only the gaps to close.
+  void followInPieces() {
+    const terminal_route_t guide = guideRoute();
+    item_t* track = guide.firstTrack();
+    if (!track) return;
+    net_memory_t before(partner_);
+    const deferred_delete_t deferred(design_);
+    const followed_route_t found =
+        followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, via_room_t::none);
+    double kept = 0, all = 0;
+    std::vector<item_t*> blocked;
+    for (item_t* item : found.items) {
+      const double length = isTrack(item->kind) ? itemLength(*item) : 0;
+      all += length;
+      if (itemIsClear(design_, *item))
+        kept += length;
+      else
+        blocked.push_back(item);
     }
-    return near >= MOSTLY * all;
+    if (kept < all / 2)
+      before.restore(design_);
+    else
+      unrouteItems(design_, blocked);
   }
 
   void makeRoom() {
