@@ -36,13 +36,17 @@ edit: configure
 # The programs find their data beside themselves, so they stay together and bin/ gets links to them.
 PROGRAMS  := kavit bulkrun costing launcher
 INSTALLED := $(DESTDIR)$(PREFIX)/lib/kavit
+LINKS     := $(DESTDIR)$(PREFIX)/bin
+# Everybody may use them, whatever umask the installing user has.
 install: configure
 	@cmake --build $(BUILD) --target $(PROGRAMS)
-	@mkdir -p $(INSTALLED)/USER $(DESTDIR)$(PREFIX)/bin
-	@install $(addprefix $(BUILD)/bin/,$(PROGRAMS)) $(INSTALLED)
-	@cp -R $(BUILD)/bin/resource $(BUILD)/bin/help $(INSTALLED)
-	@test -f $(INSTALLED)/USER/defaults.rtr || cp $(BUILD)/bin/USER/defaults.rtr $(INSTALLED)/USER
-	@ln -sf $(addprefix ../lib/kavit/,$(PROGRAMS)) $(DESTDIR)$(PREFIX)/bin
+	@umask 022; set -e; \
+	mkdir -p "$(INSTALLED)/USER" "$(LINKS)"; \
+	install $(addprefix $(BUILD)/bin/,$(PROGRAMS)) "$(INSTALLED)"; \
+	cp -RL $(BUILD)/bin/resource $(BUILD)/bin/help "$(INSTALLED)"; \
+	test -f "$(INSTALLED)/USER/defaults.rtr" || cp $(BUILD)/bin/USER/defaults.rtr "$(INSTALLED)/USER"; \
+	chmod -R a+rX "$(INSTALLED)"; \
+	ln -sf $(addprefix ../lib/kavit/,$(PROGRAMS)) "$(LINKS)"
 
 # With ROOM=router, say: only that room's tests, and its files are compiled one by one, which suits work on it.
 test: configure
