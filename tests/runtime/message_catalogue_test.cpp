@@ -72,6 +72,7 @@ TEST_F(MessageCatalogue, IsFoundByLanguageAndSearchPath) {
   install("resource/kavit", {{7, "seven"}});
   install("resource/kavit/fr", {{7, "sept"}});
   install("more/kavit", {{7, "other seven"}});
+  install("last/kavit/de", {{7, "sieben"}});
   fs::create_directories(root + "/empty/kavit");
   struct {
     const char* language;
@@ -81,7 +82,9 @@ TEST_F(MessageCatalogue, IsFoundByLanguageAndSearchPath) {
                {"en_US.UTF-8", "", "seven"},
                {"fr", "", "sept"},
                {"C", root + "/none:" + root + "/empty:" + root + "/more", "other seven"},
-               {"fr", root + "/empty", "sept"}};
+               {"de", root + "/more:" + root + "/last", "sieben"},
+               {"it", root + "/more:" + root + "/last", "other seven"},
+               {"fr", root + "/empty:" + root + "/more", "sept"}};
   for (const auto& c : cases) {
     setenv("LANG", c.language, 1);
     setenv("SCOPIA_SEARCHPATH", c.searchPath.c_str(), 1);

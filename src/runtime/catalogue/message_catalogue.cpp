@@ -52,19 +52,16 @@ mio_result_t reportNotInitialised() {
 
 // --- Finding the catalogue --------------------------------------------------------------------------------
 
-// Names like en_US.UTF-8 rarely have a directory of their own: their texts are the untranslated ones.
-std::string cataloguePathIn(const std::string& directory) {
-  std::string translated = directory + "/" + state().language;
-  bool hasOwn = state().language != "C" && portAccess(translated, F_OK) == 0;
-  return (hasOwn ? translated : directory) + "/" + state().application + ".cat";
+// The catalogue in an application's directory, or in the one below for the language in use.
+std::string cataloguePathIn(const std::string& directory, bool translated) {
+  return directory + (translated ? "/" + state().language : "") + "/" + state().application + ".cat";
 }
 
-std::string findOnSearchPath() {
+std::string findOnSearchPath(bool translated) {
   std::istringstream entries(environmentPath("SCOPIA_SEARCHPATH"));
   for (std::string entry; std::getline(entries, entry, ':');) {
-    std::string directory = entry + "/" + state().application;
-    if (entry.empty() || portAccess(directory, F_OK) != 0) continue;
-    std::string path = cataloguePathIn(directory);
+    if (entry.empty()) continue;
+    std::string path = cataloguePathIn(entry + "/" + state().application, translated);
     if (portAccess(path, R_OK) == 0) return path;
   }
   return {};
@@ -87,17 +84,21 @@ mio_result_t MIOlocateCatalogue() {
   mio.prefixes.reset();
   mio.language = environmentVariable("LANG").value_or("C");
   if (mio.language.empty()) mio.language = "C";
-  mio.path = findOnSearchPath();
+  const std::string directory = mio.programs + "/resource/" + mio.application;
+  const bool hasLanguage = mio.language != "C";
+  mio.path = hasLanguage ? findOnSearchPath(true) : "";
+  // Names like en_US.UTF-8 rarely have a directory anywhere: their texts are the untranslated ones.
+  const bool isInstalled = hasLanguage && portAccess(directory + "/" + mio.language, F_OK) == 0;
+  if (mio.path.empty() && !isInstalled) mio.path = findOnSearchPath(false);
   if (!mio.path.empty()) return MIO_OK;
   if (mio.programs.empty())
     return report(
         MIO_NO_PROGRAM_DIRECTORY,
         "MIO ERROR : Failed to get programs directory pathname and so can't locate messages directory\n");
-  std::string directory = mio.programs + "/resource/" + mio.application;
   if (portAccess(directory, F_OK) != 0)
     return report(MIO_NO_DIRECTORY, "MIO ERROR : Can't access application message directory %s\n",
                   {directory});
-  mio.path = cataloguePathIn(directory);
+  mio.path = cataloguePathIn(directory, isInstalled);
   if (portAccess(mio.path, R_OK) != 0)
     return report(MIO_NO_CATALOGUE, "MIO ERROR :  Can't access message catalog %s\n", {mio.path});
   return MIO_OK;
