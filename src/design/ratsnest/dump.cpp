@@ -75,6 +75,13 @@ int siblingOf(const ratsnest_t& ratsnest, int group) {
   return -1;
 }
 
+// What the pins of a group have in common.
+std::string attributeOf(const pin_info_t* info) {
+  std::string text = info && !info->branch.empty() ? "BRANCH " + info->branch : "";
+  if (info && !info->order.empty()) text += (text.empty() ? "ORDER " : " ORDER ") + info->order;
+  return text.empty() ? "NONE" : text;
+}
+
 void writeGroups(std::FILE* file, const ratsnest_t& ratsnest) {
   std::fprintf(file,
                "\ntree      attrib          trees     parent    sibling   "
@@ -82,7 +89,6 @@ void writeGroups(std::FILE* file, const ratsnest_t& ratsnest) {
   for (int i = 0; i < static_cast<int>(ratsnest.groups.size()); ++i) {
     const pin_group_t& group = ratsnest.groups[static_cast<size_t>(i)];
     const pin_info_t* info = ratsnest[group.nodes.front()].pinInfo;
-    const std::string order = info ? info->order : "";
     int level = 1, onward = 0, back = 0;
     for (int above = group.parent; above >= 0; above = ratsnest.groups[static_cast<size_t>(above)].parent)
       ++level;
@@ -90,11 +96,11 @@ void writeGroups(std::FILE* file, const ratsnest_t& ratsnest) {
       onward += ratsnest[node].onward;
       back += ratsnest[node].back;
     }
-    std::fprintf(file, "%08x  %-5s %-8s  %08x  %08x  %08x  %08x  %08x  %d  %d  %d  %s  %d\n", number(i),
-                 order.empty() ? "NONE" : "ORDER", order.c_str(),
-                 number(group.children.empty() ? -1 : group.children.front()), number(group.parent),
-                 number(siblingOf(ratsnest, i)), number(group.entry), number(group.exit), level, onward, back,
-                 group.nodes.size() > 1 ? "DAISY" : "NONE", group.entry >= 0);
+    std::fprintf(file, "%08x  %-14s  %08x  %08x  %08x  %08x  %08x  %d  %d  %d  %s  %d\n", number(i),
+                 attributeOf(info).c_str(), number(group.children.empty() ? -1 : group.children.front()),
+                 number(group.parent), number(siblingOf(ratsnest, i)), number(group.entry),
+                 number(group.exit), level, onward, back, group.nodes.size() > 1 ? "DAISY" : "NONE",
+                 group.entry >= 0);
   }
 }
 
