@@ -7,9 +7,10 @@
 #include "batch/jobs.h"
 #include "batch/route_control_file.h"
 #include "batch/status_record.h"
+#include "design/job/lock_file.h"
 #include "design/job/open_design.h"
 #include "runtime/failures/failure.h"
-#include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
 #include "runtime/program/program_options.h"
 #include "workspace/workspace.h"
@@ -45,6 +46,7 @@ void requirePlaceForResults(const batch_files_t& files) {
     refuse(": the results need the name of a file");
   if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFileName))
     refuse(": the results would replace a file that the job is read from");
+  if (isLocked(results)) refuse(": somebody has this design open in an editor");
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
 }
 

@@ -7,7 +7,7 @@
 #include <iomanip>
 
 #include "runtime/failures/failure.h"
-#include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
 #include "runtime/text/quoted_text.h"
 
@@ -429,7 +429,7 @@ rcf_status_t readStatusFile(const std::string& path, bool progress, int errorBas
 
 void writeStatusFile(const std::string& path, int errorBase, const rcf_status_t& status) {
   replaced_file_t target(path, errorBase);
-  token_file_t file(target.path(), "w", errorBase);
+  token_file_t file(target);
   status_writer_t(file).write(status);
   file.close();
   target.commit();

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "bulkrun/file_names.h"
+#include "design/job/lock_file.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
@@ -33,10 +34,6 @@ bool checkJobName(session_t& session, std::string& name) {
   return true;
 }
 
-bool isWriteProtected(const std::string& file) {
-  return fileExists(file) && portAccess(file, W_OK) != 0;
-}
-
 bool copyOrTell(session_t& session, const std::string& from, const std::string& to) {
   if (copyFile(from, to)) return true;
   if (isWriteProtected(to))
@@ -44,6 +41,12 @@ bool copyOrTell(session_t& session, const std::string& from, const std::string& 
   else
     session.reportDosError();
   return false;
+}
+
+// An editor that has it open would save its own state over what is written now.
+bool isFree(session_t& session, const std::string& design) {
+  return !isLocked(design) ||
+         session.showError("Somebody has this design open in an editor\r\n'" + design + "'.");
 }
 
 // The words of `generate` and `rebuild`; a missing job is named after the layout.
@@ -102,9 +105,9 @@ bool checkSave(session_t& session, std::string& name) {
 
 void saveJob(session_t& session, const std::string& name) {
   const std::string job = session.parameters.job, design = job + ".rif", results = job + ".oif";
+  if (!isFree(session, name.empty() ? design : name + ".rif")) return;
   if (name.empty()) {
-    if (resultsAreNewer(job) && (isWriteProtected(design) || portRename(results, design) != 0))
-      session.reportNoPermission(design);
+    if (resultsAreNewer(job) && portRename(results, design) != 0) session.reportNoPermission(design);
     return;
   }
   if (!copyOrTell(session, resultsAreNewer(job) ? results : design, name + ".rif")) return;
@@ -132,9 +135,9 @@ void generateJob(session_t& session, const std::string& names) {
   const std::vector<std::string> words = wordsOf(names);
   const std::string source = words[0], design = words.back() + ".rif";
   layout::layout_t read;
-  if (session.requireFile(source) && session.confirmOverwrite(design) &&
+  if (session.requireFile(source) && isFree(session, design) && session.confirmOverwrite(design) &&
       readLayoutOrTell(session, source, read))
-    succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design); });
+    succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design, source); });
 }
 
 bool checkRebuild(session_t& session, std::string& names) {
@@ -157,7 +160,7 @@ void rebuildLayout(session_t& session, const std::string& names) {
   if (session.requireFile(source) && session.requireFile(design) && session.confirmOverwrite(rebuilt) &&
       readLayoutOrTell(session, source, read) &&
       succeeds(session, "Could not add RIF to QDA", [&] { layout::mergeJob(read, design); }))
-    succeeds(session, "Failed to convert to PCB", [&] { layout::writeLayout(read, rebuilt); });
+    succeeds(session, "Failed to convert to PCB", [&] { layout::writeLayout(read, rebuilt, source); });
 }
 
 // --- The system ---

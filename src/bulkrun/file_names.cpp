@@ -10,6 +10,8 @@
 #include "bulkrun/parameters.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
+#include "runtime/system/environment.h"
 
 namespace kavit::bulkrun {
 
@@ -63,9 +65,10 @@ std::optional<std::vector<std::string>> readLines(const std::string& path) {
   return lines;
 }
 
-bool replaceFile(const std::string& path, const std::string& content, const std::string& keepOldAs) {
+bool replaceFile(const std::string& path, const std::string& content, const std::string& keepOldAs,
+                 const std::string& model) {
   try {
-    replaced_file_t target(path, 0);
+    replaced_file_t target(path, 0, model);
     std::ofstream output(target.path(), std::ios::binary);
     output << content;
     output.close();
@@ -78,7 +81,11 @@ bool replaceFile(const std::string& path, const std::string& content, const std:
 
 bool copyFile(const std::string& from, const std::string& to) {
   const std::optional<std::string> content = isPlainFile(from) ? wholeFile(from) : std::nullopt;
-  return content && replaceFile(to, *content);
+  return content && replaceFile(to, *content, {}, from);
+}
+
+bool isWriteProtected(const std::string& file) {
+  return fileExists(file) && portAccess(file, W_OK) != 0;
 }
 
 std::optional<int> designVersionOf(const std::string& path) {
@@ -98,6 +105,11 @@ bool resultsAreNewer(const std::string& job) {
          fs::last_write_time(job + ".oif", error) >= fs::last_write_time(job + ".rif", error);
 }
 
+std::string temporaryPlace() {
+  const std::string named = environmentPath("TEMP");
+  return fileExists(named) ? named : temporaryDirectory();
+}
+
 temporary_file_t::temporary_file_t(std::string directory, bool keep) : keep_(keep) {
   static int counter = 0;
   if (!directory.empty() && !directory.ends_with('/')) directory += '/';
@@ -105,7 +117,7 @@ temporary_file_t::temporary_file_t(std::string directory, bool keep) : keep_(kee
   int descriptor;
   do {
     name_ = directory + "TMP" + std::to_string(++counter) + ".$$$";
-    descriptor = portOpen(name_, O_WRONLY | O_CREAT | O_EXCL);
+    descriptor = portOpen(name_, O_WRONLY | O_CREAT | O_EXCL, 0600);
   } while (descriptor < 0 && errno == EEXIST);
   if (descriptor < 0)
     name_.clear();
@@ -117,8 +129,8 @@ temporary_file_t::~temporary_file_t() {
   if (!keep_ && !name_.empty()) portUnlink(name_);
 }
 
-bool temporary_file_t::moveTo(const std::string& target) {
-  if (portRename(name_, target) != 0) return false;
+bool temporary_file_t::moveTo(const std::string& target, const std::string& model) {
+  if (portRename(name_, target, model) != 0) return false;
   name_.clear();  // somebody else may take it now
   return true;
 }

@@ -19,8 +19,11 @@ bool fileHasContent(const std::string& path);
 // Without their line ends; nothing when the file cannot be read.
 std::optional<std::vector<std::string>> readLines(const std::string& path);
 // Both write beside the target and rename. On failure errno tells why, and the target is as it was.
-bool replaceFile(const std::string& path, const std::string& content, const std::string& keepOldAs = {});
+// A new file is for those who may use `model`.
+bool replaceFile(const std::string& path, const std::string& content, const std::string& keepOldAs = {},
+                 const std::string& model = {});
 bool copyFile(const std::string& from, const std::string& to);
+bool isWriteProtected(const std::string& file);
 
 // The version of a whole design. A file of changes has none.
 std::optional<int> designVersionOf(const std::string& path);
@@ -28,7 +31,11 @@ std::optional<int> designVersionOf(const std::string& path);
 bool hasResults(const std::string& job);
 bool resultsAreNewer(const std::string& job);
 
-// An empty file that nobody else has, for as long as this lives. Its name is empty when none can be made.
+// Where files go that only live as long as a job.
+std::string temporaryPlace();
+
+// An empty file that nobody else has or reads, for as long as this lives. Its name is empty when none can be
+// made.
 class temporary_file_t {
  public:
   // In the current directory when this one is missing. `keep` leaves it behind.
@@ -39,7 +46,7 @@ class temporary_file_t {
 
   const std::string& name() const { return name_; }
   // False when it cannot take that file's place.
-  bool moveTo(const std::string& target);
+  bool moveTo(const std::string& target, const std::string& model);
 
  private:
   std::string name_;

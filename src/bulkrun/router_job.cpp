@@ -43,7 +43,7 @@ void runRouterOperation(session_t& session, router_op_t operation) {
                                {.effort = operation == single || operation == multi,
                                 .routingPasses = operation == multi,
                                 .smoothingPasses = operation == multi || operation == smooth});
-  const temporary_file_t control(environmentPath("TEMP"), isDebugging());
+  const temporary_file_t control(temporaryPlace(), isDebugging());
   const bool written =
       !control.name().empty() && replaceFile(control.name(), routeControlText(session.parameters, operation));
   if (session.hasDiskRoom(control.name(), "building .rcf file.") &&
@@ -57,7 +57,7 @@ router_job_t::router_job_t(session_t& session, router_op_t operation)
       job_(session.parameters.job),
       input_(job_ + (resultsAreNewer(job_) ? ".oif" : ".rif")),
       results_(directoryOf(input_)),
-      status_(environmentPath("TEMP"), isDebugging()),
+      status_(temporaryPlace(), isDebugging()),
       tables_(session, status_.name(), operation),
       countdown_(session.refreshPeriod * TICKS_A_SECOND) {}
 
@@ -67,7 +67,9 @@ router_job_t::~router_job_t() {
 }
 
 void router_job_t::run(const std::string& controlFile) {
-  if (results_.name().empty()) return session_.reportNoPermission(job_ + ".oif");
+  // Told before hours of routing rather than after.
+  if (results_.name().empty() || isWriteProtected(job_ + ".oif"))
+    return session_.reportNoPermission(job_ + ".oif");
   std::error_code error;
   if (!session_.confirmLowDiskSpace(input_, RESULTS_GROWTH * fs::file_size(input_, error)) ||
       !session_.confirmLowDiskSpace(status_.name(), STATUS_BYTES))
@@ -151,7 +153,7 @@ void router_job_t::stopRouter() {
 bool router_job_t::keepResults() {
   const std::string target = job_ + ".oif";
   if (fileExists(target) && !hasResults(job_) && portRename(target, target + ".old") != 0) return false;
-  if (!results_.moveTo(target)) return false;
+  if (!results_.moveTo(target, job_ + ".rif")) return false;
   markResultsNewer(job_);
   return true;
 }

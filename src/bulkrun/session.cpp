@@ -4,9 +4,12 @@
 #include <cstring>
 #include <filesystem>
 #include <sstream>
+#include <utility>
 
+#include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/scoped_value.h"
 
 namespace kavit::bulkrun {
@@ -34,7 +37,14 @@ void session_t::writeReportLine(const std::string& text) {
 void session_t::openReportFile(const std::string& name) {
   reportName_ = name;
   report_.close();
-  if (!name.empty()) report_.open(name, std::ios::app);
+  if (name.empty()) return;
+  try {
+    // Whoever may use the job may add to its report.
+    if (!fileExists(name)) replaced_file_t(name, 0, withoutExtension(name) + ".rif").commit();
+    report_.open(name, std::ios::app);
+  } catch (const failure_t&) {
+  }
+  if (!report_.is_open() && std::exchange(refusedReport_, name) != name) reportNoPermission(name);
 }
 
 void session_t::clearJob() {

@@ -66,7 +66,7 @@ class session_t {
  private:
   bool show(message_kind_t kind, const std::string& text);
 
-  std::string reportName_;
+  std::string reportName_, refusedReport_;
   std::ofstream report_;
   bool checkingReportRoom_ = false;
 };

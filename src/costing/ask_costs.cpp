@@ -9,6 +9,7 @@
 
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/formatted.h"
 

@@ -44,7 +44,7 @@ int runUnattended(editor_t& editor, bool macroFound) {
   if (!allTaken) errorLine("kavit: not every event of the macro was taken");
   macros.UICflushEventMacroQueue();
   if (!editor.application->hasEnded()) editor.hooks->UICsendMsgEvent("FORCE_EXIT");
-  return complete && allTaken && !editor.application->saveFailed ? 0 : 1;
+  return complete && allTaken && !editor.application->fileFailed ? 0 : 1;
 }
 
 }  // namespace

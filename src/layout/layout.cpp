@@ -7,7 +7,7 @@
 #include "design/file/fields.h"
 #include "design/file/sections.h"
 #include "runtime/failures/failure.h"
-#include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 
 namespace kavit::layout {
 
@@ -30,10 +30,9 @@ rif_design_t readSections(token_file_t& file, int version) {
   return design;
 }
 
-rif_design_t readFile(const std::string& path, header_t header) {
-  token_file_t file(path, "r", DESIGN_FILE_ERRORS);
+rif_design_t readFile(token_file_t&& file, header_t header) {
   requireKeyword(file, header.keyword);
-  if (readInteger(file) != header.version) fatalError(INCOMPATIBLE_PROGRAM, path);
+  if (readInteger(file) != header.version) fatalError(INCOMPATIBLE_PROGRAM, file.path());
   return readSections(file, DESIGN_HEADER.version);
 }
 
@@ -42,8 +41,8 @@ rif_design_t readJob(const std::string& path) {
   return readSections(file, readDesignVersion(file));
 }
 
-void writeSections(const rif_design_t& design, const std::string& path, header_t header) {
-  token_file_t file(path, "w", DESIGN_FILE_ERRORS);
+void writeSections(const rif_design_t& design, const replaced_file_t& target, header_t header) {
+  token_file_t file(target);
   tfWriteToken(file, header.keyword);
   tfWriteLong(file, header.version);
   tfWriteNewlines(file);
@@ -55,10 +54,11 @@ void writeSections(const rif_design_t& design, const std::string& path, header_t
 
 // Reading and writing a record turns its entries round, and their order can matter: a second turn restores
 // it.
-void writeFile(const rif_design_t& design, const std::string& path, header_t header) {
-  replaced_file_t target(path, DESIGN_FILE_ERRORS);
-  writeSections(design, target.path(), header);
-  writeSections(readFile(target.path(), header), target.path(), header);
+void writeFile(const rif_design_t& design, const std::string& path, header_t header,
+               const std::string& model = {}) {
+  replaced_file_t target(path, DESIGN_FILE_ERRORS, model);
+  writeSections(design, target, header);
+  writeSections(readFile(token_file_t(target, "r"), header), target, header);
   target.commit();
 }
 
@@ -137,21 +137,21 @@ void movePinFieldsToComponents(rif_design_t& design) {
 }  // namespace
 
 layout_t readLayout(const std::string& path) {
-  return readFile(path, LAYOUT_HEADER);
+  return readFile(token_file_t(path, "r", DESIGN_FILE_ERRORS), LAYOUT_HEADER);
 }
 
-void writeLayout(const layout_t& layout, const std::string& path) {
-  writeFile(layout, path, LAYOUT_HEADER);
+void writeLayout(const layout_t& layout, const std::string& path, const std::string& model) {
+  writeFile(layout, path, LAYOUT_HEADER, model);
 }
 
-void writeJob(layout_t layout, const std::string& jobPath) {
+void writeJob(layout_t layout, const std::string& jobPath, const std::string& model) {
   std::map<std::string, std::string> jobNames;
   for (const rif_net_rec_t& net : layout.nets)
     jobNames[net.name] = std::to_string((net.width + THOU / 2) / THOU) + "$" + net.name;
   forEachNetName(layout, [&](std::string& name) {
     if (const auto renamed = jobNames.find(name); renamed != jobNames.end()) name = renamed->second;
   });
-  writeFile(layout, jobPath, DESIGN_HEADER);
+  writeFile(layout, jobPath, DESIGN_HEADER, model);
 }
 
 void mergeJob(layout_t& layout, const std::string& jobPath) {

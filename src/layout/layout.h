@@ -13,10 +13,11 @@ namespace kavit::layout {
 using layout_t = rif_design_t;
 
 layout_t readLayout(const std::string& path);
-void writeLayout(const layout_t& layout, const std::string& path);
+// A new file is for those who may use `model`, the file that it was made from.
+void writeLayout(const layout_t& layout, const std::string& path, const std::string& model = {});
 
 // The layout as a design file.
-void writeJob(layout_t layout, const std::string& jobPath);
+void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {});
 // Takes routes, vias, free bond pads and the places of components from a routed job, which must name nothing
 // that the layout lacks.
 void mergeJob(layout_t& layout, const std::string& jobPath);

@@ -12,6 +12,7 @@
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
 
 namespace kavit {

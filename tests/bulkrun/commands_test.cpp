@@ -58,6 +58,7 @@ TEST_F(Commands, AreNormalisedOrRefused) {
       {"pas 5", "passes 5 routing "},
       {"pas 3 SMO", "passes 3 smoothing"},
       {"pas 5 r 2", "passes 5 routing 2 smoothing"},
+      {"passes 5 10000", "passes 5 routing 10000 smoothing"},
       {"g a\\b", "generate a/b.pcb a/b"},
       {"re a", "rebuild a.pcb a a.pcb"},
       {"re a b.RIF new/c", "rebuild a.pcb b new/c.pcb"},
@@ -192,6 +193,25 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   EXPECT_EQ(folder.read("b.rif"), ".rif 6 design++");
   run({"discard", "save"});
   EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 design(none)");
+}
+
+TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {
+  const auto modeOf = [&](const std::string& name) {
+    return static_cast<unsigned>(std::filesystem::status(folder.file(name)).permissions());
+  };
+  folder.write("a.rif", ".rif 6 design");
+  std::filesystem::permissions(folder.file("a.rif"), std::filesystem::perms{0600});
+  folder.replaceRouter("{ cat $3; printf +; } > $4");
+  run({"job a", "single", "save b", "mitre", "save"});
+  EXPECT_EQ(folder.read("a.rif"), ".rif 6 design++");
+  for (const char* name : {"a.rif", "b.rif", "a.rep"}) EXPECT_EQ(modeOf(name), 0600u) << name;
+
+  // Nobody's work is saved over that of an editor.
+  folder.write("a.rlk", "");
+  run({"single", "save"});
+  EXPECT_EQ(folder.read("a.rif"), ".rif 6 design++");
+  EXPECT_EQ(folder.read("a.oif"), ".rif 6 design+++");
+  EXPECT_EQ(boxes, "Somebody has this design open in an editor\n'a.rif'.");
 }
 
 TEST_F(Commands, TheEditorTakesOnlySoundLines) {

@@ -49,6 +49,10 @@ TEST_F(Job, ADesignIsOpenOnce) {
   EXPECT_EQ(scratch.read("d.rlk"), "");
   EXPECT_EQ(editor.job.loadJob(d), JOB_LOCKED);
   EXPECT_EQ(other.job.loadJob(d + ".rif"), JOB_LOCKED);
+  std::filesystem::create_directory(scratch.file("elsewhere"));
+  std::filesystem::create_symlink("../d.rif", scratch.file("elsewhere/link.rif"));
+  EXPECT_EQ(other.job.loadJob(scratch.file("elsewhere/link")), JOB_LOCKED);
+  EXPECT_NE(other.job.takeReason().find(d + ".rlk"), std::string::npos);
   other.job.closeJob();
   EXPECT_EQ(scratch.read("d.rlk"), "") << "somebody else's lock";
   EXPECT_TRUE(editor.design.isLoaded());
@@ -57,6 +61,37 @@ TEST_F(Job, ADesignIsOpenOnce) {
   EXPECT_EQ(other.job.loadJob(d), JOB_LOADED);
   runCleanUpSteps(clean_up_t::close_job);
   EXPECT_EQ(scratch.read("d.rlk"), "(none)") << "a failing program leaves no lock";
+}
+
+TEST_F(Job, ALostLockIsMadeAgainUnlessSomebodyElseHasIt) {
+  editor_t other;
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  std::filesystem::remove(d + ".rlk");
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+  EXPECT_EQ(scratch.read("d.rlk"), "");
+  std::filesystem::remove(d + ".rlk");
+  ASSERT_EQ(other.job.loadJob(d), JOB_LOADED);
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_NOT_SAVED);
+  EXPECT_NE(editor.job.takeReason(), "");
+  editor.job.closeJob();
+  EXPECT_EQ(scratch.read("d.rlk"), "");
+}
+
+TEST_F(Job, WhatCannotBeOpenedAgainReplacesNothing) {
+  const std::string before = scratch.read("d.rif");
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  component_t& component = *findComponent(editor.design, "U2");
+  component.record->x = 600000000;
+  component.modified = true;
+  for (const bool full : {true, false}) {
+    EXPECT_EQ(editor.job.saveJob(d, full), JOB_NOT_SAVED);
+    const std::string file = d + (full ? ".rif" : ".oif");
+    EXPECT_EQ(editor.job.takeReason(), file + ": 600000000 is out of range in .com \"U2\"");
+  }
+  EXPECT_EQ(scratch.read("d.rif"), before);
+  EXPECT_EQ(scratch.read("d.oif"), "(none)");
+  runCleanUpSteps(clean_up_t::save_changes);
+  EXPECT_NE(scratch.read("d.oif").find("600000000"), std::string::npos) << "the delta of a crash";
 }
 
 TEST_F(Job, WhatCannotBeReadIsNotLeftLocked) {
@@ -88,7 +123,7 @@ TEST_F(Job, ChangesAreThereAgainAfterSavingAndOpening) {
   EXPECT_EQ(editor.job.saveJob(scratch.file("e"), true), JOB_NOT_SAVED);
   EXPECT_EQ(editor.job.saveJob(scratch.file("e"), false), JOB_NOT_SAVED);
   EXPECT_EQ(editor.job.saveJob(scratch.file("no/folder"), true), JOB_NOT_SAVED);
-  EXPECT_EQ(messages, (std::vector{9250002, 9250100, 9250100, 9250056}));
+  EXPECT_EQ(editor.job.takeReason(), scratch.file("no/folder.rif") + ": No such file or directory");
   EXPECT_TRUE(editor.job.anythingChanged());
   EXPECT_EQ(scratch.read("e.rif"), "(none)");
 
@@ -115,6 +150,8 @@ TEST_F(Job, SettingsGoBesideTheDesign) {
   editor.job.saveSettings("no/folder");
   scratch.write("bad.set", "bad");
   editor.job.loadSettings("bad");
+  editor.job.saveSettings("");
+  EXPECT_NE(scratch.read(".set"), "(none)");
   EXPECT_EQ(messages, (std::vector{9250002, 9250102, 9250036}));
 }
 

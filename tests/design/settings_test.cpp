@@ -123,6 +123,15 @@ xtalkOptSpT-P	"30.0000"
   EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(Settings, LengthsOutliveUnitsThatTheDesignDoesNotKeep) {
+  options.optimumTrackTrack = 100000;
+  design.rules.units = {.metric = true, .factor = 1, .name = "mm", .decimals = 2};
+  const std::string text = written();
+  design.rules.units = {};
+  read(text);
+  EXPECT_EQ(options.optimumTrackTrack, 100000);
+}
+
 TEST_F(Settings, UnknownWordsEndTheirSectionOnly) {
   read(
       ".set 1 .tool vias no unknown 5 errors yes .report clear yes file yes .eof .new a b .grid grid_track "

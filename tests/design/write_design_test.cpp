@@ -19,7 +19,7 @@ const std::string EVERYTHING = R"(.rif 5
 .osp T-P 1 3 4 T-V 2 T-T 3
 .boa 3 0 0 900 0 0 900 0 0 900 -4095 0 900 0 0 0 1 9 0 99 0 32766 C 0 1 1 0 5 0 32766
 .rar "left" 1 0 0 10 0 32766 .rar "" 1 0 0 20 0 32766 C 1 0 0 5 0 32766
-.mtr 100 200 .fat 300 400 .uni METRIC 39.37008 "mm" 3
+.mtr 100 1000000000 .fat 300 -1000000000 .uni METRIC 39.37008 "mm" 3
 .cla "clock" 0 MSL 250 SPO "s" DC "a" "b" 0.5 1.25 "c" "d" 1 2 DL 1 0.001 2 0.0123456789
 SD 1.5 PD 2.5 LCD 1 2 0.1 2 1 0.2 VA 1 RT 2 XTR 1 2 3 .cla "rest" -1
 .mlc victim_layer 1 victim_width 100 1 2 3 4 inducer_layer 2 inducer_width 200 inducer_sep 300 1 2 3 4

@@ -274,9 +274,19 @@ TEST(Sitting, AFailedSaveKeepsTheEditorOpen) {
   std::filesystem::remove(user.job + ".rif");
   std::filesystem::create_directories(user.job + ".rif/in the way");
   user.play(menu("HIDMENU_AROUTE") + menu("FILE_FINISH") + answer("CONFIRM"));
-  EXPECT_NE(user.errors.find("Unable to save design"), std::string::npos);
+  EXPECT_NE(user.errors.find("Unable to save design\n" + user.job + ".rif: "), std::string::npos)
+      << user.errors;
   EXPECT_FALSE(user.editor.application->hasEnded());
   EXPECT_EQ(user.open(), 0);
+}
+
+TEST(Sitting, FilesThatFailAreToldAndCounted) {
+  for (const std::string command : {"SAVESETT", "LOADSETT", "SAVEDELTA", "LOADDELTA"}) {
+    sitting_t user;
+    user.play(menu("FILE_" + command) + typed(user.scratch.file("no/folder")));
+    EXPECT_NE(user.errors, "") << command;
+    EXPECT_TRUE(user.editor.application->fileFailed) << command;
+  }
 }
 
 TEST(Sitting, AfterSaveAsTheNewNameHolds) {

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "runtime/failures/failure.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/system/environment.h"
 #include "support/scratch_directory.h"
 
@@ -55,17 +56,62 @@ TEST(ReplacedFile, LeavesDevicesInPlaceAndNamesWhatCannotBeCreated) {
   }
 }
 
+// Root may write anything, so it is somebody else for as long as this lives.
+class ordinary_user_t {
+ public:
+  ordinary_user_t() { EXPECT_EQ(::seteuid(user_ == 0 ? NOBODY : user_), 0); }
+  ~ordinary_user_t() { EXPECT_EQ(::seteuid(user_), 0); }
+
+ private:
+  static constexpr uid_t NOBODY = 65534;
+  const uid_t user_ = ::geteuid();
+};
+
 TEST(ReplacedFile, LeavesAWriteProtectedTargetAlone) {
   const scratch_directory_t scratch;
   scratch.write("kept", "old");
   ::chmod(scratch.file("").c_str(), 0777);
   ::chmod(scratch.file("kept").c_str(), 0444);
-  constexpr uid_t NOBODY = 65534;
-  const uid_t user = ::geteuid();
-  ASSERT_EQ(::seteuid(user == 0 ? NOBODY : user), 0);  // root may write anything
+  const ordinary_user_t user;
   EXPECT_THROW(replaced_file_t(scratch.file("kept"), 900), failure_t);
   EXPECT_NO_THROW(replaced_file_t(scratch.file("new"), 900));
-  ASSERT_EQ(::seteuid(user), 0);
+}
+
+TEST(ReplacedFile, IsWrittenInPlaceWhereTheFolderTakesNoOther) {
+  const scratch_directory_t scratch, other;
+  scratch.write("board", "a longer text");
+  ::chmod(scratch.file("board").c_str(), 0666);
+  ::chmod(scratch.file("").c_str(), 0555);
+  ::chmod(other.file("").c_str(), 0777);
+  {
+    const ordinary_user_t user;
+    replaced_file_t replacement(scratch.file("board"), 900);
+    std::ofstream(replacement.path()) << "new";
+    EXPECT_EQ(scratch.read("board"), "a longer text");
+    replacement.commit(other.file("before"));
+    EXPECT_THROW(replaced_file_t(scratch.file("new"), 900), failure_t);
+  }
+  EXPECT_EQ(scratch.read("board"), "new");
+  EXPECT_EQ(other.read("before"), "a longer text");
+  ::chmod(scratch.file("").c_str(), 0777);
+}
+
+TEST(ReplacedFile, IsForThoseWhoMayUseTheFileThatItBelongsTo) {
+  const scratch_directory_t scratch;
+  scratch.write("board", "");
+  for (const auto& [board, settings] : {std::pair{0600u, 0600u}, {0660u, 0660u}, {0444u, 0644u}}) {
+    ::chmod(scratch.file("board").c_str(), board);
+    replaced_file_t(scratch.file("settings"), 900, scratch.file("board")).commit();
+    EXPECT_EQ(modeOf(scratch.file("settings")), settings);
+    portUnlink(scratch.file("settings"));
+  }
+  // What is there keeps its own.
+  scratch.write("settings", "old");
+  ::chmod(scratch.file("settings").c_str(), 0640);
+  scratch.write("results", "new");
+  EXPECT_EQ(portRename(scratch.file("results"), scratch.file("settings"), scratch.file("board")), 0);
+  EXPECT_EQ(modeOf(scratch.file("settings")), 0640u);
+  EXPECT_EQ(scratch.read("settings") + scratch.read("results"), "new(none)");
 }
 
 TEST(Files, TheCurrentDirectoryIsNamedWithoutTheAutomounter) {

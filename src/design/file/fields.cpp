@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "runtime/failures/failure.h"
+#include "runtime/text/characters.h"
 
 namespace kavit {
 
@@ -15,8 +16,24 @@ namespace {
 constexpr int32_t MAX_PINS = 1000000;
 constexpr double MAX_ANGLE = 36000;
 
-[[noreturn]] void failBeyondLimit(const token_file_t& file, const std::string& value) {
-  fatalError(file.errorBase() + ERROR_READING_TOKEN, file.path() + ": " + value + " is out of range");
+// The section that is being read and, where it has one, the name of the record: .com "U1"
+std::string currentRecord(token_file_t& file) {
+  const std::string_view text = std::string_view(file.text()).substr(0, static_cast<size_t>(tfTell(file)));
+  for (size_t dot = text.rfind('.'); dot != text.npos && dot > 0; dot = text.rfind('.', dot - 1)) {
+    if (!isSpace(text[dot - 1]) || dot + 1 == text.size() || !isLetter(text[dot + 1])) continue;
+    std::string_view record = text.substr(dot);
+    const size_t end = std::min(record.find_first_of(" \t\r\n"), record.size());
+    const size_t name = record.find_first_not_of(" \t\r\n", end);
+    if (name == record.npos || record[name] != '"') return std::string(record.substr(0, end));
+    const size_t nameEnd = std::min(record.find('"', name + 1), record.size() - 1);
+    return std::string(record.substr(0, end)) + " " + std::string(record.substr(name, nameEnd + 1 - name));
+  }
+  return {};
+}
+
+[[noreturn]] void failBeyondLimit(token_file_t& file, const std::string& value) {
+  fatalError(file.errorBase() + ERROR_READING_TOKEN,
+             file.path() + ": " + value + " is out of range in " + currentRecord(file));
 }
 
 template <class Real>

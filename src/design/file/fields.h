@@ -34,6 +34,10 @@ inline coord_t readPosition(token_file_t& file) {
 inline coord_t readLength(token_file_t& file) {
   return readInteger(file, -MAX_LENGTH, MAX_LENGTH);
 }
+// A limit for the length of something, which is only compared.
+inline coord_t readBound(token_file_t& file) {
+  return readInteger(file, MINCOORD, MAXCOORD);
+}
 inline coord_t readWidth(token_file_t& file) {
   return readInteger(file, 0, MAX_LENGTH);
 }

@@ -23,23 +23,6 @@ bool isDeltaSection(const section_t& section) {
   return std::find(KEYWORDS.begin(), KEYWORDS.end(), section.keyword) != KEYWORDS.end();
 }
 
-// The sections stand in any order. Undo steps grow at their end and so have no `.eof`.
-rif_design_t readSections(const std::string& path) {
-  token_file_t file(path, "r", DESIGN_FILE_ERRORS);
-  requireKeyword(file, ".rif");
-  rif_design_t delta;
-  while (!file.atEnd() && !takeKeyword(file, ".eof")) {
-    const auto section = std::ranges::find_if(designSections(), [&](const section_t& s) {
-      return isDeltaSection(s) && takeKeyword(file, s.keyword);
-    });
-    if (section == designSections().end()) file.fail(ERROR_READING_TOKEN);
-    section->read(file, delta);
-  }
-  for (const section_t& section : designSections())
-    if (isDeltaSection(section)) section.reverse(delta);
-  return delta;
-}
-
 // A net's routing is replaced as a whole: with only some records of it the rest would be lost.
 bool namesFit(const design_t& design, const rif_design_t& delta) {
   std::unordered_set<std::string_view> nets;
@@ -73,10 +56,27 @@ bool layersFit(const layer_table_t& layers, const rif_design_t& delta) {
 
 }  // namespace
 
+// The sections stand in any order. Undo steps grow at their end and so have no `.eof`.
+rif_design_t readDeltaRecords(token_file_t& file) {
+  requireKeyword(file, ".rif");
+  rif_design_t delta;
+  while (!file.atEnd() && !takeKeyword(file, ".eof")) {
+    const auto section = std::ranges::find_if(designSections(), [&](const section_t& s) {
+      return isDeltaSection(s) && takeKeyword(file, s.keyword);
+    });
+    if (section == designSections().end()) file.fail(ERROR_READING_TOKEN);
+    section->read(file, delta);
+  }
+  for (const section_t& section : designSections())
+    if (isDeltaSection(section)) section.reverse(delta);
+  return delta;
+}
+
 std::optional<rif_design_t> readDeltaFile(design_t& design, const std::string& path, delta_source_t source) {
   rif_design_t delta;
   try {
-    delta = readSections(path);
+    token_file_t file(path, "r", DESIGN_FILE_ERRORS);
+    delta = readDeltaRecords(file);
   } catch (const failure_t& failure) {
     if (failure.code() == DESIGN_FILE_ERRORS + ERROR_OPENING_FILE)
       showMessage(CANNOT_LOAD, "Failed to load file.");

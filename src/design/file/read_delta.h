@@ -5,6 +5,7 @@
 #include <string>
 
 #include "design/file/description.h"
+#include "runtime/files/token_file.h"
 
 namespace kavit {
 
@@ -12,6 +13,9 @@ struct design_t;
 
 // Steps of undo hold the board as it was, even tracks that its design file has on layers that it lacks.
 enum class delta_source_t { user, undo };
+
+// The records of a delta, newest first, with nothing known of the design. Throws when they cannot be read.
+rif_design_t readDeltaRecords(token_file_t& file);
 
 // The delta with its names resolved against the design, records newest first. Nothing when the file cannot
 // be used as a whole; the user has been told then.

@@ -2,9 +2,10 @@
 
 #include "design/design.h"
 #include "design/file/item_records.h"
+#include "design/file/read_delta.h"
 #include "design/file/section_records.h"
 #include "design/file/write_design.h"
-#include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 
 namespace kavit {
 
@@ -18,15 +19,21 @@ bool isDesignFile(const std::string& path) {
   return file >> keyword >> version && keyword == ".rif";
 }
 
-void writeDelta(const std::string& path, const std::vector<const component_t*>& components,
-                const std::vector<const net_t*>& nets, bool keepOld = false) {
-  replaced_file_t target(path, DESIGN_FILE_ERRORS);
-  token_file_t file(target.path(), "w", DESIGN_FILE_ERRORS);
+void writeDelta(const design_t& design, const std::string& path,
+                const std::vector<const component_t*>& components, const std::vector<const net_t*>& nets,
+                bool isChecked, bool keepOld = false) {
+  replaced_file_t target(path, DESIGN_FILE_ERRORS, design.path);
+  token_file_t file(target);
   tfWriteToken(file, ".rif\n");
   for (const component_t* component : components) writeComponentDelta(*component, file);
   for (const net_t* net : nets) writeNetDelta(*net, file);
   tfWriteToken(file, "\n.eof\n");
   file.close();
+  // What nobody could load again must not take a file's place.
+  if (isChecked && target.isBesideTarget()) {
+    token_file_t written(target, "r");
+    readDeltaRecords(written);
+  }
   target.commit(keepOld || isDesignFile(path) ? path + ".old" : "");
 }
 
@@ -67,7 +74,7 @@ void writeDeltaFile(const design_t& design, const std::string& path) {
   for (const auto& net : design.nets)
     if (net->modified) nets.push_back(net.get());
   if (design.unassignedNet && design.unassignedNet->modified) nets.push_back(design.unassignedNet.get());
-  writeDelta(path, components, nets);
+  writeDelta(design, path, components, nets, true);
 }
 
 void writeNetsDeltaFile(const design_t& design, const std::string& path, const rif_design_t& delta,
@@ -77,7 +84,7 @@ void writeNetsDeltaFile(const design_t& design, const std::string& path, const r
   for (const rif_component_rec_t& record : delta.components)
     if (const component_t* component = findComponent(design, record.name)) components.push_back(component);
   for (const rif_net_rec_t& record : delta.nets) nets.push_back(findNet(design, record.name));
-  writeDelta(path, components, nets, keepOld);
+  writeDelta(design, path, components, nets, false, keepOld);
 }
 
 }  // namespace kavit

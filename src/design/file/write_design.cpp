@@ -6,7 +6,7 @@
 #include "design/file/item_records.h"
 #include "design/file/section_records.h"
 #include "design/file/sections.h"
-#include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 
 namespace kavit {
 
@@ -84,11 +84,22 @@ void writeRouting(const design_t& design, token_file_t& file, const saved_as_fix
   if (design.unassignedNet) write(*design.unassignedNet, file, fix_letters_t::design);
 }
 
+// What nobody could open again must not take a design's place.
+void requireReadable(const replaced_file_t& target) {
+  if (!target.isBesideTarget()) return;
+  token_file_t file(target, "r");
+  rif_design_t design{.version = readDesignVersion(file)};
+  walkSections(file, [&](const section_t& section) {
+    section.read(file, design);
+    section.clear(design);
+  });
+}
+
 }  // namespace
 
 void writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed) {
-  replaced_file_t target(path, DESIGN_FILE_ERRORS);
-  token_file_t file(target.path(), "w", DESIGN_FILE_ERRORS);
+  replaced_file_t target(path, DESIGN_FILE_ERRORS, design.path);
+  token_file_t file(target);
   copyLoadedFile(design, file);
 
   // Without a definition a via or bond pad is not on the board, only in the description.
@@ -102,6 +113,7 @@ void writeRifFile(const design_t& design, const std::string& path, const saved_a
 
   tfWriteToken(file, "\n.eof\n");
   file.close();
+  requireReadable(target);
   target.commit();
 }
 

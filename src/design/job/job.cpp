@@ -1,6 +1,8 @@
 #include "design/job/job.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <utility>
 
 #include "design/design.h"
@@ -11,6 +13,7 @@
 #include "design/records/load_design.h"
 #include "design/settings/option_setters.h"
 #include "design/settings/settings_file.h"
+#include "runtime/catalogue/message_catalogue.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
@@ -23,8 +26,15 @@ namespace {
 // Shorter paths are an extension and nothing else.
 constexpr size_t SHORTEST_PATH = 5;
 
-void tellLocked() {
-  showMessage(9250100, "Somebody else has this design open.");
+[[noreturn]] void failLocked(const std::string& path) {
+  throw failure_t(JOB_LOCKED, path + ": " + MIOgetMessage(9250100, "Somebody else has this design open."));
+}
+
+// With the reason as a second line.
+void tellFailure(int number, std::string_view text, const failure_t& failure) {
+  failureMessage(failure.text());
+  userInterface().showMessage(message_kind_t::warning, number,
+                              MIOgetMessage(number, text) + "\n" + failure.text());
 }
 
 }  // namespace
@@ -52,13 +62,18 @@ bool job_t::anythingChanged() const {
 
 job_status_t job_t::loadJob(const std::string& job) {
   const std::string path = designFileName(job, true);
+  reason_.clear();
   if (!fileExists(path)) return JOB_MISSING;
   lock_file_t lock;
   switch (lock.take(path)) {
     case lock_result_t::foreign:
+      reason_ = "Another editor has it open. If nobody is working on it, delete " + lockPathOf(path) +
+                " and open it again.";
       return JOB_LOCKED;
     case lock_result_t::failed:
-      showMessage(9250101, "The design cannot be locked: its folder is not writable.");
+      reason_ = std::strerror(errno);
+      reason_ = MIOgetMessage(9250101, "The design cannot be locked in its folder:") + "\n" +
+                lockPathOf(path) + ": " + reason_;
       return JOB_NOT_LOADED;
     case lock_result_t::taken:
       break;
@@ -69,6 +84,7 @@ job_status_t job_t::loadJob(const std::string& job) {
     loadDesignAndSettings(design_, settings_, path);
   } catch (const failure_t& failure) {
     failureMessage(failure.text());
+    reason_ = failure.text();
     closeJob();
     return JOB_NOT_LOADED;
   }
@@ -76,6 +92,10 @@ job_status_t job_t::loadJob(const std::string& job) {
   settings_.changed = false;
   enableDeltaSave();
   return JOB_LOADED;
+}
+
+std::string job_t::takeReason() {
+  return std::exchange(reason_, {});
 }
 
 void job_t::closeJob() {
@@ -104,33 +124,31 @@ bool job_t::loadDeltaJob(const std::string& job) {
 save_result_t job_t::saveJob(const std::string& job, bool full) {
   const command_scope_t command(design_, full ? "Saving design" : "Saving delta");
   const std::string path = designFileName(job, full);
+  reason_.clear();
   if (!design_.isLoaded() || path.size() < SHORTEST_PATH) return JOB_NOT_SAVED;
   try {
-    const bool saved = full ? saveDesign(path, directory_.splitDesignName(job)) : saveDelta(path);
-    return saved ? JOB_SAVED : JOB_NOT_SAVED;
+    if (full)
+      saveDesign(path, directory_.splitDesignName(job));
+    else
+      saveDelta(path);
+    return JOB_SAVED;
   } catch (const failure_t& failure) {
     failureMessage(failure.text());
-    showMessage(9250056, "Cannot save file.");
+    reason_ = failure.text();
     return JOB_NOT_SAVED;
   }
 }
 
-bool job_t::saveDelta(const std::string& path) {
-  if (isLocked(path) && !lock_.isFor(path)) {
-    tellLocked();
-    return false;
-  }
+void job_t::saveDelta(const std::string& path) {
+  if (isLocked(path) && !lock_.isFor(path)) failLocked(path);
   writeDeltaFile(design_, path);
-  return true;
 }
 
-bool job_t::saveDesign(const std::string& path, const design_name_t& name) {
+void job_t::saveDesign(const std::string& path, const design_name_t& name) {
+  // A lock that somebody has removed is made again, unless it is another's by now.
   lock_file_t newLock;
   const bool isLockedByUs = lock_.isFor(path);
-  if (!isLockedByUs && newLock.take(path) == lock_result_t::foreign) {
-    tellLocked();
-    return false;
-  }
+  if (!isLockedByUs && newLock.take(path) == lock_result_t::foreign) failLocked(path);
   writeRifFile(design_, path);
   if (!isLockedByUs) lock_ = std::move(newLock);
   design_.path = path;
@@ -144,7 +162,6 @@ bool job_t::saveDesign(const std::string& path, const design_name_t& name) {
 
   const operation_scope_t operation("Saving settings");
   if (writeSettings(settingsFileOf(path))) settings_.changed = false;
-  return true;
 }
 
 // --- Settings ---
@@ -152,11 +169,10 @@ bool job_t::saveDesign(const std::string& path, const design_name_t& name) {
 // Losing a choice of the user must not lose the design.
 bool job_t::writeSettings(const std::string& path) const {
   try {
-    settings_.writeSettingsFile(path);
+    settings_.writeSettingsFile(path, design_.path);
     return true;
   } catch (const failure_t& failure) {
-    failureMessage(failure.text());
-    showMessage(9250102, "The settings could not be saved.");
+    tellFailure(9250102, "The settings could not be saved.", failure);
     return false;
   }
 }
@@ -175,13 +191,12 @@ void job_t::loadSettings(const std::string& name) {
   try {
     settings_.readSettingsFile(path);
   } catch (const failure_t& failure) {
-    failureMessage(failure.text());
-    showMessage(9250036, "Failed to load file.");
+    tellFailure(9250036, "Failed to load file.", failure);
   }
 }
 
 std::string job_t::settingsPath(const std::string& name) const {
-  const bool isAbsolute = name.starts_with('/') || name.substr(1, 1) == ":";
+  const bool isAbsolute = name.starts_with('/') || (name.size() > 1 && name[1] == ':');
   const std::string path = isAbsolute ? name : design_.path.substr(0, design_.path.rfind('/') + 1) + name;
   return path.ends_with(".set") ? path : path + ".set";
 }
@@ -200,8 +215,17 @@ void job_t::saveDeltaOnExit() const {
     failureMessage("    Warning: Changes to net \"" + net.name() + "\" could not be saved");
     return false;
   };
-  const std::string path = withoutExtension(design_.path) + ".oif";
-  failureMessage("*** Saving delta file " + path + " ***");
+  const auto saveTo = [this](const std::string& path, const rif_design_t& changes) {
+    failureMessage("*** Saving delta file " + path + " ***");
+    try {
+      writeNetsDeltaFile(design_, path, changes, true);  // a delta that the user saved must survive
+      failureMessage("*** Delta file saved ***");
+      return true;
+    } catch (const failure_t& failure) {
+      failureMessage(failure.text());
+      return false;
+    }
+  };
   try {
     rif_design_t changes;  // only names matter
     for (const auto& component : design_.components)
@@ -209,12 +233,13 @@ void job_t::saveDeltaOnExit() const {
     for (const auto& net : design_.nets)
       if (isSaved(*net)) changes.nets.emplace_back().name = net->name();
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
-    writeNetsDeltaFile(design_, path, changes, true);  // a delta that the user saved must survive
+    // A folder that is full or protected must not cost the user's work.
+    if (saveTo(withoutExtension(design_.path) + ".oif", changes) || saveTo(makeTempName() + ".oif", changes))
+      return;
   } catch (...) {
-    failureMessage("*** Failed to save delta file ***");
-    return;
+    // Only the next line is left to say.
   }
-  failureMessage("*** Delta file saved ***");
+  failureMessage("*** Failed to save delta file ***");
 }
 
 }  // namespace kavit

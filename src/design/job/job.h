@@ -23,12 +23,13 @@ class job_t {
   // Both must outlive the job.
   job_t(design_t& design, settings_t& settings);
 
-  // A design that is open already is closed first. Nothing is told to the user when the file is missing or
-  // locked.
+  // A design that is open already is closed first. Whoever calls these tells the user what failed.
   job_status_t loadJob(const std::string& name);
   // The whole design with its settings, or only what changed since it was last saved whole. Under another
   // name the design goes on as that one.
   save_result_t saveJob(const std::string& name, bool full);
+  // Why the last of the two has failed, for once; empty when nothing is known.
+  std::string takeReason();
   void closeJob();
 
   bool anythingChanged() const;  // since the last full save
@@ -48,8 +49,8 @@ class job_t {
   std::function<bool(const net_t&)> isSound;
 
  private:
-  bool saveDesign(const std::string& path, const design_name_t& name);
-  bool saveDelta(const std::string& path);
+  void saveDesign(const std::string& path, const design_name_t& name);
+  void saveDelta(const std::string& path);
   bool writeSettings(const std::string& path) const;
   void saveDeltaOnExit() const;
   std::string settingsPath(const std::string& name) const;
@@ -59,6 +60,7 @@ class job_t {
   const job_directory_t directory_;
   design_name_t name_;
   lock_file_t lock_;
+  std::string reason_;
   const clean_up_step_t saveOnExit_, unlockOnExit_;
 };
 

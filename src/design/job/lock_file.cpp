@@ -2,8 +2,7 @@
 
 #include <cerrno>
 #include <fcntl.h>
-#include <filesystem>
-#include <unistd.h>
+#include <sys/stat.h>
 #include <utility>
 
 #include "runtime/files/file_names.h"
@@ -11,19 +10,10 @@
 
 namespace kavit {
 
-namespace {
-
-std::string lockPathOf(const std::string& designPath) {
-  return withoutExtension(designPath) + ".rlk";
-}
-
-}  // namespace
-
-lock_file_t::lock_file_t(lock_file_t&& other) noexcept : path_(std::exchange(other.path_, {})) {}
-
 lock_file_t& lock_file_t::operator=(lock_file_t&& other) noexcept {
   release();
   path_ = std::exchange(other.path_, {});
+  file_ = std::move(other.file_);
   return *this;
 }
 
@@ -34,20 +24,31 @@ lock_file_t::~lock_file_t() {
 lock_result_t lock_file_t::take(const std::string& designPath) {
   release();
   const std::string path = lockPathOf(designPath);
-  const int file = portOpen(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC);
-  if (file < 0) return errno == EEXIST ? lock_result_t::foreign : lock_result_t::failed;
-  ::close(file);
+  descriptor_t file(portOpen(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC));
+  if (file.get() < 0) return errno == EEXIST ? lock_result_t::foreign : lock_result_t::failed;
+  file_ = std::move(file);
   path_ = path;
   return lock_result_t::taken;
 }
 
 void lock_file_t::release() {
-  if (!path_.empty()) portUnlink(std::exchange(path_, {}));
+  if (isAt(path_)) portUnlink(path_);
+  path_.clear();
+  file_.close();
 }
 
 bool lock_file_t::isFor(const std::string& designPath) const {
-  std::error_code error;
-  return !path_.empty() && std::filesystem::equivalent(path_, lockPathOf(designPath), error);
+  return isAt(lockPathOf(designPath));
+}
+
+bool lock_file_t::isAt(const std::string& path) const {
+  struct stat ours, found;
+  return file_.get() >= 0 && ::fstat(file_.get(), &ours) == 0 && portStat(path, found) == 0 &&
+         ours.st_dev == found.st_dev && ours.st_ino == found.st_ino;
+}
+
+std::string lockPathOf(const std::string& designPath) {
+  return withoutExtension(withoutLinks(designPath)) + ".rlk";
 }
 
 bool isLocked(const std::string& designPath) {

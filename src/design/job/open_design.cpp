@@ -10,6 +10,7 @@
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
 #include "runtime/program/program_options.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/system/environment.h"
 
 namespace kavit {
@@ -27,7 +28,9 @@ void readIfThere(const settings_t& settings, const std::string& path) {
     settings.readSettingsFile(path);
   } catch (const failure_t& failure) {
     if (programOptions().batch) throw;
-    failureMessage("Some settings could not be read: " + failure.text());
+    const std::string text = "Some settings could not be read:\n" + failure.text();
+    failureMessage(text);
+    userInterface().showMessage(message_kind_t::warning, 9250036, text);
   }
 }
 

@@ -139,13 +139,17 @@ coord_t screenGrid(const design_t& design) {
 }
 
 void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text) {
+  setOptimumSpacing(design, rule, toDbUnits(design.rules.units, text));
+}
+
+void setOptimumSpacing(design_t& design, spacing_rule_t rule, coord_t length) {
   tool_options_t& options = design.options;
   coord_t& spacing = rule == TRACK_PAD   ? options.optimumTrackPad
                      : rule == TRACK_VIA ? options.optimumTrackVia
                                          : options.optimumTrackTrack;
   // Along a chain of pushed tracks the spacings add up, and their sum must remain a coordinate.
   constexpr coord_t ONE_INCH = 2'540'000;
-  spacing = std::clamp(toDbUnits(design.rules.units, text), 0, ONE_INCH);
+  spacing = std::clamp(length, 0, ONE_INCH);
   const size_t layer = design.layers.current();
   const coord_t minimum = std::max(design.spacing.minimum[rule][layer], design.spacing.optimum[rule][layer]);
   if (spacing == 0 || spacing >= minimum) return;

@@ -50,5 +50,6 @@ coord_t screenGrid(const design_t& design);  // its step; 0 when it is off
 
 // Of TRACK_TRACK, TRACK_VIA or TRACK_PAD. At least the minimum of the current layer; 0 is none.
 void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view text);
+void setOptimumSpacing(design_t& design, spacing_rule_t rule, coord_t length);
 
 }  // namespace kavit

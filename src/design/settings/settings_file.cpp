@@ -6,6 +6,7 @@
 #include "design/file/fields.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 
 namespace kavit {
 
@@ -56,9 +57,9 @@ void settings_t::add(settings_section_t section) {
   sections_.insert(behind, std::move(section));
 }
 
-void settings_t::writeSettingsFile(const std::string& path) const {
-  replaced_file_t target(path, DESIGN_FILE_ERRORS);
-  token_file_t file(target.path(), "w", DESIGN_FILE_ERRORS);
+void settings_t::writeSettingsFile(const std::string& path, const std::string& board) const {
+  replaced_file_t target(path, DESIGN_FILE_ERRORS, board);
+  token_file_t file(target);
   writeSectionKeyword(file, ".set");
   tfWriteLong(file, VERSION);
   for (const settings_section_t& section : sections_) {

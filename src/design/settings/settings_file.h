@@ -42,7 +42,7 @@ class settings_t {
 
   // Both throw what goes wrong with the file, as DESIGN_FILE_ERRORS. Sections of the file that have no
   // owner in this run are passed over in reading, and kept in writing.
-  void writeSettingsFile(const std::string& path) const;
+  void writeSettingsFile(const std::string& path, const std::string& board = {}) const;
   void readSettingsFile(const std::string& path) const;
   void tellAllRead() const;
 

@@ -170,14 +170,15 @@ settings_section_t windowSection(design_t& design) {
 
 // --- Crosstalk ---
 
-// Lengths in display units, so that they can be read; without a unit in design units.
+// As text, so that they can be read; without a unit in design units.
 setting_t spacingSetting(design_t& design, std::string key, spacing_rule_t rule, coord_t& spacing) {
   const auto get = [&design, &spacing] {
-    const std::string text = formatLengthExact(design.rules.units, spacing);
+    const std::string text = formatLengthExact(unitsOfFiles(design), spacing);
     return text == " " ? std::to_string(spacing) : text;
   };
-  return quotedSetting(std::move(key), get,
-                       [&design, rule](const std::string& text) { setOptimumSpacing(design, rule, text); });
+  return quotedSetting(std::move(key), get, [&design, rule](const std::string& text) {
+    setOptimumSpacing(design, rule, toDbUnits(unitsOfFiles(design), text));
+  });
 }
 
 settings_section_t crosstalkSection(design_t& design) {

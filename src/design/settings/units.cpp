@@ -6,6 +6,8 @@
 #include <cmath>
 #include <limits>
 
+#include "design/design.h"
+
 namespace kavit {
 
 namespace {
@@ -50,6 +52,12 @@ coord_t toDbUnits(const display_units_t& units, double length) {
 
 double toDisplayUnits(const display_units_t& units, double length) {
   return length / unitsPerDisplayUnit(units);
+}
+
+const display_units_t& unitsOfFiles(const design_t& design) {
+  static const display_units_t builtIn;
+  const std::optional<rif_units_rec_t>& loaded = design.description.units;
+  return loaded && loaded->factor > 0 ? design.rules.units : builtIn;
 }
 
 std::string formatLength(const display_units_t& units, double length) {

@@ -8,6 +8,8 @@
 
 namespace kavit {
 
+struct design_t;
+
 // The number that a text begins with, 0 when there is none. Always finite.
 double leadingNumber(std::string_view text);
 
@@ -17,6 +19,10 @@ inline coord_t toDbUnits(const display_units_t& units, std::string_view text) {
   return toDbUnits(units, leadingNumber(text));
 }
 double toDisplayUnits(const display_units_t& units, double length);
+
+// In which settings files hold their lengths. A design that came without units opens without them again, and
+// what its user chose meanwhile would turn 1 mm into a thousandth of an inch.
+const display_units_t& unitsOfFiles(const design_t& design);
 
 // The sum of many tracks is more than a coordinate can hold.
 std::string formatLength(const display_units_t& units, double length);

@@ -7,7 +7,7 @@
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
 #include "runtime/failures/failure.h"
-#include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "screen/font.h"
 #include "screen/painter.h"
 #include "screen/windows.h"

@@ -10,6 +10,7 @@
 #include "display/state/package.h"
 #include "display/text/stroke_font.h"
 #include "runtime/failures/failure.h"
+#include "runtime/files/replaced_file.h"
 
 namespace kavit {
 

@@ -24,7 +24,7 @@ int loadJob(editor_t& editor, job_t& job, const std::string& name) {
 
 int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   const save_result_t result = job.saveJob(name, full);
-  if (result != JOB_SAVED) editor.application->saveFailed = true;
+  if (result != JOB_SAVED) editor.application->fileFailed = true;
   return result;
 }
 

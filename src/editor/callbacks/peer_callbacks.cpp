@@ -4,6 +4,7 @@
 #include <climits>
 #include <unistd.h>
 
+#include "design/job/job.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
@@ -190,7 +191,11 @@ uic::slice_t peerControlCallbacks() {
       {"createDesignName", createDesignName},
       {"getDesignName",
        [](text_t directory, text_t name, std::string& result) { result = designNameIn(directory, name); }},
-      {"CEDgetFileErrorStr", CEDgetFileErrorStr},
+      {"CEDgetFileErrorStr",
+       [](job_t& job, int code) {
+         const std::string reason = job.takeReason();
+         return CEDgetFileErrorStr(code) + (reason.empty() ? "" : "\n" + reason);
+       }},
       {"CEDshowFileError",
        [](application_t& application, int code) {
          application.alert(uic::alert_t::warning, CEDgetFileErrorStr(code));

@@ -108,7 +108,9 @@ objection_t angle(std::string& text) {
 objection_t factor(std::string& text) {
   constexpr double NEXT_TO_NOTHING = 1e-9;
   const double value = leadingNumber(text);
-  return either(real(text), unless(value > NEXT_TO_NOTHING, 9250022, TOO_SMALL));
+  constexpr double MOST = std::numeric_limits<float>::max();  // that a design can hold
+  return either(real(text), either(unless(value > NEXT_TO_NOTHING, 9250022, TOO_SMALL),
+                                   unless(value <= MOST, 9250018, TOO_LARGE)));
 }
 
 // Here the range comes before the form.

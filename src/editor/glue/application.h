@@ -39,7 +39,7 @@ class application_t : public uic::application_t {
   void incrementFlag();
   void decrementFlag();
 
-  bool saveFailed = false;  // so a macro without a user does not end as if all were well
+  bool fileFailed = false;  // so a macro without a user does not end as if all were well
   int wcalls = 0;           // whether the display package prints its calls
 
   void preEvent(int code) override;

@@ -1,5 +1,6 @@
 #include "editor/glue/user.h"
 
+#include <algorithm>
 #include <csignal>
 
 #include "device/input/key_table.h"
@@ -23,6 +24,13 @@
 namespace kavit::editor {
 
 namespace {
+
+// Something could not be read or written that the user asked for.
+bool tellsOfFile(int number) {
+  constexpr int NUMBERS[] = {9250002, 9250036, 9250037, 9250055, 9250056, 9250062, 9250065, 9250066,
+                             9250068, 9250069, 9250070, 9250071, 9250072, 9250073, 9250102};
+  return std::ranges::find(NUMBERS, number) != std::end(NUMBERS);
+}
 
 [[noreturn]] void endBySignal() {
   throw failure_t(JOB_STOPPED, "*** kavit:Ended by a signal ***");
@@ -73,7 +81,8 @@ void user_t::resumeRedraw(bool repaint) {
   editor_.view->resumeRedraw(repaint);
 }
 
-void user_t::showMessage(message_kind_t kind, int, std::string_view text) {
+void user_t::showMessage(message_kind_t kind, int number, std::string_view text) {
+  if (tellsOfFile(number)) editor_.application->fileFailed = true;
   editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
                                   : kind == message_kind_t::warning ? uic::alert_t::warning
                                                                     : uic::alert_t::information);

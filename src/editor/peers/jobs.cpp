@@ -5,6 +5,7 @@
 
 #include "design/job/job.h"
 #include "editor/editor.h"
+#include "editor/glue/application.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
 #include "runtime/files/file_names.h"
@@ -33,6 +34,7 @@ std::string CEDgetFileErrorStr(int code) {
 
 void requestLoadJob(editor_t& editor, const std::string& name, bool& done, int& status) {
   editor.peers->ask("CEDjobLoading", name, done, status);
+  if (!done) editor.application->fileFailed = true;
   UIFrefreshWidgets(MAIN_WINDOW);
   dspFlushAndSync();
 }

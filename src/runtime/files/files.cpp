@@ -8,31 +8,16 @@
 #include <filesystem>
 #include <system_error>
 #include <unistd.h>
-#include <utility>
 
 #include "runtime/failures/failure.h"
+#include "runtime/files/descriptor.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/system/environment.h"
 
 namespace kavit {
 
 namespace {
-
-class descriptor_t {
- public:
-  explicit descriptor_t(int number) : number_(number) {}
-  descriptor_t(const descriptor_t&) = delete;
-  descriptor_t& operator=(const descriptor_t&) = delete;
-  ~descriptor_t() {
-    if (number_ >= 0) ::close(number_);
-  }
-
-  int get() const { return number_; }
-  int close() { return ::close(std::exchange(number_, -1)); }
-
- private:
-  int number_;
-};
 
 // 0, or the result of portCopyFile that tells what failed.
 int copyContents(int from, int to) {
@@ -46,21 +31,23 @@ int copyContents(int from, int to) {
   }
 }
 
-mode_t modeOfNewFile() {
-  const mode_t mask = ::umask(0);
-  ::umask(mask);
-  return 0666 & ~mask;
-}
-
-// Whether the program prints to this file. Its name may be /dev/stdout, which stands for the open file and
-// not for one that takes its place.
-bool isOwnOutput(const struct stat& file) {
-  for (const int descriptor : {STDOUT_FILENO, STDERR_FILENO}) {
-    struct stat output;
-    if (::fstat(descriptor, &output) == 0 && output.st_dev == file.st_dev && output.st_ino == file.st_ino)
-      return true;
+// The results are those of portCopyFile.
+int copyFile(const std::string& from, const std::string& to, const std::string& model, bool withMode) {
+  const descriptor_t source(portOpen(from, O_RDONLY | O_CLOEXEC));
+  struct stat status;
+  if (source.get() < 0 || ::fstat(source.get(), &status) != 0) return -1;
+  try {
+    replaced_file_t replacement(to, 0, model);
+    descriptor_t target(portOpen(replacement.path(), O_WRONLY | O_CLOEXEC));
+    if (target.get() < 0) return -2;
+    if (const int failed = copyContents(source.get(), target.get())) return failed;
+    if (withMode && replacement.path() != to) ::fchmod(target.get(), status.st_mode & 07777);
+    if (target.close() != 0) return -3;
+    replacement.commit();
+    return 0;
+  } catch (const failure_t& failure) {
+    return failure.code() == ERROR_CREATING_FILE ? -2 : -3;
   }
-  return false;
 }
 
 // Letters that go round like a counter whose first digit is the lowest: aaa, baa, ..., zaa, aba.
@@ -115,28 +102,23 @@ std::FILE* portFopen(const std::string& path, const char* mode) {
   return std::fopen(path.c_str(), mode);
 }
 
-int portRename(const std::string& from, const std::string& to) {
-  if (::rename(from.c_str(), to.c_str()) == 0) return 0;
-  if (errno != EXDEV || portCopyFile(from, to) != 0) return -1;
-  return portUnlink(from);
+int portRename(const std::string& from, const std::string& to, const std::string& model) {
+  struct stat source, folder, target;
+  const bool isOnDevice = portStat(from, source) == 0 &&
+                          portStat(directoryName(withoutLinks(to)), folder) == 0 &&
+                          source.st_dev == folder.st_dev;
+  if (!isOnDevice || (portStat(to, target) == 0 && !S_ISREG(target.st_mode)))
+    return copyFile(from, to, model, false) == 0 ? portUnlink(from) : -1;
+  try {
+    replaced_file_t(replaced_file_t::ready_file_t{from}, to, model).commit();
+    return 0;
+  } catch (const failure_t&) {
+    return -1;
+  }
 }
 
 int portCopyFile(const std::string& from, const std::string& to) {
-  const descriptor_t source(portOpen(from, O_RDONLY | O_CLOEXEC));
-  struct stat status;
-  if (source.get() < 0 || ::fstat(source.get(), &status) != 0) return -1;
-  try {
-    replaced_file_t replacement(to, 0);
-    descriptor_t target(portOpen(replacement.path(), O_WRONLY | O_CLOEXEC));
-    if (target.get() < 0) return -2;
-    if (const int failed = copyContents(source.get(), target.get())) return failed;
-    if (replacement.path() != to) ::fchmod(target.get(), status.st_mode & 07777);
-    if (target.close() != 0) return -3;
-    replacement.commit();
-    return 0;
-  } catch (const failure_t& failure) {
-    return failure.code() == ERROR_CREATING_FILE ? -2 : -3;
-  }
+  return copyFile(from, to, {}, true);
 }
 
 bool fileExists(const std::string& path) {
@@ -180,6 +162,17 @@ bool writeWhole(int descriptor, std::string_view content) {
   return true;
 }
 
+std::string withoutLinks(const std::string& path) {
+  namespace fs = std::filesystem;
+  constexpr int MOST_LINKS = 40;  // as the system has it
+  fs::path place = path;
+  std::error_code error;
+  for (int links = 0; links < MOST_LINKS && fs::is_symlink(place, error); ++links)
+    place = place.parent_path() / fs::read_symlink(place, error);
+  const fs::path resolved = fs::weakly_canonical(fs::absolute(place, error), error);
+  return error ? path : resolved.string();
+}
+
 std::string portGetcwd() {
   std::error_code error;
   std::string directory = std::filesystem::current_path(error).string();
@@ -201,45 +194,6 @@ std::string makeTempName() {
     if (::lstat(name.c_str(), &status) != 0) return name;
   }
   fatalError(ERROR_CREATING_FILE, "No temporary file name is free in " + temporaryDirectory());
-}
-
-replaced_file_t::replaced_file_t(const std::string& target, int errorBase)
-    : target_(target), path_(target), errorBase_(errorBase) {
-  struct stat status;
-  const bool exists = portStat(target, status) == 0;
-  if (exists && (!S_ISREG(status.st_mode) || isOwnOutput(status))) return;
-  if (exists) target_ = std::filesystem::canonical(target).string();  // replace the file, not a link to it
-  // A rename asks only the directory.
-  if (exists && ::faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0)
-    fatalFileError(errorBase + ERROR_CREATING_FILE, target);
-
-  path_ = directoryName(target_) + "/.kavit-XXXXXX";
-  const descriptor_t file(::mkostemp(path_.data(), O_CLOEXEC));
-  if (file.get() < 0) fatalFileError(errorBase + ERROR_CREATING_FILE, target);
-  pending_ = true;
-  // Only root can keep a foreign owner; the mode is what counts for everybody else.
-  if (exists && ::fchown(file.get(), status.st_uid, status.st_gid) != 0) errno = 0;
-  ::fchmod(file.get(), exists ? status.st_mode & 07777 : modeOfNewFile());
-}
-
-replaced_file_t::~replaced_file_t() {
-  if (pending_) portUnlink(path_);
-}
-
-void replaced_file_t::commit(const std::string& keepOldAs) {
-  if (!pending_) return;
-  // After a power cut the new name must not stand for data that never reached the disk.
-  const descriptor_t written(::open(path_.c_str(), O_WRONLY | O_CLOEXEC));
-  if (written.get() < 0 || (::fsync(written.get()) != 0 && errno != EINVAL))
-    fatalFileError(errorBase_ + ERROR_WRITING_FILE, target_);
-  if (!keepOldAs.empty() && fileExists(target_)) {
-    // A second name keeps the target in place all the time; where the file system has none, a rename must do.
-    portUnlink(keepOldAs);
-    if (::link(target_.c_str(), keepOldAs.c_str()) != 0 && portRename(target_, keepOldAs) != 0)
-      fatalFileError(errorBase_ + ERROR_WRITING_FILE, keepOldAs);
-  }
-  if (::rename(path_.c_str(), target_.c_str()) != 0) fatalFileError(errorBase_ + ERROR_WRITING_FILE, target_);
-  pending_ = false;
 }
 
 }  // namespace kavit

@@ -8,6 +8,7 @@
 
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/quoted_text.h"
 
@@ -159,6 +160,11 @@ token_file_t::token_file_t(const std::string& path, std::string_view mode, int e
     readContent(*state_);
     readNextToken(*state_);
   }
+}
+
+token_file_t::token_file_t(const replaced_file_t& replacement, std::string_view mode)
+    : token_file_t(replacement.path(), mode, replacement.errorBase()) {
+  state_->path = replacement.name();
 }
 
 token_file_t::token_file_t(const std::string& path, kept_text_t kept, int errorBase)

@@ -27,10 +27,14 @@ struct tf_keyword_t {
   int value;
 };
 
+class replaced_file_t;
+
 class token_file_t {
  public:
   // mode: "r" read, "w" create or truncate, "a" append, "u" update. Failing throws errorBase + 3 or + 4.
   token_file_t(const std::string& path, std::string_view mode, int errorBase);
+  // Writes, or reads again, the text that is to take a file's place. Messages name that file.
+  explicit token_file_t(const replaced_file_t& replacement, std::string_view mode = "w");
   // Reads what an earlier reader of the file held as its text().
   struct kept_text_t {
     std::string_view text;

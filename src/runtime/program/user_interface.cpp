@@ -13,7 +13,7 @@ namespace kavit {
 namespace {
 
 user_interface_t silent;
-user_interface_t* current = &silent;
+user_interface_t* inUse = &silent;
 
 int operationDepth = 0;
 bool interruptedFlag = false;  // the user wants the running operation to stop
@@ -22,15 +22,15 @@ std::time_t lastRefresh = 0;
 }  // namespace
 
 user_interface_t& userInterface() {
-  return *current;
+  return *inUse;
 }
 
-user_interface_scope_t::user_interface_scope_t(user_interface_t& ui) : previous_(current) {
-  current = &ui;
+user_interface_scope_t::user_interface_scope_t(user_interface_t& ui) : previous_(inUse) {
+  inUse = &ui;
 }
 
 user_interface_scope_t::~user_interface_scope_t() {
-  current = previous_;
+  inUse = previous_;
 }
 
 interrupt_scope_t::interrupt_scope_t() {

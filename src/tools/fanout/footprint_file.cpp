@@ -5,6 +5,7 @@
 #include "geometry/coordinate.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
 #include "runtime/program/user_interface.h"
 
@@ -118,7 +119,7 @@ std::optional<footprint_table_t> readFootprintFile(const std::string& path) {
 bool writeFootprintFile(const std::string& path, const footprint_table_t& table) {
   try {
     replaced_file_t replacement(path, DESIGN_FILE_ERRORS);
-    token_file_t file(replacement.path(), "w", DESIGN_FILE_ERRORS);
+    token_file_t file(replacement);
     const auto writeLine = [&file](std::string_view line) {
       tfWriteToken(file, line);
       tfWriteNewlines(file);

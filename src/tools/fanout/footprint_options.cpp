@@ -47,8 +47,10 @@ layer_t footprint_options_t::layerOfText(const std::string& text) {
 settings_section_t footprint_options_t::section() {
   const auto length = [this](std::string key, coord_t& value) {
     return quotedSetting(
-        std::move(key), [this, &value] { return lengthText(value); },
-        [this, &value](const std::string& text) { value = lengthOfText(text); });
+        std::move(key), [this, &value] { return formatLengthExact(unitsOfFiles(design_), value); },
+        [this, &value](const std::string& text) {
+          value = std::clamp(toDbUnits(unitsOfFiles(design_), text), -MAX_LENGTH, MAX_LENGTH);
+        });
   };
   const auto layer = [](std::string key, layer_t& value) {
     return quotedSetting(

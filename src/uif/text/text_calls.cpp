@@ -5,6 +5,7 @@
 
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
+#include "runtime/files/replaced_file.h"
 #include "runtime/program/log.h"
 #include "runtime/text/formatted.h"
 #include "uif/text/registry.h"
