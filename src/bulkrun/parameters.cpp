@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <limits>
 #include <sstream>
 
 #include "runtime/text/text.h"
@@ -92,20 +93,20 @@ std::optional<std::string> normalisedNumberList(const std::string& text, long lo
 std::optional<std::string> normalisedPasses(const std::string& text) {
   const std::vector<std::string> words = wordsOf(text);
   size_t at = 0;
-  const auto takeNumber = [&] {
-    return at < words.size() && isNumberFrom(words[at], 0, MOST_PASSES) ? words[at++] : std::string();
+  const auto takeNumber = [&](long most) {
+    return at < words.size() && isNumberFrom(words[at], 0, most) ? words[at++] : std::string();
   };
   const auto takeKeyword = [&](std::string_view keyword) {
     return at < words.size() && keywordMatch(words[at], keyword) && ++at;
   };
 
-  const std::string first = takeNumber();
+  const std::string first = takeNumber(MOST_PASSES);
   if (first.empty()) return std::nullopt;
   std::string normalised = first + " smoothing";
   if (!takeKeyword("smoothing")) {
     takeKeyword("routing");
     normalised = first + " routing ";
-    if (const std::string second = takeNumber(); !second.empty()) {
+    if (const std::string second = takeNumber(std::numeric_limits<int>::max()); !second.empty()) {
       takeKeyword("smoothing");
       normalised += second + " smoothing";
     }

@@ -38,8 +38,10 @@ void result_tables_t::refreshRoutingResults(bool routerHasEnded) {
     return;
   }
   printResultsProgress(status);
-  if (routerHasEnded)
-    for (const std::string& error : status.errors) session_.writeReportLine(error);
+  if (!routerHasEnded) return;
+  // Who cancels a job knows that it was stopped.
+  for (const std::string& error : status.errors)
+    if (!session_.routingCancelled || error != errorCodeText(JOB_STOPPED)) session_.writeReportLine(error);
 }
 
 void result_tables_t::printResultsProgress(const rcf_status_t& status) {

@@ -68,7 +68,7 @@ TEST_F(BatchWindows, AFieldIsACommandWhenItIsLeft) {
   click(MAIN_WINDOW, ROUTING_FIELD);
   type("x");
   click(MAIN_WINDOW, AREA_FIELD);
-  look("bulkrun_refusal", [] { EXPECT_TRUE(dialogueViewport(UIF_ALERT_DIALOGUE)); });
+  look("bulkrun_refusal", [] { EXPECT_TRUE(dialogueViewport(UIF_PROMPT_DIALOGUE)); });
   type("\n");
   type("\b5\n");
   type("parameters\n");

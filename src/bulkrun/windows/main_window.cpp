@@ -23,6 +23,7 @@ namespace kavit::bulkrun {
 
 namespace {
 
+constexpr const char* TITLE = "Bramlin Batch Router";
 constexpr int EFFORTS = 10;
 constexpr size_t LINES_ABOVE_SELECTED = 2;
 constexpr const char* STRATEGY_TITLE = "Batch Router file - ";
@@ -66,12 +67,22 @@ void runModally(const form_t& form) {
   form.display(true);
 }
 
+// Every box bears the program's name.
+UIFresourceId_t pressedIn(int icon, const std::string& text, UIFbuttonText_t left, UIFbuttonText_t middle,
+                          UIFresourceId_t preset) {
+  constexpr UIFresourceId_t WHOLE_PROMPT = -32766;
+  UIFsetItemValue(UIF_PROMPT_DIALOGUE, WHOLE_PROMPT, TITLE);
+  UIFresourceId_t pressed = UIF_NONE;
+  UIFprompt(icon, text, left, middle, std::nullopt, preset, pressed);
+  return pressed;
+}
+
 }  // namespace
 
 main_window_t::main_window_t(const std::string& programs)
     : ini_(programs),
       session_(*this, programs),
-      form_(BATCH_ROUTER, "Bramlin Batch Router", ini_,
+      form_(BATCH_ROUTER, TITLE, ini_,
             [this](UIFresourceId_t item, int action) { onMainDialogCommand(item, action); }) {
   ini_.write("PackageVersions", "bulkrun.exe", "1.1");
   for (int effort = 1; effort <= EFFORTS; ++effort)
@@ -181,14 +192,14 @@ void main_window_t::grabWindow() {
 
 void main_window_t::showBox(message_kind_t kind, const std::string& text) {
   setBusy(false);
-  UIFalert(kind == message_kind_t::error ? UIF_WARNING_ALERT : UIF_INFORMATION_ALERT, text);
+  pressedIn(kind == message_kind_t::error ? UIF_WARNING_ICON : UIF_INFORMATION_ICON, text, std::nullopt, "OK",
+            UIF_PROMPT_BUTTON_2);
 }
 
 bool main_window_t::askYesNo(const std::string& text) {
   setBusy(false);
-  UIFresourceId_t answer = UIF_NONE;
-  UIFprompt(UIF_WARNING_ICON, text, "Yes", "No", std::nullopt, UIF_PROMPT_BUTTON_1, answer);
-  return answer == UIF_PROMPT_BUTTON_1;
+  constexpr int QUESTION_ICON = -32763;
+  return pressedIn(QUESTION_ICON, text, "Yes", "No", UIF_PROMPT_BUTTON_1) == UIF_PROMPT_BUTTON_1;
 }
 
 std::string main_window_t::chooseFile(const file_filter_t& filter) {
