@@ -25,6 +25,12 @@ int64_t manhattan(point_t p, point_t q) {
   return std::abs(int64_t{p.x} - q.x) + std::abs(int64_t{p.y} - q.y);
 }
 
+// Which of two tracks that lie on each other gives its fix state to what stays. What is held is let go later,
+// and pre-routes may be ripped up.
+int fixRank(fix_state_t state) {
+  return state == fix_state_t::fixed ? 4 : static_cast<int>(state);
+}
+
 bool onSpan(point_t p, point_t from, point_t to) {
   const bool inX = std::min(from.x, to.x) < p.x && p.x < std::max(from.x, to.x);
   const bool inY = std::min(from.y, to.y) <= p.y && p.y <= std::max(from.y, to.y);
@@ -148,9 +154,7 @@ bool tidying_t::foldRetrace(item_t& a, item_t& b) {
     if (work_) changedAround({above, below});
     return true;
   }
-  const auto rank = [this](const item_t& track) {
-    return &track == kept_ ? 4 : static_cast<int>(track.fixState);
-  };
+  const auto rank = [this](const item_t& track) { return &track == kept_ ? 5 : fixRank(track.fixState); };
   const coord_t widthA = asTrack(a).width, widthB = asTrack(b).width;
   const bool keepFirst = rank(a) != rank(b) ? rank(a) > rank(b) : widthA >= widthB;
   item_t &track = keepFirst ? a : b, &dropped = keepFirst ? b : a;
@@ -218,7 +222,7 @@ bool tidying_t::foldTracks(item_t& node, item_t& track, item_t& other) {
   const coord_t width = asTrack(longer).width;
   if (&shorter == kept_) {
     // stays what it is
-  } else if (shorter.fixState < longer.fixState) {
+  } else if (fixRank(shorter.fixState) < fixRank(longer.fixState)) {
     setTrackWidth(design_, shorter, width);
     setObjectFixState(design_, shorter, longer.fixState);
   } else if (shorter.fixState == longer.fixState && asTrack(shorter).width < width) {
