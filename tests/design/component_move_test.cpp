@@ -9,6 +9,7 @@
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/component.h"
+#include "design/records/pad_shapes.h"
 #include "runtime/program/user_interface.h"
 
 #include "loaded_design.h"
@@ -155,6 +156,23 @@ TEST_F(component_move_test_t, TurningAndFlippingTakePadsAndAreasAlong) {
   EXPECT_TRUE(setComponentSide(*design, part, 0));
   EXPECT_EQ(faults(), "");
   EXPECT_EQ(connections("A") + connections("B"), 0u);
+}
+
+TEST_F(component_move_test_t, APinThatTurnsKeepsTheInnerCopperThatItsTrackNeeds) {
+  design = loadText(boardText("1 X 2 Y 3 X", "0 0 1 1 P 1 100") + R"(.net "A" U S 100 V "P"
+      .pad "P" 100 1 3 1 -300 0 300 0 32766 S 1 3 1 -300 0 300 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "K" "K" 0
+      .com "U1" "K" "a" 10000 10000 0 0 .com "U2" "K" "a" 20000 10000 0 0
+      .con "A" "U1" 1 "U2" 1 .rou "A" 2 100 U 10000 10000 20000 10000)");
+  const auto needsCopper = [&] { return layerPartNeeded(*design, *component("U1").pins[0].pad, 2); };
+  EXPECT_FALSE(needsCopper());
+  rotateComponent(*design, component("U1"), 90, [&](const component_move_t&) { return !needsCopper(); });
+  EXPECT_EQ(component("U1").record->rotation, 90) << "the check meets the copper";
+  EXPECT_FALSE(needsCopper());
+  EXPECT_EQ(connections("A"), 0u);
+  moveComponentTo(*design, component("U2"), {30000, 10000});
+  setComponentSide(*design, component("U1"), 1);
+  EXPECT_FALSE(needsCopper());
 }
 
 TEST_F(component_move_test_t, TracksKeepTheirHoldOnTurningCopper) {

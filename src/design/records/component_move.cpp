@@ -116,7 +116,7 @@ void component_move_t::moveTo(point_t position) {
   for (item_t* item : items_.list()) translateItem(design_, *item, by.x, by.y, true);
   record.x = position.x;
   record.y = position.y;
-  snapWireBonds();
+  arrive();
 }
 
 void component_move_t::turnTo(float angle) {
@@ -124,7 +124,7 @@ void component_move_t::turnTo(float angle) {
   component_.record->rotation = angle;
   replaceItems(true);
   turnCompanions(componentMirrored(component_) ? -by : by);
-  snapWireBonds();
+  arrive();
 }
 
 // What moves along without being part of the component.
@@ -163,8 +163,9 @@ void component_move_t::keepOnCopper(item_t& junction) {
   }
 }
 
-void component_move_t::snapWireBonds() {
+void component_move_t::arrive() {
   for (item_t* wire : wireBonds_) snapTrackToContacts(design_, *wire);
+  items_.updateLayerParts();
 }
 
 void component_move_t::replaceItem(item_t* old, item_t* replacement) {
@@ -210,7 +211,7 @@ bool component_move_t::replaceItems(bool mayLosePads) {
 void component_move_t::followRecord() {
   resolveComponentPackage(component_);
   replaceItems(true);
-  snapWireBonds();
+  arrive();
 }
 
 // --- The other side ---
@@ -285,7 +286,7 @@ bool component_move_t::putOnSide(int side, const std::string& alternate) {
     wire->layers = {layer, layer};
     for (item_part_t* part : wire->parts) part->layers = wire->layers;
   }
-  snapWireBonds();
+  arrive();
   return true;
 }
 

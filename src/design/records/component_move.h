@@ -41,7 +41,7 @@ class component_move_t {
   void replaceItem(item_t* old, item_t* replacement);
   void turnCompanions(float angle);
   void keepOnCopper(item_t& junction);
-  void snapWireBonds();
+  void arrive();
   bool wireBondsFit(int side) const;
 
   design_t& design_;

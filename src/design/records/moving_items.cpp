@@ -16,6 +16,7 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
+#include "design/records/pad_shapes.h"
 
 namespace kavit {
 
@@ -92,6 +93,21 @@ void moving_items_t::cutAreaLoose(item_t& area) {
 
 // --- Arriving ---
 
+void moving_items_t::updateLayerParts() {
+  for (item_t* item : list_) {
+    if (!item->perLayerParts || !belongsToNet(*item)) continue;
+    syncItemLayerParts(design_, *item);
+    const point_t at = referencePoint(*item);
+    design_.tree.visit({at, at}, item->layers, [&](const item_part_t& part) {
+      const item_t& track = *part.item;
+      if (isTrack(track.kind) && track.net() == item->net() &&
+          (asTrack(track).edge.start == at || asTrack(track).edge.end == at))
+        addPadLayerPart(design_, *item, track.layers.low);
+      return false;
+    });
+  }
+}
+
 namespace {
 
 // Pads and vias of its net that a track came to lie on.
@@ -124,6 +140,8 @@ void moving_items_t::putBack() {
       tidyAroundItem(design_, point);
     }
   }
+  for (item_t* item : list_)
+    if (!isDeleted(*item)) syncItemLayerParts(design_, *item);
 }
 
 namespace {

@@ -21,6 +21,9 @@ class moving_items_t {
 
   // Takes all of them off the board. Wire bonds stretch, so they stay attached.
   void cutLoose();
+  // Pads and vias have copper on inner layers only where their tracks need it. Call it where they come to
+  // lie.
+  void updateLayerParts();
   // Puts them back and joins what touches.
   void putBack();
 
