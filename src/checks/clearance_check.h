@@ -14,8 +14,9 @@ namespace kavit {
 
 // What one check takes into account besides the design's rules.
 struct check_options_t {
-  int factor = 1;        // multiplies the rules and the reach of the search
-  bool sameNet = false;  // items of one net are checked against each other too
+  int factor = 1;         // multiplies the rules and the reach of the search
+  bool sameNet = false;   // items of one net are checked against each other too
+  bool offBoard = false;  // so are tracks that lie wholly beside the board, where components may be parked
 };
 
 // Whether an item of this kind can be in conflict at all, and the neighbours of a shape that come into
@@ -38,7 +39,8 @@ bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, cons
     size_t count = 0;
     return design.tree.visit(region, shape.layers, [&](item_part_t& found) {
       item_t& neighbour = *found.item;
-      if (!found.displayUnit || &neighbour == shape.item) return false;
+      const bool isOutside = options.offBoard && neighbour.kind == item_kind_t::board_outline;
+      if (!(found.displayUnit || isOutside) || &neighbour == shape.item) return false;
       if (found.box.ll.x >= region.ur.x || region.ll.x >= found.box.ur.x || found.box.ll.y >= region.ur.y ||
           region.ll.y >= found.box.ur.y)
         return false;

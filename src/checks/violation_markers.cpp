@@ -150,7 +150,8 @@ check_summary_t violation_markers_t::checkTree() {
 
 void violation_markers_t::checkItemAndMark(item_t& item, check_summary_t& summary) {
   ++summary.checkedItems;
-  for (const separation_t& conflict : checkItem(design_, item, {.sameNet = design_.options.sameNetCheck})) {
+  const check_options_t options{.sameNet = design_.options.sameNetCheck, .offBoard = true};
+  for (const separation_t& conflict : checkItem(design_, item, options)) {
     if (conflict.bondLength)
       markBondLength(item, summary);
     else

@@ -6,6 +6,8 @@
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
 #include "design/interaction/selection.h"
+#include "design/loaded_design.h"
+#include "design/records/name_tables.h"
 
 namespace kavit {
 namespace {
@@ -52,6 +54,17 @@ TEST_F(violation_markers_test_t, NamesTracksThatAreTooClose) {
   clearSelection(design);
   EXPECT_EQ(markers.checkTree().text(), "");
   EXPECT_EQ(marked(), "B1 1990/2000 ") << "not selected, not touched";
+}
+
+// Tools let it lie there: components are parked beside the board with what belongs to them.
+TEST(BoardOutline, ATrackBesideTheBoardIsAnError) {
+  const auto design =
+      loadText(boardText() + R"(.net "A" U S 100 V "" .rou "A" 1 100 U 6000000 0 6000000 9000)");
+  violation_markers_t markers(*design);
+  selectNets(*design, "*");
+  EXPECT_EQ(markers.checkTree().total(), 1);
+  EXPECT_EQ(design->errorMarkers.at(0)->box.ll.x, 6000000);
+  for (item_t* item : itemsOf(*findNet(*design, "A"))) EXPECT_TRUE(itemIsClear(*design, *item));
 }
 
 TEST_F(violation_markers_test_t, MarksEveryLayerOnceThatIsThere) {

@@ -118,7 +118,11 @@ class measured_pair_t {
     outline_gap_t gap = trackA ? trackOutlinesGap(*lineA, first_.width(), outlinesOf(b), corner, enough)
                                : trackOutlinesGap(*lineB, second_.width(), outlinesOf(a), corner, enough);
     if (trackB) std::swap(gap.first, gap.second);
-    if (gap.distance >= 0 && startsOutside()) gap.distance = -1;
+    if (gap.distance >= 0 && startsOutside()) {
+      const point_t start = (trackA ? lineA : lineB)->start;
+      gap.distance = -1;
+      gap.lines = {0, start, start};
+    }
     return gap;
   }
 
