@@ -39,14 +39,22 @@ bool padHasFanoutOnLayer(const design_t& design, const item_t& pad, int layer) {
   });
 }
 
-int padRoutingLayer(const design_t& design, const item_t& pad) {
-  const layer_table_t& layers = design.layers;
+namespace {
+
+int onlyOrCurrentLayer(const layer_table_t& layers, const item_t& pad) {
   if (pad.layers.low == pad.layers.high) return layers[pad.layers.low].present ? pad.layers.low : 0;
   std::vector<int> routed;
   for (int layer = pad.layers.low; layer <= pad.layers.high; ++layer)
     if (layers[layer].present && layers[layer].letter != 'N') routed.push_back(layer);
   if (routed.size() == 1) return routed.front();
   return pad.layers.contains(layers.current()) ? layers.current() : 0;
+}
+
+}  // namespace
+
+int padRoutingLayer(const design_t& design, const item_t& pad) {
+  const int layer = onlyOrCurrentLayer(design.layers, pad);
+  return layer != 0 && itemPresentOnLayer(design, pad, layer) ? layer : 0;
 }
 
 item_t* connectionAt(const item_t& pad) {

@@ -134,6 +134,14 @@ TEST_F(SpecialFanout, NeedsRoomForThePadOnAnInnerLayer) {
   EXPECT_TRUE(isClear("A"));
 }
 
+TEST_F(SpecialFanout, PassesOverPinsWithoutCopperOnTheLayer) {
+  open(handJob("1 X 2 Y 3 X", 3) + R"(.com "A1" "H" "a" 10000 10000 0 0 PIN 1 attr "pin_routing" "x"
+       .com "A2" "H" "a" 20000 10000 0 0 .con "A" "A1" 1 "A2" 1)");
+  setCurLayer(design, 2);
+  fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{19000, 10000}}));
+}
+
 TEST_F(SpecialFanout, ASpiralIsMirroredAsAWhole) {
   open(steppedViasJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}));
   useSpiralVias();
