@@ -2,8 +2,10 @@
 
 #include <cmath>
 
+#include "checks/clearance_check.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "geometry/placement_rotation.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
@@ -60,6 +62,9 @@ struct trial_t {
   bool clear = false, possible = false;
 };
 trial_t tryTrack(search_t& search, point_t from, point_t to, int layer) {
+  track_item_t track = trialTrack(search.design, *search.current.net, {from, to},
+                                  search.current.fullWidth[static_cast<size_t>(layer)], layer);
+  if (!itemWithinArea(search.design, track)) return {};
   if (tempTrackIsClear(search, from, to, layer)) return {true, true};
   const tool_options_t& options = search.design.options;
   return {false, !options.smoothing && options.errors && tempTrackClearOfFixed(search, from, to, layer)};
