@@ -51,6 +51,33 @@ struct routed_t {
   }
 };
 
+// On the only layer that is free the pad gets copper, and what is there may not move.
+TEST(Pins, CopperThatATrackGivesAPadCountsAsAnError) {
+  const std::string pad = " 1 -40000 0 40000 0 32766 ",
+                    wall =
+                        " 4 700000 0 800000 0 0 800000 0 800000 5000000 0 "
+                        "800000 5000000 700000 5000000 0 700000 5000000 700000 0 0 ";
+  const std::string library = R"(.pad "P" 20000 1 3)" + pad + "S 1 3" + pad + R"(
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "K" "K" 0
+      .com "A1" "K" "a" 500000 1000000 0 0 .com "A2" "K" "a" 1000000 1000000 0 0 )";
+  const auto design = loadText(boardText("1 U 2 U 3 U", "0 0 1 1 P 10000 10000") +
+                               R"(.net "A" U S 20000 V "" .net "B" U S 20000 V "" .trn 1 1)" + wall +
+                               ".trn 3 3" + wall + library + R"(.con "A" "A1" 1 "A2" 1
+      .rou "B" 2 20000 F 300000 1050000 1200000 1050000)");
+  push_engine_t push(*design);
+  router_t router(*design, push);
+  setUpRouterTables(router);
+  tool_options_t& options = design->options;
+  options.errors = options.pushing = options.reroute = true;
+  selectNets(*design, "A");
+  autoRouteSelected(router);
+  const net_t& net = *findNet(*design, "A");
+  const bool isMarked = std::ranges::any_of(itemsOf(net), [](const item_t* item) { return item->errorMark; });
+  EXPECT_EQ(router.pass.errors, net.connections.empty());
+  EXPECT_EQ(isMarked, net.connections.empty());
+  routerTearDown(*design);
+}
+
 TEST(Areas, AreJoinedInTheirCopperWhateverTheirShape) {
   const std::string apart = R"("SM" "a" 2857500 2540000 0 0)", inside = R"("TH" "a" 635000 635000 0 0)";
   const std::string triangle =

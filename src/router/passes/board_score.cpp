@@ -22,7 +22,7 @@ int countWaysInConflict(design_t& design, const net_t& net, std::unordered_set<c
   for (item_t* item : itemsOf(net)) {
     if (!ripUpCandidate(design, *item)) continue;
     if (counted.contains(item) ||
-        !forEachConflict(design, *item, [&](const item_t& other) { return !counted.contains(&other); }))
+        !forEachRouteConflict(design, *item, [&](const item_t& other) { return !counted.contains(&other); }))
       continue;
     ++ways;
     for (const item_t* onWay : collectTrackRun(design, *item)) {

@@ -1,7 +1,9 @@
 #include "router/passes/rip_up.h"
 
+#include <algorithm>
 #include <vector>
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -27,6 +29,17 @@ void collectTracksAtLayerParts(const design_t& design, const item_t& item, std::
 }
 
 }  // namespace
+
+bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bool(item_t&)>& visit) {
+  if (forEachConflict(design, item, visit)) return true;
+  return isTrack(item.kind) && forEachContact(item, [&](const item_t& end, contact_side_t) {
+           if (end.kind != item_kind_t::pad || !end.perLayerParts) return false;
+           return std::ranges::any_of(end.parts, [&](item_part_t* part) {
+             return part->layers.low == item.layers.low && isPadLayerPart(design, *part) &&
+                    forEachConflict(design, *part, visit);
+           });
+         });
+}
 
 bool ripUpCandidate(const design_t& design, item_t& item) {
   return (isTrack(item.kind) || item.kind == item_kind_t::via) && !isFixedOrHeld(item) &&
