@@ -50,6 +50,14 @@ TEST(Cleanup, StraightensRoutes) {
        {},
        {{90000, 90000}, {90100, 90100}},
        ALL_SIDES & ~LEFT},
+      {"a closed side behind a short track",
+       {{0, 0}, {-20, 0}, {-20, -2000}, {4000, -2000}, {4000, 6000}, {9000, 6000}},
+       5,
+       19040,
+       {},
+       {},
+       {{90000, 90000}, {90100, 90100}},
+       LEFT | BOTTOM},
   };
   for (const cleanup_case_t& test : cases) {
     SCOPED_TRACE(test.what);

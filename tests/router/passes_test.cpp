@@ -2,12 +2,12 @@
 
 #include "router/passes/autoroute.h"
 #include "router/passes/net_routing.h"
-#include "router/passes/pad_blocks.h"
 #include "router/passes/pass_loop.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/stub_marking.h"
 #include "router/passes/watching/route_progress.h"
+#include "router/search/closed_sides.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
@@ -233,7 +233,7 @@ TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
     return sides;
   };
   {
-    const pad_blocks_t blocks(router);
+    const closed_sides_t closed(router.design, *router.search.current.net, router.costs.alongLayersOnly());
     EXPECT_EQ(clearSides(), LEFT_RIGHT);
   }
   EXPECT_EQ(clearSides(), ALL_SIDES);

@@ -17,7 +17,6 @@
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/delay_tuning.h"
-#include "router/passes/pad_blocks.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/stub_marking.h"
 #include "router/passes/trials/net_checkpoint.h"
@@ -25,6 +24,7 @@
 #include "router/passes/withheld_connections.h"
 #include "router/path/route_connection.h"
 #include "router/router.h"
+#include "router/search/closed_sides.h"
 #include "router/search/group_weights.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
@@ -54,7 +54,7 @@ bool checkLayerParts(router_t& router, item_t& item) {
 
 bool checkWhole(router_t& router, item_t& item) {
   bool isClear = true;
-  forEachConflict(router.design, item, [&](const item_t& other) {
+  forEachRouteConflict(router.design, item, [&](const item_t& other) {
     router.pass.conflicts.add(other);
     isClear = false;
     return false;
@@ -304,7 +304,7 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
   if (!options.lockGraphics)
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
-  const pad_blocks_t blocks(router);
+  const closed_sides_t closed(router.design, *router.search.current.net, router.costs.alongLayersOnly());
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;
   if (terminals.first) onGrid.emplace(router.design.options.contour, false);

@@ -12,6 +12,7 @@
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
 #include "router/router.h"
+#include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
 
 namespace kavit {
@@ -102,14 +103,6 @@ void cleanup_t::joinCollinear(item_t& track) {
   reshape(track, joined);
 }
 
-// Pads may only be left through their open sides. The line starts at the end of the route.
-bool canLeave(const item_t* end, const line_t& line) {
-  if (!end || end->kind != item_kind_t::pad) return true;
-  const point_t by = pointDelta(line.start, line.end);
-  const int side = by.x != 0 ? (by.x > 0 ? RIGHT : LEFT) : (by.y > 0 ? TOP : BOTTOM);
-  return entrySides(*end) & side;
-}
-
 // Two parallel tracks with a jog between them, one of them at a pad: the jog moves to the pad when that makes
 // the short one go.
 void cleanup_t::pullDogLegToPad(item_t& track) {
@@ -134,9 +127,7 @@ void cleanup_t::pullDogLegToPad(item_t& track) {
   const point_t farEnd = near == 0 ? run.line[2].end : run.line[0].start;
   const point_t corner = horizontal ? point_t{padEnd.x, farEnd.y} : point_t{farEnd.x, padEnd.y};
   const line_t jog{padEnd, corner}, rest{corner, farEnd};
-  if (!canLeave(atStart ? below : above, jog) || !isClear(*run.track[1], jog) ||
-      !isClear(*run.track[far], rest))
-    return;
+  if (!isClear(*run.track[1], jog) || !isClear(*run.track[far], rest)) return;
   remove(*run.track[near]);
   reshape(*run.track[1], jog);
   reshape(*run.track[far], rest);
@@ -149,8 +140,6 @@ void cleanup_t::stepsToCorner(item_t& track) {
   const point_t from = run.line[0].start, to = run.line[3].end;
   const point_t corner = run.isHorizontal(0) ? point_t{to.x, from.y} : point_t{from.x, to.y};
   const line_t first{from, corner}, second{corner, to};
-  const line_t out{from, from == corner ? to : corner}, in{to, to == corner ? from : corner};
-  if (!canLeave(run.track[0]->end.first(), out) || !canLeave(run.track[3]->start.first(), in)) return;
   if (!isClear(*run.track[0], first) || !isClear(*run.track[3], second)) return;
   remove(*run.track[1]);
   remove(*run.track[2]);
@@ -165,6 +154,7 @@ void cleanUpRoutes(router_t& router, const std::vector<net_t*>& nets) {
   std::erase_if(open, [](const net_t* net) { return hasLeastDelays(*net); });  // their detours are meant
   while (!open.empty() && !checkInterrupt()) {
     std::erase_if(open, [&](net_t* net) {
+      const closed_sides_t closed(router.design, *net);
       const deferred_delete_t deferred(router.design);
       return !cleanup_t(router.design, *net).run();
     });

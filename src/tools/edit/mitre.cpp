@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <deque>
 #include <optional>
 #include <unordered_set>
 
@@ -18,6 +19,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
+#include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/drag/track_ends.h"
@@ -77,6 +79,7 @@ class mitre_run_t {
   held_items_t wires_, waiting_;  // corners that wait, so that mitres beside them leave them alone
   std::array<std::vector<item_t*>, BRANCHES + 1> lists_;
   std::unordered_set<const item_t*> queued_;
+  std::deque<closed_sides_t> closed_;
   std::vector<item_t*> met_;  // all junctions that were looked at
 };
 
@@ -93,6 +96,7 @@ void mitre_run_t::collect(net_t& net) {
       if (end->kind == item_kind_t::junction) queue(*end);
     }
   }
+  if (told) closed_.emplace_back(design_, net);
 }
 
 void mitre_run_t::queue(item_t& junction) {

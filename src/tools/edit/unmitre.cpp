@@ -1,6 +1,7 @@
 #include "tools/edit/unmitre.h"
 
 #include <algorithm>
+#include <deque>
 #include <string_view>
 
 #include "checks/clearance_check.h"
@@ -16,6 +17,7 @@
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/grid.h"
+#include "router/search/closed_sides.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
@@ -90,6 +92,7 @@ class unmitre_run_t {
   design_t& design_;
   const coord_t grid_;
   held_items_t wires_;
+  std::deque<closed_sides_t> closed_;
   std::vector<item_t*> tracks_;
 };
 
@@ -111,6 +114,7 @@ void unmitre_run_t::collect(net_t& net) {
       for (design_events_t* listener : design_.listeners) listener->netChanging(net);
     tracks_.push_back(item);
   }
+  if (told) closed_.emplace_back(design_, net);
 }
 
 // One track that gives way may make room for another.

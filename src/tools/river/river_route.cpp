@@ -20,6 +20,7 @@
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
 #include "router/router.h"
+#include "router/search/closed_sides.h"
 #include "tools/edit/clear_unrouting.h"
 #include "tools/river/river_detour.h"
 #include "tools/river/river_smoothing.h"
@@ -186,9 +187,11 @@ class river_t {
   void smooth() {
     for (bool changed = true; changed && !checkInterrupt();) {
       changed = false;
-      for (const net_t* net : nets_)
+      for (const net_t* net : nets_) {
+        const closed_sides_t closed(design_, *net);
         for (item_t* item : itemsOf(*net))
           while (isLooseSelectedTrack(*item) && smoothRiverTrack(design_, *item)) changed = true;
+      }
     }
   }
 

@@ -8,13 +8,13 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "router/passes/pad_blocks.h"
 #include "router/path/pad_entry.h"
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
 #include "router/path/search_route.h"
 #include "router/router.h"
 #include "router/search/best_first_search.h"
+#include "router/search/closed_sides.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 #include "runtime/scoped_value.h"
@@ -87,7 +87,7 @@ path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   const lone_target_t target(router.design, item);
   const scoped_value_t onlyTarget(router.search.specialTarget, &item);
   const scoped_value_t budget(router.search.nodeBudget, NODE_BUDGET);
-  const pad_blocks_t blocks(router);
+  const closed_sides_t closed(router.design, *router.search.current.net, router.costs.alongLayersOnly());
   if (!collectTargets(router.search)) return {};
   path_t path = searchRoute(router.search, source.group(), effortModeOf(router.design.options)).path;
   if (!path.empty()) {
