@@ -14,6 +14,7 @@
 #include "design/settings/option_setters.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
+#include "router/passes/net_routing.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
@@ -153,6 +154,7 @@ class job_runner_t {
   // The record that ends a stage takes its time from `start` on.
   void endStage(const std::string& record) {
     stopIfAsked();
+    for (net_t* net : selectedNets(design_)) checkNetClearance(router_, *net);
     results_.save();
     status_.compact();
     status_.append(record);

@@ -121,6 +121,18 @@ TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
   EXPECT_EQ(stages(), ".mi_str 15000 .mi_end 13828 t") << "or as the design says";
 }
 
+TEST_F(BatchRun, JobsThatDoNotRouteMarkErrorsToo) {
+  scratch.write("crossing.rif", changed(TWO_NETS, ".eof", R"(.rou "A" 1 25400 U 1270000 635000 3810000 635000
+      .rou "B" 1 25400 U 2540000 400000 2540000 900000 .eof)"));
+  for (const char* job : {"C", "W"}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "crossing.rif"), 0);
+    EXPECT_EQ(routing(),
+              ".rou \"A\" 1 25400 U E 1270000 635000 3810000 635000 "
+              ".rou \"B\" 1 25400 U E 2540000 400000 2540000 900000")
+        << job;
+  }
+}
+
 TEST_F(BatchRun, TracksAreSpreadInPasses) {
   const std::string tracks = R"(.rou "A" 1 25400 U 1270000 635000 3810000 635000
       .rou "B" 1 25400 U 1270000 1905000 1270000 698500 1 25400 U 1270000 698500 3810000 698500
