@@ -1,4 +1,4 @@
-#include "design/job/attribute_query.h"
+#include "design/interaction/attribute_query.h"
 
 #include <gtest/gtest.h>
 

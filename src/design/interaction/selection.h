@@ -23,7 +23,7 @@ void selectWholeNet(design_t& design, net_t& net, bool toggle);
 // Selects every item of the nets that the pattern finds ("*" is all), shown or not. False when it
 // finds none.
 bool selectNets(design_t& design, std::string_view pattern, bool on = true);
-// The net's name as it stands, or an attribute query on the net (design/job/attribute_query.h).
+// The net's name as it stands, or an attribute query on the net (design/interaction/attribute_query.h).
 bool matchNetPattern(std::string_view pattern, const net_t& net);
 std::vector<net_t*> netsMatching(const design_t& design, std::string_view pattern);  // in file order
 

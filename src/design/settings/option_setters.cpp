@@ -27,21 +27,7 @@ void tellGridsChanged(design_t& design) {
 
 void resetToolOptions(design_t& design) {
   tool_options_t options;
-  const tool_options_t& old = design.options;
-  options.mitreMin = old.mitreMin;
-  options.mitreMax = old.mitreMax;
-  options.spiralVias = old.spiralVias;
-  options.spiralSeparation = old.spiralSeparation;
-  options.spiralRadialStep = old.spiralRadialStep;
-  options.spiralStartAngle = old.spiralStartAngle;
-  options.spiralAngleStep = old.spiralAngleStep;
-  options.optimumTrackTrack = old.optimumTrackTrack;
-  options.optimumTrackVia = old.optimumTrackVia;
-  options.optimumTrackPad = old.optimumTrackPad;
-  options.crosstalkFull = old.crosstalkFull;
-  options.crosstalkViolations = old.crosstalkViolations;
-  options.crosstalkTotal = old.crosstalkTotal;
-  options.combined = old.combined;
+  static_cast<lasting_options_t&>(options) = design.options;
   options.display.typedGrid = design.rules.systemGrid;
   // Without an extension: reports must never be added to the design itself.
   options.report.fileName = withoutExtension(design.path);

@@ -28,7 +28,20 @@ struct report_options_t {
   std::string fileName;
 };
 
-struct tool_options_t {
+// These stay when another design is opened.
+struct lasting_options_t {
+  coord_t mitreMin = 0, mitreMax = 0;
+  bool spiralVias = false;
+  coord_t spiralSeparation = 0, spiralRadialStep = 0;
+  int spiralStartAngle = 0, spiralAngleStep = 0;
+  coord_t optimumTrackTrack = 0, optimumTrackVia = 0, optimumTrackPad = 0;          // 0: none
+  bool crosstalkFull = false, crosstalkViolations = false, crosstalkTotal = false;  // what its report lists
+
+  // Not an option but a fact: the editor shares its job with a viewing tool.
+  bool combined = false;
+};
+
+struct tool_options_t : lasting_options_t {
   bool vias = true;
   bool contour = false;  // follow obstacles closely instead of the grid
   bool errors = false;   // routes with errors may stay
@@ -46,24 +59,15 @@ struct tool_options_t {
   int undoLimit = 5;
   int passes = 1;  // the count, 99999 for "until done"
   bool sameNetCheck = false;
-  coord_t mitreMin = 0, mitreMax = 0;
-  bool spiralVias = false;
-  coord_t spiralSeparation = 0, spiralRadialStep = 0;
-  int spiralStartAngle = 0, spiralAngleStep = 0;
   std::string shieldSignal;
   bool routeOnComponentMove = false;
   bool curvedRoutes = false;
   bool viasUnderSmd = false;
 
-  coord_t optimumTrackTrack = 0, optimumTrackVia = 0, optimumTrackPad = 0;  // 0: none
-  bool lockGraphics = false;                                                // no redraw while a command runs
+  bool lockGraphics = false;  // no redraw while a command runs
 
   display_options_t display;
   report_options_t report;
-  bool crosstalkFull = false, crosstalkViolations = false, crosstalkTotal = false;  // what its report lists
-
-  // Not an option but a fact: the editor shares its job with a viewing tool.
-  bool combined = false;
 };
 
 // What smoothing works with, whatever the user chose for routing.

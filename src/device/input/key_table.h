@@ -29,7 +29,7 @@ constexpr char CHARACTER_INTERRUPT = '\t', CHARACTER_QUIT_C = 3, CHARACTER_QUIT_
 
 // The default bindings.
 void vddInitKeyTable();
-// Empty for an event that gives nothing.
+// What an event types; empty for one that gives nothing. The keys that stop and quit act right here.
 std::string vddTranslateKey(int code);
 
 // Type 'F': the key does what the key with that function name does. Type 'S': it types the value and a line

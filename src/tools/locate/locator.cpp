@@ -4,9 +4,9 @@
 
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/interaction/attribute_query.h"
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
-#include "design/job/attribute_query.h"
 #include "geometry/coordinate.h"
 #include "runtime/text/text.h"
 #include "tools/fanout/fanout_chain.h"

@@ -1,4 +1,4 @@
-#include "design/job/value_pattern.h"
+#include "design/interaction/value_pattern.h"
 
 #include <algorithm>
 #include <charconv>

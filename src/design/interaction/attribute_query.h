@@ -16,7 +16,7 @@
 #include <string>
 #include <string_view>
 
-#include "design/job/value_pattern.h"
+#include "design/interaction/value_pattern.h"
 
 namespace kavit {
 
