@@ -239,6 +239,18 @@ TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   EXPECT_EQ(clearSides(), ALL_SIDES);
 }
 
+// An older track leads through the closed side of a pin. The new way is clear, and becomes one with it.
+TEST_F(Passes, WaysStayThatGoOnInOlderOnesWithErrors) {
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0}).sides = ALL_SIDES & ~LEFT;
+  board.track(net, {20000, 0}, {15000, 0});
+  board.finish();
+  board.selectAll();
+  route();
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 // The connection starts at the open end of a track of 20000.
 TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   net_t& net = board.net("A");

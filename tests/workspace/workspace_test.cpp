@@ -193,6 +193,20 @@ TEST_F(Workspace, ADragEndsBeforeAnythingElseHappens) {
   }
 }
 
+// A1 stands beside the board. Its track runs on to A3 by way of the piece that is selected; A2 is open.
+TEST_F(Workspace, RoutesAPartOfANetAnewAndLeavesItSound) {
+  open(boardText() +
+       R"(.net "A" U S 100 V "V" .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+    .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "V" 15 .par "T" "K" 0 .com "A1" "T" "a" -10000 40000 0 0
+    .com "A2" "T" "a" 90000 90000 0 0 .com "A3" "T" "a" 150000 100000 0 0 .con "A" "A1" 1 "A2" 1 "A3" 1
+    .rou "A" 1 100 U -10000 40000 150000 40000 1 100 U 150000 40000 150000 100000)");
+  design.options.reroute = true;
+  design.options.passes = 3;
+  addPickSelection(design, {70000, 40000}, false);
+  autoroute();
+  expectTruePicture();
+}
+
 TEST_F(Workspace, OnlyTheOutermostOperationReachesTheCoordinator) {
   open();
   struct peers_t : undo_coordinator_t {

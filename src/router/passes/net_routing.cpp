@@ -152,6 +152,8 @@ class net_router_t {
 
   void routeConnections() {
     if (pass_.withheld) pass_.withheld->apply(design_, net_);
+    const scoped_value_t<item_t*> orderMarker(pass_.pinOrderMarker,
+                                              nullptr);  // only for as long as this lasts
     // Each round joins two groups or puts one aside.
     for (size_t rounds = 2 * net_.connections.size(); rounds > 0 && !stopped_; --rounds) {
       if (checkInterrupt()) return;
@@ -162,8 +164,6 @@ class net_router_t {
   }
 
   void routeFrom(group_t& source) {
-    // A route that is put in and taken out again leaves other groups than it found.
-    const item_handle_t sourceRoot = design_.store.handle(source.root);
     std::vector<item_t*> items;
     route_result_t result;
     {
@@ -171,7 +171,7 @@ class net_router_t {
       result = routeConnection(router_.search, source, effortMode_, items);
     }
     result = judge(result);
-    score(result, design_.store.find(sourceRoot));
+    score(result);
     reportConnection(router_, items, result);
   }
 
@@ -191,7 +191,7 @@ class net_router_t {
     return result == route_result_t::routed || result == route_result_t::withConflicts;
   }
 
-  void score(route_result_t result, const item_t* source) {
+  void score(route_result_t result) {
     if (result == route_result_t::routed) {
       count(&route_pass_state_t::routed);
     } else if (result == route_result_t::withConflicts) {
@@ -204,8 +204,7 @@ class net_router_t {
             static_cast<int32_t>(std::min<int64_t>(int64_t{net_.priority} + FAILED_CONNECTION, INT32_MAX));
         net_.failed = true;
       }
-      if (source)
-        markConnectionAttempt(router_, *source->group, isRetry ? attempt_t::retry : attempt_t::givenUp);
+      markConnectionAttempt(router_, net_, isRetry ? attempt_t::retry : attempt_t::givenUp);
       count(&route_pass_state_t::failed);
       stopped_ = design_.options.smoothing;
     }

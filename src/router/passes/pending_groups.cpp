@@ -99,14 +99,16 @@ group_t* pickSourceGroup(router_t& router, net_t& net, const terminal_pair_t& te
   return hasTarget ? source : nullptr;
 }
 
-void markConnectionAttempt(router_t& router, group_t& source, attempt_t attempt) {
+void markConnectionAttempt(router_t& router, net_t& net, attempt_t attempt) {
   design_t& design = router.design;
-  net_t& net = *source.net;
-  item_t*& marker = router.pass.pinOrderMarker;
-  rerootAtItem(design, *source.root);
+  const group_t* source = net.groups;
+  while (source && source->state != group_state_t::source) source = source->next;
+  if (!source) return;
+  rerootAtItem(design, *source->root);
   const auto hangsFromSource = [&](const item_t* connection) {
-    return isOpenConnection(*connection) && groupAt(connection->start) == &source;
+    return isOpenConnection(*connection) && groupAt(connection->start) == source;
   };
+  item_t* marker = router.pass.pinOrderMarker;
   if (!marker) {
     const auto first = std::ranges::find_if(net.connections, hangsFromSource);
     if (first == net.connections.end()) return;

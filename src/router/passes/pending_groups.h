@@ -20,9 +20,9 @@ struct terminal_pair_t {
 // is the pass's pinOrderMarker then.
 group_t* pickSourceGroup(router_t& router, net_t& net, const terminal_pair_t& terminals = {});
 
-// Notes what became of the connection that was to be routed from the group. Whatever else hung from the group
-// goes on from the connection's other end.
-void markConnectionAttempt(router_t& router, group_t& source, attempt_t attempt);
+// Notes what became of the connection that was to be routed from the source group. Whatever else hung from the
+// group goes on from the connection's other end.
+void markConnectionAttempt(router_t& router, net_t& net, attempt_t attempt);
 
 // Those that were given up have another chance.
 void reopenConnections(design_t& design, const net_t& net);

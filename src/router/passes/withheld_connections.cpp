@@ -104,7 +104,10 @@ void withheld_connections_t::apply(design_t& design, net_t& net) const {
     rerootAtItem(design, *to);
     addItemToDesign(design, *createConnectionItem(design, from, to));
   }
-  if (!missing.empty()) rerootAtItem(design, *missing.front().first);
+  if (missing.empty()) return;
+  rerootAtItem(design, *missing.front().first);
+  net.root =
+      missing.front().first;  // the old root may have stood on top of a tree that now hangs from another
 }
 
 }  // namespace kavit

@@ -3,7 +3,7 @@
 #include "checks/clearance_check.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
-#include "design/editing/unroute.h"
+#include "design/editing/way_back.h"
 #include "design/records/pad_shapes.h"
 #include "push/push_engine.h"
 #include "router/path/pad_entry.h"
@@ -32,53 +32,84 @@ path_end_t targetEnd(const path_t& path) {
                                           : path_end_t{first.edge.end, first.layer};
 }
 
-// The marker of a net with a pin order follows the connection that it stands for.
-void moveOrderMarker(search_t& search, const std::vector<item_t*>& removed) {
-  item_t*& marker = search.run.pinOrderMarker;
-  if (!marker) return;
-  for (item_t* item : removed) {
-    item_t* now = resolveReplacedItem(item);
-    if (!now || now->kind != item_kind_t::connection) continue;
-    marker = now;
-    return;
-  }
-}
+class route_insertion_t {
+ public:
+  route_insertion_t(search_t& search, const found_route_t& found, std::vector<item_t*>& items)
+      : search_(search),
+        design_(search.design),
+        found_(found),
+        items_(items),
+        source_(*found.source->item),
+        target_(*found.target->item),
+        from_(sourceEnd(found.path)),
+        to_(targetEnd(found.path)),
+        sourcePart_(addPadLayerPart(design_, source_, from_.layer)),
+        targetPart_(addPadLayerPart(design_, target_, to_.layer)) {}
 
-void deleteRoute(search_t& search, std::vector<item_t*>& items) {
-  unrouteItems(search.design, items);
-  moveOrderMarker(search, items);
-  items.clear();
-}
-
-// Puts the items into the net, and makes room for them where that is allowed.
-route_result_t insertRoute(search_t& search, const found_route_t& found, std::vector<item_t*>& items) {
-  design_t& design = search.design;
-  item_t &source = *found.source->item, &target = *found.target->item;
-  const path_end_t from = sourceEnd(found.path), to = targetEnd(found.path);
-  item_part_t* sourcePart = addPadLayerPart(design, source, from.layer);
-  item_part_t* targetPart = addPadLayerPart(design, target, to.layer);
-
-  const tool_options_t& options = design.options;
-  const auto hasConflicts = [&] { return markRouteConflicts(search, items, sourcePart, targetPart); };
-  if (!options.errors && !options.pushing && hasConflicts()) {
-    // Not in the net yet: nothing else has changed.
-    for (item_t* item : items) deleteItem(design, item);
-    items.clear();
-    syncItemLayerParts(design, source);
-    syncItemLayerParts(design, target);
+  // Puts the items into the net, and makes room for them where that is allowed. A route that may not stay
+  // leaves everything as it was.
+  route_result_t run() {
+    if (design_.options.errors) {
+      insert();
+      makeRoom();
+      tidyCorners();
+      return hasConflicts() ? route_result_t::withConflicts : route_result_t::routed;
+    }
+    // What is clear now stays so: errors of older copper that it joins are not its own.
+    if (!hasConflicts()) {
+      insert();
+      tidyCorners();
+      return route_result_t::routed;
+    }
+    if (design_.options.pushing && insertWithPush()) return route_result_t::routed;
+    leave();
     return route_result_t::retry;
   }
 
-  insertPathItems(design, source, target, from.at, to.at, items);
-  const auto push = [&] { pushAroundRoute(search.push, items, sourcePart, targetPart); };
-  if (found.result == route_result_t::withConflicts) push();
-  if (hasConflicts()) push();
-  if (!options.smoothing && options.angle != 90) tidyRouteCorners(search, items);
-  if (!hasConflicts()) return route_result_t::routed;
-  if (options.errors) return route_result_t::withConflicts;
-  deleteRoute(search, items);
-  return route_result_t::retry;
-}
+ private:
+  bool hasConflicts() { return markRouteConflicts(search_, items_, sourcePart_, targetPart_); }
+
+  void insert() { insertPathItems(design_, source_, target_, from_.at, to_.at, items_); }
+
+  void push() { pushAroundRoute(search_.push, items_, sourcePart_, targetPart_); }
+  void makeRoom() {
+    if (found_.result == route_result_t::withConflicts) push();
+    if (hasConflicts()) push();
+  }
+
+  void tidyCorners() {
+    if (!design_.options.smoothing && design_.options.angle != 90) tidyRouteCorners(search_, items_);
+  }
+
+  bool insertWithPush() {
+    way_back_t wayBack(design_);
+    wayBack.netChanging(*search_.current.net);
+    const std::vector<item_t*> route = items_;
+    insert();
+    makeRoom();
+    tidyCorners();
+    if (!hasConflicts()) return true;
+    wayBack.take();
+    items_ = route;
+    return false;
+  }
+
+  // The items are not in the net.
+  void leave() {
+    for (item_t* item : items_) removeAndDeleteItem(design_, item);
+    items_.clear();
+    syncItemLayerParts(design_, source_);
+    syncItemLayerParts(design_, target_);
+  }
+
+  search_t& search_;
+  design_t& design_;
+  const found_route_t& found_;
+  std::vector<item_t*>& items_;
+  item_t &source_, &target_;
+  path_end_t from_, to_;
+  item_part_t *sourcePart_, *targetPart_;
+};
 
 }  // namespace
 
@@ -96,7 +127,7 @@ route_result_t routeConnection(search_t& search, group_t& source, int effortMode
     if (!design.options.contour)
       adjustPadEntries(search, found.path, *found.source->item, *found.target->item);
     newItems = pathToItems(search, found.path, source, true);
-    result = insertRoute(search, found, newItems);
+    result = route_insertion_t(search, found, newItems).run();
     addRouteCostToNet(search, newItems);
   }
   clearTargets(search);
