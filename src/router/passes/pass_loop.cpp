@@ -21,6 +21,7 @@
 #include "router/passes/trials/changed_nets.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/making_way.h"
+#include "router/passes/trials/run_start.h"
 #include "router/passes/trials/untangling.h"
 #include "runtime/program/program_options.h"
 #include "runtime/program/user_interface.h"
@@ -108,10 +109,12 @@ class pass_loop_t {
     if (!hasWork()) return;
 
     pass_.passNumber = 1;
+    atStart_.emplace(design_);
     countNetsWithDelayErrors();
     router_.followers.tell(&route_progress_t::runStarts, router_);
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
     sinceBest_.reset();
+    atStart_.reset();
     pass_.conflicts = {};
     router_.followers.tell(&route_progress_t::runEnds, router_);
   }
@@ -133,8 +136,12 @@ class pass_loop_t {
     return design_.options.errors && design_.options.reroute && !design_.options.smoothing;
   }
 
+  bool mustOpenConflicts() const { return !leavesErrors_ && negotiates(); }
+
   bool anotherPassHelps() const {
-    if (isOver_ || checkInterrupt()) return false;
+    if (isOver_) return false;
+    // One that is stopped at once still clears up.
+    if (checkInterrupt()) return pass_.passNumber > 1 && mustOpenConflicts() && pass_.errors > 0;
     return pass_.passNumber == 1 || design_.options.smoothing || canImprove();
   }
   bool isLastPass() const {
@@ -160,10 +167,11 @@ class pass_loop_t {
       const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, nets_);
     }
-    if (!leavesErrors_ && negotiates() && isLastPass()) {
+    if (mustOpenConflicts() && isLastPass()) {
       openConflictsAtOnce(design_, nets_);
       isOver_ = true;
     }
+    if (checkInterrupt()) atStart_->restoreLostConnections(leavesErrors_ && design_.options.errors);
     endPass();
   }
 
@@ -320,6 +328,7 @@ class pass_loop_t {
   const bool leavesErrors_;
   int effortMode_;
   board_score_t score_, bestScore_;
+  std::optional<run_start_t> atStart_;
   std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
   bool isCrowded_ = false, isOverfull_ = false;

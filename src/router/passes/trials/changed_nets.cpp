@@ -15,7 +15,7 @@ changed_nets_t::~changed_nets_t() {
 }
 
 void changed_nets_t::netChanging(net_t& net) {
-  if (std::ranges::find(changed_, &net, &changed_t::net) == changed_.end())
+  if (known_.insert(&net).second)
     changed_.push_back({&net, makeCheckpoint(net), net.connections.size(), net.delayViolations});
 }
 
@@ -38,10 +38,12 @@ bool changed_nets_t::opensNoMore() const {
 }
 
 void changed_nets_t::takeBack() {
-  for (const changed_t& changed : changed_) {
-    restoreCheckpoint(design_, *changed.net, changed.checkpoint);
-    changed.net->delayViolations = changed.delayViolations;
-  }
+  for (const changed_t& changed : changed_) takeBack(changed);
+}
+
+void changed_nets_t::takeBack(const changed_t& changed) {
+  restoreCheckpoint(design_, *changed.net, changed.checkpoint);
+  changed.net->delayViolations = changed.delayViolations;
 }
 
 }  // namespace kavit

@@ -35,10 +35,13 @@ class changed_nets_t : public design_events_t {
     int32_t delayViolations;
   };
   const std::vector<changed_t>& changed() const { return changed_; }
+  void takeBack(const changed_t& changed);
+  design_t& design() const { return design_; }
 
  private:
   design_t& design_;
   std::vector<changed_t> changed_;
+  std::unordered_set<const net_t*> known_;  // those that have changed
 };
 
 }  // namespace kavit
