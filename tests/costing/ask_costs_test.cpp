@@ -32,9 +32,10 @@ class AskCosts : public testing::Test {
 TEST_F(AskCosts, WritesWhatDiffersFromTheUsualAnswers) {
   ask("\n\n \n\n8\n" + file + "\n");
   EXPECT_EQ(directory.read("costs"), "");
-  ask("+50\n0\n0\n100\n007\n" + file + "\ny\n");
+  EXPECT_EQ(count(ask("\n\n\n\n\n" + file + "\ny\n"), "via.base"), 0);
+  EXPECT_EQ(count(ask("+50\n0\n0\n100\n007\n" + file + "\ny\n"), "via.base"), 1) << "via.cost does nothing";
   EXPECT_EQ(directory.read("costs"),
-            "via.cost 4.550000\nvia.smoothing 0.450000\nwrong_way.cost 30.000000\natblay 4.430000\n");
+            "via.cost 4.550000\nvia.smoothing 1.500000\nwrong_way.cost 30.000000\natblay 4.430000\n");
 
   cost_settings_t settings;
   readCostFile(settings, file);
