@@ -146,6 +146,23 @@ void printHelp() {
       "%10s <name>  : batch macro             \n"
       "%10s <w> <h> : window size width height\n",
       "-i", "-hyb", "-pcb", "-mcm", "-mac", "-b", "-window");
+  logPrintf(
+      "\n"
+      "        -c <file>  : router costs, such as costing writes\n"
+      "      -rcf <control> <design> <results> <status>\n"
+      "                   : route without a window\n"
+      "      -rep <mode>  : progress in the status file: small, block or seperate\n"
+      "        -d <letter>: print the router's steps; not with the letter N\n"
+      "        -s         : print nothing\n"
+      "  -display <name>  : X display of the window\n"
+      "      -dsp         : show each item as soon as it is drawn\n"
+      "     -lazy         : lazy via processing (default)\n"
+      "     -oldv         : old via processing\n"
+      "    -imerr         : accepted, but without effect\n"
+      "        -r <mode> <numbers>\n"
+      "                   : tell another process when this one ends\n"
+      "-combeditor        : work beside a design tool\n"
+      "        -h         : this text\n");
 }
 
 }  // namespace kavit
