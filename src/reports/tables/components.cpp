@@ -15,6 +15,15 @@ namespace {
 constexpr int COMPONENTS_NOT_WRITTEN = 9250062;
 constexpr size_t COMPONENT_RULE_WIDTH = 112;
 
+// The widths of the columns for names in the dialogue. What is too long shows its end: names that come from
+// one library begin alike.
+constexpr size_t COMPONENT_WIDTH = 10, LIBRARY_WIDTH = 13;
+
+std::string cellOf(const std::string& name, size_t width) {
+  if (name.size() <= width) return std::string(width - name.size(), ' ') + name;
+  return ".." + name.substr(name.size() - width + 2);
+}
+
 table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& units,
                   const footprint_table_t& footprints) {
   const rif_part_rec_t* partRecord = record.part.target;
@@ -43,15 +52,15 @@ table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& unit
               {symbol, name},
               {alternate, symbol, name},
               {trueFirst(hasFootprint), name}};
-  row.lines.push_back({formatted("%20s", name.c_str()),
+  row.lines.push_back({cellOf(name, COMPONENT_WIDTH),
                        formatted("%8.11s", xText.c_str()),
                        formatted("%8.11s", yText.c_str()),
                        formatted("%4d", rotation),
                        formatted("  %c  ", mark(swapped)),
                        formatted(" %c  ", mark(record.fixed)),
-                       formatted("%10s", part.c_str()),
-                       formatted("%10s", package.c_str()),
-                       formatted("%10s", symbol.c_str()),
+                       cellOf(part, LIBRARY_WIDTH),
+                       cellOf(package, LIBRARY_WIDTH),
+                       cellOf(symbol, LIBRARY_WIDTH),
                        formatted("%10s", alternate.c_str()),
                        {mark(hasFootprint)}});
   row.text = formatted("%-11s %10s %10s  %6d    %c     %c %-12s %-12s %-12s %-12s  %c\n", name.c_str(),
