@@ -44,7 +44,8 @@ enum class colour_item_t : uint8_t {
 constexpr int COLOUR_ITEMS = 22;
 
 using colour_t = uint8_t;
-constexpr colour_t NOT_DRAWN = 0, RED = 1, BLUE = 3, CYAN = 4, YELLOW = 5, WHITE = 7, LAST_COLOUR = 63;
+constexpr colour_t NOT_DRAWN = 0, RED = 1, BLUE = 3, CYAN = 4, YELLOW = 5, WHITE = 7, BLACK = 63,
+                   LAST_COLOUR = 63;
 
 // Not for junctions.
 colour_item_t colourItemOf(const design_t& design, const item_t& item);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <tuple>
 #include <variant>
 
 #include "checks/item_classes.h"
@@ -75,18 +76,29 @@ class painter_t {
     };
     const auto addPart = [&](const item_part_t& part) { add(drawnAs(design_, part), &part); };
     for (const cached_segment_t& segment : found_.segments) add(segment.as, segment.id);
-    for (const item_t* letter : found_.letters) addPart(*letter);
+    for (const item_t* letter : lettersInOrder()) addPart(*letter);
     for (const item_handle_t handle : scene_.overlay.floating)
       if (const item_t* item = design_.store.find(handle)) forEachDrawnPart(*item, addPart);
     for (const auto& [box, layer] : scene_.search.regions)
       if (boxesOverlap(box, shapeArea_))
         add({colour_item_t::expansion, spanOf(layer, layer), draw_pass_t::flood, colour_maps_t::ALL_NETS},
             &box);
-    std::ranges::sort(strokes, {}, &stroke_t::turn);
+    std::ranges::stable_sort(strokes, {}, &stroke_t::turn);
     return strokes;
   }
 
+  // Their rims cover each other, so the order must not depend on the part of the picture that is painted.
+  std::vector<const item_t*> lettersInOrder() const {
+    std::vector<const item_t*> letters = found_.letters;
+    std::ranges::sort(letters, {}, [](const item_t* letter) {
+      return std::tuple(letter->box.ll.x, letter->box.ll.y, asError(*letter).errorClass);
+    });
+    return letters;
+  }
+
   void draw(const stroke_t& stroke) {
+    const auto* part = std::get_if<const item_part_t*>(&stroke.what);
+    if (part && (*part)->kind == item_kind_t::error_letter) return drawLetter(**part, stroke.colour);
     use(stroke.colour);
     std::visit([](auto what) { draw(what); }, stroke.what);
   }
@@ -95,10 +107,29 @@ class painter_t {
     dspWidth(0);
     dspRfill(region->ll, region->ur);
   }
-  static void draw(const item_part_t* part) {
-    if (part->kind != item_kind_t::error_letter) return drawObjectPart(*part);
+  static void draw(const item_part_t* part) { drawObjectPart(*part); }
+
+  // A letter stands on the copper that it marks, of whatever colour, so it has a dark rim. One that is
+  // selected, as by a search, stands out from its neighbours on a disc.
+  void drawLetter(const item_part_t& part, colour_t colour) {
+    constexpr coord_t DISC = 10, ABOVE_BASE = 5;
+    const std::string letter(1, drcClassLetter(asError(*part.item).errorClass));
+    const point_t at = part.box.ll;
+    const auto draw = [&](int x, int y) { dspStr({at.x + x * lens_.pixel, at.y + y * lens_.pixel}, letter); };
     dspWidth(0);
-    dspStr(part->box.ll, std::string(1, drcClassLetter(asError(*part->item).errorClass)));
+    use(BLACK);
+    if (part.item->selected && design_.selection.highlight) {
+      const point_t centre{at.x, at.y + ABOVE_BASE * lens_.pixel};
+      dspCfill(centre, (DISC + 2) * lens_.pixel);
+      use(colour);
+      dspCfill(centre, DISC * lens_.pixel);
+      use(BLACK);
+      return draw(0, 0);
+    }
+    for (const int x : {-1, 0, 1})
+      for (const int y : {-1, 0, 1}) draw(x, y);
+    use(colour);
+    draw(0, 0);
   }
 
   void drawLayers() {
