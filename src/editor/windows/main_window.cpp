@@ -83,7 +83,7 @@ void setDrawingDefaults() {
   UIFsetDlgPanes(ALL_DIALOGUES_IN_PANES);
   UIFsetJumpCursor(GRAPHICS_WINDOW, true);
   UIFsetDefaultIconise("", "r");
-  UIFsetMessagePadString("  ");  // the usual one pushes the ends of messages out of the window
+  UIFsetMessagePadString(" ");  // the usual one pushes the ends of messages out of the window
 
   dspSetText(STDFONT, TEXT_HEIGHT, 0, /*justification*/ 1, false, /*flags*/ 2);
   dspClearViewport();

@@ -1,6 +1,7 @@
 // The entries of uif/menus.h.
 #include <utility>
 
+#include "runtime/text/text.h"
 #include "uif/core/call_frame.h"
 #include "uif/core/id_pools.h"
 #include "uif/core/viewport_records.h"
@@ -204,7 +205,9 @@ int UIFdeleteMenuItem(UIFmenuId_t menuId, UIFresourceId_t resId) {
 int UIFsetMenuItem(UIFmenuId_t menuId, UIFresourceId_t resId, std::string_view text) {
   return traced("UIFsetMenuItem", {{"menuId", menuId}, {"resId", resId}, {"text", text}}, [&] {
     return changeItems(menuId, resId, [&](UIFmenuItem_t& item) {
-      const bool sameRoom = item.text.size() == text.size();
+      // A blank entry of the top bar takes none.
+      const bool sameRoom =
+          item.text.size() == text.size() && trimString(item.text).empty() == trimString(text).empty();
       item.text = text;
       if (sameRoom)
         UIFrefreshMenuEntry(item);

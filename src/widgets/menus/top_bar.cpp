@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "device/viewports/view_id.h"
+#include "runtime/text/text.h"
 #include "widgets/look/bevels.h"
 #include "widgets/look/box.h"
 #include "widgets/look/pen.h"
@@ -74,20 +75,25 @@ void addBackground(const box_t& window) {
   polyline(colours.frameLine, {window.ll, lowerRight(window)});
 }
 
-box_t entryBox(const box_t& text, const box_t& window) {
-  if (isWindows()) return {{text.ll.x - 7, window.ll.y + 1}, {text.ur.x + 7, window.ur.y}};
+// What a window of the usual size on a small screen has to spare for the message behind the entries, which is
+// cut at the end of the bar. Where they leave less, they stand closer together.
+constexpr coord_t ROOM_FOR_MESSAGE = 250;
+constexpr coord_t MARGIN = 7, NARROW_MARGIN = 3;
+
+box_t entryBox(const box_t& text, const box_t& window, coord_t margin) {
+  if (isWindows()) return {{text.ll.x - margin, window.ll.y + 1}, {text.ur.x + margin, window.ur.y}};
   // The openlook entry has a square for its arrow on the right.
   if (isOpenLook()) return {{text.ll.x - 7, text.ll.y - 2}, {text.ur.x + heightOf(text), text.ur.y + 2}};
   return shrunk(text, -4, -2);
 }
 
 // The result is where the next entry's text starts.
-coord_t addEntry(int entry, const std::string& text, coord_t x, const box_t& window) {
+coord_t addEntry(int entry, const std::string& text, coord_t x, const box_t& window, coord_t margin) {
   constexpr char WIDE_MARK = 22;
   box_t extent = textBox(text);
   if (text.starts_with(WIDE_MARK)) extent.ur.x += 10;
   const point_t start{x, (window.ur.y - window.ll.y) / 2 - centreOf(extent).y + (isWindows() ? 1 : 0)};
-  const box_t box = entryBox(movedBy(extent, start), window);
+  const box_t box = entryBox(movedBy(extent, start), window, margin);
 
   dtl_resource_t& part = dtlOpenResource(entry, wgt_part::button, true, false);
   part.box = box;
@@ -95,6 +101,13 @@ coord_t addEntry(int entry, const std::string& text, coord_t x, const box_t& win
   part.draw = drawEntry;
   openGroundPart(entry, wgt_part::entryPick, box, true);
   return x + widthOf(box) + (isWindows() ? 0 : isOpenLook() ? 4 : 2);
+}
+
+coord_t marginFor(const std::vector<wgt_menu_entry_t>& entries, const box_t& window) {
+  coord_t left = widthOf(window);
+  for (size_t entry = 0; entry + 1 < entries.size(); ++entry)
+    if (!trimString(entries[entry].text).empty()) left -= widthOf(textBox(entries[entry].text)) + 2 * MARGIN;
+  return left < ROOM_FOR_MESSAGE ? NARROW_MARGIN : MARGIN;
 }
 
 // The topmost entry at the point, enabled or not.
@@ -142,9 +155,13 @@ void wgtBuildTopBar(view_id view) {
   useDeviceFont();
   dtlBeginUpdate(view);
   addBackground(dialogue->window);
-  coord_t x = dialogue->window.ll.x + (isWindows() ? 7 : isOpenLook() ? 14 : 8);
-  for (int entry = 0; entry < dialogue->entryCount; ++entry)
-    x = addEntry(entry, entries[entry].text, x, dialogue->window);
+  const coord_t margin = marginFor(entries, dialogue->window);
+  coord_t x = dialogue->window.ll.x + (isWindows() ? margin : isOpenLook() ? 14 : 8);
+  for (int entry = 0; entry < dialogue->entryCount; ++entry) {
+    // A sign that is off takes no room. The message does: its text changes without the bar being built anew.
+    const bool isOff = entry + 1 < dialogue->entryCount && trimString(entries[entry].text).empty();
+    if (!isOff) x = addEntry(entry, entries[entry].text, x, dialogue->window, margin);
+  }
   dtlEndUpdate();
 }
 
