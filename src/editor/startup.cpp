@@ -9,6 +9,7 @@
 #include "runtime/files/file_names.h"
 #include "runtime/program/log.h"
 #include "uic/interpreter.h"
+#include "workspace/workspace.h"
 
 namespace kavit {
 
@@ -42,6 +43,8 @@ int runUnattended(editor_t& editor, bool macroFound) {
   const bool complete = macroFound && editor.application->CEDawaitMacroEnd();
   const bool allTaken = macros.refusedEntries() == 0;
   if (!allTaken) errorLine("kavit: not every event of the macro was taken");
+  if (editor.workspace->job.anythingChanged())
+    errorLine("kavit: what the macro changed is not saved: a macro that is to keep it ends with a save");
   macros.UICflushEventMacroQueue();
   if (!editor.application->hasEnded()) editor.hooks->UICsendMsgEvent("FORCE_EXIT");
   return complete && allTaken && !editor.application->fileFailed ? 0 : 1;

@@ -192,6 +192,15 @@ dlg_select SETT_DLG_ID DLG_SETTINGS_OK
   EXPECT_TRUE(sitting.result<bool>("anythingChanged"));
 }
 
+TEST_F(Dialogues, ATypedWidthIsChosenByTypingIt) {
+  sitting.call("setWidthLen", std::string("1"));
+  run("settingsDlg", {click(DLG_SETTINGS_TYPED_WIDTH_ANS), type("\n")});
+  EXPECT_FALSE(sitting.result<bool>("getWidthType"));
+  run("settingsDlg", {click(DLG_SETTINGS_TYPED_WIDTH_ANS), type("1"), type("\n")});
+  EXPECT_TRUE(sitting.result<bool>("getWidthType"));
+  EXPECT_EQ(std::stod(text("getWidthLen")), 11);
+}
+
 TEST_F(Dialogues, TypingGoesOnInTheBadFieldAfterItsAlert) {
   run("costsDlg",
       {type("\t"), type("9x\n"), type("\n"), [&] { sitting.user.tap(screen::KEY_BACKSPACE); }, type("\n")});

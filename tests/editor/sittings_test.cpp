@@ -311,6 +311,18 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   EXPECT_EQ(user.open(), 2);
 }
 
+TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {
+  sitting_t user;
+  user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVEDELTA") + typed(user.job));
+  const auto earlier = std::filesystem::last_write_time(user.job + ".oif") - std::chrono::seconds(1);
+  std::filesystem::last_write_time(user.job + ".rif", earlier);
+  user.play(menu("FILE_REVERT") + CONFIRM);
+  EXPECT_NE(user.takeAlerts().find("File > Load Delta"), std::string::npos);
+  user.play(menu("FILE_LOADDELTA") + typed(user.job) + menu("FILE_SAVE") + menu("FILE_REVERT"));
+  EXPECT_EQ(user.takeAlerts(), "");
+  EXPECT_EQ(user.open(), 0);
+}
+
 TEST(Sitting, ALockedDesignNamesItsLockFile) {
   sitting_t user;
   user.scratch.write("taken.rif", BOARD);
@@ -356,6 +368,17 @@ TEST(Sitting, ADragMovesUnlessItIsCancelled) {
     EXPECT_EQ(user.steps(), moved) << ending;
     EXPECT_EQ(user.hint(), "Click selects, drag moves");
   }
+}
+
+TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {
+  sitting_t user;
+  user.design().options.moveComponents = true;
+  user.play(drag(10, 10, 10, 20));
+  EXPECT_EQ(user.hint(), "Blocked by net B");
+  user.play(menu("EDIT_ALL") + menu("HIDMENU_UNFIX") + drag(9.5, 20, 14, 30));
+  EXPECT_EQ(user.hint(), "Its tracks hit C2");
+  user.play(at("click", 20, 5));
+  EXPECT_EQ(user.hint(), "Click selects, drag moves");
 }
 
 TEST(Sitting, CursorKeysStepOverTheGridDuringADragOnly) {
@@ -426,9 +449,9 @@ TEST(Sitting, AViaFindsTheGridFromAPadThatIsOffIt) {
   EXPECT_EQ(user.design().layers.current(), 2);
 }
 
-// On a screen that is 1200 pixels wide, with a long name for the layer in front.
+// On a screen of 1024 x 768, with a long name for the layer in front.
 TEST(Sitting, AMessageOfThirtyCharactersIsSeenToItsEnd) {
-  test_editor_t user({.design = BOARD, .options = {.windowSize = {{900, 600}}}});
+  test_editor_t user({.design = BOARD, .options = {.windowSize = {{768, 576}}}});
   user.play(std::string("showTyping ]\n") + END_MARK);
   const auto shown = [&](char last) {
     std::string message(30, '-');
@@ -439,6 +462,18 @@ TEST(Sitting, AMessageOfThirtyCharactersIsSeenToItsEnd) {
   };
   const screen::surface_t blank = shown(' ');
   EXPECT_FALSE(shown('M') == blank);
+}
+
+TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
+  sitting_t user;
+  user.call("setLayerActive", uint8_t(2), false);
+  user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v") + CANCEL + CANCEL);
+  EXPECT_EQ(user.takeAlerts(), "Cannot swap layer.\nLayer 2 inactive: View > Layers\n");
+  user.play(menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "Layer 2 inactive: View > Layers");
+  user.call("setLayerDisplay", uint8_t(2), false);
+  user.play(menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "Click selects, drag moves");
 }
 
 TEST(Sitting, ARefusedViaGetsAWord) {

@@ -70,6 +70,10 @@ TEST_F(EditorRun, EndsAfterItsMacroWithAStatusThatTells) {
   scratch.write("empty.rmc", "");
   EXPECT_EQ(run(job + " -b " + scratch.file("empty")), 0) << scratch.read("out") << scratch.read("err");
   EXPECT_NE(scratch.read("out").find("1990,1991,1992,1993,1994"), std::string::npos);
+  EXPECT_EQ(scratch.read("err").find("not saved"), std::string::npos);
+  scratch.write("lost.rmc", "menu TOPBAR_HIDMENU_AROUTE\n");
+  EXPECT_EQ(run(job + " -b " + scratch.file("lost")), 0);
+  EXPECT_NE(scratch.read("err").find("not saved"), std::string::npos);
   EXPECT_EQ(run(job + " -b " + scratch.file("missing")), 1);
   EXPECT_EQ(run(scratch.file("missing") + " -b " + scratch.file("empty")), 1);
   EXPECT_FALSE(fileExists(job + ".rlk"));

@@ -1,9 +1,11 @@
 // The commands that work on the selection, moving items with the mouse, and undo. Each command shows its own
 // name and the busy cursor; the state machines make a step to undo of it.
 #include "checks/net_laws.h"
+#include "design/records/inactive_layers.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/reports/report_window.h"
+#include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/memory_routing.h"
 #include "runtime/scoped_value.h"
@@ -28,12 +30,18 @@ void startMoveSegment(drag_session_t& drag, point_t cursor, bool& picked, bool& 
 
 // Rip-up and retry lays tracks across others for a while. That is allowed also to a user who wants no errors
 // in the end.
-void autoRouteTree(router_t& router) {
+void autoRouteTree(editor_t& editor, router_t& router) {
   tool_options_t& options = router.design.options;
   const bool retries = options.reroute && options.passes > 1 && !options.smoothing;
   const bool mayLeaveErrors = options.errors;
   const scoped_value_t errors(options.errors, mayLeaveErrors || retries);
   autoRouteSelected(router, mayLeaveErrors);
+  editor.messageLine->note(inactiveLayersText(router.design.layers));
+}
+
+void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
+  drag.doMoveSegment(cursor);
+  editor.messageLine->note(drag.obstacle());
 }
 
 // A component that is routed anew where it lands leaves no report behind.
@@ -63,7 +71,7 @@ uic::slice_t commandCallbacks() {
       {"validateAll", validateAll},
 
       {"startMoveSegment", startMoveSegment},
-      {"doMoveSegment", method<&drag_session_t::doMoveSegment>},
+      {"doMoveSegment", doMoveSegment},
       {"endMoveSegment", endMoveSegment},
       {"cancelMoveItem", [](drag_session_t& drag) { drag.cancel(); }},
 

@@ -1,11 +1,16 @@
 // Opening, saving and closing jobs and their settings, and asking the user for a file.
+#include <filesystem>
+#include <fstream>
+
 #include "design/design.h"
 #include "design/job/job.h"
 #include "desktop/file_chooser.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
 #include "editor/peers/jobs.h"
+#include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
@@ -16,9 +21,28 @@ namespace kavit::editor {
 
 namespace {
 
+// What an editor that failed has left. The results of batch runs end with .oif, too, but tell their version.
+bool isNewerDelta(const std::string& delta, const std::string& design) {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  const fs::file_time_type written = fs::last_write_time(delta, error);
+  if (error || written <= fs::last_write_time(design, error)) return false;
+  std::ifstream file(delta);
+  std::string keyword, next;
+  return file >> keyword >> next && keyword == ".rif" && next.starts_with('.');
+}
+
+void tellOfNewerDelta(editor_t& editor) {
+  const std::string delta = withoutExtension(editor.design.path) + ".oif";
+  if (isNewerDelta(delta, editor.design.path))
+    editor.hooks->hooksInformationShow(
+        baseName(delta) + " has changes that this design lacks.\nFile > Load Delta brings them in.");
+}
+
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
   createJobLoadedEvent(editor, name, status);
+  if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfNewerDelta(editor);
   return status;
 }
 

@@ -1,4 +1,6 @@
 // The windows, their menus, icons and message line, and what the user's actions on them raise.
+#include "design/design.h"
+#include "design/records/inactive_layers.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
@@ -111,7 +113,10 @@ uic::slice_t windowCallbacks() {
       {"getDiffPairNotFoundMsg",
        [] { return MIOgetMessage(9250006, "Differential pair not found or invalid."); }},
       {"getNoMacroMsg", [] { return MIOgetMessage(9250007, "Cannot open macro file for execution."); }},
-      {"getCantSwapLayerMsg", [] { return MIOgetMessage(9250008, "Cannot swap layer."); }},
+      {"getCantSwapLayerMsg",
+       [](const design_t& design) {
+         return refusalByLayers(MIOgetMessage(9250008, "Cannot swap layer."), design.layers);
+       }},
   };
 }
 

@@ -9,6 +9,7 @@
 #include "editor/reports/report_window.h"
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
+#include "editor/windows/message_line.h"
 #include "runtime/failures/failure.h"
 #include "runtime/scoped_value.h"
 #include "uic/interpreter.h"
@@ -153,7 +154,9 @@ void application_t::preEvent(int code) {
   if (!isUserInput(code) && code != ITEM_SELECTED_BY_PEER) return;
   selectGraphicsView();
   editor_.view->drawnSinceEvent = false;
-  if (!leavesReportOpen(code)) closeReportWindow(editor_);
+  if (leavesReportOpen(code)) return;
+  closeReportWindow(editor_);
+  editor_.messageLine->note({});
 }
 
 void application_t::postEvent(int code) {

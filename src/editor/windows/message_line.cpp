@@ -30,8 +30,18 @@ void message_line_t::operationNameFlash(std::string_view name, int seconds) {
 
 void message_line_t::showOperationText(std::string_view text) {
   shown_ = text;
+  show();
+}
+
+void message_line_t::note(std::string_view text) {
+  if (note_ == text) return;
+  note_ = text;
+  show();
+}
+
+void message_line_t::show() const {
   if (!CEDisInControl(editor_)) return;
-  UIFmessage(MAIN_WINDOW, shown_);
+  UIFmessage(MAIN_WINDOW, text());
   selectGraphicsView();
 }
 

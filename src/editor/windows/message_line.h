@@ -24,13 +24,19 @@ class message_line_t {
   // Leaves the stack alone.
   void showOperationText(std::string_view text);
 
-  const std::string& text() const { return shown_; }
+  // In place of all names until the user's next click or key: how a command went. An empty one ends it.
+  void note(std::string_view text);
+
+  const std::string& text() const { return note_.empty() ? shown_ : note_; }
   size_t depth() const { return names_.size(); }
 
  private:
+  void show() const;
+
   editor_t& editor_;
   std::vector<std::string> names_;
   std::string shown_;
+  std::string note_;
 };
 
 }  // namespace kavit::editor

@@ -30,6 +30,8 @@ class drag_session_t final : public tool_session_t {
   void doMoveSegment(point_t cursor);
 
   item_t* item() const;  // null when nothing is left to drag
+  // Why the last step moved nothing, in words for the user, where that is known. Else empty.
+  std::string obstacle() const { return component_ ? component_->obstacle() : ""; }
   coord_t cursorGrid() const;
   overlay_t overlay() const override;
 

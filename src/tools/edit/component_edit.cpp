@@ -29,6 +29,36 @@ move_check_t checkFor(design_t& design) {
   return [&design](const component_move_t& move) { return isClear(design, move); };
 }
 
+std::string nameOf(const item_t& item) {
+  if (isPadKind(item.kind) && asPad(item).component) return asPad(item).component->name();
+  if (item.net() && !item.net()->isUnassigned()) return "net " + item.net()->name();
+  switch (item.kind) {
+    case item_kind_t::no_track_area:
+    case item_kind_t::no_via_area:
+      return "a keep-out area";
+    case item_kind_t::board_outline:
+    case item_kind_t::profile:
+      return "the board's edge";
+    default:
+      return "copper without a net";
+  }
+}
+
+// The routing of a component goes along with it, and may be what does not fit.
+std::string firstObstacle(design_t& design, const component_move_t& move) {
+  std::string obstacle;
+  for (const auto* items : {&move.items(), &move.wireBonds()})
+    for (item_t* item : *items)
+      if (forEachConflict(design, *item, [&](item_t& other) {
+            const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
+            obstacle = &other == item ? "A wire bond does not reach"
+                                      : (isRouting ? "Its tracks hit " : "Blocked by ") + nameOf(other);
+            return true;
+          }))
+        return obstacle;
+  return obstacle;
+}
+
 int angleStep(const design_t& design) {
   return design.options.angle == 0 ? 1 : design.options.angle;
 }
@@ -60,9 +90,11 @@ drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor
   const point_t from{record.x, record.y};
   const point_t to =
       nearGridPoint(translatePoint(from, pointDelta(asPad(pad).position, cursor)), design_.rules.trackGrid);
+  obstacle_.clear();
   if (to == from) return stays(pad, previous);
   move_.moveTo(to);
-  if (!design_.options.errors && !isClear(design_, move_)) {
+  if (!design_.options.errors) obstacle_ = firstObstacle(design_, move_);
+  if (!obstacle_.empty()) {
     move_.moveTo(from);
     return stays(pad, previous);
   }

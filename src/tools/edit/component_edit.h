@@ -2,6 +2,7 @@
 // pads follow. Where errors are not allowed, a change that brings anything too close is taken back.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "design/records/component_move.h"
@@ -19,6 +20,8 @@ class component_drag_t {
 
   // Brings one of its pads as near to the cursor as the grid allows.
   drag_step_t step(item_t& pad, point_t previous, point_t cursor);
+  // What kept the last step from being taken, in words for the user. Empty when nothing did.
+  const std::string& obstacle() const { return obstacle_; }
   const std::vector<item_t*>& items() const { return move_.items(); }
   const std::vector<item_t*>& wireBonds() const { return move_.wireBonds(); }
 
@@ -26,6 +29,7 @@ class component_drag_t {
   design_t& design_;
   component_t& component_;
   component_move_t move_;
+  std::string obstacle_;
 };
 
 // Puts a component where the arguments say, whatever is there. Nothing happens without one of this name.

@@ -13,8 +13,10 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
+#include "design/records/inactive_layers.h"
 #include "geometry/line_equation.h"
 #include "router/router.h"
+#include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/user_interface.h"
 #include "tools/edit/clear_unrouting.h"
 #include "tools/route/layer_change.h"
@@ -89,7 +91,9 @@ bool manual_route_t::startManRtp(point_t point, bool keepSelection) {
   if (!picked) return false;
   if (!startOn(*picked, point)) {
     end();
-    showMessage(9250050, "Cannot route item on the current layer.", message_kind_t::information);
+    const std::string refusal = MIOgetMessage(9250050, "Cannot route item on the current layer.");
+    userInterface().showMessage(message_kind_t::information, 9250050,
+                                refusalByLayers(refusal, design_.layers));
     return false;
   }
   highlightNetItems(design_, *net(), true);

@@ -1,0 +1,25 @@
+#include "design/records/inactive_layers.h"
+
+#include "design/records/layers.h"
+
+namespace kavit {
+
+std::string inactiveLayersText(const layer_table_t& layers) {
+  std::string numbers;
+  int count = 0;
+  for (int layer = layers.first; layer <= layers.last; ++layer) {
+    const layer_info_t& info = layers[layer];
+    const bool isForRouting = info.present && info.letter != 'N' && info.letter != 'P' && info.letter != 'B';
+    if (!isForRouting || !info.displayed || info.active) continue;
+    numbers += (count++ > 0 ? ", " : "") + std::to_string(layer);
+  }
+  if (count == 0) return {};
+  return (count > 1 ? "Layers " : "Layer ") + numbers + " inactive: View > Layers";
+}
+
+std::string refusalByLayers(const std::string& refusal, const layer_table_t& layers) {
+  const std::string reason = inactiveLayersText(layers);
+  return reason.empty() ? refusal : refusal + "\n" + reason;
+}
+
+}  // namespace kavit

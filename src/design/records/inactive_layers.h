@@ -1,0 +1,16 @@
+// Tells the user of layers that are shown but not routed on: whoever hides a layer and shows it again has
+// switched its routing off.
+#pragma once
+
+#include <string>
+
+namespace kavit {
+
+struct layer_table_t;
+
+// Empty when there are none.
+std::string inactiveLayersText(const layer_table_t& layers);
+// A refusal that may be due to them, with that text as its second line.
+std::string refusalByLayers(const std::string& refusal, const layer_table_t& layers);
+
+}  // namespace kavit
