@@ -109,11 +109,11 @@ std::vector<pad_shape_t> stackShapes(const design_t& design, const pad_definitio
 // --- Placing it ---
 
 // A shape that fills less of its box is held as strips.
-constexpr double LEAST_FILL = 0.76;
+constexpr double LEAST_PAD_FILL = 0.76;
 
 std::vector<box_t> treeBoxes(const outline_t& outline, const box_t& box, coord_t step) {
   const double boxArea = std::max((double(box.ur.x) - box.ll.x) * (double(box.ur.y) - box.ll.y), 1.0);
-  if (std::abs(edgesArea(outline)) / (boxArea + 1) >= LEAST_FILL) return {box};
+  if (std::abs(edgesArea(outline)) / (boxArea + 1) >= LEAST_PAD_FILL) return {box};
   std::vector<box_t> boxes = decomposeIntoStrips(outline, step, MAX_OUTLINE_RECTS).rects;
   boxes.push_back({{-1, -1}, {1, 1}});
   return boxes;

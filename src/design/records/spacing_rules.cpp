@@ -27,7 +27,7 @@ constexpr item_class_t CLASSES[ITEM_KINDS] = {
 };
 
 constexpr int ITEM_CLASSES = 6;
-constexpr spacing_rule_t RULES[ITEM_CLASSES][ITEM_CLASSES] = {
+constexpr spacing_rule_t RULE_OF_CLASSES[ITEM_CLASSES][ITEM_CLASSES] = {
     // pad, via, track, profile, copper, keep-out
     {PAD_PAD, VIA_PAD, TRACK_PAD, PAD_PROFILE, PAD_COPPER, NO_RULE},
     {VIA_PAD, VIA_VIA, TRACK_VIA, VIA_PROFILE, VIA_COPPER, KEEP_OUT_VIA},
@@ -47,7 +47,7 @@ struct class_rules_t {
 constexpr std::array<class_rules_t, ITEM_CLASSES> rulesByClass() {
   std::array<class_rules_t, ITEM_CLASSES> table;
   for (size_t item = 0; item < ITEM_CLASSES; ++item)
-    for (const spacing_rule_t rule : RULES[item])
+    for (const spacing_rule_t rule : RULE_OF_CLASSES[item])
       if (rule != NO_RULE && rule < KEEP_OUT_TRACK) table[item].rules[table[item].count++] = rule;
   return table;
 }
@@ -132,7 +132,7 @@ item_class_t itemClass(item_kind_t kind) {
 }
 
 spacing_rule_t spacingRule(item_class_t a, item_class_t b) {
-  return RULES[static_cast<size_t>(a)][static_cast<size_t>(b)];
+  return RULE_OF_CLASSES[static_cast<size_t>(a)][static_cast<size_t>(b)];
 }
 
 spacing_mode_scope_t::spacing_mode_scope_t(design_t& design, spacing_mode_t mode)
@@ -211,8 +211,8 @@ coord_t spacingBetween(const design_t& design, item_kind_t kindA, const net_t* n
 }
 
 coord_t trackExcess(const design_t& design, item_kind_t kind, int layer) {
-  const auto& ofTracks = RULES[static_cast<size_t>(item_class_t::track)];
-  const auto& ofKind = RULES[static_cast<size_t>(itemClass(kind))];
+  const auto& ofTracks = RULE_OF_CLASSES[static_cast<size_t>(item_class_t::track)];
+  const auto& ofKind = RULE_OF_CLASSES[static_cast<size_t>(itemClass(kind))];
   const auto spacing = [&](spacing_rule_t rule) {
     return widenedToOptimum(design, rule, layer, minimumSpacing(design, rule, layer));
   };

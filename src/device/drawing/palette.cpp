@@ -19,7 +19,7 @@ constexpr int planeCount = 7;
 constexpr screen::rgb_t black{0, 0, 0}, white{255, 255, 255};
 
 // Index 0 is not quite black; black is 63.
-constexpr screen::rgb_t applicationColours[] = {
+constexpr screen::rgb_t paletteColours[] = {
     {1, 0, 0},       {255, 0, 0},     {0, 255, 0},     {0, 0, 255},      // 0
     {0, 255, 255},   {255, 255, 0},   {255, 0, 255},   {255, 255, 255},  // 4
     {255, 189, 128}, {180, 0, 0},     {255, 197, 0},   {255, 152, 8},    // 8
@@ -92,7 +92,7 @@ int winSetupPalette() {
   palette = {};
   palette.paletteDevice = environmentVariable("vmr_inhibitPalette") != "TRUE";
   palette.colours.fill(white);
-  std::ranges::copy(applicationColours, palette.colours.begin());
+  std::ranges::copy(paletteColours, palette.colours.begin());
   std::ranges::copy(desktopColours, palette.colours.rbegin());
   screen::setColourTable(palette.colours);
   return planeCount;

@@ -35,7 +35,7 @@ pixel_t operator-(pixel_t a, pixel_t b) {
 
 // How a rubber line's corner follows the pointer; with any other number the line has no corner.
 enum corner_rule_t : int16_t { CORNER_BY_AXIS = 0, CORNER_IN_X = 1, CORNER_IN_Y = 2, CORNER_STAYS = 4 };
-struct corner_t {
+struct echo_corner_t {
   int16_t rule = CORNER_BY_AXIS;
   int16_t axis = 0;  // 1 is y
 };
@@ -53,7 +53,7 @@ struct figure_t {
 
   size_t lineCount = 0;
   std::vector<pixel_t> fixed, deforming, moving;
-  std::vector<corner_t> corners;
+  std::vector<echo_corner_t> corners;
   pixel_t lineBias;
 };
 
@@ -73,7 +73,7 @@ struct rubber_line_t {
   pixel_t moving;
 };
 
-std::optional<pixel_t> cornerAt(pixel_t source, corner_t corner, pixel_t shift) {
+std::optional<pixel_t> cornerAt(pixel_t source, echo_corner_t corner, pixel_t shift) {
   if (corner.rule == CORNER_BY_AXIS) corner.rule = corner.axis == 1 ? CORNER_IN_Y : CORNER_IN_X;
   if (corner.rule == CORNER_IN_X) return pixel_t{source.x + shift.x, source.y};
   if (corner.rule == CORNER_IN_Y) return pixel_t{source.x, source.y + shift.y};
@@ -278,7 +278,7 @@ void vddEchoOrder(draw_state_t& state, order16_t order) {
     case DYNMOVOP:
       return addPoints(figure.moving, state, order);
     case DYNORTHRELOP:
-      for (int offset = orderHeaderSize; offset < order.size(); offset += sizeof(corner_t))
+      for (int offset = orderHeaderSize; offset < order.size(); offset += sizeof(echo_corner_t))
         figure.corners.push_back({order.at<int16_t>(offset), order.at<int16_t>(offset + 2)});
       return;
     case DYNBEGINOP:

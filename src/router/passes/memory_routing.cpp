@@ -35,7 +35,7 @@ struct lane_t {
 };
 
 // In lane coordinates, like everything below.
-struct pad_end_t {
+struct memory_pad_end_t {
   item_t* item = nullptr;
   point_t at;
   box_t box;
@@ -48,7 +48,7 @@ struct memory_route_t {
   bool done = false;
   item_t* connection = nullptr;
   coord_t width = 0;
-  pad_end_t from, to;  // `to` lies farther along
+  memory_pad_end_t from, to;  // `to` lies farther along
 };
 
 // The pads and vias that a track would come too close to.
@@ -99,14 +99,14 @@ class layer_router_t {
         routes_, {}, [](const memory_route_t& route) { return std::pair(route.from.at.y, route.from.at.x); });
   }
 
-  std::optional<pad_end_t> endAt(item_t* item) const {
+  std::optional<memory_pad_end_t> endAt(item_t* item) const {
     if (!item || !isPadKind(item->kind) || !itemInRoutingArea(design_, *item) ||
         !itemRoutableOnLayer(design_, *item, layer_))
       return std::nullopt;
     const point_t at = asPad(*item).position;
     const item_part_t* part = partOnLayer(*item, layer_);
     if (!part || at != nearGridPoint(at, grid_)) return std::nullopt;
-    return pad_end_t{item, lane_.turned(at), lane_.turned(part->box)};
+    return memory_pad_end_t{item, lane_.turned(at), lane_.turned(part->box)};
   }
   bool hasExit(const item_t& item, bool ahead) const {
     const int side = lane_.swapped ? (ahead ? TOP : BOTTOM) : (ahead ? RIGHT : LEFT);
@@ -115,7 +115,8 @@ class layer_router_t {
 
   void addCandidate(item_t& connection) {
     if (!connection.selected) return;
-    std::optional<pad_end_t> from = endAt(connection.start.first()), to = endAt(connection.end.first());
+    std::optional<memory_pad_end_t> from = endAt(connection.start.first()),
+                                    to = endAt(connection.end.first());
     if (!from || !to) return;
     if (to->at.x < from->at.x) std::swap(from, to);
     const int64_t offset = std::abs(int64_t{to->at.y} - from->at.y);
@@ -171,7 +172,7 @@ class layer_router_t {
 
   // Around the pads between two ends of one row.
   bool layDetour(const memory_route_t& route, const touched_t& inTheWay, bool below) {
-    const pad_end_t &from = route.from, &to = route.to;
+    const memory_pad_end_t &from = route.from, &to = route.to;
     const coord_t half = (route.width + 1) / 2, row = from.at.y;
     const coord_t beside =
         below ? floorGrid(int64_t{inTheWay.kept.ll.y} - half) : ceilGrid(int64_t{inTheWay.kept.ur.y} + half);
@@ -196,15 +197,15 @@ class layer_router_t {
   static int64_t farthestAcross(const touched_t& pads, point_t at) {
     return std::max(std::abs(int64_t{pads.box.ll.y} - at.y), std::abs(int64_t{pads.box.ur.y} - at.y));
   }
-  coord_t endBehind(const touched_t& pads, const pad_end_t& to) const {
+  coord_t endBehind(const touched_t& pads, const memory_pad_end_t& to) const {
     return ceilGrid((int64_t{to.box.ll.x} + pads.box.ur.x) / 2 + farthestAcross(pads, to.at));
   }
-  coord_t beginBefore(const touched_t& pads, const pad_end_t& from) const {
+  coord_t beginBefore(const touched_t& pads, const memory_pad_end_t& from) const {
     return floorGrid((int64_t{from.box.ur.x} + pads.box.ll.x) / 2 - farthestAcross(pads, from.at));
   }
 
   bool layOneJog(const memory_route_t& route) {
-    const pad_end_t &from = route.from, &to = route.to;
+    const memory_pad_end_t &from = route.from, &to = route.to;
     const coord_t offset = std::abs(to.at.y - from.at.y);
     coord_t begin = floorGrid((int64_t{from.box.ur.x} + to.box.ll.x) / 2 - offset / 2);
     const touched_t before = touches(route, from.at, {begin, from.at.y});
@@ -216,7 +217,7 @@ class layer_router_t {
 
   // Half of the offset at a time, with a stretch between the rows.
   bool layTwoJogs(const memory_route_t& route) {
-    const pad_end_t &from = route.from, &to = route.to;
+    const memory_pad_end_t &from = route.from, &to = route.to;
     const coord_t middle = floorGrid((int64_t{from.at.y} + to.at.y) / 2);
     const coord_t first = std::abs(middle - from.at.y), second = std::abs(to.at.y - middle);
     const int64_t gap = int64_t{to.box.ll.x} - from.box.ur.x;

@@ -19,7 +19,7 @@ namespace {
 
 constexpr coord_t SAME_END = 2;
 
-bool isDiagonal(const line_t& line) {
+bool isDiagonalLine(const line_t& line) {
   return line.start.x != line.end.x && line.start.y != line.end.y;
 }
 
@@ -55,7 +55,7 @@ class corner_tidy_t {
     item_t *before = neighbour(track, AT_START), *after = neighbour(track, AT_END);
     if (!before || !after || before == after) return false;
     const line_t a = itemCentreLine(*before), b = itemCentreLine(*after);
-    if (isDiagonal(a) == isDiagonal(b)) return false;
+    if (isDiagonalLine(a) == isDiagonalLine(b)) return false;
     const std::optional<point_t> meeting =
         intersectSegmentLines(lineSegment(a.start, a.end), lineSegment(b.start, b.end));
     if (!meeting) return false;

@@ -25,7 +25,7 @@ void printOnLog(std::string_view text, int) {
   logPrintf("%.*s", static_cast<int>(text.size()), text.data());
 }
 
-struct state_t : mio_names_t {
+struct mio_state_t : mio_names_t {
   bool initialised = false;
   mio_modes_t modes;
   int protections = 0;
@@ -36,8 +36,8 @@ struct state_t : mio_names_t {
   mio_error_callback_t showError = printOnLog;
 };
 
-state_t& state() {
-  static state_t instance;
+mio_state_t& state() {
+  static mio_state_t instance;
   return instance;
 }
 
@@ -79,7 +79,7 @@ mio_result_t MIOsetApplication(const std::string& name) {
 }
 
 mio_result_t MIOlocateCatalogue() {
-  state_t& mio = state();
+  mio_state_t& mio = state();
   mio.catalogue.reset();
   mio.prefixes.reset();
   mio.language = environmentVariable("LANG").value_or("C");
@@ -110,7 +110,7 @@ namespace {
 
 // Reads the catalogue once. One that is refused is looked at again by the next message.
 mio_result_t openCatalogue() {
-  state_t& mio = state();
+  mio_state_t& mio = state();
   if (mio.catalogue) return MIO_OK;
   std::optional<std::string> content = wholeFile(mio.path);
   if (!content) return report(MIO_CANNOT_OPEN, "MIO ERROR : Failed to open catalog %s\n", {mio.path});
@@ -157,7 +157,7 @@ mio_result_t MIOreadErrorText(int number, std::string& text) {
 }
 
 mio_result_t MIOinit(const std::string& application, const std::string& programs) {
-  state_t& mio = state();
+  mio_state_t& mio = state();
   mio.programs = programs;
   mio_result_t result = MIOsetApplication(application);
   if (result == MIO_OK) result = MIOlocateCatalogue();
@@ -187,7 +187,7 @@ mio_result_t MIOreadItem(int number, std::string& text, size_t size) {
 
 mio_result_t MIOseverityPrefix(int severity, std::string& text) {
   static constexpr std::array<int, 7> ITEMS = {100, 105, 101, 102, 103, 104, 106};
-  state_t& mio = state();
+  mio_state_t& mio = state();
   if (!mio.prefixes) {
     std::array<std::string, 7> prefixes;
     for (size_t i = 0; i < ITEMS.size(); ++i)

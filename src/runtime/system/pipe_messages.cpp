@@ -45,7 +45,7 @@ struct mcs_channel_t {
   std::string arriving{};           // the start of a packet
 };
 
-struct state_t {
+struct pipes_t {
   bool initialised = false;
   bool everInitialised = false;
   bool tracing = false;
@@ -54,13 +54,13 @@ struct state_t {
   std::vector<std::unique_ptr<mcs_channel_t>> channels;  // null for a free slot
 };
 
-state_t& state() {
-  static state_t instance;
+pipes_t& pipes() {
+  static pipes_t instance;
   return instance;
 }
 
 mcs_channel_t* openChannel(int channel) {
-  auto& channels = state().channels;
+  auto& channels = pipes().channels;
   return channel >= 0 && static_cast<size_t>(channel) < channels.size()
              ? channels[static_cast<size_t>(channel)].get()
              : nullptr;
@@ -69,16 +69,16 @@ mcs_channel_t* openChannel(int channel) {
 // Calls use each other; a failure is reported by the outermost alone.
 class call_t {
  public:
-  explicit call_t(int channel = -1) : channel_(channel) { ++state().depth; }
+  explicit call_t(int channel = -1) : channel_(channel) { ++pipes().depth; }
   call_t(const call_t&) = delete;
   call_t& operator=(const call_t&) = delete;
-  ~call_t() { --state().depth; }
+  ~call_t() { --pipes().depth; }
 
   mcs_error_t end(mcs_error_t code) const {
-    if (code == MCS_OK || state().depth > 1) return code;
+    if (code == MCS_OK || pipes().depth > 1) return code;
     const mcs_channel_t* channel = openChannel(channel_);
     // A copy: the callback may close the channel.
-    mcs_error_callback_t callback = channel ? channel->callback : state().callback;
+    mcs_error_callback_t callback = channel ? channel->callback : pipes().callback;
     callback(code, channel_, MCSerrorText(code));
     return code;
   }
@@ -89,7 +89,7 @@ class call_t {
 
 template <class... Arguments>
 void trace(const char* format, const Arguments&... arguments) {
-  if (!state().tracing) return;
+  if (!pipes().tracing) return;
   logPrintf("%s : ", "MCS");
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wformat-nonliteral"
@@ -172,7 +172,7 @@ mcs_error_t MCStransmit(int fd, const std::string& to, const std::string& from, 
   call_t call;
   trace("MCStransmit(fd=<%d>, to=<%s>, from=<%s>, message=<%s>)\n", fd, to.c_str(), from.c_str(),
         message.c_str());
-  if (!state().initialised) return call.end(MCS_NOT_INITIALISED);
+  if (!pipes().initialised) return call.end(MCS_NOT_INITIALISED);
   if (to.size() > MCS_MAX_NAMELEN || from.size() > MCS_MAX_NAMELEN) return call.end(MCS_NAME_TOO_LONG);
   if (HEADER_LENGTH + to.size() + 1 + message.size() > MCS_MAX_MSGLEN) return call.end(MCS_MESSAGE_TOO_LONG);
   char header[HEADER_LENGTH + 1];
@@ -184,7 +184,7 @@ mcs_error_t MCStransmit(int fd, const std::string& to, const std::string& from, 
 mcs_error_t MCSreceive(int fd, mcs_message_t& message) {
   require(fd >= 0);
   call_t call;
-  if (!state().initialised) return call.end(MCS_NOT_INITIALISED);
+  if (!pipes().initialised) return call.end(MCS_NOT_INITIALISED);
   if (mcs_error_t result = receivePacket(fd, message); result != MCS_OK) return call.end(result);
   trace("MCSreceive (leaving) (fd=<%d>, to=<%s>, from=<%s>, message=<%s>)\n", fd, message.to.c_str(),
         message.from.c_str(), message.text.c_str());
@@ -195,7 +195,7 @@ mcs_error_t MCSreceive(int fd, mcs_message_t& message) {
 
 mcs_error_t MCScommsInit(mcs_error_callback_t callback) {
   call_t call;
-  state_t& mcs = state();
+  pipes_t& mcs = pipes();
   mcs.tracing = environmentVariable("mcs_comms_debug") == "YES";
   trace("MCScommsInit()\n");
   if (mcs.everInitialised) return call.end(MCS_INITIALISED_BEFORE);
@@ -207,11 +207,11 @@ mcs_error_t MCScommsInit(mcs_error_callback_t callback) {
 mcs_error_t MCScommsDeInit() {
   call_t call;
   trace("MCScommsDeInit()\n");
-  for (size_t i = 0; i < state().channels.size(); ++i) {
-    if (!state().channels[i]) continue;
+  for (size_t i = 0; i < pipes().channels.size(); ++i) {
+    if (!pipes().channels[i]) continue;
     if (mcs_error_t result = MCScloseChannel(static_cast<int>(i)); result != MCS_OK) return call.end(result);
   }
-  state().initialised = false;
+  pipes().initialised = false;
   return MCS_OK;
 }
 
@@ -251,7 +251,7 @@ mcs_error_t MCSopenChannel(const std::string& localName, const std::string& remo
   channel = -1;
   if (localName.size() > MCS_MAX_NAMELEN || remoteName.size() > MCS_MAX_NAMELEN)
     return call.end(MCS_NAME_TOO_LONG);
-  auto& channels = state().channels;
+  auto& channels = pipes().channels;
   size_t slot = channels.size();
   for (size_t i = 0; i < channels.size(); ++i)
     if (!channels[i]) slot = i;
@@ -261,7 +261,7 @@ mcs_error_t MCSopenChannel(const std::string& localName, const std::string& remo
                     remoteName.empty() ? std::string(DEFAULT_PEER) : remoteName,
                     inFd,
                     outFd,
-                    callback ? std::move(callback) : state().callback,
+                    callback ? std::move(callback) : pipes().callback,
                     {},
                     false,
                     {}});
@@ -274,7 +274,7 @@ mcs_error_t MCScloseChannel(int channel) {
   trace("MCScloseChannel(channel=<%d>)\n", channel);
   if (!openChannel(channel)) return call.end(MCS_BAD_CHANNEL);
   mcs_error_t result = call.end(MCSreleaseChannel(channel));
-  state().channels[static_cast<size_t>(channel)].reset();
+  pipes().channels[static_cast<size_t>(channel)].reset();
   return result;
 }
 
@@ -283,7 +283,7 @@ mcs_error_t MCScheckChannel(int channel) {
 }
 
 int MCSchannelOfFd(int fd) {
-  int channel = static_cast<int>(state().channels.size()) - 1;
+  int channel = static_cast<int>(pipes().channels.size()) - 1;
   while (channel >= 0 && !(openChannel(channel) && openChannel(channel)->inFd == fd)) --channel;
   return channel;
 }

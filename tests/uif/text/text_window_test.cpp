@@ -10,13 +10,13 @@ namespace kavit {
 namespace {
 
 constexpr UIFwindowId_t W = 3;
-constexpr int INK = 7, PAPER = 0;
+constexpr int TEXT_INK = 7, PAPER = 0;
 
 class TextWindow : public testing::Test {
  protected:
   TextWindow() {
     EXPECT_EQ(UIFTEXTcreateWindow(W, UIF_NONE, "Report", false, 100, 100, 599, 399), 0);
-    EXPECT_EQ(UIFTEXTcreateView(W, 0, true, true, true, true, INK, PAPER, UIF_MEDIUM_FONT), 0);
+    EXPECT_EQ(UIFTEXTcreateView(W, 0, true, true, true, true, TEXT_INK, PAPER, UIF_MEDIUM_FONT), 0);
     EXPECT_EQ(UIFTEXTattachText(W, text), 0);
     UIFTEXTgetViewSize(W, rows, columns);
   }
@@ -71,7 +71,7 @@ TEST_F(TextWindow, IsCutPastedAndSaved) {
   user.drag(viewportOf(W), cell(0, 0), cell(0, 30));
   user.keepPicture("report", viewportOf(W));
   EXPECT_GT(pixelsIn(2, 0, 2), 0);
-  EXPECT_GT(pixelsIn(0, 0, INK), pixelsIn(0, 0, PAPER)) << "the selection is inverted";
+  EXPECT_GT(pixelsIn(0, 0, TEXT_INK), pixelsIn(0, 0, PAPER)) << "the selection is inverted";
   user.tap(screen::KEY_PAD_0 + 9);
   user.click(viewportOf(W), cell(2, 0));
   user.tap(screen::KEY_PAD_0 + 7);
@@ -101,7 +101,7 @@ TEST_F(TextWindow, TheProgramCutsAndPastesRanges) {
 }
 
 TEST_F(TextWindow, TheCursorBlinksUntilAKeyShowsItAgain) {
-  const auto isShown = [&] { return pixelsIn(0, 0, INK) > 0; };
+  const auto isShown = [&] { return pixelsIn(0, 0, TEXT_INK) > 0; };
   user.move(viewportOf(W), cell(0, 0));
   EXPECT_TRUE(isShown());
   user.wait(600);
@@ -142,7 +142,7 @@ TEST_F(TextWindow, ResizesAndTakesItsTextAlongWhenItIsClosed) {
   UIFTEXTgetViewSize(W, moreRows, moreColumns);
   EXPECT_TRUE(moreRows > rows && moreColumns > columns);
   printLines(100);
-  EXPECT_GT(pixelsIn(0, 0, INK) * pixelsIn(moreRows - 1, 0, INK), 0);
+  EXPECT_GT(pixelsIn(0, 0, TEXT_INK) * pixelsIn(moreRows - 1, 0, TEXT_INK), 0);
   user.screen.askToClose(user.windowOf(viewportOf(W)));
   user.settle();
   EXPECT_EQ(viewportOf(W), 0);

@@ -23,8 +23,8 @@ namespace kavit {
 
 namespace {
 
-constexpr int MOST_TURNS = 80;    // of all nets in one trial
-constexpr size_t MOST_NETS = 48;  // that one trial may change
+constexpr int MOST_UNTANGLING_TURNS = 80;  // of all nets in one trial
+constexpr size_t MOST_NETS = 48;           // that one trial may change
 // Of a via's price: what a trial must promise to save, and what a way may cost beyond what was saved so far.
 constexpr double LEAST_SAVED = 0.15, CREDIT = 0.3;
 
@@ -184,7 +184,7 @@ class untangling_t {
   bool settle(const net_trial_t& trial, net_t& first) {
     std::deque<net_t*> waiting{&first};
     for (int turns = 0; !waiting.empty(); ++turns) {
-      if (turns >= MOST_TURNS || trial.count() > MOST_NETS) return false;
+      if (turns >= MOST_UNTANGLING_TURNS || trial.count() > MOST_NETS) return false;
       net_t& net = *waiting.front();
       waiting.pop_front();
       takeOutConflicts(net);
