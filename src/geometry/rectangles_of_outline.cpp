@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "geometry/edge.h"
 #include "geometry/point_in_outline.h"
@@ -13,15 +14,39 @@ namespace {
 
 using std::numbers::pi;
 
+// Of an outline with very many edges. More of them would only slow down whoever looks for obstacles.
+constexpr size_t RECTS_FOR_EDGE = 8;
+
+// Empty when they are apart.
+box_t sharedBox(const box_t& a, const box_t& b) {
+  return {{std::max(a.ll.x, b.ll.x), std::max(a.ll.y, b.ll.y)},
+          {std::min(a.ur.x, b.ur.x), std::min(a.ur.y, b.ur.y)}};
+}
+
+// What an odd number of closed outlines encloses, asked about many points.
+struct closed_shape_t {
+  std::span<const edge_t> edges;
+  std::vector<box_t> boxes = edgeBoxes(edges);
+
+  bool holds(point_t p) const {
+    outline_crossings_t crossings(p);
+    for (size_t i = 0; i < edges.size(); ++i)
+      if (boxes[i].ll.y <= p.y && p.y <= boxes[i].ur.y) crossings.add(edges[i]);
+    return crossings.inside();
+  }
+};
+
 // One attempt with one step. The working rectangles start as the bounding box and are cut along every edge,
 // so that each of them lies wholly inside or outside in the end. Oblique and curved edges are covered by
 // boxes one step wide, which belong to the result. Results stay disjoint and are merged where they share a
 // whole side.
 class strip_decomposition_t {
  public:
-  strip_decomposition_t(coord_t step, size_t capacity) : step_(step), capacity_(capacity) {}
+  strip_decomposition_t(coord_t step, size_t capacity, const box_t& window = WHOLE_RANGE)
+      : step_(step), capacity_(capacity), window_(window) {}
 
-  void decomposeClosedEdges(std::span<const edge_t> edges);
+  // What at least one of the shapes holds, within the window.
+  void decomposeUnion(std::span<const closed_shape_t> shapes);
   void stripTrackPath(std::span<const edge_t> edges, coord_t halfWidth);
 
   // The capacity was not enough: the result is incomplete and a wider step is needed.
@@ -29,6 +54,10 @@ class strip_decomposition_t {
   std::vector<box_t>& result() { return result_; }
 
  private:
+  void decomposeClosedEdges(std::span<const edge_t> edges) {
+    decomposeUnion(std::array{closed_shape_t{edges}});
+  }
+  void stripEdge(const edge_t& edge);
   void cutWorkingRects(const box_t& cut);
   void addStripRect(box_t box);
   void coverChord(point_t p, point_t q);
@@ -54,6 +83,7 @@ class strip_decomposition_t {
 
   coord_t step_;
   size_t capacity_;
+  box_t window_;
   bool full_ = false;
   std::vector<box_t> working_, result_;
 };
@@ -118,7 +148,8 @@ void strip_decomposition_t::addStripRect(box_t box) {
 }
 
 void strip_decomposition_t::coverChord(point_t p, point_t q) {
-  const box_t box = boxOfTwoPoints(p, q);
+  const box_t box = sharedBox(boxOfTwoPoints(p, q), window_);
+  if (box.ll.x > box.ur.x || box.ll.y > box.ur.y) return;
   cutWorkingRects(box);
   addStripRect(box);
 }
@@ -181,28 +212,29 @@ void strip_decomposition_t::stripArc(const edge_t& edge) {
   coverChord(previous, to);
 }
 
-void strip_decomposition_t::decomposeClosedEdges(std::span<const edge_t> edges) {
-  const std::vector<box_t> boxes = edgeBoxes(edges);
+void strip_decomposition_t::stripEdge(const edge_t& edge) {
+  if (edge.isCircle())
+    stripCircle(edge);
+  else if (edge.isArc())
+    stripArc(edge);
+  else if (edge.start.x == edge.end.x || edge.start.y == edge.end.y)
+    cutWorkingRects(boxOfTwoPoints(edge.start, edge.end));
+  else
+    stripObliqueLine(edge);
+}
+
+void strip_decomposition_t::decomposeUnion(std::span<const closed_shape_t> shapes) {
   box_t whole;
-  for (const box_t& box : boxes) extendBoxByBox(box, whole);
-  working_.assign(1, whole);
-  for (const edge_t& edge : edges) {
-    if (full_) return;
-    if (edge.start == edge.end) continue;
-    if (edge.isCircle())
-      stripCircle(edge);
-    else if (edge.isArc())
-      stripArc(edge);
-    else if (edge.start.x == edge.end.x || edge.start.y == edge.end.y)
-      cutWorkingRects(boxOfTwoPoints(edge.start, edge.end));
-    else
-      stripObliqueLine(edge);
-  }
+  for (const closed_shape_t& shape : shapes)
+    for (const box_t& box : shape.boxes) extendBoxByBox(box, whole);
+  working_.assign(1, sharedBox(whole, window_));
+  for (const closed_shape_t& shape : shapes)
+    for (size_t i = 0; i < shape.edges.size() && !full_; ++i)
+      if (shape.edges[i].start != shape.edges[i].end && boxesOverlap(shape.boxes[i], window_))
+        stripEdge(shape.edges[i]);
+
   const auto inside = [&](point_t p) {
-    outline_crossings_t crossings(p);
-    for (size_t k = 0; k < edges.size(); ++k)
-      if (boxes[k].ll.y <= p.y && p.y <= boxes[k].ur.y) crossings.add(edges[k]);
-    return crossings.inside();
+    return std::ranges::any_of(shapes, [p](const closed_shape_t& shape) { return shape.holds(p); });
   };
   for (size_t i = working_.size(); i-- > 0 && !full_;) {
     const box_t& r = working_[i];
@@ -283,16 +315,46 @@ void strip_decomposition_t::stripTrackPath(std::span<const edge_t> edges, coord_
   }
 }
 
+// With the finest step that keeps to the capacity. Nothing when there is none.
 template <typename Attempt>
-outline_rects_t decompose(std::span<const edge_t> edges, coord_t margin, coord_t step, size_t capacity,
-                          Attempt attempt) {
+std::optional<std::vector<box_t>> decompose(coord_t step, size_t capacity, Attempt attempt) {
   for (step = std::max(step, 1); step <= MAX_DECOMPOSITION_STEP; step *= 2) {
     strip_decomposition_t decomposition(step, capacity);
     attempt(decomposition);
-    if (!decomposition.full()) return {std::move(decomposition.result()), true};
+    if (!decomposition.full()) return std::move(decomposition.result());
   }
+  return std::nullopt;
+}
+
+outline_rects_t orBoxOf(std::span<const edge_t> edges, coord_t margin,
+                        std::optional<std::vector<box_t>> rects) {
+  if (rects) return {std::move(*rects), true};
   const box_t box = edgesBox(edges);
   return {{{{box.ll.x - margin, box.ll.y - margin}, {box.ur.x + margin, box.ur.y + margin}}}, false};
+}
+
+// Each half of a window that takes too many rectangles gets as many for itself. `drawn` is where edges are:
+// beyond it all is covered.
+void decomposeByHalves(std::span<const closed_shape_t> shapes, coord_t step, const box_t& window,
+                       const box_t& drawn, std::vector<box_t>& rects) {
+  strip_decomposition_t attempt(step, MAX_OUTLINE_RECTS, window);
+  attempt.decomposeUnion(shapes);
+  const box_t rest = sharedBox(window, drawn);
+  const coord_t width = rest.ur.x - rest.ll.x, height = rest.ur.y - rest.ll.y;
+  if (!attempt.full()) {
+    rects.insert(rects.end(), attempt.result().begin(), attempt.result().end());
+  } else if (std::max(width, height) <= step) {
+    rects.push_back(window);
+  } else {
+    const point_t middle = boxCentre(rest);
+    box_t first = window, second = window;
+    if (width > height)
+      first.ur.x = second.ll.x = middle.x;
+    else
+      first.ur.y = second.ll.y = middle.y;
+    decomposeByHalves(shapes, step, first, drawn, rects);
+    decomposeByHalves(shapes, step, second, drawn, rects);
+  }
 }
 
 void append(outline_t& edges, const shape_list_t& more) {
@@ -302,13 +364,15 @@ void append(outline_t& edges, const shape_list_t& more) {
 }  // namespace
 
 outline_rects_t decomposeIntoStrips(std::span<const edge_t> edges, coord_t step, size_t capacity) {
-  return decompose(edges, 0, step, capacity, [&](auto& attempt) { attempt.decomposeClosedEdges(edges); });
+  const std::array shape{closed_shape_t{edges}};
+  return orBoxOf(edges, 0, decompose(step, capacity, [&](auto& attempt) { attempt.decomposeUnion(shape); }));
 }
 
 outline_rects_t decomposeTrackPath(std::span<const edge_t> edges, coord_t width, coord_t step,
                                    size_t capacity) {
   const coord_t h = (width + 1) / 2;
-  return decompose(edges, h, step, capacity, [&](auto& attempt) { attempt.stripTrackPath(edges, h); });
+  return orBoxOf(edges, h,
+                 decompose(step, capacity, [&](auto& attempt) { attempt.stripTrackPath(edges, h); }));
 }
 
 outline_rects_t decomposeOutline(const outline_t& outline, const shape_list_t& holes, coord_t step) {
@@ -321,13 +385,26 @@ outline_rects_t decomposeOutline(const outline_t& outline, const shape_list_t& h
   return decomposeIntoStrips(outline, step, MAX_OUTLINE_RECTS);
 }
 
-outline_rects_t decomposeOutside(const outline_t& outline, const shape_list_t& holes, coord_t step) {
+std::vector<box_t> decomposeOutside(const outline_t& outline, const shape_list_t& holes, coord_t step) {
   const auto [ll, ur] = WHOLE_RANGE;
   const point_t ul{ll.x, ur.y}, lr{ur.x, ll.y};
-  outline_t edges{{ll, ul}, {ul, ur}, {ur, lr}, {lr, ll}};
-  edges.insert(edges.end(), outline.begin(), outline.end());
-  append(edges, holes);
-  return decomposeIntoStrips(edges, step, MAX_OUTLINE_RECTS);
+  outline_t around{{ll, ul}, {ul, ur}, {ur, lr}, {lr, ll}};
+  around.insert(around.end(), outline.begin(), outline.end());
+  std::vector<closed_shape_t> shapes{{around}};
+  for (const outline_t& hole : holes) shapes.push_back({hole});
+  if (auto rects = decompose(step, MAX_OUTLINE_RECTS, [&](auto& attempt) { attempt.decomposeUnion(shapes); }))
+    return std::move(*rects);
+
+  box_t drawn = edgesBox(outline);
+  extendBoxByBox(outlinesBox(holes), drawn);
+  size_t edges = outline.size();
+  for (const outline_t& hole : holes) edges += hole.size();
+  for (step = std::max(step, 1);; step *= 2) {
+    std::vector<box_t> rects;
+    decomposeByHalves(shapes, step, WHOLE_RANGE, drawn, rects);
+    if (rects.size() <= MAX_OUTLINE_RECTS + RECTS_FOR_EDGE * edges || step > MAX_DECOMPOSITION_STEP)
+      return rects;
+  }
 }
 
 std::vector<box_t> outlinesToRects(const shape_list_t& outlines, const shape_list_t& holes, coord_t step) {

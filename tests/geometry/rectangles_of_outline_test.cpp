@@ -44,12 +44,55 @@ TEST(RectanglesOfOutline, FollowsStraightOutlinesExactly) {
   EXPECT_EQ(areaOf(ring.rects), 9600);
   EXPECT_TRUE(disjoint(ring.rects));
 
-  EXPECT_EQ(decomposeOutside({}, {}, 10).rects, std::vector<box_t>{WHOLE_RANGE});
-  const outline_rects_t outside = decomposeOutside(square(0, 100), {square(40, 60)}, 10);
-  EXPECT_TRUE(disjoint(outside.rects));
-  EXPECT_TRUE(covered({50, 50}, outside.rects, 0));
-  EXPECT_TRUE(covered({-999999999, 50}, outside.rects, 0));
-  EXPECT_FALSE(covered({20, 50}, outside.rects, 0));
+  EXPECT_EQ(decomposeOutside({}, {}, 10), std::vector<box_t>{WHOLE_RANGE});
+  const std::vector<box_t> outside = decomposeOutside(square(0, 100), {square(40, 60)}, 10);
+  EXPECT_TRUE(disjoint(outside));
+  EXPECT_TRUE(covered({50, 50}, outside, 0));
+  EXPECT_TRUE(covered({-999999999, 50}, outside, 0));
+  EXPECT_FALSE(covered({20, 50}, outside, 0));
+}
+
+TEST(RectanglesOfOutline, CoversWhatLiesOffTheBoardHoweverManyEdgesItHas) {
+  constexpr coord_t STEP = 100, SIZE = 40000;
+  outline_t fine;  // a round board of very short lines
+  constexpr int EDGES = 6000;
+  const auto onCircle = [](int i) {
+    const double angle = 2 * std::numbers::pi * i / EDGES;
+    return point_t{toCoord(SIZE / 2 * (1 + std::cos(angle))), toCoord(SIZE / 2 * (1 + std::sin(angle)))};
+  };
+  for (int i = 0; i < EDGES; ++i) fine.push_back({onCircle(i), onCircle((i + 1) % EDGES)});
+  shape_list_t many;
+  for (coord_t x = 1000; x < SIZE; x += 2000)
+    for (coord_t y = 1000; y < SIZE; y += 2000) many.push_back({circleEdge({x, y}, 600)});
+
+  std::mt19937 random(1);
+  std::uniform_int_distribution<coord_t> anywhere(-SIZE / 4, SIZE * 5 / 4);
+  const struct {
+    const char* what;
+    outline_t board;
+    shape_list_t holes;
+  } cases[] = {
+      {"cut-outs that overlap, and one over the edge",
+       square(0, SIZE),
+       {square(5000, 20000), square(15000, 30000), square(35000, 45000)}},
+      {"400 round holes", square(0, SIZE), many},
+      {"a finely drawn outline", fine, {}},
+  };
+  for (const auto& [what, board, holes] : cases) {
+    SCOPED_TRACE(what);
+    const std::vector<box_t> outside = decomposeOutside(board, holes, STEP);
+    EXPECT_TRUE(disjoint(outside));
+    for (int i = 0; i < 5000; ++i) {
+      const point_t p{anywhere(random), anywhere(random)};
+      const coord_t distance = pointOutlinesDistance(p, {board}, holes);
+      if (distance > 0) {
+        ASSERT_TRUE(covered(p, outside, 1)) << p.x << " " << p.y;
+      }
+      if (distance < -4 * STEP && pointOutlinesDistance(p, {}, holes) > 4 * STEP) {
+        ASSERT_FALSE(covered(p, outside, 0)) << p.x << " " << p.y;
+      }
+    }
+  }
 }
 
 // A star around the origin whose corners lie between two radii; some of its edges are curved.

@@ -119,7 +119,7 @@ std::vector<box_t> areaRectangles(const design_t& design, item_kind_t kind, cons
   if (kind == item_kind_t::routing_area || kind == item_kind_t::board_outline) {
     outline_t edges;
     for (const outline_t& shape : outline) edges.insert(edges.end(), shape.begin(), shape.end());
-    return decomposeOutside(edges, holes, step).rects;
+    return decomposeOutside(edges, holes, step);
   }
   const bool ofNet = design.unassignedNet && group != design.unassignedNet->groups;
   const bool whole = kind == item_kind_t::copper && ofNet && holes.size() >= MOST_CUT_OUTS;
