@@ -77,6 +77,25 @@ TEST_P(CornerPassage, FollowsATrackAtAnAngle) {
   EXPECT_NEAR(double(line.start.y - line.end.y) / (line.start.x - line.end.x), 1, 0.01);
 }
 
+TEST_P(CornerPassage, RunsPastTheCornersOfStraightCopper) {
+  area_item_t& lower = board.copper(other, mirrored(box_t{{100, -500}, {500, -100}}));
+  const auto expectPassage = [&](item_t& upper) {
+    for (const int angle : {0, 45}) {
+      board.design.options.angle = angle;
+      const auto passage = find(upper, lower);
+      ASSERT_TRUE(passage) << angle;
+      const line_t line = track(*passage);
+      expectClear(line);
+      if (angle == 45) {
+        EXPECT_NEAR(line.start.x - line.end.x, line.start.y - line.end.y, 1);
+      }
+    }
+    removeItemFromDesign(board.design, upper);
+  };
+  expectPassage(disc({-300, 280}, 200));
+  expectPassage(board.copper(other, mirrored(box_t{{-500, 130}, {-120, 500}})));
+}
+
 TEST_P(CornerPassage, IsRefused) {
   struct {
     const char* name;
@@ -86,7 +105,9 @@ TEST_P(CornerPassage, IsRefused) {
     bool found;
   } const cases[] = {
       {"as it should be", {310, -200}, 0, fix_state_t::fixed, true},
-      {"not at 45 degrees", {310, -200}, 45, fix_state_t::fixed, false},
+      {"not in line with the corner", {310, -200}, 45, fix_state_t::fixed, true},
+      {"no room at 45 degrees", {350, -130}, 45, fix_state_t::fixed, false},
+      {"room at another angle", {350, -130}, 0, fix_state_t::fixed, true},
       {"copper that may move", {310, -200}, 0, fix_state_t::unfixed, false},
       {"too narrow", {230, -200}, 0, fix_state_t::fixed, false},
       {"side by side", {460, 250}, 0, fix_state_t::fixed, false},

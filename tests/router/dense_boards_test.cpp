@@ -4,6 +4,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
+#include "design/records/statistics.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"
 #include "geometry/point_in_outline.h"
@@ -68,6 +69,40 @@ TEST(BallGrids, SettleInTheFirstPassAndKeepNoViaThatLeadsNowhere) {
     for (const item_t* item : itemsOf(*net))
       EXPECT_TRUE(item->kind != item_kind_t::via || item->start.size() + item->end.size() >= 2)
           << net->name();
+}
+
+TEST(BallGrids, HaveNoViasWhereTheBoardIsCutOut) {
+  std::string text = ballGrid(5);
+  text.insert(text.find(".net"),
+              "C 4 2400000 2400000 3000000 2400000 0 3000000 2400000 3000000 3000000 0 "
+              "3000000 3000000 2400000 3000000 0 2400000 3000000 2400000 2400000 0 ");
+  const std::unique_ptr<design_t> design = loadText(text);
+  routeAll(*design, true);
+  EXPECT_EQ(boardRouteStats(*design).vias, 0);
+}
+
+// A round pad of 2 mm, and one in the middle of the board.
+TEST(PadsAtTheEdgeOfTheBoard, AreRouted) {
+  const struct {
+    const char* what;
+    point_t at;
+  } cases[] = {
+      {"on the left", {15000, 2500000}},    {"at the bottom", {2500000, 15000}},
+      {"on the right", {4990000, 2500000}}, {"at the top", {2500000, 4990000}},
+      {"centre on the edge", {0, 2500000}}, {"centre beyond", {2500000, 5020000}},
+  };
+  for (const bool negotiates : {false, true})
+    for (const auto& [what, at] : cases) {
+      SCOPED_TRACE(what);
+      const std::unique_ptr<design_t> design = loadText(spacedBoard("1 X 2 Y") + R"(.net "N" U S 10000 V "PAD"
+      .pad "PAD" 0 1 2 1 -100000 0 100000 0 32766 S 1 2 1 -100000 0 100000 0 32766
+      .sym "ONE" 1 "a" 0 0 .pak "PIN" "ONE" 1 "a" "PAD" 15 .par "PIN" "PIN" 0
+      .com "A" "PIN" "a" )" + std::to_string(at.x) + " " +
+                                                        std::to_string(at.y) +
+                                                        R"( 0 0 .com "B" "PIN" "a" 2500000 2600000 0 0
+      .con "N" "A" 1 "B" 1)");
+      EXPECT_EQ(routeAll(*design, negotiates).routed, 1);
+    }
 }
 
 TEST(OverfullBoards, AreGivenUpInTheFirstPass) {

@@ -6,8 +6,10 @@
 #include <utility>
 
 #include "design/design.h"
+#include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/outline_gap.h"
+#include "design/measuring/pad_cover.h"
 #include "geometry/edge.h"
 #include "geometry/nearest_point.h"
 #include "geometry/shape.h"
@@ -253,8 +255,9 @@ bool measureSeparation(const design_t& design, item_part_t& a, item_t& b, separa
   return separated;
 }
 
-bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int factor) {
-  if (!itemsInteract(a, b)) return true;
+namespace {
+
+bool keepDistance(const design_t& design, item_part_t& a, item_t& b, int factor) {
   measured_pair_t pair(*a.item, b);
   return !forEachPair(a, b, [&](item_part_t& first, item_part_t& second) {
     const coord_t spacing = spacingInSpan(design, a, b, first.layers.clippedTo(second.layers));
@@ -263,6 +266,27 @@ bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int facto
     if (boxesKeepDistance(first.box, second.box, required) && !pair.startsOutside()) return false;
     return isShort(pair.distance(first, second, required), required);
   });
+}
+
+// A track that is too close to a boundary only where it lies on its own pads.
+bool padsReachToBoundary(const design_t& design, const item_t& item, item_t& boundary, int factor) {
+  if (!isTrack(item.kind) || !isBoundary(boundary.kind)) return false;
+  const track_item_t& track = asTrack(item);
+  const std::optional<edge_t> beyond = trackBeyondPads(design, track);
+  if (!beyond) return true;
+  if (*beyond == track.edge) return false;
+  track_item_t rest(trackKind(*beyond));
+  shapeTrack(rest, *beyond, track.width);
+  rest.layers = track.layers;
+  rest.group = track.group;
+  return keepDistance(design, rest, boundary, factor);
+}
+
+}  // namespace
+
+bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int factor) {
+  return !itemsInteract(a, b) || keepDistance(design, a, b, factor) ||
+         padsReachToBoundary(design, *a.item, b, factor) || padsReachToBoundary(design, b, *a.item, factor);
 }
 
 }  // namespace kavit

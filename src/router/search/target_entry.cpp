@@ -156,11 +156,13 @@ class entry_finder_t {
   }
 
   // What an obstacle takes of the target's side. The boxes of round copper and of tracks at an angle hold
-  // more than their copper: where the straight way in is clear all the same, it stays open.
+  // more than their copper, and a pad may reach over the edge of the board: where the straight way in is
+  // clear all the same, it stays open.
   using range_t = std::pair<coord_t, coord_t>;
   std::array<range_t, 2> takenBy(const item_part_t& part, range_t taken) {
-    const bool isRound = part.kind == item_kind_t::angled_track || isPadKind(part.kind);
-    if (!isRound || part.item->net() == search_.current.net) return {taken, {}};
+    const bool mayLetPass = part.kind == item_kind_t::angled_track || isPadKind(part.kind) ||
+                            part.kind == item_kind_t::board_outline || part.kind == item_kind_t::routing_area;
+    if (!mayLetPass || part.item->net() == search_.current.net) return {taken, {}};
     const coord_t along = std::clamp(boxCentre(stretch_).y, joint_.ll.y, joint_.ur.y);
     const coord_t onGrid = nearGridCoord(along, grid_);
     const coord_t low = std::min(along, onGrid) - half_, high = std::max(along, onGrid) + half_;

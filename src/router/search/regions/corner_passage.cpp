@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <numbers>
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
@@ -130,24 +131,33 @@ class passage_finder_t {
     b.centre = mirror_(b.centre);
     const double dx = double{1} * b.centre.x - a.centre.x, dy = double{1} * b.centre.y - a.centre.y;
     const coord_t needed = a.radius + b.radius + width_;
-    if (dx == 0 || dy == 0 || std::abs(dx) >= needed || std::abs(dy) >= needed ||
-        pointDistance(a.centre, b.centre) < needed)
-      return std::nullopt;
+    if (dx == 0 || dy == 0 || std::abs(dx) >= needed || std::abs(dy) >= needed) return std::nullopt;
+    // The track runs down to the left, and across the line of the centres if it may.
     const double slope = dy / dx;
-    if (options_.angle == 45 && std::abs(slope) != 1) return std::nullopt;
-    // The track runs across the line of the centres, and down to the left.
     if (slope > -NO_SLOPE || -1 / slope < NO_SLOPE) return std::nullopt;
+    if (toCoord(distanceAcross(a, b)) < needed) return std::nullopt;
     if (auto found = besideFirst(a, b)) return found;
     return besideFirst(b, a);
   }
 
+  // How far the centres are apart across the track.
+  double distanceAcross(const disc_t& a, const disc_t& b) const {
+    if (options_.angle != 45) return pointDistanceD(a.centre, b.centre);
+    const double dx = double{1} * b.centre.x - a.centre.x, dy = double{1} * b.centre.y - a.centre.y;
+    return (std::abs(dx) + std::abs(dy)) / std::numbers::sqrt2;
+  }
+
   std::optional<corner_passage_t> besideFirst(const disc_t& a, const disc_t& b) {
-    const double distance = pointDistanceD(a.centre, b.centre);
+    const double distance = distanceAcross(a, b);
     const double room = distance - a.radius - b.radius;
     const bool hugs = options_.contour && room - width_ >= a.spacing;
     const double along = hugs ? a.radius + half_ + 1 : a.radius + room / 2;
-    const double dx = (double{1} * b.centre.x - a.centre.x) / distance;
-    const double dy = (double{1} * b.centre.y - a.centre.y) / distance;
+    double dx = (double{1} * b.centre.x - a.centre.x) / distance;
+    double dy = (double{1} * b.centre.y - a.centre.y) / distance;
+    if (options_.angle == 45) {
+      dx = std::copysign(1 / std::numbers::sqrt2, dx);
+      dy = std::copysign(1 / std::numbers::sqrt2, dy);
+    }
     const double slope = -dx / dy;
     const slant_t track{slope, a.centre.y + dy * along - slope * (a.centre.x + dx * along)};
     return hugs ? huggingFirst(a, b, track, static_cast<coord_t>(along),
@@ -200,7 +210,7 @@ class passage_finder_t {
     side_of_gap_t sideA{a, gap.first, spacingA + halfA}, sideB{b, gap.second, spacingB + halfB};
     const auto isUpright = [](const edge_t& e) { return !e.isLine() || !isSlanted(e); };
     if (isUpright(sideA.edge) && isUpright(sideB.edge)) {
-      const auto discA = discOf(sideA), discB = discOf(sideB);
+      const auto discA = discOf(sideA, gap.point), discB = discOf(sideB, gap.point);
       return discA && discB ? betweenDiscs(*discA, *discB) : std::nullopt;
     }
     const side_of_gap_t* guide = chooseGuide(sideA, sideB);
@@ -216,8 +226,13 @@ class passage_finder_t {
 
   static bool isSlanted(const edge_t& e) { return e.start.x != e.end.x && e.start.y != e.end.y; }
 
-  static std::optional<disc_t> discOf(const side_of_gap_t& side) {
+  // A straight edge stands for its corner at the gap.
+  static std::optional<disc_t> discOf(const side_of_gap_t& side, point_t gap) {
     const edge_t& edge = side.edge;
+    if (edge.isLine()) {
+      const bool atStart = pointDistance(edge.start, gap) <= pointDistance(edge.end, gap);
+      return disc_t{atStart ? edge.start : edge.end, side.spacing, side.spacing};
+    }
     if (edge.isCircle()) {
       const circle_t circle = circleFromSegment(edge);
       return disc_t{circle.centre, circle.radius + side.spacing, side.spacing};
