@@ -44,23 +44,24 @@ box_t copperBox(const design_t& design, const item_t& item, int layer, double an
 
 }  // namespace
 
-closed_sides_t::closed_sides_t(design_t& design, const net_t& net, bool alongLayersOnly) : design_(design) {
+closed_sides_t::closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit)
+    : design_(design), exit_(exit) {
   for (const item_t* item : itemsOf(net))
-    if (item->kind == item_kind_t::pad) blockPad(*item, alongLayersOnly);
+    if (item->kind == item_kind_t::pad) blockPad(*item);
 }
 
 closed_sides_t::~closed_sides_t() {
   for (item_t* block : blocks_) deleteItem(design_, block);
 }
 
-void closed_sides_t::blockPad(const item_t& pad, bool alongLayersOnly) {
+void closed_sides_t::blockPad(const item_t& pad) {
   const double angle = pad.sides == ALL_SIDES ? 0 : angleOfSides(asPad(pad));
   for (int layer = pad.layers.low; layer <= pad.layers.high; ++layer) {
     if (!itemRoutableOnLayer(design_, pad, layer)) continue;
     int open = pad.sides & ALL_SIDES;
     const char direction = design_.layers[layer].direction;
-    if (alongLayersOnly && direction == 'X') open &= LEFT_RIGHT;
-    if (alongLayersOnly && direction == 'Y') open &= BOTTOM_TOP;
+    if (exit_ == pad_exit_t::alongLayers && direction == 'X') open &= LEFT_RIGHT;
+    if (exit_ == pad_exit_t::alongLayers && direction == 'Y') open &= BOTTOM_TOP;
     if (open == ALL_SIDES) continue;
     const box_t copper = copperBox(design_, pad, layer, angle);
     if (!isEmptyBox(copper)) blockSides(pad, copper, angle, layer, open);
@@ -85,7 +86,7 @@ void closed_sides_t::blockSides(const item_t& pad, const box_t& copper, double a
     // A track wider than the pad still finds a bar there.
     sideOf(box, side) = isFarSide(side) ? std::max(inner + 100, outer) : std::min(inner - 100, outer);
     for (const int beside : {(side + 1) & 3, (side + 3) & 3})
-      if (angle == 0 && (openSides & sideBit(beside)))
+      if (angle == 0 && exit_ != pad_exit_t::turning && (openSides & sideBit(beside)))
         sideOf(box, beside) += isFarSide(beside) ? spacing : -spacing;
     if (box.ll.x >= box.ur.x || box.ll.y >= box.ur.y) continue;
     const std::array<edge_t, 4> edges = boxOutlineEdges(box, 0);

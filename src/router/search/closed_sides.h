@@ -10,19 +10,23 @@ namespace kavit {
 
 struct design_t;
 
+// Tracks that leave a pad may turn at its border, or only where they keep their distance from it. Layers with
+// a direction may close the sides across it as well.
+enum class pad_exit_t : uint8_t { turning, straight, alongLayers };
+
 class closed_sides_t {
  public:
-  // alongLayersOnly: layers with a direction close the sides across it as well.
-  closed_sides_t(design_t& design, const net_t& net, bool alongLayersOnly = false);
+  closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit = pad_exit_t::turning);
   closed_sides_t(const closed_sides_t&) = delete;
   closed_sides_t& operator=(const closed_sides_t&) = delete;
   ~closed_sides_t();
 
  private:
-  void blockPad(const item_t& pad, bool alongLayersOnly);
+  void blockPad(const item_t& pad);
   void blockSides(const item_t& pad, const box_t& copper, double angle, int layer, int openSides);
 
   design_t& design_;
+  const pad_exit_t exit_;
   std::vector<item_t*> blocks_;
 };
 

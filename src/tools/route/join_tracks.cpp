@@ -12,6 +12,7 @@
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
 #include "router/router.h"
+#include "router/search/closed_sides.h"
 #include "tools/route/connection_layer.h"
 #include "tools/route/route_push.h"
 
@@ -68,6 +69,7 @@ void joinConnection(router_t& router, const item_t& connection) {
   std::vector<item_t*> items;
   if (makeRoomOnLayer(router.push, start, points.back().layer) &&
       makeRoomOnLayer(router.push, end, points.front().layer)) {
+    const closed_sides_t closed(design, net);
     if (design.options.errors)
       items = pathToItems(router.search, pathFromPoints(points).path, *start.group, true);
     else

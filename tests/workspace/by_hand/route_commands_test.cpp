@@ -132,6 +132,15 @@ TEST_F(RouteCommands, RiverGoesAroundWholeRoutesAndLeavesWhatItCannotPass) {
   EXPECT_EQ(messages, std::vector{9250054});
 }
 
+TEST_F(RouteCommands, JoiningLeavesPadsOnTheirOpenSidesOnly) {
+  open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "A1" "T" "a" 20000 10000 0 0
+       .com "B1" "T" "a" 10000 20000 0 0 .con "A" "U1" 4 "A1" 1 .con "B" "U1" 1 "B1" 1)");
+  run(joinTracksOfNets, "A");
+  run(joinTracksOfNets, "B");
+  EXPECT_EQ(routingOf("A"), "");
+  EXPECT_EQ(routingOf("B"), "10000,10000-10000,20000");
+}
+
 TEST_F(RouteCommands, RiverLeavesRestrictedPadsOnTheirSideAlsoWhenPulledTaut) {
   open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "U2" "R" "a" 20000 15000 270 0
        .con "A" "U1" 4 "U2" 1)");
