@@ -195,13 +195,15 @@ TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {
 TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNothingElse) {
   scratch.write("job.rcf", ".rcf 2 .job F 5" + ALL);
   scratch.write("other.rif", TWO_NETS);
+  scratch.write("open.rlk", "");  // an editor has this design
   const struct {
     const char *results, *status;
   } cases[] = {{"out.rif", "./job.rcf"},
                {"out.rif", "./in.rif"},
                {"out.rif", "./out.rif"},
                {"out.rif", "other.rif"},
-               {"job.rcf", "run.sta"}};
+               {"job.rcf", "run.sta"},
+               {"open.rif", "run.sta"}};
   const std::string control = scratch.read("job.rcf");
   for (const auto& c : cases) {
     EXPECT_EQ(runFiles("job.rcf", "in.rif", c.results, c.status), 1) << c.status;

@@ -51,17 +51,21 @@ bool mayBeRenamedOver(const std::string& folder, const struct stat& file) {
 
 constexpr mode_t GROUP = 070, OTHERS = 07;
 
-// People who have been named one by one. False when their list cannot go along.
+// People who have been named one by one.
+constexpr const char* ACCESS_LIST = "system.posix_acl_access";
+
+// False when the list cannot go along.
 bool copyAccessList(const std::string& from, int to) {
-  constexpr const char* NAME = "system.posix_acl_access";
   std::array<char, 4096> list;
-  const ssize_t size = ::getxattr(from.c_str(), NAME, list.data(), list.size());
-  if (size < 0) return errno != ERANGE;  // there is none
-  return ::fsetxattr(to, NAME, list.data(), static_cast<size_t>(size), 0) == 0;
+  const ssize_t size = ::getxattr(from.c_str(), ACCESS_LIST, list.data(), list.size());
+  if (size >= 0) return ::fsetxattr(to, ACCESS_LIST, list.data(), static_cast<size_t>(size), 0) == 0;
+  if (errno == ERANGE) return false;
+  ::fremovexattr(to, ACCESS_LIST);  // the folder may have given it one
+  return true;
 }
 
 bool hasAccessList(const std::string& path) {
-  return ::getxattr(path.c_str(), "system.posix_acl_access", nullptr, 0) > 0;
+  return ::getxattr(path.c_str(), ACCESS_LIST, nullptr, 0) > 0;
 }
 
 // Gives a new file the rights of another. False when that leaves somebody out; nobody gains any.
