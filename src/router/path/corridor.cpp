@@ -276,13 +276,37 @@ class corridor_builder_t {
     return found;
   }
 
+  // Vias that follow each other in steps stand side by side: near where the way comes in, as far apart as the
+  // rules ask for.
+  void addStepLines(size_t i, bool vertical, std::vector<coord_t>& lines) const {
+    const search_node_t& node = *chain_[i].node;
+    const via_extents_t* extents = search_.current.vias[node.layer].get();
+    if (!extents) return;
+    const coord_t grid = search_.design.rules.viaGrid;
+    const range_t range = viaRange(node, vertical);
+    const coord_t entry = vertical ? chain_[i].entry.x : chain_[i].entry.y;
+    const coord_t nearest = std::clamp(nearGridCoord(entry, grid), range.low, range.high);
+    const box_t& copper = extents->largest;
+    const coord_t size = vertical ? copper.ur.x - copper.ll.x : copper.ur.y - copper.ll.y;
+    const coord_t step = gridAbove(size + search_.design.spacing.viaClearance[node.layer], grid);
+    for (const coord_t at : {nearest, nearest - step, nearest + step})
+      if (at >= range.low && at <= range.high && std::ranges::find(lines, at) == lines.end())
+        lines.push_back(at);
+  }
+  bool hasSeveralVias() const {
+    return std::ranges::count_if(chain_, [](const chain_node_t& at) { return isViaNode(at.node->kind); }) > 1;
+  }
+
   void addViaPlaces(size_t i, std::vector<exit_t>& exits) const {
     const search_node_t& node = *chain_[i].node;
     const bool intoArea = i == 1 && entersThroughVia() && isCopperArea(chain_.front().node->marker->kind);
+    const bool inSteps = search_.design.rules.blindVias && hasSeveralVias();
     const auto lines = [&](bool vertical) {
-      return intoArea ? linesIntoArea(i, vertical)
-                      : linesThrough(i, vertical, viaRange(node, vertical), search_.design.rules.viaGrid,
-                                     MOST_VIA_LINES);
+      if (intoArea) return linesIntoArea(i, vertical);
+      std::vector<coord_t> found =
+          linesThrough(i, vertical, viaRange(node, vertical), search_.design.rules.viaGrid, MOST_VIA_LINES);
+      if (inSteps) addStepLines(i, vertical, found);
+      return found;
     };
     const std::vector<coord_t> xs = lines(true), ys = lines(false);
     for (const coord_t x : xs)

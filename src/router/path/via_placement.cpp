@@ -45,6 +45,11 @@ bool viasTooClose(const search_t& search, const placed_via_t& a, const placed_vi
   const design_t& design = search.design;
   const net_t* net = search.current.net;
   const layer_span_t common = a.span.clippedTo(b.span);
+  if (common.empty() && !design.rules.stackedVias) {
+    const placed_via_t &upper = a.span.high < b.span.low ? a : b, &lower = &upper == &a ? b : a;
+    return boxesOverlapStrictly(copperOf(design, upper, upper.span.high),
+                                copperOf(design, lower, lower.span.low));
+  }
   for (int layer = common.low; layer <= common.high; ++layer) {
     const box_t copperA = copperOf(design, a, layer), copperB = copperOf(design, b, layer);
     if (isEmptyBox(copperA) || isEmptyBox(copperB)) continue;

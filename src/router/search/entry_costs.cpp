@@ -40,6 +40,64 @@ std::optional<entry_t> entryFromPoint(const search_t& search, const box_t& box, 
   return entry_t{entry, addCost(addCost(*cost, node.cost), from.cost)};
 }
 
+// A region may have been reached by thousands of nodes. What it costs at least to come from one, but for less
+// than a hundred that prices round off, tells which to weigh first, and which not at all.
+class least_cost_t {
+ public:
+  least_cost_t(const search_t& search, const box_t& box, int layer)
+      : layers_(search.design.layers),
+        box_(box),
+        direction_(layers_[layer].direction),
+        wrongWay_(std::min(search.costs.wrongWayPercent, 1000)) {}
+
+  int64_t operator()(const search_node_t& node) const {
+    if (isSeed(node.kind)) return 0;
+    const point_t nearest = clampedPoint(node.entry, box_);
+    const int64_t x = std::abs(int64_t{nearest.x} - node.entry.x),
+                  y = std::abs(int64_t{nearest.y} - node.entry.y);
+    if (direction_ != 'X' && direction_ != 'Y') return node.cost;
+    // A via may stand farther on along the layer that it comes from.
+    const char from = isViaNode(node.kind) && node.origin ? layers_[node.origin->layers.low].direction : 'N';
+    if (from != direction_ && (from == 'X' || from == 'Y' || from == 'A' || from == 'U'))
+      return node.cost + x + y;
+    return node.cost + (direction_ == 'X' ? x + y / 100 * wrongWay_ : y + x / 100 * wrongWay_);
+  }
+
+ private:
+  const layer_table_t& layers_;
+  const box_t& box_;
+  const char direction_;
+  const int64_t wrongWay_;
+};
+
+// Of equally cheap ones the first.
+std::optional<entry_t> cheapestEntry(const search_t& search, const std::vector<search_node_t*>& nodes,
+                                     const box_t& box, int layer) {
+  const least_cost_t leastCost(search, box, layer);
+  const search_node_t* promising = nullptr;
+  int64_t least = 0;
+  for (const search_node_t* node : nodes) {
+    if (node->layer != layer) continue;
+    const int64_t cost = leastCost(*node);
+    if (promising && cost >= least) continue;
+    promising = node;
+    least = cost;
+  }
+  if (!promising) return std::nullopt;
+  const std::optional<entry_t> fromPromising = nodeEntryCost(search, box, layer, promising);
+  int64_t limit = fromPromising ? fromPromising->cost : INFINITE_COST;
+
+  std::optional<entry_t> best;
+  for (const search_node_t* node : nodes) {
+    if (node->layer != layer || leastCost(*node) > limit) continue;
+    const std::optional<entry_t> entry = nodeEntryCost(search, box, layer, node);
+    if (!entry || (best && entry->cost >= best->cost)) continue;
+    best = entry;
+    limit = std::min<int64_t>(limit, entry->cost - 1);
+  }
+  return best ? best : fromPromising;
+}
+
 }  // namespace
 
 std::optional<entry_t> nodeEntryCost(const search_t& search, const box_t& box, int layer,
@@ -69,12 +127,7 @@ std::optional<entry_t> seedReachCost(const search_t& search, item_part_t& from, 
     if (!cost) return std::nullopt;
     return entry_t{entry, *cost, distanceDelay(search, entry, clampedPoint(entry, *item), layer)};
   }
-  std::optional<entry_t> best;
-  for (const search_node_t* node : asMarker(from).nodes) {
-    const std::optional<entry_t> entry = nodeEntryCost(search, box, layer, node);
-    if (entry && (!best || entry->cost < best->cost)) best = entry;
-  }
-  return best;
+  return cheapestEntry(search, asMarker(from).nodes, box, layer);
 }
 
 point_t trackSnapPoint(const search_t& search, const box_t& window, const item_part_t& track, point_t at) {

@@ -57,6 +57,24 @@ TEST_F(RouteCommands, ABusLeavesOutWhatDoesNotFit) {
   EXPECT_TRUE(net("C").connections.empty());
 }
 
+// From one side of the board to the other, where a via joins only neighbouring layers and none may stand
+// above another.
+TEST_F(RouteCommands, AutorouteSetsViasInStepsBesideEachOther) {
+  open(boardText("1 X 2 Y 3 X 4 Y", "0 0 0 0 B A 1 2 2 3 3 4 N 1 100") +
+       R"(.net "A" U S 100 V "V" .pad "V" 100 1 4 1 -200 0 200 0 32766 S 1 4 1 -200 0 200 0 32766
+          .pad "P" 0 1 1 1 -300 0 300 0 32766 S 4 4 1 -300 0 300 0 32766
+          .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+          .com "A1" "T" "a" 10000 10000 0 0 .com "A2" "T" "a" 10000 10000 0 1 .con "A" "A1" 1 "A2" 1 )");
+  selectNets(design, "A");
+  workspace.run("route", [&] { autoRouteSelected(workspace.router); });
+  const std::vector<point_t> vias = viasOf("A");
+  ASSERT_EQ(vias.size(), 3u);
+  for (size_t i = 0; i < vias.size(); ++i) {
+    EXPECT_LT(pointDistance(vias[i], {10000, 10000}), 3000);
+    for (size_t j = 0; j < i; ++j) EXPECT_GE(pointDistance(vias[i], vias[j]), 400);
+  }
+}
+
 // The round end of a wide track counts only as far as the narrow ones cover it that go on from there.
 TEST_F(RouteCommands, UnrouteLeavesTheNarrowTracksAtTheEndOfAFixedWideOne) {
   open(handJob() + padsOf("A", {{10000, 10000}, {30000, 10000}, {20000, 2000}}) +
