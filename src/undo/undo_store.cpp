@@ -7,7 +7,6 @@
 
 #include "design/design.h"
 #include "design/editing/join_copper.h"
-#include "design/file/read_delta.h"
 #include "design/file/write_design.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
@@ -52,6 +51,10 @@ undo_store_t::~undo_store_t() {
 void undo_store_t::netChanging(net_t& net) {
   net.modified = true;
   if (!running_) changedNets_.insert(&net);
+  recordNet(net);
+}
+
+void undo_store_t::recordNet(net_t& net) {
   bool& recorded = net.isUnassigned() ? unassignedRecorded_ : net.undoRecorded;
   if (recorded || !isRecording()) return;
   record([&net](token_file_t& file) { writeNetDelta(net, file); });
@@ -63,6 +66,12 @@ void undo_store_t::componentChanging(component_t& component) {
   if (component.undoRecorded || !isRecording()) return;
   record([&component](token_file_t& file) { writeComponentDelta(component, file); });
   component.undoRecorded = true;
+  // Placing it again builds all its pads anew, which tidies the routing there.
+  const auto recordNetOf = [this](const pad_item_t* pad) {
+    if (pad && !pad->net()->isUnassigned()) recordNet(*pad->net());
+  };
+  for (const component_pin_t& pin : component.pins) recordNetOf(pin.pad);
+  for (const pad_item_t* pad : component.bondPads) recordNetOf(pad);
 }
 
 bool undo_store_t::isRecording() const {
@@ -176,7 +185,7 @@ bool undo_store_t::exchange(std::vector<undo_step_t>& from, std::vector<undo_ste
     showMessage(9250056, "Cannot save file.");
     return false;
   }
-  applyDelta(design_, *delta);
+  applyDelta(design_, *delta, delta_source_t::undo);
   tellStepEnded(design_);
   to.insert(to.begin(), std::move(from.front()));
   from.erase(from.begin());

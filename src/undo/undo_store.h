@@ -71,6 +71,7 @@ class undo_store_t : public design_events_t {
   };
   bool isRecording() const;
   void record(const std::function<void(token_file_t&)>& write);
+  void recordNet(net_t& net);
   void openStep();
   void finishOperation();
   void joinChangedNets();

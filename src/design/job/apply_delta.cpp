@@ -7,7 +7,6 @@
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/strip_routing.h"
-#include "design/file/read_delta.h"
 #include "design/items/board.h"
 #include "design/records/component_move.h"
 #include "design/records/load_design.h"
@@ -49,7 +48,7 @@ void placeComponent(design_t& design, const rif_component_rec_t& placed) {
 
 }  // namespace
 
-void applyDelta(design_t& design, const rif_design_t& delta) {
+void applyDelta(design_t& design, const rif_design_t& delta, delta_source_t source) {
   const std::vector<net_t*> nets = netsOf(design, delta);
   for (net_t* net : nets)
     for (design_events_t* listener : design.listeners) listener->netChanging(*net);
@@ -63,7 +62,7 @@ void applyDelta(design_t& design, const rif_design_t& delta) {
   const scoped_value_t unchecked(design.options.onlineDrc, false);
   createViaItems(design, delta.vias);
   createBondPadItems(design, delta.bondPads);
-  createRouteItems(design, delta.routes);
+  createRouteItems(design, delta.routes, source == delta_source_t::user);
   for (net_t* net : nets) {
     net->modified = true;
     if (net->isUnassigned()) continue;
@@ -75,7 +74,7 @@ void applyDelta(design_t& design, const rif_design_t& delta) {
 bool loadDeltaFile(design_t& design, const std::string& path) {
   const std::optional<rif_design_t> delta = readDeltaFile(design, path);
   if (!delta) return false;
-  applyDelta(design, *delta);
+  applyDelta(design, *delta, delta_source_t::user);
   tellStepEnded(design);
   return true;
 }

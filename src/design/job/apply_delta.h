@@ -4,14 +4,15 @@
 #include <string>
 
 #include "design/file/description.h"
+#include "design/file/read_delta.h"
 
 namespace kavit {
 
 struct design_t;
 
 // From readDeltaFile. Components go where the delta has them and its nets get the routing that it holds. All
-// of them count as modified.
-void applyDelta(design_t& design, const rif_design_t& delta);
+// of them count as modified. From steps of undo the routing comes back exactly as it was.
+void applyDelta(design_t& design, const rif_design_t& delta, delta_source_t source);
 
 // False, and nothing has changed, when the file cannot be used; the user has been told then.
 bool loadDeltaFile(design_t& design, const std::string& path);

@@ -61,6 +61,7 @@ struct net_points_t {
   };
   std::vector<entry_t> byX, byY;
 
+  net_points_t() = default;
   explicit net_points_t(const net_t& net) {
     for (const item_t* item : itemsOf(net))
       if (isPointItem(item->kind)) byX.push_back({referencePoint(*item), item});
@@ -117,11 +118,12 @@ void createRouteTracks(design_t& design, net_t& net, const rif_route_seg_t& segm
 
 }  // namespace
 
-void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& records) {
+void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& records, bool cut) {
   std::unordered_map<const net_t*, net_points_t> points;
   for (const rif_route_rec_t& record : records) {
     net_t& net = *record.net.target;
-    const net_points_t& netPoints = points.try_emplace(&net, net).first->second;
+    if (!points.contains(&net)) points.emplace(&net, cut ? net_points_t(net) : net_points_t());
+    const net_points_t& netPoints = points.at(&net);
     for (const rif_route_seg_t& segment : record.segments) createRouteTracks(design, net, segment, netPoints);
   }
 }

@@ -23,6 +23,8 @@ inline char fixLetter(fix_state_t state) {
 // Items from records, at load and when a delta is applied.
 void createViaItems(design_t& design, const std::vector<rif_via_rec_t>& records);
 void createBondPadItems(design_t& design, const std::vector<rif_via_rec_t>& records);
-void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& records);
+// Tracks are cut at every pad, via and junction of their net that they pass, unless they are to be as they
+// were.
+void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& records, bool cut = true);
 
 }  // namespace kavit
