@@ -291,6 +291,35 @@ TEST_F(component_move_test_t, WireBondsStretchBetweenTerminalsAndBondPads) {
   EXPECT_EQ(faults(), "");
 }
 
+// Of U2, which moves away with a track and a via on the wire of U1.
+TEST_F(component_move_test_t, AViaLeavesTheWireOfAnotherComponent) {
+  design = loadText(boardText("1 B 2 X") + R"(.net "A" U S 100 V "V"
+      .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+      .sym "S" 1 "a" 0 0 .pak "D" "S" 1 "a" "V" 15 B .pak "K" "S" 1 "a" "V" 15 .par "DIE" "D" 0 .par "T" "K" 0
+      .com "U1" "DIE" "a" 100000 100000 0 0 bpd 1 -9000 0 0 .com "U2" "T" "a" 95000 200000 0 0
+      .con "A" "U1" 1 "U2" 1 .via "A" "V" 95000 100000 1 2 U
+      .rou "A" 1 20 U 100000 100000 91000 100000 2 100 U 95000 100000 95000 200000 )",
+                    loose_letter_t::unfixed);
+  ASSERT_EQ(connections("A"), 0u);
+  moveComponentTo(*design, component("U2"), {95000, 300000});
+  EXPECT_EQ(connections("A"), 1u);
+  EXPECT_EQ(faults(), "");
+  moveComponentTo(*design, component("U2"), {95000, 200000});
+  EXPECT_EQ(connections("A"), 0u);
+}
+
+TEST_F(component_move_test_t, AViaUnderAPadThatLeavesKeepsTheTracks) {
+  std::string text = ROUTED;
+  text.insert(text.find(".via"), ".via \"A\" \"V\" 195000 100000 1 2 U ");
+  design = loadText(text, loose_letter_t::unfixed);
+  rotateComponent(*design, component("U2"), 45);
+  EXPECT_EQ(faults(), "");
+  for (const item_t* item : itemsOf(*findNet(*design, "A")))
+    if (item->kind == item_kind_t::junction) {
+      EXPECT_EQ(countContacts(*item).points, 0);
+    }
+}
+
 TEST_F(component_move_test_t, AnySequenceOfMovesKeepsNetsSound) {
   for (unsigned seed = 0; seed < 20; ++seed) {
     load(seed % 2 ? loose_letter_t::unfixed : loose_letter_t::preroute);

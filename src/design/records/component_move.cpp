@@ -66,13 +66,19 @@ component_move_t::~component_move_t() {
   items_.putBack();
 }
 
-// Bond pads of no component go with the wire.
+// Bond pads of no component go with the wire, and other wires that end on them stretch, too.
 void component_move_t::takeWireBonds(const item_t& pad) {
+  const auto isFreeBondPad = [](const item_t& item) {
+    return item.kind == item_kind_t::bond_pad && !asPad(item).component;
+  };
   for (item_t* wire : listContacts(pad)) {
-    if (!isWireBond(design_, *wire)) continue;
-    if (std::ranges::find(wireBonds_, wire) == wireBonds_.end()) wireBonds_.push_back(wire);
+    if (!isWireBond(design_, *wire) || std::ranges::find(wireBonds_, wire) != wireBonds_.end()) continue;
+    wireBonds_.push_back(wire);
+    items_.stretch(*wire);
     item_t* end = otherEnd(*wire, pad);
-    if (end && end->kind == item_kind_t::bond_pad && !asPad(*end).component) items_.add(*end);
+    if (!end || !isFreeBondPad(*end) || isFreeBondPad(pad)) continue;
+    items_.add(*end);
+    takeWireBonds(*end);
   }
 }
 

@@ -15,7 +15,6 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "design/items/wire_bonds.h"
 #include "design/records/pad_shapes.h"
 
 namespace kavit {
@@ -40,7 +39,7 @@ void moving_items_t::add(item_t& item) {
 // --- Leaving ---
 
 bool moving_items_t::staysBehind(const item_t& item) const {
-  return item.kind != item_kind_t::connection && !contains(item) && !isWireBond(design_, item);
+  return item.kind != item_kind_t::connection && !contains(item) && !stretching_.contains(&item);
 }
 
 void moving_items_t::cutLoose() {
@@ -56,13 +55,16 @@ void moving_items_t::cutLoose() {
   }
 }
 
-// What met at the point goes on meeting there, as far as it shares a layer.
+// What met at the point goes on meeting there, as far as it shares a layer: on a via that stays, else on a
+// junction.
 void moving_items_t::cutPointLoose(item_t& point) {
   rerootAtItem(design_, point);
-  const auto findStaying = [&]() -> item_t* {
+  const auto findStaying = [&] {
+    item_t* found = nullptr;
     for (item_t* other : point.end)
-      if (staysBehind(*other)) return other;
-    return nullptr;
+      if (staysBehind(*other) && (!found || (isPadKind(other->kind) && !isPadKind(found->kind))))
+        found = other;
+    return found;
   };
   while (item_t* neighbour = findStaying()) {
     item_t* end = ensureJunction(design_, point, *neighbour);

@@ -16,10 +16,11 @@ class moving_items_t {
   explicit moving_items_t(design_t& design) : design_(design) {}
 
   void add(item_t& item);
+  void stretch(const item_t& wireBond) { stretching_.insert(&wireBond); }
   bool contains(const item_t& item) const { return members_.contains(&item); }
   const std::vector<item_t*>& list() const { return list_; }
 
-  // Takes all of them off the board. Wire bonds stretch, so they stay attached.
+  // Takes all of them off the board. What stretches stays attached.
   void cutLoose();
   // Pads and vias have copper on inner layers only where their tracks need it. Call it where they come to
   // lie.
@@ -41,7 +42,7 @@ class moving_items_t {
 
   design_t& design_;
   std::vector<item_t*> list_;
-  std::unordered_set<const item_t*> members_;
+  std::unordered_set<const item_t*> members_, stretching_;
 };
 
 }  // namespace kavit
