@@ -1,14 +1,11 @@
 #include "design/editing/edit_item.h"
 
-#include <cmath>
-
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "design/records/component_pads.h"
-#include "geometry/placement_rotation.h"
 #include "runtime/failures/failure.h"
 
 namespace kavit {
@@ -35,18 +32,7 @@ void move(shape_list_t& shapes, point_t by) {
     for (edge_t& edge : outline) move(edge, by);
 }
 
-// The design file holds a component's bond pads as seen from the component before it was turned.
-void moveBondPadEntry(const pad_item_t& bondPad, point_t by) {
-  rif_component_rec_t& record = *bondPad.component->record;
-  const auto index = static_cast<size_t>(bondPad.pin);
-  if (index >= record.bondPads.size()) return;
-  const point_t offset = unplaceOffset({}, static_cast<int>(std::lround(record.rotation)), 1, 1,
-                                       componentMirrored(*bondPad.component), by);
-  record.bondPads[index].dx += offset.x;
-  record.bondPads[index].dy += offset.y;
-}
-
-void moveRecords(item_t& item, point_t by, bool keepRecord) {
+void moveRecords(item_t& item, point_t by) {
   move(item.box, by);
   for (item_part_t* part : item.parts) move(part->box, by);
   if (isTrack(item.kind)) {
@@ -55,19 +41,32 @@ void moveRecords(item_t& item, point_t by, bool keepRecord) {
     move(asArea(item).outline, by);
     move(asArea(item).holes, by);
   } else if (isPadKind(item.kind)) {
-    pad_item_t& pad = asPad(item);
-    move(pad.position, by);
-    if (pad.kind == item_kind_t::bond_pad && pad.component && !keepRecord) moveBondPadEntry(pad, by);
+    move(asPad(item).position, by);
   }
+}
+
+// A bond pad goes where the record of its component can hold it. Returns the way to there.
+point_t moveBondPadEntry(const pad_item_t& bondPad, point_t by) {
+  const point_t from = bondPad.position;
+  const bond_pad_place_t place = nearestBondPadPlace(bondPad, {from.x + by.x, from.y + by.y});
+  rif_com_bond_pad_t& entry = bondPad.component->record->bondPads[static_cast<size_t>(bondPad.pin)];
+  entry.dx = place.offset.x;
+  entry.dy = place.offset.y;
+  return pointDelta(from, place.at);
 }
 
 }  // namespace
 
 void translateItem(design_t& design, item_t& item, coord_t dx, coord_t dy, bool keepRecord) {
   if ((dx == 0 && dy == 0) || item.kind == item_kind_t::power_plane) return;
+  if (item.kind == item_kind_t::bond_pad && asPad(item).component && !keepRecord) {
+    const point_t by = moveBondPadEntry(asPad(item), {dx, dy});
+    dx = by.x;
+    dy = by.y;
+  }
   {
     const item_change_t change(design, item);
-    moveRecords(item, {dx, dy}, keepRecord);
+    moveRecords(item, {dx, dy});
   }
   forEachContact(item, [&](item_t& other, contact_side_t) {
     if (other.kind == item_kind_t::connection) updateTrackBounds(design, other);

@@ -1,6 +1,7 @@
 #include "design/records/component_pads.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "design/design.h"
 #include "design/items/board.h"
@@ -33,6 +34,12 @@ point_t placedPoint(const component_t& component, point_t offset) {
   const point_t origin{component.record->x, component.record->y};
   return rotatePlacementPoint({origin.x + offset.x, origin.y + offset.y}, origin, component.record->rotation,
                               componentMirrored(component));
+}
+
+point_t pinOffset(const component_t& component, int pin) {
+  const rif_symbol_alternate_t* symbol = component.record->symbolAlternate;
+  const auto index = static_cast<size_t>(pin) - 1;
+  return symbol && index < symbol->pins.size() ? symbol->pins[index] : point_t{};
 }
 
 // The pad definition of each pin that has a place in the symbol; null where there is none.
@@ -90,8 +97,8 @@ pad_item_t* createBondPad(design_t& design, component_t& component, size_t index
   const point_t offset = record.symbolAlternate->pins[pin];
   return createPadItem(design, component.pins[pin].net->groups, definitions[pin],
                        placedPoint(component, {offset.x + bondPad.dx, offset.y + bondPad.dy}), &component,
-                       static_cast<int>(index), record.rotation + bondPad.angle, design.layers.range(),
-                       bondPad.fixed ? fix_state_t::fixed : fix_state_t::unfixed);
+                       static_cast<int>(index), std::fmod(record.rotation + bondPad.angle, 360.0f),
+                       design.layers.range(), bondPad.fixed ? fix_state_t::fixed : fix_state_t::unfixed);
 }
 
 }  // namespace
@@ -259,6 +266,29 @@ void resolveComponentPackage(component_t& component) {
 void adjustBondPadAngle(component_t& component, int index, float angle) {
   // The angles of bond pads, in records and on the board, are those before the component is mirrored.
   component.record->bondPads[static_cast<size_t>(index)].angle += angle;
+}
+
+bond_pad_place_t nearestBondPadPlace(const pad_item_t& bondPad, point_t point) {
+  const component_t& component = *bondPad.component;
+  const rif_component_rec_t& record = *component.record;
+  const int angle = static_cast<int>(std::lround(record.rotation));
+  const bool mirrored = componentMirrored(component);
+  const auto unplaced = [&](point_t by) { return unplaceOffset({}, angle, 1, 1, mirrored, by); };
+
+  point_t offset = unplaced(pointDelta({record.x, record.y}, point));
+  for (int i = 0; i < 3; ++i) {  // the way back is rounded more the longer it is
+    const point_t rest = unplaced(pointDelta(placedPoint(component, offset), point));
+    offset = {offset.x + rest.x, offset.y + rest.y};
+  }
+  bond_pad_place_t nearest{placedPoint(component, offset), offset};
+  for (const coord_t dx : {-2, -1, 0, 1, 2})
+    for (const coord_t dy : {-2, -1, 0, 1, 2}) {
+      const point_t other{offset.x + dx, offset.y + dy}, at = placedPoint(component, other);
+      if (squaredDistance(at, point) < squaredDistance(nearest.at, point)) nearest = {at, other};
+    }
+  nearest.offset =
+      pointDelta(pinOffset(component, record.bondPads[static_cast<size_t>(bondPad.pin)].pin), nearest.offset);
+  return nearest;
 }
 
 }  // namespace kavit

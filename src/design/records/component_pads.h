@@ -35,4 +35,11 @@ void resolveComponentPackage(component_t& component);
 // Keeps the component's record in step when one of its bond pads was turned on the board.
 void adjustBondPadAngle(component_t& component, int index, float angle);
 
+// Records hold bond pads as seen from the component before it was turned, in whole units. So one of a turned
+// component cannot lie everywhere: this is the place nearest to the point where it can.
+struct bond_pad_place_t {
+  point_t at, offset;  // on the board, and in the record
+};
+bond_pad_place_t nearestBondPadPlace(const pad_item_t& bondPad, point_t point);
+
 }  // namespace kavit

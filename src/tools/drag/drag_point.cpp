@@ -13,6 +13,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "design/measuring/touching_items.h"
+#include "design/records/component_pads.h"
 #include "runtime/failures/failure.h"
 #include "tools/drag/track_ends.h"
 
@@ -143,8 +144,10 @@ drag_step_t dragPointItem(design_t& design, item_t& item, point_t previous, poin
   const board_rules_t& rules = design.rules;
   const coord_t grid = item.kind == item_kind_t::via ? rules.viaGrid : rules.trackGrid;
   const point_t from = referencePoint(item);
-  const std::optional<point_t> to = snappedMove(from, pointDelta(previous, cursor), grid);
+  std::optional<point_t> to = snappedMove(from, pointDelta(previous, cursor), grid);
   if (!to || !mayMove(item)) return stays(item, previous);
+  if (item.kind == item_kind_t::bond_pad && asPad(item).component)
+    to = nearestBondPadPlace(asPad(item), *to).at;
   point_move_t move(design, item, *to);
   if (!move.isPossible()) return stays(item, previous);
   move.apply();

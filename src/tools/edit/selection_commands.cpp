@@ -27,6 +27,10 @@ void netChanges(design_t& design, item_t& item) {
     for (design_events_t* listener : design.listeners) listener->netChanging(*net);
 }
 
+void componentChanges(design_t& design, component_t& component) {
+  for (design_events_t* listener : design.listeners) listener->componentChanging(component);
+}
+
 void forEachSelectedItem(design_t& design, const std::function<void(item_t&)>& visit) {
   const auto visitNet = [&](net_t& net) {
     const deferred_delete_t deferred(design);
@@ -45,7 +49,7 @@ void fixComponent(design_t& design, item_t& pad, bool fixed) {
   if (!design.options.moveComponents || !component || component->record->fixed == fixed ||
       !itemInRoutingArea(design, pad))
     return;
-  for (design_events_t* listener : design.listeners) listener->componentChanging(*component);
+  componentChanges(design, *component);
   component->record->fixed = fixed;
 }
 
@@ -55,6 +59,10 @@ void fixItem(design_t& design, item_t& item, bool fixed) {
   const fix_state_t state = fixed ? fix_state_t::fixed : fix_state_t::unfixed;
   if (item.fixState == state || isWireBond(design, item) || !itemInRoutingArea(design, item)) return;
   netChanges(design, item);
+  if (component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr) {
+    componentChanges(design, *component);
+    component->record->bondPads[static_cast<size_t>(asPad(item).pin)].fixed = fixed;
+  }
   setObjectFixState(design, item, state);
 }
 
