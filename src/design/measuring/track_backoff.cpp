@@ -1,4 +1,6 @@
 // How much of a track lies inside the items at its ends.
+#include "design/measuring/track_backoff.h"
+
 #include <algorithm>
 
 #include "design/connectivity/contacts.h"
@@ -15,7 +17,8 @@ coord_t copperBehind(item_kind_t kind, point_t position, point_t farEnd, const b
   return pointDistance(position, {right ? copper.ur.x : copper.ll.x, above ? copper.ur.y : copper.ll.y});
 }
 
-// How far the track's end must move back so that its round end stays within the item that it ends on.
+}  // namespace
+
 coord_t endBackoff(const track_item_t& track, item_t* item) {
   if (!item) return 0;
   const coord_t half = track.width / 2;
@@ -35,8 +38,6 @@ coord_t endBackoff(const track_item_t& track, item_t* item) {
   }
   return std::max(half - covered, 0);
 }
-
-}  // namespace
 
 std::optional<edge_t> trackBackoff(const item_t& item) {
   const track_item_t& track = asTrack(item);

@@ -20,13 +20,50 @@ namespace kavit {
 
 namespace {
 
-bool isClear(design_t& design, const component_move_t& move) {
-  return itemsAreClear(design, move.items()) && itemsAreClear(design, move.wireBonds());
+void watchTracksAt(const component_t& component, narrow_ends_t& ends) {
+  std::vector<const net_t*> nets;
+  const auto watch = [&](const pad_item_t* pad) {
+    if (!pad || std::ranges::find(nets, pad->net()) != nets.end()) return;
+    nets.push_back(pad->net());
+    ends.watchEnds(*pad->net());
+  };
+  for (const component_pin_t& pin : component.pins) watch(pin.pad);
+  for (const pad_item_t* pad : component.bondPads) watch(pad);
 }
 
-move_check_t checkFor(design_t& design) {
-  if (design.options.errors) return {};
-  return [&design](const component_move_t& move) { return isClear(design, move); };
+bool isClear(design_t& design, const component_move_t& move, const narrow_ends_t& leftEnds) {
+  return itemsAreClear(design, move.items()) && itemsAreClear(design, move.wireBonds()) &&
+         leftEnds.fixedTracksAreClear(move.items());
+}
+
+// Bond pads of no component go along but keep their place when the component changes sides, where its own
+// copper may then be in their way.
+bool isClearOfCompanions(design_t& design, const component_move_t& move) {
+  const auto meets = [&](item_t& pad, const std::vector<item_t*>& items) {
+    return std::ranges::any_of(items, [&](item_t* other) {
+      return other->net() != pad.net() && forEachShapePart(pad, [&](item_part_t& shape) {
+               return shape.layers.meets(other->layers) && itemsInteract(shape, *other) &&
+                      !itemsSeparated(design, shape, *other);
+             });
+    });
+  };
+  return std::ranges::none_of(move.items(), [&](item_t* item) {
+    return item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
+           (meets(*item, move.items()) || meets(*item, move.wireBonds()));
+  });
+}
+
+// Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check.
+template <class Change>
+void changeComponent(design_t& design, component_t& component, Change&& change) {
+  const deferred_delete_t deferred(design);
+  narrow_ends_t leftEnds(design);
+  watchTracksAt(component, leftEnds);
+  move_check_t check;
+  if (!design.options.errors)
+    check = [&](const component_move_t& move) { return isClear(design, move, leftEnds); };
+  change(check);
+  leftEnds.keepClear();
 }
 
 std::string nameOf(const item_t& item) {
@@ -85,6 +122,18 @@ std::vector<component_t*> selectedComponents(const design_t& design) {
 
 }  // namespace
 
+component_drag_t::component_drag_t(design_t& design, component_t& component)
+    : design_(design), component_(component), leftEnds_(design) {
+  watchTracksAt(component, leftEnds_);
+  move_.emplace(design, component, true);
+}
+
+component_drag_t::~component_drag_t() {
+  const deferred_delete_t deferred(design_);
+  move_.reset();
+  leftEnds_.keepClear();
+}
+
 drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor) {
   const rif_component_rec_t& record = *component_.record;
   const point_t from{record.x, record.y};
@@ -92,10 +141,14 @@ drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor
       nearGridPoint(translatePoint(from, pointDelta(asPad(pad).position, cursor)), design_.rules.trackGrid);
   obstacle_.clear();
   if (to == from) return stays(pad, previous);
-  move_.moveTo(to);
-  if (!design_.options.errors) obstacle_ = firstObstacle(design_, move_);
+  move_->moveTo(to);
+  if (!design_.options.errors) {
+    obstacle_ = firstObstacle(design_, *move_);
+    if (obstacle_.empty() && !leftEnds_.fixedTracksAreClear(move_->items()))
+      obstacle_ = "A fixed track needs its pad";
+  }
   if (!obstacle_.empty()) {
-    move_.moveTo(from);
+    move_->moveTo(from);
     return stays(pad, previous);
   }
   return {drag_outcome_t::moved, &pad, cursor};
@@ -108,10 +161,12 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
   endActiveTool(design);
   redraw_pause_t pause;
   pause.setRepaint(false);
-  moveComponentTo(design, *component, position);
-  if (component->record->rotation != static_cast<float>(angle))
-    rotateComponent(design, *component, static_cast<float>(angle));
-  setComponentSide(design, *component, side);
+  changeComponent(design, *component, [&](const move_check_t&) {
+    moveComponentTo(design, *component, position);
+    if (component->record->rotation != static_cast<float>(angle))
+      rotateComponent(design, *component, static_cast<float>(angle));
+    setComponentSide(design, *component, side);
+  });
   component->record->fixed = fixed;
 }
 
@@ -122,8 +177,9 @@ void rotateSelectedComponents(design_t& design, undo_brackets_t& undo) {
   const std::vector<component_t*> components = selectedComponents(design);
   for (component_t* component : components)
     if (!component->record->fixed)
-      rotateComponent(design, *component, turned(component->record->rotation, angleStep(design)),
-                      checkFor(design));
+      changeComponent(design, *component, [&](const move_check_t& check) {
+        rotateComponent(design, *component, turned(component->record->rotation, angleStep(design)), check);
+      });
   if (components.empty())
     for (pad_item_t* bondPad : selectedPads(design, item_kind_t::bond_pad))
       rotateBondPadItem(design, *bondPad);
@@ -135,7 +191,13 @@ void swapSelectedComponents(design_t& design, undo_brackets_t& undo) {
   const undo_operation_t step(undo, "Swap");
   for (component_t* component : selectedComponents(design))
     if (!component->record->fixed)
-      setComponentSide(design, *component, 1 - component->record->side, checkFor(design));
+      changeComponent(design, *component, [&](const move_check_t& check) {
+        const auto isClearThere = [&](const component_move_t& move) {
+          return check(move) && isClearOfCompanions(design, move);
+        };
+        setComponentSide(design, *component, 1 - component->record->side,
+                         check ? move_check_t(isClearThere) : check);
+      });
 }
 
 void rotateBondPadItem(design_t& design, pad_item_t& old) {
@@ -145,7 +207,10 @@ void rotateBondPadItem(design_t& design, pad_item_t& old) {
   component_t* component = old.component;
   pad_item_t& pad = *createPadItem(design, old.group, old.definition, old.position, component, old.pin,
                                    turned(old.angle, step), old.layers, old.fixState);
-  if (!design.options.errors && !itemIsClear(design, pad)) return deleteItem(design, &pad);
+  narrow_ends_t leftEnds(design);
+  leftEnds.watchEnds(*old.net());
+  if (!design.options.errors && !(itemIsClear(design, pad) && leftEnds.fixedTracksAreClear({&pad})))
+    return deleteItem(design, &pad);
 
   for (design_events_t* listener : design.listeners) {
     if (component) listener->componentChanging(*component);
@@ -160,6 +225,7 @@ void rotateBondPadItem(design_t& design, pad_item_t& old) {
   addItemToDesign(design, pad);
   deleteItem(design, &old);
   forwardDeletedItems(design, old, pad);
+  leftEnds.keepClear();
 }
 
 }  // namespace kavit

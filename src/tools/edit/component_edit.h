@@ -2,11 +2,13 @@
 // pads follow. Where errors are not allowed, a change that brings anything too close is taken back.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "design/records/component_move.h"
 #include "tools/drag/drag_step.h"
+#include "tools/edit/clear_unrouting.h"
 
 namespace kavit {
 
@@ -15,20 +17,23 @@ class undo_brackets_t;
 // A component on its way under the cursor, off the board until the drag ends.
 class component_drag_t {
  public:
-  component_drag_t(design_t& design, component_t& component)
-      : design_(design), component_(component), move_(design, component, true) {}
+  component_drag_t(design_t& design, component_t& component);
+  component_drag_t(const component_drag_t&) = delete;
+  component_drag_t& operator=(const component_drag_t&) = delete;
+  ~component_drag_t();
 
   // Brings one of its pads as near to the cursor as the grid allows.
   drag_step_t step(item_t& pad, point_t previous, point_t cursor);
   // What kept the last step from being taken, in words for the user. Empty when nothing did.
   const std::string& obstacle() const { return obstacle_; }
-  const std::vector<item_t*>& items() const { return move_.items(); }
-  const std::vector<item_t*>& wireBonds() const { return move_.wireBonds(); }
+  const std::vector<item_t*>& items() const { return move_->items(); }
+  const std::vector<item_t*>& wireBonds() const { return move_->wireBonds(); }
 
  private:
   design_t& design_;
   component_t& component_;
-  component_move_t move_;
+  narrow_ends_t leftEnds_;  // of wide tracks that stay behind
+  std::optional<component_move_t> move_;
   std::string obstacle_;
 };
 

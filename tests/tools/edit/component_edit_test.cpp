@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
@@ -13,6 +15,8 @@
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/drag_session.h"
+#include "tools/edit/selection_commands.h"
+#include "tools/routing_text.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {
@@ -143,20 +147,69 @@ TEST_F(component_edit_test_t, BondPadsTurnByThemselves) {
   removeAndDeleteItem(design, turned);
 }
 
-TEST_F(component_edit_test_t, TheBondPadsOfAComponentStayAsTheyWereTurned) {
-  for (const char* side : {"0", "1"}) {
-    const auto die = loadText(boardText() + R"(.net "A" U S 100 V ""
-        .pad "P" 0 1 2 1 -300 0 300 0 32766 S 1 2 1 -300 0 300 0 32766
-        .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "DIE" "K" 0
-        .com "U" "DIE" "a" 10000 10000 90 )" +
-                              side + " bpd 1 5000 0 10 .con \"A\" \"U\" 1 ");
-    component_t& component = *findComponent(*die, "U");
-    die->options.angle = 45;
-    rotateBondPadItem(*die, *component.bondPads[0]);
-    EXPECT_EQ(component.bondPads[0]->angle, 145);
-    applyComponentSide(*die, component);  // builds it again from its record
-    EXPECT_EQ(component.bondPads[0]->angle, 145);
-  }
+TEST_F(component_edit_test_t, TheBondPadsOfAComponentStayAsTheyWereMovedTurnedAndFixed) {
+  for (const int side : {0, 1})
+    for (const int angle : {45, 90, 300}) {
+      const auto die = loadText(boardText() + R"(.net "A" U S 100 V ""
+          .pad "P" 0 1 2 1 -300 0 300 0 32766 S 1 2 1 -300 0 300 0 32766
+          .sym "S" 1 "a" 700 0 .pak "K" "S" 1 "a" "P" 15 .par "DIE" "K" 0
+          .com "U" "DIE" "a" 1000000 1000000 )" +
+                                std::to_string(angle) + " " + std::to_string(side) +
+                                " bpd 1 5000 0 10 .con \"A\" \"U\" 1 ");
+      component_t& component = *findComponent(*die, "U");
+      die->options.angle = 45;
+      rotateBondPadItem(*die, *component.bondPads[0]);
+      for (const point_t to : {point_t{1300000, 1200000}, {900000, 1400000}, {1000100, 999800}}) {
+        moveItemToPoint(*die, *component.bondPads[0], to);
+        EXPECT_LE(pointDistance(component.bondPads[0]->position, to), 1) << angle;
+      }
+      selectItem(*die, *component.bondPads[0], true);
+      fixSelectedItems(*die);
+      const pad_item_t before = *component.bondPads[0];
+      applyComponentSide(*die, component);  // builds it again from its record
+      const pad_item_t& after = *component.bondPads[0];
+      EXPECT_EQ(after.position, before.position) << angle;
+      EXPECT_EQ(after.angle, (angle + 55) % 360);
+      EXPECT_EQ(before.angle, after.angle);
+      EXPECT_EQ(after.fixState, fix_state_t::fixed);
+    }
+}
+
+// The pad at the end of a wide track keeps its round end small. B runs as near as that allows.
+TEST_F(component_edit_test_t, AWideTrackThatLosesItsPadStaysClear) {
+  for (const bool fixed : {false, true})
+    for (const char change : {'D', 'T', 'S'}) {
+      const auto board = loadText(boardText() + R"(.net "A" U S 300 V "" .net "B" U S 300 V ""
+          .pad "P" 0 1 1 1 -100 0 100 0 32766 S 2 2 1 -100 0 100 0 32766
+          .sym "S" 1 "a" 0 -2000 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+          .com "A1" "T" "a" 30000 12000 0 0 .com "A2" "T" "a" 30000 42000 0 0 .con "A" "A1" 1 "A2" 1
+          .rou "A" 1 300 )" + std::string(fixed ? "F" : "U") +
+                                  R"( 30000 10000 30000 40000 .rou "B" 1 300 U 10000 9630 50000 9630 )");
+      push_engine_t engine(*board);
+      router_t boardRouter(*board, engine);
+      undo_store_t store(*board);
+      undo_brackets_t steps(store);
+      setUpRouterTables(boardRouter);
+      component_t& part = *findComponent(*board, "A1");
+      const point_t pad = part.pins[0].pad->position;
+      board->options.angle = 90;
+      board->options.moveComponents = true;
+      selectItem(*board, *part.pins[0].pad, true);
+      if (change == 'T') rotateSelectedComponents(*board, steps);
+      if (change == 'S') swapSelectedComponents(*board, steps);
+      if (change == 'D') {
+        drag_session_t session(boardRouter, steps);
+        ASSERT_EQ(session.startMoveSegment({pad.x, pad.y - 50}, 10), move_start_t::started);
+        session.doMoveSegment({pad.x + 5000, pad.y + 5000});
+      }
+      const std::string what = std::string(1, change) + (fixed ? " fixed" : "");
+      EXPECT_EQ(part.pins[0].pad->position == pad && part.record->side == 0, fixed) << what;
+      for (const auto& net : board->nets) EXPECT_TRUE(itemsAreClear(*board, itemsOf(*net))) << what;
+      if (fixed) continue;
+      EXPECT_TRUE(store.undoStep());
+      EXPECT_EQ(routing(*findNet(*board, "A")), "30000,10000-30000,40000") << what;
+      EXPECT_TRUE(findNet(*board, "A")->connections.empty()) << what;
+    }
 }
 
 }  // namespace
