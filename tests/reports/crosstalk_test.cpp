@@ -14,6 +14,19 @@ const std::string RULES = R"(.cla "F" -1 VA 1000 RT 1000
       inducer_layer 3 inducer_width 2000 inducer_sep 0 0.2 0 0 0 inducer_sep 10000 0 0 0 0
     .net "N1" U S 2000 V "V" MAXNOISE 50 .net "N2" U S 2000 V "V" C "F" .net "QUIET" U S 2000 V "V" )";
 
+// Noisy nets around the corner of a part.
+const std::string CROWDED_CORNER =
+    R"(.rif 6 .btp 0 0 0 0 P 1 5000 .rol 1 "Top" X 2 "Bottom" Y .spc T-P 15250 T-V 15250 T-T 15250 T-C 15250 T-R 15250 V-P 15250 V-V 15250 V-C 15250 V-R 15250 P-P 3810 P-C 15250 P-R 3810 .boa 4 17045900 -12254200 17045900 -8746490 0 17045900 -8746490 12654300 -8746490 0 12654300 -8746490 12654300 -12254200 0 12654300 -12254200 17045900 -12254200 0 .cla "Q" -1 VA 1000 RT 1000
+.mlc victim_layer 2 victim_width 30000 0 0 0 0 inducer_layer 2 inducer_width 30000 inducer_sep 110000 0.01 0 0 0 inducer_sep 31000 0.2 0 0 0 inducer_layer 1 inducer_width 30000 inducer_sep 110000 0.01 0 0 0 inducer_sep 31000 0.2 0 0 0 victim_layer 1 victim_width 30000 0 0 0 0 inducer_layer 2 inducer_width 30000 inducer_sep 110000 0.01 0 0 0 inducer_sep 31000 0.2 0 0 0 inducer_layer 1 inducer_width 30000 inducer_sep 110000 0.01 0 0 0 inducer_sep 31000 0.2 0 0 0
+.net "A" U S 25400 V "n1" C "Q" MAXNOISE 10 .net "B" U S 25400 V "n1" C "Q" MAXNOISE 10 .net "C" U S 25400 V "n1" C "Q" MAXNOISE 10 .net "D" U S 25400 V "n1" C "Q" MAXNOISE 10 .net "E" U S 25400 V "n1" C "Q" MAXNOISE 10 .net "F" U S 25400 V "n1" C "Q" MAXNOISE 10
+.pad "n7" 0 1 1 4 -13500 -20000 13500 -20000 0 13500 -20000 13500 20000 0 13500 20000 -13500 20000 0 -13500 20000 -13500 -20000 0 S 2 2 4 13500 -20000 13500 20000 0 13500 20000 -13500 20000 0 -13500 20000 -13500 -20000 0 -13500 -20000 13500 -20000 0
+.pad "n8" 0 1 1 4 -65000 -75000 65000 -75000 0 65000 -75000 65000 75000 0 65000 75000 -65000 75000 0 -65000 75000 -65000 -75000 0 S 2 2 4 65000 -75000 65000 75000 0 65000 75000 -65000 75000 0 -65000 75000 -65000 -75000 0 -65000 -75000 65000 -75000 0 .sym "n11" 6 "n12" -65000 -49500 0 -49500 65000 -49500 65000 50500 0 50500 -65000 50500 .sym "n13" 2 "n12" -95000 0 95000 0
+.pak "n11" "n11" 6 "n12" "n7" 15 "n7" 15 "n7" 15 "n7" 15 "n7" 15 "n7" 15 .pak "n13" "n13" 2 "n12" "n8" 15 "n8" 15 .par "n11" "n11" 0 .par "n13" "n13" 0 .com "n15" "n11" "n12" 15471100 -9391650 270 0 .com "n16" "n13" "n12" 15085100 -9610090 270 0 .con "F" "n15" 4 "n16" 1 .con "E" "n15" 3 .con "D" "n15" 2
+.rou "A" 2 25400 U 15045000 -9405000 15245000 -9405000 2 25400 U 15245000 -9585000 15245000 -9405000 .rou "B" 1 25400 U 15360000 -9285000 15365000 -9285000 1 25400 U 15360000 -9285000 15360000 -9260000 1 25400 U 15315000 -9215000 15325000 -9215000 1 25400 U 15325000 -9250000 15325000 -9215000 1 25400 U 15325000 -9250000 15340000 -9250000 1 25400 U 15340000 -9250000 15340000 -9240000
+.rou "C" 1 25400 U 14980000 -9610000 15190000 -9610000 .rou "D" 1 25400 U 15421600 -9391650 15421600 -9375000 1 25400 U 15255000 -9375000 15421600 -9375000 1 25400 U 15255000 -9375000 15255000 -9295000 1 25400 U 14885000 -9295000 15255000 -9295000
+.rou "E" 1 25400 U 15470000 -9435000 15470000 -9270000 1 25400 U 15445000 -9440000 15445000 -9435000 1 25400 U 15435000 -9440000 15445000 -9440000 1 25400 U 15435000 -9440000 15435000 -9435000 1 25400 U 15435000 -9435000 15445000 -9435000 1 25400 U 15421600 -9435000 15435000 -9435000 1 25400 U 15421600 -9456650 15421600 -9435000
+.rou "F" 1 25400 U 15135000 -9545000 15135000 -9440000 1 25400 U 15135000 -9440000 15365000 -9440000)";
+
 struct crosstalk_test_t : reported_job_t {
   static constexpr coord_t MIDDLE = 1000000;  // of the board: all points count from there
 
@@ -159,6 +172,30 @@ TEST_F(crosstalk_test_t, SpreadingStopsAtTheAllowanceAndKeepsOnlyThePairApart) {
     workspace.undo.undo();
     EXPECT_EQ(levelOf("N2"), 5000) << name;
   }
+}
+
+TEST_F(crosstalk_test_t, SpreadingMakesNothingWorse) {
+  // The inducer lies between two victims.
+  openWith(victim + track("N2", {0, 5000}, {20000, 5000}) + track("QUIET", {0, 11000}, {20000, 11000}));
+  net("QUIET").record->maxNoise = 50;
+  const auto noiseOf = [&](std::string_view name) {
+    return netCrosstalk(design, checkNetsXtalk(design, {&net(name)}).value());
+  };
+  const double before = std::max(noiseOf("N1"), noiseOf("QUIET"));
+  resolveCrosstalk(workspace.push, selectedNets(design));
+  EXPECT_EQ(messages,
+            std::vector<std::string>{"9250110 Set an optimum spacing in Options > Crosstalk first."});
+  design.options.optimumTrackTrack = 10000;
+  resolveCrosstalk(workspace.push, selectedNets(design));
+  EXPECT_LT(std::max(noiseOf("N1"), noiseOf("QUIET")), before);
+}
+
+TEST_F(crosstalk_test_t, SpreadingLaysNoNetOnAnother) {
+  openSelected(CROWDED_CORNER);
+  design.options.pushing = true;
+  design.options.optimumTrackTrack = 223596;
+  resolveCrosstalk(workspace.push, selectedNets(design));
+  EXPECT_EQ(workspace.markers.checkTree().total(), 0);
 }
 
 TEST_F(crosstalk_test_t, OnAnotherLayerTheVictimMovesWhenTheInducerIsFixed) {

@@ -1,8 +1,13 @@
 #include "tools/edit/spread_crosstalk.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
+#include <set>
+#include <tuple>
 
 #include "checks/crosstalk/crosstalk_check.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/interaction/tool_session.h"
@@ -11,8 +16,10 @@
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
 #include "runtime/text/natural_order.h"
+#include "tools/checked_step.h"
 #include "tools/drag/drag_90.h"
 #include "tools/drag/track_ends.h"
+#include "tools/edit/optimum_spacing.h"
 
 namespace kavit {
 
@@ -20,10 +27,42 @@ namespace {
 
 constexpr int PASSES = 10;
 
+// How far from edge to edge any two tracks couple.
+coord_t farthestCoupling(const design_t& design, const xtalk_rule_table_t& tables) {
+  coord_t farthest = 0;
+  for (int victim = design.layers.first; victim <= design.layers.last; ++victim)
+    for (int inducer = design.layers.first; inducer <= design.layers.last; ++inducer)
+      farthest = std::max(farthest, tables.xtalkPairRule(victim, inducer).value_or(0));
+  return farthest;
+}
+
+struct track_place_t {
+  const net_t* net;
+  int layer;
+  point_t start, end;
+  int bulge;
+
+  explicit track_place_t(const item_t& track)
+      : net(track.net()),
+        layer(track.layers.low),
+        start(asTrack(track).edge.start),
+        end(asTrack(track).edge.end),
+        bulge(asTrack(track).edge.blg) {}
+  bool operator<(const track_place_t& other) const {
+    const auto key = [](const track_place_t& place) {
+      return std::tuple(place.net, place.layer, place.start.x, place.start.y, place.end.x, place.end.y,
+                        place.bulge);
+    };
+    return key(*this) < key(other);
+  }
+};
+
 // Needs a deferred bracket around it: results lead from the tracks that they name to what has replaced them.
 class spreading_t : design_events_t {
  public:
-  explicit spreading_t(push_engine_t& push) : push_(push), design_(push.design()), tables_(design_) {
+  explicit spreading_t(push_engine_t& push)
+      : push_(push), design_(push.design()), tables_(design_), reach_(farthestCoupling(design_, tables_)) {
+    for (const auto& net : design_.nets) noise_[net.get()] = netCrosstalk(design_, check(*net));
     design_.listeners.push_back(this);
   }
   ~spreading_t() override { std::erase(design_.listeners, static_cast<design_events_t*>(this)); }
@@ -35,19 +74,67 @@ class spreading_t : design_events_t {
       if (!isTooNoisy) return;
       item_t *const victim = current(result.victim), *const inducer = current(result.inducer);
       if (!victim || !inducer || !victim->selected) continue;
-      boardChanged_ = false;
-      if (victim->layers.meets(inducer->layers))
-        pushApart(*victim, *inducer, pass);
-      else if (!isOrthogonalTrack(inducer->kind))
-        return;
-      else if (!stepAway(*inducer, *victim))
-        stepAway(*victim, *inducer);
-      if (boardChanged_) isTooNoisy = exceedsAllowance(design_, check(net));
+      const bool onOneLayer = victim->layers.meets(inducer->layers);
+      if (!onOneLayer && !isOrthogonalTrack(inducer->kind)) return;
+      const bool changed =
+          onOneLayer ? pushApart(result, pass)
+                     : stepAway(result.inducer, result.victim) || stepAway(result.victim, result.inducer);
+      if (changed) isTooNoisy = exceedsAllowance(design_, check(net));
     }
   }
 
  private:
-  void itemAdded(item_t&) override { boardChanged_ = true; }
+  void itemAdded(item_t& item) override { noteNetsNear(item); }
+  void itemLeaving(item_t& item) override {
+    noteNetsNear(item);
+    if (isTrack(item.kind)) placesBefore_.emplace(&item, item);
+  }
+
+  void noteNetsNear(const item_t& item) {
+    if (!isTrack(item.kind)) return;
+    const box_t box{{item.box.ll.x - reach_, item.box.ll.y - reach_},
+                    {item.box.ur.x + reach_, item.box.ur.y + reach_}};
+    design_.tree.visit(box, design_.layers.range(), [this](const item_part_t& part) {
+      if (isTrack(part.kind) && !part.item->net()->isUnassigned()) touched_.insert(part.item->net());
+      return false;
+    });
+  }
+
+  // Takes the change back when it breaks a rule, or when the noisiest of the nets around it is noisier then.
+  // False when nothing has changed.
+  bool makesItQuieter(const std::function<void()>& change) {
+    touched_.clear();
+    placesBefore_.clear();
+    checked_step_t step(design_);
+    change();
+    if (touched_.empty()) return false;
+    double before = 0, after = 0;
+    std::map<const net_t*, double> noise;
+    for (const net_t* net : touched_) {
+      before = std::max(before, noise_[net]);
+      after = std::max(after, noise[net] = netCrosstalk(design_, check(*net)));
+    }
+    if (after > before || step.madeErrors()) {
+      step.takeBack();
+      leadToRestored();
+      return false;
+    }
+    for (const auto& [net, volts] : noise) noise_[net] = volts;
+    return true;
+  }
+
+  // The tracks of nets that were taken back are other items now.
+  void leadToRestored() {
+    std::set<const net_t*> nets;
+    for (const auto& [item, place] : placesBefore_) nets.insert(place.net);
+    std::map<track_place_t, item_t*> restored;
+    for (const net_t* net : nets)
+      for (item_t* item : itemsOf(*net))
+        if (isTrack(item->kind)) restored.emplace(track_place_t(*item), item);
+    for (const auto& [item, place] : placesBefore_)
+      if (const auto found = restored.find(place); found != restored.end() && isDeleted(*item))
+        forwardDeletedItems(design_, *item, *found->second);
+  }
 
   xtalk_results_t check(const net_t& net) const {
     xtalk_results_t results = checkNetXtalk(design_, tables_, net);
@@ -61,44 +148,56 @@ class spreading_t : design_events_t {
   }
 
   // First the inducer goes where there is room for it. Neighbours make room only if that was not enough.
-  void pushApart(const item_t& victim, item_t& inducer, int pass) {
-    if (inducer.net()->fixState != net_fix_t::free) return;
-    const coord_t rule = spacingBetween(design_, victim, inducer, victim.layers.low);
-    coord_t& optimum = design_.options.optimumTrackTrack;
-    const int64_t rise = int64_t{optimum - rule} * pass / PASSES;
-    const scoped_value_t ofThisPass(optimum, rule < optimum ? static_cast<coord_t>(rule + rise) : optimum);
-    const scoped_value_t pair(design_.spacing.crosstalkPair, {&victim, &inducer});
-    const spacing_mode_scope_t mode(design_, spacing_mode_t::crosstalkPair);
-    pushItemAside(push_, inducer, 0);
-    if (design_.options.pushing && !isDeleted(inducer)) pushItemAside(push_, inducer);
+  bool pushApart(const xtalk_result_t& result, int pass) {
+    const auto push = [&](int budget) {
+      const item_t* victim = current(result.victim);
+      item_t* inducer = current(result.inducer);
+      if (!victim || !inducer || inducer->net()->fixState != net_fix_t::free) return;
+      const coord_t rule = spacingBetween(design_, *victim, *inducer, victim->layers.low);
+      coord_t& optimum = design_.options.optimumTrackTrack;
+      const int64_t rise = int64_t{optimum - rule} * pass / PASSES;
+      const scoped_value_t ofThisPass(optimum, rule < optimum ? static_cast<coord_t>(rule + rise) : optimum);
+      const scoped_value_t pair(design_.spacing.crosstalkPair, {victim, inducer});
+      const spacing_mode_scope_t mode(design_, spacing_mode_t::crosstalkPair);
+      pushItemAside(push_, *inducer, budget);
+    };
+    const bool alone = makesItQuieter([&] { push(0); });
+    return (design_.options.pushing && makesItQuieter([&] { push(UNLIMITED_PUSH); })) || alone;
   }
 
   // A tenth of the optimum spacing away from a track on another layer. False when it stays where it is.
-  bool stepAway(item_t& track, const item_t& other) {
-    if (!itemPushable(design_, track)) return false;
-    const coord_t step = design_.options.optimumTrackTrack / PASSES;
-    const point_t from = itemCentreLine(track).start, others = itemCentreLine(other).start;
-    const auto axis = track.kind == item_kind_t::x_track ? &point_t::y : &point_t::x;
-    point_t to = from;
-    to.*axis += others.*axis < from.*axis ? step : -step;
-
-    const scoped_value_t noErrors(design_.options.errors, false);
-    const auto moves = [&](bool pushing) {
-      const scoped_value_t mayPush(design_.options.pushing, pushing);
-      return orthogonal_drag_t(push_).step(track, from, to).outcome == drag_outcome_t::moved;
+  bool stepAway(const xtalk_segment_t& moved, const xtalk_segment_t& other) {
+    const auto step = [&](bool pushing) {
+      item_t* track = current(moved);
+      const item_t* away = current(other);
+      if (!track || !away || !itemPushable(design_, *track)) return;
+      const coord_t by = design_.options.optimumTrackTrack / PASSES;
+      const point_t from = itemCentreLine(*track).start, others = itemCentreLine(*away).start;
+      const auto axis = track->kind == item_kind_t::x_track ? &point_t::y : &point_t::x;
+      point_t to = from;
+      to.*axis += others.*axis < from.*axis ? by : -by;
+      const scoped_value_t noErrors(design_.options.errors, false), mayPush(design_.options.pushing, pushing);
+      orthogonal_drag_t(push_).step(*track, from, to);
     };
-    return moves(false) || (design_.options.pushing && moves(true));
+    return makesItQuieter([&] { step(false); }) ||
+           (design_.options.pushing && makesItQuieter([&] { step(true); }));
   }
 
   push_engine_t& push_;
   design_t& design_;
   const xtalk_rule_table_t tables_;
-  bool boardChanged_ = false;
+  const coord_t reach_;
+  std::map<const net_t*, double> noise_;  // of every net, in volts
+  // Of the change that is tried: the nets around it, and where tracks were.
+  std::set<const net_t*> touched_;
+  std::map<item_t*, track_place_t> placesBefore_;
 };
 
 }  // namespace
 
 void resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
+  if (push.design().options.optimumTrackTrack <= 0 && !designHasOptimumSpacings(push.design()))
+    return showMessage(9250110, "Set an optimum spacing in Options > Crosstalk first.");
   const command_scope_t command(push.design(), "Resolving Crosstalk");
   const deferred_delete_t deferred(push.design());
   std::vector<net_t*> victims = nets;
