@@ -1,9 +1,4 @@
-// Somebody works by hand on a routed board, at random. KAVIT_TEST_BOARD names another design than the
-// example.
-#include <cstdlib>
-#include <fstream>
-#include <random>
-
+// Somebody works by hand on the routed example, at random.
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
 #include "design/settings/option_setters.h"
@@ -19,23 +14,12 @@
 #include "tools/route/bus_route.h"
 #include "tools/route/join_tracks.h"
 #include "tools/route/shielding.h"
-#include "workspace/by_hand/hand_job.h"
+#include "workspace/by_hand/random_hand.h"
 
 namespace kavit {
 namespace {
 
-struct RandomWork : hand_job_t {
-  std::mt19937 random{static_cast<unsigned>(GTEST_FLAG_GET(random_seed))};
-  coord_t pitch = 0;
-
-  int below(size_t count) { return static_cast<int>(random() % count); }
-  template <class T>
-  const T& oneOf(const std::vector<T>& things) {
-    return things[random() % things.size()];
-  }
-  point_t near(point_t point) {
-    return {point.x + (below(41) - 20) * pitch / 3, point.y + (below(41) - 20) * pitch / 3};
-  }
+struct RandomWork : random_hand_t {
   static point_t placeOf(const item_t& item) {
     return isArea(item.kind) ? boxCentre(item.box) : itemEndPoints(item).start;
   }
@@ -50,17 +34,6 @@ struct RandomWork : hand_job_t {
               isTrack(item->kind) ? itemLength(*item) : 1.0 * item->box.ll.x + 3.0 * item->box.ll.y;
     return amounts;
   }
-  std::set<std::string> conflicts() {
-    std::set<std::string> pairs;
-    for (const auto& net : design.nets)
-      for (item_t* item : itemsOf(*net))
-        forEachConflict(design, *item, [&](const item_t& other) {
-          pairs.insert(net->name() + " with " + other.net()->name());
-          return false;
-        });
-    return pairs;
-  }
-
   // What is on the board belongs to a net's tree.
   void expectNothingLost() {
     std::set<const item_t*> known;
@@ -169,10 +142,9 @@ struct RandomWork : hand_job_t {
 };
 
 TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
-  const char* other = std::getenv("KAVIT_TEST_BOARD");
   std::ostringstream text;
-  text << std::ifstream(other ? other : inSourceTree("examples/greenhouse.rif")).rdbuf();
-  open(text.str());
+  text << std::ifstream(inSourceTree("examples/greenhouse.rif")).rdbuf();
+  open(boardOr(text.str()));
   selectNets(design, "*");
   workspace.run("route", [&] { autoRouteSelected(workspace.router); });
   options.errors = false;
