@@ -187,14 +187,15 @@ void routeShield(search_t& search, const group_t& signal, net_t& shieldNet) {
   design_t& design = search.design;
   const deferred_delete_t deferred(design);
   std::vector<item_t*> ends;
-  for (item_t* item : itemsOf(signal))
-    if (isPointItem(item->kind)) ends.push_back(item);
   item_set_t seen;
+  for (item_t* item : itemsOf(signal)) {
+    if (isPointItem(item->kind)) ends.push_back(item);
+    if (isWireBond(design, *item)) seen.insert(item);  // the ring leaves it out
+  }
   for (item_t* end : ends) {
     for (int layer = end->layers.low; layer <= end->layers.high && !isDeleted(*end); ++layer) {
       const layer_info_t& info = design.layers[layer];
-      if (!info.present || info.isBond() || info.direction == 'N' || info.direction == 'P' ||
-          !isTrackEnd(*end, layer))
+      if (!info.present || info.direction == 'N' || info.direction == 'P' || !isTrackEnd(*end, layer))
         continue;
       layShield(search, shieldNet, shieldRing(design, shieldNet, *end, layer, seen));
     }

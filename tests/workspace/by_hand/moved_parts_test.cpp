@@ -33,52 +33,6 @@ const std::string MODULE = boardText("1 B 2 X 3 Y") + R"(
     .rou "N4" 1 20 U 19500 20500 18000 22000 1 20 U 34500 20500 33000 22000 )";
 
 struct MovedParts : random_hand_t {
-  using lines_t = std::multiset<std::string>;
-
-  // All copper, and which pins of the nets hang together.
-  lines_t board() {
-    lines_t lines;
-    std::map<const group_t*, std::string> joined;
-    for (const auto& net : design.nets)
-      for (const item_t* item : itemsOf(*net)) {
-        std::ostringstream text;
-        text << net->name() << ' ' << int{item->layers.low} << '-' << int{item->layers.high} << ' '
-             << fixLetter(item->fixState) << ' ' << itemKindName(item->kind) << ' ';
-        if (isTrack(item->kind)) {
-          edge_t edge = asTrack(*item).edge;
-          if (std::pair(edge.end.x, edge.end.y) < std::pair(edge.start.x, edge.start.y))
-            edge = reverseEdge(edge);
-          text << edge.start.x << ',' << edge.start.y << ' ' << edge.end.x << ',' << edge.end.y << ' '
-               << edge.blg << ' ' << asTrack(*item).width;
-        } else if (isPadKind(item->kind)) {
-          text << asPad(*item).position.x << ',' << asPad(*item).position.y << ' ' << asPad(*item).angle;
-        } else {
-          continue;
-        }
-        lines.insert(text.str());
-      }
-    lines.merge(joinedPins());
-    return lines;
-  }
-  lines_t joinedPins() {
-    std::map<const group_t*, std::string> joined;
-    for (const auto& component : design.components)
-      for (const component_pin_t& pin : component->pins)
-        if (pin.pad && !pin.pad->net()->isUnassigned())
-          joined[pin.pad->group] += component->name() + "-" + std::to_string(pin.pad->pin + 1) + " ";
-    lines_t lines;
-    for (const auto& [group, pins] : joined) lines.insert(pins);
-    return lines;
-  }
-  static std::string difference(const lines_t& before, const lines_t& after) {
-    std::string text;
-    for (const std::string& line : before)
-      if (before.count(line) > after.count(line)) text += "\n- " + line;
-    for (const std::string& line : after)
-      if (after.count(line) > before.count(line)) text += "\n+ " + line;
-    return text;
-  }
-
   void drag(const item_t& item) {
     const box_t& box = item.box;
     point_t cursor{box.ll.x + below(box.ur.x - box.ll.x + 1), box.ll.y + below(box.ur.y - box.ll.y + 1)};
@@ -118,6 +72,8 @@ struct MovedParts : random_hand_t {
       drag(*oneOf(tool == 7 && !bondPads.empty() ? bondPads : items));
     } else {
       select(items);
+      if (tool == 11)
+        for (item_t* item : items) selectItem(design, *item, below(2));
       workspace.run("Route", [&] {
         if (tool == 9) riverRouteNets(workspace.router, {&net});
         if (tool == 10) autoRouteSelected(workspace.router);

@@ -24,16 +24,6 @@ struct RandomWork : random_hand_t {
     return isArea(item.kind) ? boxCentre(item.box) : itemEndPoints(item).start;
   }
 
-  // Copper with its fix states. Tracks that go on in one line may be one or several.
-  std::map<std::string, double> copper() {
-    std::map<std::string, double> amounts;
-    for (const auto& net : design.nets)
-      for (const item_t* item : itemsOf(*net))
-        if (isTrack(item->kind) || item->kind == item_kind_t::via)
-          amounts[net->name() + " " + std::to_string(item->layers.low) + fixLetter(item->fixState)] +=
-              isTrack(item->kind) ? itemLength(*item) : 1.0 * item->box.ll.x + 3.0 * item->box.ll.y;
-    return amounts;
-  }
   // What is on the board belongs to a net's tree.
   void expectNothingLost() {
     std::set<const item_t*> known;
@@ -153,7 +143,7 @@ TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
   for (int round = 0; round < 200 && !HasFailure(); ++round) {
     chooseOptions();
     workspace.undoStore.clearUndoList();
-    const std::map<std::string, double> before = copper();
+    const lines_t before = board();
     const std::set<std::string> oldConflicts = conflicts();
     SCOPED_TRACE("round " + std::to_string(round) + ", tool " +
                  std::to_string(workspace.run("work", [&] { return work(); })));
@@ -164,11 +154,14 @@ TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
     expectNothingLost();
     expectCopperUnderTrackEnds();
     if (HasFailure() || below(2) == 0) continue;
+    const lines_t worked = board();
+    if (!workspace.undoStore.canUndo()) continue;
     workspace.undo.undo();
     expectCopperUnderTrackEnds();
-    std::map<std::string, double> after = copper();
-    EXPECT_EQ(after.size(), before.size());
-    for (const auto& [what, amount] : before) EXPECT_NEAR(after[what], amount, 5) << what;
+    EXPECT_EQ(difference(before, board()), "") << "undone";
+    workspace.undo.redo();
+    EXPECT_EQ(difference(worked, board()), "") << "redone";
+    if (below(2)) workspace.undo.undo();
   }
 }
 
