@@ -22,7 +22,7 @@ rif_via_rec_t padStackRecord(const net_t& net, const pad_item_t& pad, fix_letter
   record.net.name = net.name();
   record.definition.name = pad.definition->name();
   record.position = pad.position;
-  record.layers = pad.layers;
+  record.layers = pad.savedLayers();
   record.angle = pad.angle;
   record.fix = letterOf(pad, letters);
   record.error = pad.errorMark;

@@ -18,6 +18,7 @@ pad_item_t* createPadItem(design_t& design, group_t* group, const pad_definition
                           point_t position, component_t* component, int index, float angle,
                           layer_span_t layers, fix_state_t fixState) {
   pad_item_t* pad = newPadItem(design, item_kind_t::bond_pad, group, definition, position, layers, fixState);
+  pad->recordLayers = layers;
   pad->component = component;
   pad->pin = index;
   pad->angle = angle;

@@ -154,10 +154,13 @@ struct pad_item_t : item_t {
   point_t position;
   component_t* component = nullptr;  // null for vias and free bond pads
   int pin = 0;                       // 0-based index of the component's pin or bond pad
+  layer_span_t recordLayers;         // of a bond pad, which may have copper on fewer
   float angle = 0;                   // of the pad stack, and its mirroring and side
   bool mirrored = false;
   uint8_t side = 0;
   using item_t::item_t;
+
+  layer_span_t savedLayers() const { return kind == item_kind_t::bond_pad ? recordLayers : layers; }
 };
 
 // Areas and outlines.

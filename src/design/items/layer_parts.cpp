@@ -36,7 +36,7 @@ void index(design_t& design, const item_t& item, item_part_t& part) {
   design.tree.insert(&part);
 }
 
-// A component's bond pad is made for all layers. Tracks reach it only where it has copper, wires from
+// A bond pad may be made for more layers than it has copper on. Tracks reach it only where it has copper, wires from
 // outside.
 layer_span_t withWireLayers(const design_t& design, layer_span_t copper) {
   const auto takesNoTracks = [&design](int layer) {
@@ -114,8 +114,8 @@ void addPadStackShapes(design_t& design, pad_item_t& pad, const pad_shape_set_t&
   const bool isTerminal = pad.definition && pad.definition->isBondTerminal;
   if (shapes.size() == 1 && !pad.perLayerParts && !isTerminal) {
     const pad_shape_t& shape = *shapes.front();
-    if (pad.kind == item_kind_t::bond_pad && pad.component)
-      pad.layers = withWireLayers(design, shape.layers.clippedTo(pad.layers));
+    if (pad.kind == item_kind_t::bond_pad)
+      pad.layers = withWireLayers(design, shape.layers.clippedTo(pad.layers)).clippedTo(pad.layers);
     pad.ownsShape = true;
     pad.displayUnit = true;
     pad.shape = &shape;

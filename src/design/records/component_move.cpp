@@ -148,7 +148,7 @@ void component_move_t::turnCompanions(float angle) {
     if (item->kind == item_kind_t::bond_pad) {
       const pad_item_t& pad = asPad(*item);
       items_.replace(*item, *createPadItem(design_, pad.group, pad.definition, position, nullptr, 0,
-                                           pad.angle + angle, pad.layers, pad.fixState));
+                                           pad.angle + angle, pad.recordLayers, pad.fixState));
     } else {
       moveItemToPoint(design_, *item, position);
     }

@@ -206,7 +206,7 @@ void rotateBondPadItem(design_t& design, pad_item_t& old) {
   const int step = angleStep(design);
   component_t* component = old.component;
   pad_item_t& pad = *createPadItem(design, old.group, old.definition, old.position, component, old.pin,
-                                   turned(old.angle, step), old.layers, old.fixState);
+                                   turned(old.angle, step), old.recordLayers, old.fixState);
   narrow_ends_t leftEnds(design);
   leftEnds.watchEnds(*old.net());
   if (!design.options.errors && !(itemIsClear(design, pad) && leftEnds.fixedTracksAreClear({&pad})))
