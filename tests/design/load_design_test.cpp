@@ -102,6 +102,16 @@ TEST(LoadDesign, WireBondPinsHaveTerminalsAndTheirBondPadsTheNamedPad) {
   EXPECT_EQ(bondPad.fixState, fix_state_t::fixed);
 }
 
+// Layer 1 takes wires only.
+TEST(LoadDesign, FreeBondPadsHaveCopperOnlyWhereTheirDefinitionHas) {
+  const auto design = loadText(boardText("1 B 2 X 3 Y") +
+                               R"(.net "A" U S 100 V "P" .pad "P" 0 1 2 1 -500 0 500 0 32766 S
+                                  .bpd "A" "P" 1000 1000 1 3 0 U)");
+  const pad_item_t& pad = asPad(*findNet(*design, "A")->root);
+  EXPECT_EQ(pad.layers, spanOf(1, 2));
+  EXPECT_EQ(pad.savedLayers(), spanOf(1, 3));
+}
+
 TEST(LoadDesign, PadDefinitionsKnowTheirLargestCircleByLayer) {
   const auto design =
       loadText(boardText("1 X 2 Y 3 X") +
