@@ -413,6 +413,20 @@ TEST_F(Scrolling, ASliderWithARangeOfItsOwnStaysWhereItIsDropped) {
   EXPECT_NEAR(pointOn(false, wgt_part::slider).x, slider.x + 100, 3);
 }
 
+TEST_F(Scrolling, TheMiddleButtonSizesTheSliderByADragAlone) {
+  openPane(true);
+  const UIFrect_t start = viewOf(PANE);
+  const point_t trough = pointOn(false, wgt_part::troughRight);
+  user.move(bar(false), trough);
+  user.press(screen::button_t::middle);
+  user.wait(400);
+  user.release(screen::button_t::middle);
+  EXPECT_EQ(viewOf(PANE), start);
+  user.drag(bar(false), trough, {trough.x + 30, trough.y}, screen::button_t::middle);
+  EXPECT_GT(widthOf(viewOf(PANE)), 0);
+  EXPECT_NE(viewOf(PANE), start);
+}
+
 TEST_F(Scrolling, PagingStopsAtTheWorldsEdge) {
   openPane(true, {{0, 7000}, {20000, -1000}});
   for (int page = 0; page < 2; ++page) user.click(bar(true), pointOn(true, wgt_part::troughAbove));

@@ -15,7 +15,6 @@ namespace kavit {
 namespace uif {
 namespace {
 
-constexpr int DRAG_PIXELS = 10;
 constexpr int HOLD_MILLISECONDS = 310;
 
 struct press_t {
@@ -203,6 +202,12 @@ void uifCancelHold() {
 
 void uifSwallowRelease() {
   pointer.swallowRelease = true;
+}
+
+void uifSpendPress() {
+  uifCancelHold();
+  pointer.press.down = false;
+  uifSwallowRelease();
 }
 
 void resetPointer() {

@@ -5,6 +5,8 @@
 
 namespace kavit::uif {
 
+constexpr int DRAG_PIXELS = 10;  // a press that moves farther is a drag
+
 int currentModifiers();
 void setModifier(int bit, bool held);
 // Where the pointer is in the focus's world: as it came, and as events carry it.
@@ -26,6 +28,8 @@ void uifNoteScrollDuringPress();
 void uifCancelHold();
 // The next release makes no event.
 void uifSwallowRelease();
+// Nothing more comes of the press in hand.
+void uifSpendPress();
 
 void resetPointer();
 

@@ -250,9 +250,11 @@ bool sliderReleased(const UIFevent_t& event) {
   const std::optional<owned_bar_t> owner = UIFfindWindowOfVp(drag.bar);
   if (!owner) return true;
   const int sized = owner->vertical ? UIF_VERTICAL_THUMB_SIZED : UIF_HORIZONTAL_THUMB_SIZED;
-  if (drag.resizes)
+  // A button that was only held has not asked for a size.
+  const bool hasSize = drag.slider.length >= wgtScrollLengthOf(drag.bar, owner->vertical, DRAG_PIXELS);
+  if (drag.resizes && hasSize)
     callScrollActions(owner->window, owner->vertical, sized, drag.slider.position, drag.slider.length);
-  else
+  else if (!drag.resizes)
     scrollBy(*owner, drag.slider.position - owner->bar.thumbPosition);
   // The action may have scrolled less than asked, or not at all.
   if (const auto after = UIFfindWindowOfVp(drag.bar))

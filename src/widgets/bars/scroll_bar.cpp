@@ -187,13 +187,6 @@ void bar_drawing_t::carryPointer(wgt_part_kind_t kind) const {
     dspMoveCursor(turned(point_t{across, layout_.slider.ll.y - ahead}));
 }
 
-int64_t valuesOfPixels(view_id view, bool vertical, int pixels) {
-  const dtl_dialog_t* dialogue = dtlFindDialog(view);
-  const pixel_grid_t grid(view);
-  return std::llround((vertical ? grid.height(pixels) : grid.width(pixels)) *
-                      (dialogue ? dialogue->scrollValuesPerUnit : 1));
-}
-
 }  // namespace
 
 void wgtAddScrollBarData(view_id view, int item, const wgt_scroll_bar_t& bar) {
@@ -256,12 +249,19 @@ int64_t wgtScrollValueAt(view_id view, coord_t coordinate) {
   return std::llround(dialogue->firstScrollValue + coordinate * dialogue->scrollValuesPerUnit);
 }
 
+int64_t wgtScrollLengthOf(view_id view, bool vertical, int pixels) {
+  const dtl_dialog_t* dialogue = dtlFindDialog(view);
+  const pixel_grid_t grid(view);
+  return std::llround((vertical ? grid.height(pixels) : grid.width(pixels)) *
+                      (dialogue ? dialogue->scrollValuesPerUnit : 1));
+}
+
 int64_t wgtSliderSizeOpenLook(view_id view, bool vertical) {
-  return valuesOfPixels(view, vertical, ELEVATOR_LENGTH);
+  return wgtScrollLengthOf(view, vertical, ELEVATOR_LENGTH);
 }
 
 int64_t wgtSliderSizeWindows(view_id view, bool vertical) {
-  return valuesOfPixels(view, vertical, WINDOWS_SLIDER_LENGTH);
+  return wgtScrollLengthOf(view, vertical, WINDOWS_SLIDER_LENGTH);
 }
 
 void wgtSetSliderMinPercent(int percent) {

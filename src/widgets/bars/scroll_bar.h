@@ -37,6 +37,8 @@ void wgtSetScrollPartPressed(view_id view, int item, wgt_part_kind_t part, bool 
 
 // The scroll value at a world coordinate along the bar.
 int64_t wgtScrollValueAt(view_id view, coord_t coordinate);
+// How much a stretch of the bar stands for.
+int64_t wgtScrollLengthOf(view_id view, bool vertical, int pixels);
 // The length of the slider in the two styles where it is fixed.
 int64_t wgtSliderSizeOpenLook(view_id view, bool vertical);
 int64_t wgtSliderSizeWindows(view_id view, bool vertical);
