@@ -62,6 +62,11 @@ class application_t : public resource_names_t, public dialogue_items_t {
   // Asks for a call of UICfeedEventMacroAsync on a later turn of the event loop, never from in here.
   virtual void requestMacroFeed() {}
 
+  // What the user sees, as words, if it decides what an event means. A macro holds them behind the events
+  // before which they changed, and shows it again before it replays those.
+  virtual std::string shownView() const { return {}; }
+  virtual void showAgain(std::string_view /*view*/) {}
+
   // The plain alert box, in every mode.
   virtual void alert(alert_t, const std::string&) {}
   // A message for the user, who may be a macro: then it is printed.

@@ -153,7 +153,7 @@ class interpreter_t {
   printer_t printer_;
   process_list_t processes_;
   macro_player_t macros_;
-  macro_log_t macroLog_{macros_, forms_, outputs_};
+  macro_log_t macroLog_{application_, macros_, forms_, outputs_};
   dialogue_mirror_t mirror_{application_, macros_};
 
   std::unordered_map<int, etn_ptr_t> etns_;  // all that live, by their ids

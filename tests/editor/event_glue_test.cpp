@@ -138,10 +138,12 @@ TEST(EventGlue, DialoguesTellOfTheirItemsAndOfHowTheyClose) {
   sitting.user.type("7");
   sitting.user.click(box, {50, height - 52});
   EXPECT_EQ(heard(sitting), "dlg_edittext dlg_edt dlg_list_clear dlg_list_select ");
+  sitting.user.click(box, {50, height - 90});
+  sitting.user.type("8");
   sitting.user.askToClose(box);
   EXPECT_EQ(heard(sitting), "cancel ");
   sitting.call("closeDialog", BOX);
-  EXPECT_EQ(heard(sitting), "dlg_close ");
+  EXPECT_EQ(heard(sitting), "dlg_close ") << "nothing of the text that was left";
 }
 
 TEST(EventGlue, DuringAMacroTheUserIsNotHeardAndAlertsArePrinted) {

@@ -1,5 +1,6 @@
 // Longer sittings of work by hand, through the installed machines.
 #include "checks/net_laws.h"
+#include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "design/settings/option_setters.h"
 #include "support/screenshot.h"
@@ -141,6 +142,35 @@ TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
   unattended.scratch.write("work.rmc", macro);
   EXPECT_EQ(appRun(unattended.editor, unattended.job), 0) << unattended.errors;
   EXPECT_EQ(unattended.scratch.read("board.rif"), byHand);
+}
+
+// Keys and scroll bars that move the view raise no event, but what a click hits depends on it.
+TEST(HandWork, AMacroIsPlayedInTheViewsInWhichItWasRecorded) {
+  const auto namesOfSelection = [](hand_work_t& user) {
+    std::string names;
+    for (const net_t* net : selectedNets(user.design())) names += net->name();
+    return names;
+  };
+  std::string macro, byHand;
+  {
+    hand_work_t user(HAND_WORK_BOARD);
+    user.play(menu("MACROS_DEFMACRO") + typed("views"));
+    const auto click = [&](double x, double y) {
+      user.user.click(user.window(), user.pixelOf({toCoord(x * MM), toCoord(y * MM)}));
+      user.settle();
+    };
+    click(20, 5);
+    EXPECT_EQ(namesOfSelection(user), "A");
+    for (int step = 0; step < 2; ++step) UIFzoom(GRAPHICS_WINDOW, UIF_ZOOM_IN);
+    click(20, 10.45);
+    user.send(menu("MACROS_FINMACRO"));
+    byHand = namesOfSelection(user);
+    EXPECT_NE(byHand, "B") << "that is too far away in this view";
+    macro = user.scratch.read("views.rmc");
+  }
+  hand_work_t user(HAND_WORK_BOARD);
+  user.play(macro);
+  EXPECT_EQ(namesOfSelection(user), byHand) << macro;
 }
 
 TEST(HandWork, RoutesEndOnPlanesAndPours) {

@@ -1,5 +1,7 @@
 #include "editor/glue/application.h"
 
+#include <algorithm>
+#include <array>
 #include <utility>
 
 #include "editor/editor.h"
@@ -10,8 +12,11 @@
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
 #include "editor/windows/message_line.h"
+#include "geometry/coordinate.h"
 #include "runtime/failures/failure.h"
 #include "runtime/scoped_value.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/line_tokens.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
 #include "uif/uif.h"
@@ -166,6 +171,25 @@ void application_t::postEvent(int code) {
 
 void application_t::afterCallback() {
   editor_.view->drawChanges();
+}
+
+// What is under the pointer depends on the view, but scroll bars and view keys raise no events.
+std::string application_t::shownView() const {
+  const box_t view = editor_.view->viewBox();
+  return formatted("view %d %d %d %d", view.ll.x, view.ll.y, view.ur.x, view.ur.y);
+}
+
+void application_t::showAgain(std::string_view words) {
+  if (uifReadWord(words) != "view") return;
+  std::array<coord_t, 4> edges{};
+  for (coord_t& edge : edges) {
+    const std::optional<long> read = uifReadLong(words);
+    if (!read) return;
+    edge = static_cast<coord_t>(std::clamp<long>(*read, MINCOORD, MAXCOORD));
+  }
+  const box_t view{{edges[0], edges[1]}, {edges[2], edges[3]}};
+  const bool isArea = view.ll.x < view.ur.x && view.ll.y < view.ur.y;
+  if (isArea && view != editor_.view->viewBox()) editor_.view->setViewRect(view);
 }
 
 // --- Boxes ---

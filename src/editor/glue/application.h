@@ -46,6 +46,8 @@ class application_t : public uic::application_t {
   void postEvent(int code) override;
   void afterCallback() override;
   void requestMacroFeed() override { UICloopNotify(); }
+  std::string shownView() const override;
+  void showAgain(std::string_view view) override;
   void alert(uic::alert_t kind, const std::string& text) override;
   void showInformation(const std::string& text) override;
 

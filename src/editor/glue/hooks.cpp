@@ -248,6 +248,7 @@ void hooks_t::itemAction(item_events_t kind, UIFdialogueId_t dialogue, UIFresour
   } else if (action == UIF_ITEM_DESELECTED) {
     raise(codes.deselect, dialogue, item);
   } else if (action == UIF_TEXT_CHANGED && (kind == item_events_t::generic || kind == item_events_t::edit)) {
+    if (closing_) return;  // it would stand behind the event that closed the dialogue, and play to nobody
     std::string text;
     UIFgetItemValue(dialogue, item, text);
     raise(EVENT_DLG_EDITTEXT, dialogue, item, text);

@@ -47,12 +47,13 @@ std::optional<decoded_event_t> UICdecodeTextEvent(std::string_view text, const t
     return std::nullopt;
   }
   if (words.size() <= event->parameters.size()) return std::nullopt;
-  decoded_event_t decoded{*code, {}};
+  decoded_event_t decoded{*code, {}, {}};
   for (size_t k = 0; k < event->parameters.size(); ++k) {
     std::optional<value_t> value = forms.UICtypeFromText(event->parameters[k].type, words[k + 1]);
     if (!value) return std::nullopt;
     decoded.values.push_back(std::move(*value));
   }
+  for (const std::string& word : words.subspan(event->parameters.size() + 1)) decoded.rest += word + " ";
   return decoded;
 }
 
@@ -64,9 +65,11 @@ std::string UICformatEventText(int code, event_values_t values, const text_forms
   return text;
 }
 
-std::string macroRecord(const UICeventDef& event, event_values_t values, const text_forms_t& forms) {
+std::string macroRecord(const UICeventDef& event, event_values_t values, const text_forms_t& forms,
+                        std::string_view rest) {
   std::string record = formatted("( event %s ", event.name);
   for (const std::string& value : valueTexts(event, values, forms)) record += asLineToken(value) + " ";
+  if (!rest.empty()) record.append(rest).append(" ");
   return record + ")\n";
 }
 

@@ -9,6 +9,7 @@ namespace kavit::uic {
 struct decoded_event_t {
   int code;
   std::vector<value_t> values;
+  std::string rest;  // the words behind them
 };
 
 // Words and quoted texts, up to the first that cannot be read.
@@ -20,7 +21,8 @@ std::optional<decoded_event_t> UICdecodeTextEvent(std::string_view text, const t
 
 // The name and the values without any quotes, for peers. Empty for a special or an unknown code.
 std::string UICformatEventText(int code, event_values_t values, const text_forms_t& forms);
-// The line of a macro, which UICdecodeTextEvent reads back.
-std::string macroRecord(const UICeventDef& event, event_values_t values, const text_forms_t& forms);
+// The line of a macro, which UICdecodeTextEvent reads back. `rest` may hold some more words.
+std::string macroRecord(const UICeventDef& event, event_values_t values, const text_forms_t& forms,
+                        std::string_view rest = {});
 
 }  // namespace kavit::uic

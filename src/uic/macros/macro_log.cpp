@@ -1,6 +1,7 @@
 #include "uic/macros/macro_log.h"
 
 #include <unistd.h>
+#include <utility>
 
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
@@ -11,6 +12,7 @@ namespace kavit::uic {
 
 bool macro_log_t::openEventMacroLog(std::string_view name) {
   stopEventMacroLog();
+  view_.clear();
   if (name.empty()) return false;
   macro_ = recording_ = UIXmacroFilename(name, MACRO_EXTENSION);
   prepareMacroDirectory(macro_);
@@ -38,12 +40,11 @@ void macro_log_t::UIClogEvent(int code, event_values_t values) {
   if (player_.UICinEventMacro()) log.write("WARNING : Still executing event macro\n");
   if (!file_ || player_.UICinEventMacro()) return;
   const UICeventDef* event = UICeventByCode(code);
-  if (!event)
-    log.write("Is not a normal event\n");
-  else if (event->external)
-    log.print("%s : Is not a loggable event\n", event->name);
-  else
-    std::fputs(macroRecord(*event, values, forms_).c_str(), file_.get());
+  if (!event) return log.write("Is not a normal event\n");
+  if (event->external) return log.print("%s : Is not a loggable event\n", event->name);
+  const std::string view = application_.shownView();
+  const bool hasMoved = std::exchange(view_, view) != view;
+  std::fputs(macroRecord(*event, values, forms_, hasMoved ? view : "").c_str(), file_.get());
 }
 
 }  // namespace kavit::uic

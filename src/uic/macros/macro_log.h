@@ -17,8 +17,9 @@ namespace kavit::uic {
 
 class macro_log_t {
  public:
-  macro_log_t(const macro_player_t& player, const text_forms_t& forms, const outputs_t& outputs)
-      : player_(player), forms_(forms), outputs_(outputs) {}
+  macro_log_t(const application_t& application, const macro_player_t& player, const text_forms_t& forms,
+              const outputs_t& outputs)
+      : application_(application), player_(player), forms_(forms), outputs_(outputs) {}
 
   // Closes the log and begins the macro of this name. The result is whether its file could be made. A macro
   // that has the name already stays until the new one is finished.
@@ -36,11 +37,13 @@ class macro_log_t {
   }
 
  private:
+  const application_t& application_;
   const macro_player_t& player_;
   const text_forms_t& forms_;
   const outputs_t& outputs_;
   std::shared_ptr<std::FILE> file_;
   std::string macro_, recording_;  // the files of the finished macro and of the one that is being recorded
+  std::string view_;               // as the last event that tells it has it
 };
 
 }  // namespace kavit::uic

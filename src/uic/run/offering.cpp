@@ -40,7 +40,9 @@ int interpreter_t::UICsendUserEvent(int code, event_values_t values) {
 
 int interpreter_t::UICpushTextEvent(std::string_view text) {
   const std::optional<decoded_event_t> event = UICdecodeTextEvent(text, forms_, outputs_.errors);
-  return event ? UICevent(event->code, event->values) : 0;
+  if (!event) return 0;
+  application_.showAgain(event->rest);
+  return UICevent(event->code, event->values);
 }
 
 void interpreter_t::UICpostEvent(int code) {
