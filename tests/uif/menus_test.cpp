@@ -157,11 +157,21 @@ TEST_F(Menus, WhatChoosesNothingClosesThem) {
   moveToEmptySpace();
   user.release();
   expectClosed("a release elsewhere");
-  click(bar, 0);
-  moveToEmptySpace();
-  user.press();
-  user.release();
-  expectClosed("a click elsewhere");
+  UIFsetWindowAction(WINDOW, UIF_MOUSE_DOWN | UIF_CLICK | UIF_START_DRAG | UIF_END_DRAG, [this] {
+    notes += "window;";
+    return 1;
+  });
+  for (const coord_t dragged : {0, 300}) {
+    click(bar, 0);
+    moveToEmptySpace();
+    user.press();
+    user.wait(400);
+    user.move(viewportOf(WINDOW), {950 - dragged, 50});
+    user.release();
+    expectClosed("a press elsewhere, which does nothing else");
+  }
+  user.click(viewportOf(WINDOW), {950, 50});
+  EXPECT_EQ(heard(), "window;window;");
   click(bar, 0);
   click(panes().at(0), 0, screen::button_t::right);
   expectClosed("the right button");
@@ -214,6 +224,23 @@ TEST_F(Menus, ComeBackAfterTheWindowIsRedrawn) {
   ASSERT_EQ(panes().size(), 2u);
   click(panes()[1], 0);
   EXPECT_EQ(heard(), "bar 115;");
+}
+
+TEST_F(Menus, AnUpdateUnderAnOpenOneShowsWhenThatHasGone) {
+  UIFsetWindowAction(WINDOW, UIF_UPDATE, [] {
+    UIFsetColour(WINDOW, 3);
+    return UIFdrawRectangle(WINDOW, {{0, 1000}, {1000, 0}}, true);
+  });
+  click(bar, 0);
+  UIFupdateWindow(WINDOW);
+  user.settle();
+  ASSERT_EQ(panes().size(), 1u);
+  click(panes()[0], 0);
+  EXPECT_EQ(heard(), "bar 111;");
+  const screen::surface_t after = picture();
+  UIFupdateWindow(WINDOW);
+  user.settle();
+  EXPECT_TRUE(picture() == after);
 }
 
 TEST_F(Menus, ALongPopUpScrollsWhileThePointerRestsOnItsArrow) {

@@ -36,6 +36,12 @@ void UIFactivateEventWindow(const UIFevent_t& event) {
   if (const UIFvpRecord_t* top = topLevelRecord(event.stream)) UIFactivateWindow(top->stream);
 }
 
+// Whoever closes a menu by a click beside it means nothing else by that. While a menu is tracked, the press
+// belongs to the tracking.
+bool onlyClosesMenus(const UIFevent_t& event, UIFrecordClass recordClass) {
+  return event.action == UIF_MOUSE_DOWN && recordClass == UIFrecordClass::window && routing.popupFilter;
+}
+
 // An event that comes while a menu of its window is open closes the menu, or is dropped, or goes on.
 bool passesOpenMenus(UIFevent_t& event, UIFrecordClass recordClass, disposition_t disposition) {
   if (event.action == UIF_ABORT) {
@@ -46,7 +52,9 @@ bool passesOpenMenus(UIFevent_t& event, UIFrecordClass recordClass, disposition_
   if (disposition.closesMenus || besideMenu) {
     menuHooks().closeMenus(event.stream, true, true);
     event.popUp = false;
-    return true;
+    if (!onlyClosesMenus(event, recordClass)) return true;
+    uifSpendPress();
+    return false;
   }
   return !(disposition.droppedUnderMenus && routing.popupFilter);
 }

@@ -14,6 +14,7 @@
 #include "uif/windows/scroll_interaction.h"
 #include "uif/windows/updates.h"
 #include "uif/windows/views.h"
+#include "uif/windows/window_events.h"
 
 namespace kavit {
 namespace uif {
@@ -115,11 +116,19 @@ void panAttachedPanes(UIFwindow_t& window, pan_t pan) {
     });
 }
 
+// Null when it is not shown.
+UIFwindow_t* shownWithNothingOver(UIFwindowId_t id) {
+  if (const UIFwindow_t* window = UIFfindWindow(id); window && window->isShown())
+    liftWhatLiesOver(window->viewport);
+  UIFwindow_t* window = UIFfindWindow(id);
+  return window && window->isShown() ? window : nullptr;
+}
+
 void uifPanPercent(UIFwindowId_t id, pan_t wanted) {
   if (wanted.percent == 0) return;
   uifFlushPendingUpdates(id);  // or the picture that is moved would be an old one
-  UIFwindow_t* window = UIFfindWindow(id);
-  if (!window || !window->isShown()) return;
+  UIFwindow_t* window = shownWithNothingOver(id);
+  if (!window) return;
   const pan_t pan = limitedPan(*window, wanted);
   if (pan.percent == 0) return;
   takeCrossHairAway(false);
@@ -209,8 +218,10 @@ void uifZoomSync(UIFwindow_t& window) {
     if (UIFwindow_t* pane = UIFfindWindow(id); pane && pane->viewport) redrawAtOnce(*pane);
 }
 
-void zoom(UIFwindow_t& window, bool out) {
-  if (!window.isShown()) return;
+void zoom(UIFwindowId_t id, bool out) {
+  UIFwindow_t* const shown = shownWithNothingOver(id);
+  if (!shown) return;
+  UIFwindow_t& window = *shown;
   takeCrossHairAway(false);
   window.view = zoomed(window.view, window.fitsByShrinking() ? window.rawPointer : window.view.topL, out);
   if (!window.fitsByShrinking()) fitScaleToView(window);
@@ -258,7 +269,7 @@ int UIFscroll(UIFwindowId_t windowId, int direction, coord_t offset, coord_t siz
 
 int UIFzoom(UIFwindowId_t windowId, int direction) {
   traceCall("UIFzoom", {{"windowId", windowId}, {"direction", direction}});
-  withWindow(windowId, [&](UIFwindow_t& window) { zoom(window, direction == UIF_ZOOM_OUT); });
+  zoom(windowId, direction == UIF_ZOOM_OUT);
   return 0;
 }
 

@@ -12,6 +12,7 @@
 #include "uif/windows/rectangles.h"
 #include "uif/windows/regions.h"
 #include "uif/windows/scroll_bars.h"
+#include "uif/windows/window_events.h"
 
 namespace kavit {
 namespace uif {
@@ -92,7 +93,8 @@ void handleUpdate(UIFwindowId_t id, queued_flag_t queued, bool force) {
   window->update.*queued = false;
   if (!window->update.clipToDamage)
     for (UIFwindow_t* duplicate : duplicatesOf(*window)) duplicate->update.*queued = false;
-  uifRunUpdate(*window);
+  if (window->viewport) liftWhatLiesOver(window->viewport);
+  if (UIFwindow_t* still = UIFfindWindow(id)) uifRunUpdate(*still);
 }
 
 void clearViewport(const UIFwindow_t& window) {

@@ -27,11 +27,8 @@ UIFwindow_t* windowOf(const UIFevent_t& event) {
 
 // ---- Notices
 
-// Menus and docked dialogues make way, and come back when the window under them has been drawn.
 void aboutToChange(const UIFvpRecord_t& record) {
-  liftMenus(record.stream);
-  if (const UIFwindow_t* top = findTopWindow(record.value); top && !top->extension->dockedDialogues.empty())
-    dialogueHooks().liftDocked(top->id);
+  liftWhatLiesOver(record.stream);
   UIFselWindowVp(record.value);
 }
 
@@ -48,10 +45,19 @@ bool resized(const UIFvpRecord_t& record) {
   return true;
 }
 
+// Pixels are rounded on their way into the world and back, so a row or a column more is drawn at each edge.
+UIFrect_t withEdges(const UIFrect_t& rect, coord_t pixel) {
+  return rectOf(int64_t{rect.topL.x} - pixel, int64_t{rect.topL.y} + pixel, int64_t{rect.botR.x} + pixel,
+                int64_t{rect.botR.y} - pixel);
+}
+
 void exposed(const UIFvpRecord_t& record, std::optional<UIFrect_t> rect) {
+  UIFwindow_t* window = UIFfindWindow(record.value);
+  if (!window) return;
   // A frame has a world of its own.
-  if (UIFwindow_t* window = UIFfindWindow(record.value))
-    uifRequestExposeUpdate(*window, record.stream == window->viewport ? rect : std::nullopt);
+  const bool isPart = rect && record.stream == window->viewport;
+  uifRequestExposeUpdate(*window,
+                         isPart ? std::optional(withEdges(*rect, window->unitsPerPixel)) : std::nullopt);
 }
 
 int deliver(const UIFevent_t& event) {
@@ -151,6 +157,13 @@ void startWindowEvents() {
               {.move = armAutoScroll, .activate = activateWindow, .input = panOrZoomKey});
   onInternalEvent(internal_event_t::autoScroll, autoScrollStep);
   onInternalEvent(internal_event_t::reopenMenus, reopenMenus);
+}
+
+void liftWhatLiesOver(view_id viewport) {
+  liftMenus(viewport);
+  if (const UIFwindow_t* top = findTopWindow(windowAround(viewport));
+      top && !top->extension->dockedDialogues.empty())
+    dialogueHooks().liftDocked(top->id);
 }
 
 void liftMenus(view_id viewport) {

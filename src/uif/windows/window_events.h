@@ -16,5 +16,7 @@ void startWindowEvents();
 
 // Before drawing in a viewport: the open menus of its window leave the screen until that is done.
 void liftMenus(view_id viewport);
+// The same for its docked dialogues, too. They keep what they cover, and would put the old picture back.
+void liftWhatLiesOver(view_id viewport);
 
 }  // namespace kavit::uif
