@@ -60,6 +60,7 @@ void setDimensions(UIFwindow_t& window, UIFrect_t rect) {
   window.pixels = rect;
   window.fullScreen = false;
   if (!window.viewport) return;
+  if (window.isPane()) vredrawUnderPane(window.viewport);  // it leaves room to others, or takes some
   const pixel_size_t container = containerSize(window.isPane() ? window.parent->viewport : 0);
   placeViewport(
       window.outerViewport(),

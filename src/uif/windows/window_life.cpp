@@ -22,6 +22,11 @@ namespace kavit {
 namespace uif {
 namespace {
 
+// A pane in a pane takes a strip of its room.
+void updateParentOf(const UIFwindow_t& pane) {
+  if (pane.isPane() && parentRecord(pane.parent->viewport)) vredrawUnderPane(pane.viewport);
+}
+
 int openWindow(UIFwindow_t& window, std::optional<uint32_t> existingWindow, UIFrect_t worldRect,
                UIFrect_t& viewRect) {
   window.view = window.checkRects ? oriented(viewRect, window.view) : viewRect;
@@ -37,6 +42,7 @@ int openWindow(UIFwindow_t& window, std::optional<uint32_t> existingWindow, UIFr
     window.opened = true;
     setOpeningAttributes(window);
     furnishViewport(window);
+    updateParentOf(window);
   }
   viewRect = window.view;
   return UIF_OK;
@@ -47,6 +53,7 @@ bool reopenPane(UIFwindow_t& pane) {
   if (!pane.opened || !pane.visible || pane.viewport || !pane.parent->viewport) return true;
   if (!openPaneViewport(pane)) return false;
   furnishViewport(pane);
+  updateParentOf(pane);
   const std::vector<UIFwindow_t*> inner = panesOf(pane);
   return std::all_of(inner.rbegin(), inner.rend(), [](UIFwindow_t* one) { return reopenPane(*one); });
 }
