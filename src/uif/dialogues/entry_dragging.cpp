@@ -107,6 +107,7 @@ void startEntryDragging() {
 }
 
 void uifStartEntryDrag(const list_place_t& place) {
+  if (drag.list) return;  // by the other button
   UIFdlgItem_t& list = *place.list;
   if (!(list.has(UIF_FLAG_SORTABLE) || place.column().has(UIF_FLAG_SORTABLE)) || list.list->rows < 2) return;
   drag = {.list = UIFfindItem(list.dialogue->id, list.resId),

@@ -5,6 +5,7 @@
 
 #include "runtime/failures/signals.h"
 #include "uif/dialogues/list_store.h"
+#include "uif/input/state_stack.h"
 
 #include "form.h"
 
@@ -206,6 +207,21 @@ TEST_F(FormList, ARefreshDuringADragLeavesNoOutlineBehind) {
   user.move(view(), placeOf(D, NET + 2));
   UIFrefreshList(D, LIST);
   user.release();
+  expectPictureIsFresh();
+}
+
+TEST_F(FormList, ASecondButtonDuringADragStartsNoOther) {
+  addRows(4);
+  display();
+  user.move(view(), placeOf(D, NET));
+  user.press();
+  user.move(view(), placeOf(D, NET + 2));
+  user.press(screen::button_t::middle);
+  user.move(view(), placeOf(D, NET + 3));
+  user.release(screen::button_t::middle);
+  user.release();
+  user.drag(view(), placeOf(D, NET), placeOf(D, NET + 2));
+  EXPECT_FALSE(uif::isStatePushed(uif::state_t::listEntryDrag));
   expectPictureIsFresh();
 }
 
