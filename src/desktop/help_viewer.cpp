@@ -16,8 +16,13 @@ bool openWindow(const std::string& title) {
   if (UIFTEXTcreateWindow(HELP_WINDOW, UIF_NONE, title, false, topL.x, topL.y, botR.x, botR.y) != 0)
     return false;
   if (UIFTEXTcreateView(HELP_WINDOW, 0, false, false, true, true, colours.text, colours.dialogueBackground,
-                        UIF_MEDIUM_FONT) == 0)
+                        UIF_MEDIUM_FONT) == 0) {
+    UIFsetWindowAction(HELP_WINDOW, UIF_ABORT, [] {
+      closeHelpViewer();
+      return true;
+    });
     return true;
+  }
   UIFdestroyWindow(HELP_WINDOW);
   return false;
 }

@@ -6,6 +6,7 @@
 #include "uif/core/call_frame.h"
 #include "uif/drawing.h"
 #include "uif/windows.h"
+#include "uif/windows/scroll_bars.h"
 #include "uif/windows/window.h"
 
 namespace kavit::uif {
@@ -103,23 +104,25 @@ void tvDrawLine(uiftext_view_t& view, int row, const painted_row_t& wanted) {
   if (wanted.line) tvDrawMargin(view, wanted.line);
 }
 
-// `centre` and `shown` are in lines or columns, out of `total`.
-void placeThumb(uiftext_view_t& view, bool vertical, int64_t centre, int64_t shown, int64_t total) {
+// Of `total` lines or columns `shown` are in sight, behind the first `passed`.
+void placeThumb(uiftext_view_t& view, bool vertical, int64_t passed, int64_t shown, int64_t total) {
   constexpr int64_t STEPS = 10000, STEP = TEXT_SCROLL_RANGE / STEPS;
+  const int64_t done = std::clamp<int64_t>(passed * STEPS / std::max<int64_t>(total - shown, 1), 0, STEPS);
   // A long text still gets a thumb that can be dragged.
-  const text_thumb_t thumb{static_cast<int>(std::clamp<int64_t>(centre * STEPS / total, 0, STEPS) * STEP),
+  const text_thumb_t thumb{static_cast<int>(vertical ? STEPS - done : done),
                            static_cast<int>(std::clamp<int64_t>(shown * STEPS / total, 1, STEPS) * STEP)};
   text_thumb_t& sent = vertical ? view.verticalThumb : view.horizontalThumb;
-  if (thumb != sent) UIFposThumb(view.windowId, vertical, thumb.position, thumb.size);
+  UIFwindow_t* window = UIFfindWindow(view.windowId);
+  if (thumb != sent && window)
+    placeThumbAlong(*window, vertical, thumb.size, static_cast<double>(thumb.position) / STEPS);
   sent = thumb;
 }
 
 void placeThumbs(uiftext_view_t& view) {
   const int lines = std::max(view.text ? view.text->lineCount() : 1, view.rows);
-  if (view.verticalBar) placeThumb(view, true, lines - view.lastLine() + view.rows / 2, view.rows, lines);
+  if (view.verticalBar) placeThumb(view, true, view.first.line - 1, view.rows, lines);
   const int columns = std::max(view.text ? view.text->widestLine : 1, view.columns);
-  if (view.horizontalBar)
-    placeThumb(view, false, view.first.column + view.columns / 2, view.columns, columns);
+  if (view.horizontalBar) placeThumb(view, false, view.first.column - 1, view.columns, columns);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "uif/text/view_window.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "uif/dialogues.h"
@@ -8,6 +10,7 @@
 #include "uif/text/registry.h"
 #include "uif/text/view_painting.h"
 #include "uif/windows.h"
+#include "uif/windows/scroll_bars.h"
 
 namespace kavit::uif {
 
@@ -24,14 +27,17 @@ bool withText(int windowId, const std::function<void(uiftext_view_t&)>& act) {
          }) == 0;
 }
 
-// A distance along a bar, in lines or columns of which the text has `total`.
-int distanceInText(int distance, int total) {
-  return static_cast<int>((int64_t{distance} * total + TEXT_SCROLL_RANGE / 2) / TEXT_SCROLL_RANGE);
+// A distance along a bar, in lines or columns of which `hidden` are out of sight.
+int distanceInText(const uiftext_view_t& view, bool vertical, int distance, int hidden) {
+  const UIFwindow_t* window = UIFfindWindow(view.windowId);
+  if (!window) return 0;
+  return static_cast<int>(
+      std::lround(static_cast<double>(distance) * std::max(hidden, 0) / thumbTravel(*window, vertical)));
 }
 
 void scroll(uiftext_view_t& view, int code, int distance) {
-  const int lines = distanceInText(distance, view.text->lineCount());
-  const int columns = distanceInText(distance, view.text->widestLine);
+  const int lines = distanceInText(view, true, distance, view.text->lineCount() - view.rows);
+  const int columns = distanceInText(view, false, distance, view.text->widestLine - view.columns);
   switch (code) {
     case UIF_SCROLL_DOWN_BY:
       tvScrollBy(view, lines, 0);

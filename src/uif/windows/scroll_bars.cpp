@@ -1,5 +1,6 @@
 #include "uif/windows/scroll_bars.h"
 
+#include <cmath>
 #include <utility>
 
 #include "uif/core/id_pools.h"
@@ -121,6 +122,19 @@ void closeScrollBar(UIFwindow_t& window, bool vertical) {
 
 void closeScrollBars(UIFwindow_t& window) {
   for (const bool vertical : {false, true}) closeScrollBar(window, vertical);
+}
+
+int64_t thumbTravel(const UIFwindow_t& window, bool vertical) {
+  const scroll_bar_t& bar = window.bar(vertical);
+  return std::max<int64_t>(int64_t{bar.high} - bar.low - sliderLength(bar, vertical) / 2 * 2, 1);
+}
+
+void placeThumbAlong(UIFwindow_t& window, bool vertical, coord_t size, double along) {
+  scroll_bar_t& bar = window.bar(vertical);
+  bar.thumbSize = static_cast<coord_t>(std::min<int64_t>(size, int64_t{bar.high} - bar.low + 1));
+  const int64_t first = bar.low + sliderLength(bar, vertical) / 2;
+  bar.thumbPosition = toCoordinate(first + std::llround(along * thumbTravel(window, vertical)));
+  showThumb(bar);
 }
 
 void showSlider(const scroll_bar_t& bar, wgt_slider_t slider) {

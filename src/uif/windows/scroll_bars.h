@@ -22,5 +22,10 @@ void closeScrollBars(UIFwindow_t& window);
 // Draws the slider elsewhere, without changing the thumb that the window has.
 void showSlider(const scroll_bar_t& bar, wgt_slider_t slider);
 
+// For what has lines instead of a world area. The slider stands where `along`, 0 to 1 from the low end, of
+// its way is done; and that is how long the way is, in scroll values.
+void placeThumbAlong(UIFwindow_t& window, bool vertical, coord_t size, double along);
+int64_t thumbTravel(const UIFwindow_t& window, bool vertical);
+
 }  // namespace uif
 }  // namespace kavit

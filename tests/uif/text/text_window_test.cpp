@@ -62,6 +62,12 @@ TEST_F(TextWindow, FollowsWhatIsPrintedAndScrollsByKeysAndThumb) {
   const coord_t x = widgets::centreOf(track).x;
   user.drag(bar, {x, track.ur.y - 30}, widgets::centreOf(track));
   EXPECT_NEAR(firstLine(), 250, 25);
+  const auto atTop = [&] { return dtlPickResource(bar, {x, track.ur.y - 24}).value_or(dtl_pick_t{}).kind; };
+  EXPECT_NE(atTop(), wgt_part::slider);
+  UIFTEXTscrollTo(W, 1, 1);
+  user.settle();
+  user.keepPicture("report_at_top", viewportOf(W));
+  EXPECT_EQ(atTop(), wgt_part::slider);
   user.keepPicture("report_scrolled", viewportOf(W));
 }
 
