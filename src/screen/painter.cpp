@@ -286,7 +286,7 @@ void painter_t::fillAround(const pixel_box_t& core, std::span<const int16_t> rea
 
 void painter_t::drawText(pixel_t baseLineStart, std::string_view text) const {
   pixel_box_t cell{baseLineStart.x, baseLineStart.y - FONT_ASCENT, FONT_WIDTH, FONT_HEIGHT};
-  for (const char character : text) {
+  for (const char character : inFontCodes(text)) {
     if (!target || cell.x >= target->width()) return;
     const glyph_t& glyph = glyphOf(character);
     paintBits(*this, cell, [&](int x, int y) { return glyph[y] << x & 0x80; });

@@ -71,6 +71,18 @@ TEST_F(Desktop, ATypedNameMayBeAFolderOrAPathAndMustExist) {
   EXPECT_EQ(choose(file_purpose_t::open), directory.file("b10.rif"));
 }
 
+TEST_F(Desktop, LettersBeyondAsciiAreRefusedWithOneWord) {
+  user.then([&] {
+    user.type(
+        "b\xFC"
+        "1\xF6"
+        "0");
+  });
+  dismissAlert();
+  user.then([&] { user.type("\n"); });
+  EXPECT_EQ(choose(file_purpose_t::open), directory.file("b10.rif"));
+}
+
 TEST_F(Desktop, SavingAsksBeforeItOverwrites) {
   for (const UIFresourceId_t answer : {UIF_PROMPT_BUTTON_2, UIF_PROMPT_BUTTON_1}) {
     user.then([&] { user.type("\n"); });
@@ -104,8 +116,12 @@ TEST_F(Desktop, HelpIsShownInOneWindow) {
   UIFTEXTgetText(UIFfindVpRecord(window)->value, text);
   UIFTEXTgetLine(text, 3, line);
   EXPECT_EQ(line, "  1. Routing");
-  closeHelpViewer();
+  UIFrect_t view;
+  UIFgetWindowView(UIFfindVpRecord(window)->value, view);
+  user.move(window, view.topL);
+  user.tap(screen::KEY_ESCAPE);
   EXPECT_TRUE(user.screen.shownWindows().empty());
+  closeHelpViewer();
 
   dismissAlert();
   EXPECT_FALSE(showHelpFile(directory.file("none"), "Help"));

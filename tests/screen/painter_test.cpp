@@ -145,5 +145,18 @@ TEST(Font, EveryCharacterHasAPictureOfItsOwn) {
   keepPicture("font", sheet);
 }
 
+TEST(Font, ReadsUtf8AndLatin1) {
+  EXPECT_EQ(inFontCodes("pr\xC3\xBC"
+                        "f \xC3\x96l"),
+            "pr\xFC"
+            "f \xD6l");
+  EXPECT_EQ(inFontCodes("pr\xFC"
+                        "f"),
+            "pr\xFC"
+            "f");
+  EXPECT_EQ(inFontCodes("\xD0\xBF\xE2\x82\xAC!"), "??!");
+  EXPECT_EQ(inFontCodes("cut \xC3"), "cut \xC3");
+}
+
 }  // namespace
 }  // namespace kavit::screen

@@ -38,15 +38,17 @@ void drawTextBox(const interpreter_t& run, order16_t order) {
 }  // namespace
 
 void hardwareTextOrder(const interpreter_t& run, order16_t order) {
-  const std::string_view text = order.text().substr(0, longestText);
+  const std::string_view whole = order.text().substr(0, longestText);
   const int direction = directionOf(int16_t(order.rotation()), order.mirrored());
   screen::pixel_t at = run.map(order.point());
-  if (direction == 0) return winDrawString(at, text);
+  if (direction == 0) return winDrawString(at, whole);
+
+  const std::string text = screen::inFontCodes(whole);
 
   const screen::pixel_t step = characterSteps[direction];
   const bool reversed = order.mirrored() && step.x == 0;
   for (size_t i = 0; i < text.size(); ++i) {
-    winDrawString(at, text.substr(reversed ? text.size() - 1 - i : i, 1));
+    winDrawString(at, {&text[reversed ? text.size() - 1 - i : i], 1});
     at = {at.x + step.x, at.y + step.y};
   }
 }

@@ -49,6 +49,10 @@ point_t distanceTo(const draw_state_t& state, pixel_t pixel) {
   return {end.x - origin.x, end.y - origin.y};
 }
 
+int widthOfText(std::string_view text) {
+  return screen::FONT_WIDTH * int(screen::inFontCodes(text).size());
+}
+
 }  // namespace
 
 bool vWorldToDevice(view_id stream, point_t world, point_t& pixel) {
@@ -113,7 +117,7 @@ bool vHardwareTextMetrics(view_id stream, int font, hardware_text_metrics_t& met
 bool vTextExtent(view_id stream, int font, std::string_view text, text_extent_t& extent) {
   return withState(stream, [&](draw_state_t& state) {
     vddSetViewportFont(state, font);
-    const point_t whole = distanceTo(state, {screen::FONT_WIDTH * int(text.size()), screen::FONT_HEIGHT});
+    const point_t whole = distanceTo(state, {widthOfText(text), screen::FONT_HEIGHT});
     const coord_t height = -distanceTo(state, {0, screen::FONT_ASCENT}).y;
     extent = {whole.x, height, -whole.y - height};
   });
@@ -122,7 +126,7 @@ bool vTextExtent(view_id stream, int font, std::string_view text, text_extent_t&
 bool vTextExtentPixels(view_id stream, int font, std::string_view text, text_extent_t& extent) {
   return withState(stream, [&](draw_state_t& state) {
     vddSetViewportFont(state, font);
-    extent = {screen::FONT_WIDTH * int(text.size()), screen::FONT_ASCENT, screen::FONT_DESCENT};
+    extent = {widthOfText(text), screen::FONT_ASCENT, screen::FONT_DESCENT};
   });
 }
 

@@ -30,9 +30,11 @@ struct key_table_t {
   std::map<int, key_row_t> rows;  // by event code
   std::function<void()> interrupt = askToStop, quit = askToQuit;
   std::function<bool()> keysGoToForm = [] { return false; };
+  std::function<void()> letterRefused = [] {};
 } keys;
 
 constexpr int KEYPAD_DIGITS = 9;
+constexpr int FIRST_LATIN_SIGN = 0xA0;
 constexpr const char* FUNCTION_KEYS[] = {"TOP",   "FRAME", "WINDOW", "REPAINT", "QUERY",     "LEVEL", "GRID",
                                          "PUSH",  "F9",    "F10",    "HOME",    "SHOW_HIDE", "EXIT",  "F14",
                                          "MACRO", "F16",   "F17",    "POP",     "F19",       "F20"};
@@ -124,6 +126,7 @@ std::string vddTranslateKey(int code) {
   const int digit = code - (EVENT_KEY + KEY_PAD_0);
   if (digit >= 1 && digit <= KEYPAD_DIGITS && keys.keysGoToForm()) return "";
   if (code >= ' ' && code <= '~') return {static_cast<char>(code)};
+  if (code >= FIRST_LATIN_SIGN && code <= 0xFF && keys.keysGoToForm()) keys.letterRefused();
   const auto found = keys.rows.find(code);
   return found == keys.rows.end() ? "" : found->second.userText.value_or(found->second.defaultText);
 }
@@ -154,8 +157,9 @@ int vddReadKeyFile(const std::string& path) {
   return 0;
 }
 
-void vddSetFormTest(std::function<bool()> test) {
+void vddSetFormTest(std::function<bool()> test, std::function<void()> letterRefused) {
   keys.keysGoToForm = std::move(test);
+  keys.letterRefused = std::move(letterRefused);
 }
 
 void vddSetStopKeyHandlers(std::function<void()> interrupt, std::function<void()> quit) {

@@ -68,7 +68,11 @@ pressed_key_t keyOfSymbol(KeySym symbol) {
     return {KEY_PAD_0 + code - XK_KP_0, false, '0' + code - XK_KP_0};
   if (symbol >= XK_KP_Multiply && symbol <= XK_KP_Divide)
     return {KEY_OTHER, false, '*' + code - XK_KP_Multiply};
-  // The symbols of Latin-1 are its codes.
+  // The symbols of Latin-1 are its codes. A letter of another alphabet counts as its last one, since neither
+  // can be typed into anything.
+  constexpr KeySym FIRST_FUNCTION_SYMBOL = 0xFE00, UNICODE_SYMBOLS = 0x01000000;
+  if (symbol > XK_ydiaeresis && (symbol < FIRST_FUNCTION_SYMBOL || symbol >= UNICODE_SYMBOLS))
+    return {KEY_OTHER, false, XK_ydiaeresis};
   if (symbol > XK_ydiaeresis) return {};
   return {symbol <= XK_z && std::isalnum(code) ? std::toupper(code) : KEY_OTHER, false, code};
 }

@@ -77,6 +77,7 @@ struct UIFdlgDisplay_t {
   point_t offset;                         // from where it was asked to be to where the window system put it
   std::optional<UIFeditRecord_t> edit;
   bool redrawPending = false;
+  bool toldOfLetters = false;  // that its fields take ASCII only
 };
 
 struct dialogue_t {

@@ -1,5 +1,7 @@
 #include "uif/dialogues/start_up.h"
 
+#include <utility>
+
 #include "device/input/key_table.h"
 #include "runtime/program/log.h"
 #include "uif/core/layers.h"
@@ -13,6 +15,7 @@
 #include "uif/dialogues/resources.h"
 #include "uif/dialogues/viewport.h"
 #include "uif/input/focus.h"
+#include "uif/input/internal_events.h"
 #include "uif/windows/cursor.h"
 
 namespace kavit::uif {
@@ -68,6 +71,16 @@ bool keysGoToDialogue() {
   return UIFmodalActive() || (dialogueOfViewport(currentFocus().stream) && !isBusy());
 }
 
+// Once for a dialogue: whoever types a name finds it without some letters.
+void tellOfRefusedLetter() {
+  dialogue_ptr_t typedInto = dialogueOfViewport(currentFocus().stream);
+  for (const dialogue_ptr_t& dialogue : allDialogues())
+    if (!typedInto && dialogue->edit()) typedInto = dialogue;
+  if (!typedInto || !typedInto->edit() || std::exchange(typedInto->display->toldOfLetters, true)) return;
+  UIFalert(UIF_WARNING_ALERT,
+           "Here only the letters A to Z, digits and\nthe signs of plain ASCII can be typed.");
+}
+
 std::string titleOf(const UIFvpRecord_t& record) {
   const dialogue_ptr_t dialogue = UIFfindDialogue(record.value);
   return dialogue ? dialogue->root.label : "";
@@ -103,7 +116,8 @@ int startDialogues() {
        .title = titleOf});
   dialogueHooks().viewApplied = hostViewApplied;
   wgtSetLabelCallback(uifTextFieldQuery);
-  vddSetFormTest(keysGoToDialogue);
+  vddSetFormTest(keysGoToDialogue, [] { postInternalEvent(internal_event_t::letterRefused, 0); });
+  onInternalEvent(internal_event_t::letterRefused, [](int) { tellOfRefusedLetter(); });
   startPresses();
   startModalDialogues();
   startDocking();

@@ -16,6 +16,7 @@ enum class internal_event_t {
   autoScroll = -32747,
   restoreDockedDialogues = -32745,
   viewportRedraw = -32744,
+  letterRefused = -32742,
 };
 
 // Queues it with the priority of its kind. While updates are suspended it is held back.
