@@ -129,6 +129,12 @@ TEST_F(Input, EventsComeByPriorityAndEndAWait) {
   }
   EXPECT_FALSE(dpxPeekEvent(type, value));
 
+  for (int event = 0; event < 63; ++event) dpxNotifyPriorityEvent(event, 0);
+  EXPECT_EQ(logOf([] { dpxNotifyPriorityEvent(63, 0); }), "DPX : FATAL Priority event buffer overrun\n");
+  EXPECT_EQ(vddReadInput(1000).size(), 63 * 3u);
+  while (dpxPeekEvent(type, value)) dpxGetEvent(type, value);
+  EXPECT_EQ(type, 0);
+
   user.whenIdle = [&](bool) { user.type("z"); };
   EXPECT_EQ(vgetc(view), 'z');
 }
@@ -185,6 +191,12 @@ TEST_F(Input, TheEdgeOfTheWindowPans) {
   EXPECT_EQ(input(), "<t 21,149>");
   user.move(window, {20, 150});
   EXPECT_EQ(input(), "<t 20,149><fv><t 120,149>");
+
+  order_list_t everywhere;
+  everywhere.entry(SETPANOP).operand(60).operand(25);
+  write(view, everywhere);
+  user.move(window, {30, 150});
+  EXPECT_EQ(input(), "<t 30,149><fv><t 130,149>");
 }
 
 TEST_F(Input, TheBusyPointerCanBeForced) {

@@ -86,7 +86,9 @@ TEST_F(Services, TheEntryLogAndTheInputTraceAreWritten) {
   std::filesystem::current_path(before);
   input();
   vddPushInput("\033x\na\2");
-  for (int read = 0; read < 5; ++read) vgetc(view);
+  for (int read = 0; read < 4; ++read) vgetc(view);
+  vpeekc(view);
+  vddGetInputChar();
   EXPECT_EQ(directory.read("dpxtrace.log"), "<esc>x\na\n<2>\n");
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "device/drawing/ndc.h"
 #include "device/drawing/opcodes.h"
@@ -88,7 +89,8 @@ struct draw_state_t : draw_attributes_t {
   int panZonePercent = 0, panStepPercent = 50;
   struct {
     int left = 0, top = 0, right = 0, bottom = 0;
-  } panZone;  // beyond these the pointer pans
+  } panZone;                                 // beyond these the pointer pans
+  std::optional<screen::pixel_t> panReturn;  // where a pan has just put it
 
   screen::pixel_box_t savedClip;  // applied whenever the viewport is selected
   screen::pixel_box_t clipRect;

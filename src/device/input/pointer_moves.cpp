@@ -1,6 +1,7 @@
 #include "device/input/pointer_moves.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "device/drawing/world_units.h"
 #include "device/input/echo.h"
@@ -66,16 +67,19 @@ void stepPointer(const viewport_t& input, grid_direction_t direction) {
   }
 }
 
-void panAtEdge(const viewport_t& window) {
-  const draw_state_t& state = window.state;
+void panAtEdge(viewport_t& window) {
+  draw_state_t& state = window.state;
   if (state.panZonePercent == 0 || vddMotionBlock()) return;
   const pixel_t at = winPointerPosition();
+  // The pointer's way back from a pan is a move, too. In a large zone it would start the next one, for ever.
+  if (std::exchange(state.panReturn, std::nullopt) == at) return;
   const int across = state.windowBox.width * state.panStepPercent / 100;
   const int down = state.windowBox.height * state.panStepPercent / 100;
   const auto pan = [&](std::string_view item, int dx, int dy) {
     vddEndEcho();
     vddPushInput(item);
-    warpPointer(window, {at.x + dx, at.y + dy});
+    state.panReturn = pixel_t{at.x + dx, at.y + dy};
+    warpPointer(window, *state.panReturn);
   };
 
   if (at.x <= state.panZone.left)

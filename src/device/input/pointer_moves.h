@@ -9,6 +9,6 @@ namespace kavit::device {
 // In the input viewport; not beyond what that shows.
 void stepPointer(const viewport_t& input, grid_direction_t direction);
 // Nothing unless the pointer is in the window's pan zone.
-void panAtEdge(const viewport_t& window);
+void panAtEdge(viewport_t& window);
 
 }  // namespace kavit::device

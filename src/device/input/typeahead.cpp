@@ -11,6 +11,7 @@
 #include "device/input/key_table.h"
 #include "device/input/pointer.h"
 #include "device/viewports/drawing_target.h"
+#include "device/viewports/streams.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/log.h"
 #include "screen/messages.h"
@@ -24,6 +25,7 @@ constexpr size_t RING_CAPACITY = 4095;
 // More than any one message puts in.
 constexpr size_t BYTES_KEPT_FREE = 1024;
 constexpr int MOTION_RECORDS_KEPT_FREE = 8;
+constexpr size_t MOST_PRIORITY_EVENTS = 63;
 constexpr std::string_view EVENT_MARKER = "\033x\n";
 
 struct waiting_event_t {
@@ -32,6 +34,7 @@ struct waiting_event_t {
 
 struct typeahead_t {
   std::deque<char> ring;
+  int givenBack = 0;  // so many bytes at its front have been read before
   std::deque<waiting_event_t> priorityEvents;
   std::multimap<int, waiting_event_t, std::greater<>>
       rangeEvents;  // equal priorities in their order of arrival
@@ -88,17 +91,23 @@ int vddGetInputChar() {
   if (input.ring.empty()) return EOF;
   const unsigned char byte = input.ring.front();
   input.ring.pop_front();
+  if (input.givenBack > 0)
+    --input.givenBack;
+  else
+    device::traceInput(byte);
   return byte;
 }
 
 void vddUngetInputChar(int character) {
   input.ring.push_front(static_cast<char>(character));
+  ++input.givenBack;
 }
 
 std::string vddReadInput(size_t most) {
   const auto end = input.ring.begin() + std::min(most, input.ring.size());
   std::string bytes(input.ring.begin(), end);
   input.ring.erase(input.ring.begin(), end);
+  input.givenBack = std::max(input.givenBack - static_cast<int>(bytes.size()), 0);
   return bytes;
 }
 
@@ -126,6 +135,10 @@ void winPumpMessages(bool wait) {
 }
 
 void dpxNotifyPriorityEvent(int type, int value) {
+  if (input.priorityEvents.size() == MOST_PRIORITY_EVENTS) {
+    logFprintf(stderr, "DPX : FATAL Priority event buffer overrun\n");
+    return;
+  }
   input.priorityEvents.push_back({type, value});
   vddPushInput(EVENT_MARKER);
 }

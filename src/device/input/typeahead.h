@@ -29,6 +29,7 @@ void winPumpMessages(bool wait);
 
 // Taken in this order: priority events, range events from the highest priority down, external events. Only a
 // priority event puts its marker into the ring at once; for the others a read that would have to wait does.
+// Of these no more than 63 wait: the next is reported and lost.
 void dpxNotifyPriorityEvent(int type, int value);
 void dpxNotifyRangeEvent(int type, int value, int priority);
 void dpxNotifyEvent(int type, int value);

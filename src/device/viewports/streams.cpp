@@ -105,20 +105,6 @@ void closeViewport(viewport_t& viewport) {
   if (hadInput && parent) vddNotify(vddInputViewport(), NOTICE_ENTERED);
 }
 
-// An escape sequence gets one line, and so does every character outside one.
-void traceInput(int character) {
-  std::FILE* const trace = streams.trace.get();
-  const char* const lineEnd = streams.traceInSequence ? "" : "\n";
-  if (character == ESCAPE)
-    logFprintf(trace, "<esc>");
-  else if (character == '\n' || (character >= ' ' && character <= '~'))
-    logFprintf(trace, "%c%s", character, lineEnd);
-  else
-    logFprintf(trace, "<%d>%s", character, lineEnd);
-  std::fflush(trace);  // it is wanted most when the program dies
-  streams.traceInSequence = character == ESCAPE || (streams.traceInSequence && character != '\n');
-}
-
 // For the calls that only files can answer.
 template <class operation_t>
 long onFile(view_id stream, int forTextViewport, operation_t operation) {
@@ -236,9 +222,7 @@ std::FILE* vfileOf(view_id stream) {
 
 int vgetc(view_id stream) {
   if (!vfindViewport(stream)) return vfileOf(stream) ? std::fgetc(vfileOf(stream)) : EOF;
-  const int character = vddgetc(true);
-  if (streams.trace) traceInput(character);
-  return character;
+  return vddgetc(true);
 }
 
 int vpeekc(view_id stream) {
@@ -266,6 +250,21 @@ std::optional<std::string> vfgets(int size, view_id stream) {
 
 void vsetInputTrace(bool on) {
   streams.trace.reset(on ? portFopen("dpxtrace.log", "w") : nullptr);
+}
+
+// An escape sequence gets one line, and so does every character outside one.
+void device::traceInput(int character) {
+  std::FILE* const trace = streams.trace.get();
+  if (!trace) return;
+  const char* const lineEnd = streams.traceInSequence ? "" : "\n";
+  if (character == ESCAPE)
+    logFprintf(trace, "<esc>");
+  else if (character == '\n' || (character >= ' ' && character <= '~'))
+    logFprintf(trace, "%c%s", character, lineEnd);
+  else
+    logFprintf(trace, "<%d>%s", character, lineEnd);
+  std::fflush(trace);  // it is wanted most when the program dies
+  streams.traceInSequence = character == ESCAPE || (streams.traceInSequence && character != '\n');
 }
 
 void device::resetStreams() {

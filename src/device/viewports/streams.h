@@ -53,11 +53,12 @@ int vpeekc(view_id stream);
 int vungetc(int character, view_id stream);
 // Up to and with the next line feed, at most size - 1 characters; nothing at the end of a file.
 std::optional<std::string> vfgets(int size, view_id stream);
-// Writes what vgetc reads to dpxtrace.log.
+// Writes all input that is read, by whomever, to dpxtrace.log.
 void vsetInputTrace(bool on);
 
 namespace device {
+void traceInput(int character);
 void resetStreams();
-}
+}  // namespace device
 
 }  // namespace kavit
