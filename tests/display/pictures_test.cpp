@@ -300,6 +300,10 @@ TEST_F(BoardViews, AChunkFollowsItsSegmentAndThoseThatItCalls) {
   }
   dspDelete(2, 1, DSP_NEXT_LABEL);
   EXPECT_NEAR(area() / one, 2, 0.01);
+  dspKSeg(2);
+  EXPECT_EQ(area(), 0);
+  define(2, [&] { blob(0); });
+  EXPECT_EQ(area(), one);
 }
 
 TEST_F(BoardViews, APanThatMovesThePictureEqualsAFullRedraw) {

@@ -67,7 +67,7 @@ TEST_F(Text, IsMeasuredLineByLine) {
   EXPECT_EQ(boxes.lines, 2);
   EXPECT_EQ(boxes.corners, (std::vector<point_t>{{76, 96}, {100, 96}, {100, 109}, {76, 109}}));
   EXPECT_EQ(dspBxText("abc\n\nabcde").box, (box_t{{60, 70}, {100, 109}}));
-  EXPECT_EQ(dspBxText("").box, (box_t{{100, 100}, {100, 100}}));
+  for (const char* empty : {"", "\n\n"}) EXPECT_EQ(dspBxText(empty).box, (box_t{{100, 100}, {100, 100}}));
   useStrokes();
   EXPECT_EQ(dspSmBxText("abc", 1).box, (box_t{{108, 100}, {124, 109}}));
   EXPECT_EQ(boxChar("a\nbc", 0, 0), (box_t{{0, -17}, {16, 9}}));

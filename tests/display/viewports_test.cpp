@@ -59,6 +59,7 @@ TEST_F(Viewports, AddedOnesAreDrawnInEachWithItsOwnWindow) {
   dspSelVp(view);
   dspAddVp(zoomed);
   dspAddVp(wide);
+  dspSetText(STDFONT, 57, 0, DSP_LEFT, false, DSP_SOFTWARE_TEXT);  // makes the font in a new height
   dspRfill({0, 0}, {1100, 1100});
   for (const auto& [shown, lastPixel] : {std::pair(zoomed, 200), std::pair(wide, 11), std::pair(view, -1)}) {
     dspSelVp(shown);

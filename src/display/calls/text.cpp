@@ -151,6 +151,7 @@ dsp_text_boxes_t measure(std::string_view text, int start, int lineLimit, bool t
                                                          : layout.strokeBoxOf(line, descenders);
     for (const point_t corner : anticlockwiseCorners(box)) boxes.corners.push_back(trans_p(placed, corner));
   }
+  if (boxes.lines == 0) boxes.box = {now.currentPoint, now.currentPoint};  // line ends alone
   if (!boxes.corners.empty()) boxes.box = boxAround(boxes.corners);
   return boxes;
 }

@@ -12,10 +12,13 @@ class context_expander_t : public stage_t {
  public:
   explicit context_expander_t(stage_settings_t& settings) : stage_t(settings, noDump) {}
 
+  // The newest first.
+  const std::vector<view_id>& addedViewports() const { return added_; }
+
  private:
   void process(order_bytes_t orders, flush_code_t code) override;
 
-  std::vector<view_id> added_;  // the newest first
+  std::vector<view_id> added_;
 };
 
 }  // namespace kavit::display

@@ -124,6 +124,7 @@ class expander_t : public stage_t {
   attribute_cache_t cache_, cacheBeforePick_;
   int depth_ = 0;                      // of inserts
   std::optional<seg_id> chunkInWork_;  // the segment whose chunk is being built
+  bool chunkHasGap_ = false;           // it calls a segment that is not there yet
   std::optional<seg_id> interruptedSegment_;
   point_t trackedPen_;
   order_stream_t strokes_;

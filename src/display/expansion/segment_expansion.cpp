@@ -90,10 +90,11 @@ void expander_t::buildChunk(seg_header_t& segment) {
   pass(plainOrder(SCHUNKOP, segment.id, segment.box));
   {
     const scoped_value_t building(chunkInWork_, segment.id);
+    chunkHasGap_ = false;
     sendSegment(segment, segment.orders.bytes(), false);
   }
   pass(shortOrder(ECHUNKOP));
-  segment.chunkBuilt = !settings().interrupted;
+  segment.chunkBuilt = !settings().interrupted && !chunkHasGap_;
   segment.chunkAttribute = context_->ctxRenderFlags();
   if (wasClipping) switchClipping(true);
 }
@@ -143,7 +144,10 @@ void expander_t::callSegment(dsp_order_t order) {
   const char* tag = transforms ? "expander/expander/CSEGOP" : "expander/expander/CAUXSEGOP";
   if (depth_ == 0) return dspReportError(dsp_error_t::callOutsideSegment, tag);
   const shared_segment_t segment = segments_.segLookup(order.operand());
-  if (!segment) return dspReportError(dsp_error_t::segmentNotFound, order.operand(), tag);
+  if (!segment) {
+    chunkHasGap_ = true;
+    return dspReportError(dsp_error_t::segmentNotFound, order.operand(), tag);
+  }
   if (chunkInWork_) segment->callers.add(*chunkInWork_);
   if (segment->orders.size() == 0) return;
 

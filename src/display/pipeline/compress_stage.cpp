@@ -11,7 +11,7 @@ constexpr length_t WIDEST_LINE = 16383;
 
 // Only here: the clip stage must know how wide a line is to outline it, and none that is wider than this
 // reaches the device as a line.
-void append(order_stream_t& held, dsp_order_t order) {
+void appendForDevice(order_stream_t& held, dsp_order_t order) {
   if (order.opcode() == WIDTHOP && order.isLong() && order.length() > WIDEST_LINE)
     appendCompressed(held, dsp_order_t(widthOrder(WIDEST_LINE).data()));
   else
@@ -22,7 +22,7 @@ void append(order_stream_t& held, dsp_order_t order) {
 
 void compress_stage_t::process(order_bytes_t orders, flush_code_t code) {
   if (held_.size() + orders.size() >= MOST_HELD) passHeld(code);
-  for (const dsp_order_t order : orders_t(orders)) append(held_, order);
+  for (const dsp_order_t order : orders_t(orders)) appendForDevice(held_, order);
   if (code != flushMore || orders.size() > MOST_HELD) passHeld(code);
 }
 

@@ -28,6 +28,7 @@ class pipeline_t {
   // stages.
   void run(route_t route, order_bytes_t orders, flush_code_t code);
   expander_t& expander() { return expander_; }
+  const std::vector<view_id>& addedViewports() const { return contextExpander_.addedViewports(); }
 
  private:
   class pick_sink_t : public stage_t {

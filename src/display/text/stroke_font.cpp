@@ -1,9 +1,11 @@
 #include "display/text/stroke_font.h"
 
+#include <algorithm>
 #include <charconv>
 #include <string_view>
 
 #include "display/display.h"
+#include "display/pipeline/pipeline.h"
 #include "display/state/package.h"
 #include "runtime/scoped_value.h"
 
@@ -156,14 +158,18 @@ void defineCharacters(length_t height) {
   dspTFont(STDFONT);
 }
 
+// The caller's drawing goes on as if nothing had come between.
 void dspStrokeFont(length_t height) {
   const view_id selected = state().viewport;
+  dspFlushOrderBuffer(flushState);
+  const std::vector<view_id> added = package().pipeline->addedViewports();
   dspSelVp(NO_VIEW);
   dspBegin();
   dspUnity();
   defineCharacters(height);
   dspEnd();
   dspSelVp(selected);
+  std::for_each(added.rbegin(), added.rend(), dspAddVp);
   dspFlushOrderBuffer(flushState);
 }
 
