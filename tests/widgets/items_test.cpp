@@ -116,8 +116,11 @@ TEST(Widgets, EachOnTheSheetIsPickedByItsOwnName) {
 
 // Nothing is erased between states, so each look must cover the others; and hiding must leave nothing.
 TEST(Widgets, StatesAndHidingLeaveNoTrace) {
+  std::vector<family_t> all = families();
+  all.push_back(*std::ranges::find(all, "Radio", &family_t::name));
+  all.back().name.clear();  // without a text
   for (const wgt_gui_style_t style : ALL_STYLES)
-    for (const family_t& family : families()) {
+    for (const family_t& family : all) {
       SCOPED_TRACE(family.name + " in style " + std::to_string(int(style)));
       widget_window_t window(style, 200, 100);
       const screen::surface_t empty = window.picture();
@@ -127,7 +130,7 @@ TEST(Widgets, StatesAndHidingLeaveNoTrace) {
 
       for (const wgt_item_state_t state : family.states) {
         family.setState(window.view, 1, state);
-        EXPECT_EQ(window.picture() == first, state == normal) << int(state);
+        if (!family.name.empty()) EXPECT_EQ(window.picture() == first, state == normal) << int(state);
         family.setState(window.view, 1, normal);
         EXPECT_EQ(difference(window.picture(), first), box_t{}) << int(state);
       }
@@ -229,6 +232,19 @@ TEST(Table, RefreshesOneCellAtATime) {
   EXPECT_EQ(dtlPickResource(view, middleOf(cell)), (dtl_pick_t{list.ITEM, value}));
   EXPECT_EQ(dtlCellCharCapacity(view, list.ITEM, value), 5);
   EXPECT_EQ(dtlCellCharCapacity(view, list.ITEM, list.ROWS * list.COLUMNS), -1);
+}
+
+TEST(Table, AMarkInTheGroundsColourStaysEmpty) {
+  const auto shownWith = [](colidx_t marker) {
+    const widget_window_t window;
+    dtlCreateTable(window.view, 1, {{{10, 10}, {110, 60}}, {100}, [=](int row, int) {
+                                      return dtl_cell_content_t{
+                                          .value = row, .text = "Via", .marker = marker};
+                                    }});
+    return window.redrawn();
+  };
+  EXPECT_TRUE(shownWith(0) == shownWith(wgtColours().windowText));
+  EXPECT_FALSE(shownWith(0) == shownWith(7));
 }
 
 TEST(Table, ScrollingAsksOnlyForTheRowsThatComeIn) {

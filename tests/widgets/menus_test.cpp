@@ -23,6 +23,7 @@ TEST(MenuLayout, ShowsTheInitialEntryInAsManyRowsAsFit) {
       {atPoint, 300, 0, 5000, 0, 64, 0, forwardRow, 0},
       {atPoint, 300, 150, 183, 0, 10, backRow, forwardRow, 5},
       {atPoint, 300, 299, 183, 0, 10, backRow, 299, 9},
+      {atPoint, 300, 294, 183, 0, 10, backRow, 299, 4},
       {atPoint, 300, 5, 182, 0, 9, backRow, forwardRow, 4},
       {atItem, 300, 150, 5000, 4000, 64, backRow, forwardRow, 1},
       {atItem, 300, 150, 183, 100, 10, backRow, forwardRow, 5},

@@ -118,7 +118,9 @@ struct assignment_t {
     return assignment_t{name + ".topL"}(rect.topL) + assignment_t{name + ".botR"}(rect.botR);
   }
   std::string operator()(argument_t::result_t result) const {
-    return "/* " + name + " = " + hexadecimal(result.address) + " */\n";
+    const std::string address =
+        result.decimal ? std::to_string(tracedAddress(result.address)) : hexadecimal(result.address);
+    return "/* " + name + " = " + address + " */\n";
   }
   std::string operator()(argument_t::callback_t function) const {
     return name + " = (" + std::string(function.type) + ")" + hexadecimal(function.address) + ";\n";

@@ -33,6 +33,7 @@ struct call_name_t {
 struct argument_t {
   struct result_t {
     const void* address;
+    bool decimal = false;
   };
   struct callback_t {
     std::string_view type;
@@ -58,6 +59,11 @@ using arguments_t = std::initializer_list<argument_t>;
 template <class T>
 argument_t out(std::string_view name, const T& result) {
   return {name, argument_t::result_t{&result}};
+}
+// A few entries print it in decimal.
+template <class T>
+argument_t outInDecimal(std::string_view name, const T& result) {
+  return {name, argument_t::result_t{&result, true}};
 }
 // A function. A call that has one is printed as a comment, so that a trace read back as a program skips it.
 template <class T>

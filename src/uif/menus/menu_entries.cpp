@@ -111,7 +111,7 @@ int UIFfreeMenuResource(UIFresourceId_t resId) {
 }
 
 int UIFgetMenuItemValue(UIFresourceId_t resId, std::string& value) {
-  return traced("UIFgetMenuItemValue", {{"resId", resId}, out("&value", value)}, [&] {
+  return traced("UIFgetMenuItemValue", {{"resId", resId}, outInDecimal("&value", value)}, [&] {
     const UIFmenuRes_t* resource = findMenuResource(resId);
     if (!resource) return UIF_UNKNOWN_RESOURCE_ID;
     value = resource->text;
@@ -170,7 +170,7 @@ int UIFpopUpModalMenu(UIFmenuId_t menuId, UIFresourceId_t resId, UIFwindowId_t w
                  {"pos", pos},
                  {"itemResId", itemResId},
                  {"modal", modal},
-                 out("cancelFtn", cancelFtn)},
+                 outInDecimal("cancelFtn", cancelFtn)},
                 [&] {
                   return popUp(menuId, resId, itemResId, modal, {windowId, pos, cancelFtn});
                 });
@@ -232,7 +232,8 @@ int UIFsetMenuItemChecked(UIFmenuId_t menuId, UIFresourceId_t resId, bool checke
 }
 
 int UIFgetMenuItemChecked(UIFmenuId_t menuId, UIFresourceId_t resId, bool& checked) {
-  return traced("UIFgetMenuItemChecked", {{"menuId", menuId}, {"resId", resId}, out("checked", checked)},
+  return traced("UIFgetMenuItemChecked",
+                {{"menuId", menuId}, {"resId", resId}, outInDecimal("checked", checked)},
                 [&] { return getFlag(menuId, resId, &menu_attributes_t::checked, checked); });
 }
 
@@ -247,7 +248,8 @@ int UIFsetMenuItemEnabled(UIFmenuId_t menuId, UIFresourceId_t resId, bool enable
 }
 
 int UIFgetMenuItemEnabled(UIFmenuId_t menuId, UIFresourceId_t resId, bool& enabled) {
-  return traced("UIFgetMenuItemEnabled", {{"menuId", menuId}, {"resId", resId}, out("&enabled", enabled)},
+  return traced("UIFgetMenuItemEnabled",
+                {{"menuId", menuId}, {"resId", resId}, outInDecimal("&enabled", enabled)},
                 [&] { return getFlag(menuId, resId, &menu_attributes_t::enabled, enabled); });
 }
 

@@ -36,7 +36,8 @@ mark_button_t layOut(const wgt_item_desc_t& desc, coord_t size, const box_t& mar
   button.colour = faceOr(desc.colour);
   button.mark = grid.rounded(movedBy(markAtOrigin, button.anchor));
   useLabelFont(size * 4 / 5);
-  const box_t extent = textBox(desc.text);
+  // Without a text, too, the mark needs the height of a line.
+  const box_t extent = textBox(desc.text.empty() ? " " : desc.text);
   button.labelPoint = movedBy(button.anchor, {size, -extent.ur.y / 2});
   button.label = movedBy(extent, button.labelPoint);
   button.whole = {{button.mark.ll.x, std::min(button.mark.ll.y, button.label.ll.y)},

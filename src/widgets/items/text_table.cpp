@@ -96,13 +96,15 @@ colidx_t drawCellGround(const table_t& table, const cell_t& cell) {
   return selected ? GROUND : colours.text;
 }
 
-// On a dark patch, or white and yellow would be lost on the list's own ground.
+// On a dark patch, or white and yellow would be lost on the list's own ground. In the ground's colour there
+// is nothing to be seen, and the patch stays empty.
 void drawMarker(const table_t& table, const cell_t& cell) {
   const point_t start = cell.textPoint;
   auto patch = shrunk(cell.box, table.pixel);
   patch.ll.x = start.x - table.pixel;
   patch.ur.x = start.x + table.letterWidth + table.pixel;
   if (isWindows()) fill(wgtColours().windowText, patch);
+  if (cell.content.marker == GROUND) return;
   if (isWindows() && !winUsesPalette())
     fill(cell.content.marker, {start, movedBy(start, {table.letterWidth, table.letterWidth})});
   else

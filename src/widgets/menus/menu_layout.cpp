@@ -6,11 +6,13 @@ namespace kavit::widgets {
 
 namespace {
 
-// The initial entry goes into the given row, unless an end of the list is so near that it can be shown.
-int firstEntry(const menu_layout_t& layout, int initial, int row) {
-  const int lastFirst = layout.entries - layout.rows;
-  if (initial < 0 || initial >= layout.entries) return 0;
-  return std::clamp(initial - row, 0, lastFirst);
+// The initial entry goes into the second row or the middle one, unless an end of the list is so near that it
+// can be shown.
+int firstEntry(const menu_layout_t& layout, int initial, bool inMiddle) {
+  const int lastFirst = layout.entries - layout.rows, row = inMiddle ? layout.rows / 2 : 1;
+  if (initial <= row || initial >= layout.entries) return 0;
+  if (inMiddle && initial >= layout.entries - 1 - row) return lastFirst;
+  return std::min(initial - row, lastFirst);
 }
 
 }  // namespace
@@ -57,7 +59,7 @@ std::optional<menu_layout_t> layOutMenu(const menu_request_t& request) {
   layout.rows = std::min(wanted, fitting(request.parentHeight));
   layout.width = layout.left + layout.rowWidth + shadow;
   layout.height = layout.rows * step + borders;
-  layout.first = firstEntry(layout, request.initial, option && !layout.relocated ? 1 : layout.rows / 2);
+  layout.first = firstEntry(layout, request.initial, !option || layout.relocated);
   return layout;
 }
 
