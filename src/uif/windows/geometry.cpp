@@ -11,6 +11,7 @@
 #include "uif/windows/rectangles.h"
 #include "uif/windows/scroll_bars.h"
 #include "uif/windows/views.h"
+#include "uif/windows/window_events.h"
 
 namespace kavit {
 namespace uif {
@@ -204,6 +205,7 @@ int UIFgetInternalDimensions(UIFwindowId_t windowId, UIFrect_t& rect) {
 }
 
 int UIFsetWindowDimensions(UIFwindowId_t windowId, UIFrect_t rect) {
+  liftMenusAround(windowId);
   return onWindow("UIFsetWindowDimensions", {{"windowId", windowId}, {"rect", rect}}, windowId,
                   [&](UIFwindow_t& window) { setDimensions(window, rect); });
 }

@@ -166,6 +166,11 @@ void liftWhatLiesOver(view_id viewport) {
     dialogueHooks().liftDocked(top->id);
 }
 
+void liftMenusAround(UIFwindowId_t pane) {
+  const UIFwindow_t* window = UIFfindWindow(pane);
+  if (window && window->isPane() && window->parent->viewport) liftMenus(window->parent->viewport);
+}
+
 void liftMenus(view_id viewport) {
   if (!menuHooks().hasOpenMenus(viewport)) return;
   UIFvpRecord_t& top = *topLevelRecord(viewport);

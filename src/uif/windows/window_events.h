@@ -19,4 +19,8 @@ void liftMenus(view_id viewport);
 // The same for its docked dialogues, too. They keep what they cover, and would put the old picture back.
 void liftWhatLiesOver(view_id viewport);
 
+// Before a pane comes, goes or gets another size: menus stand in the room that docked panes leave, and would
+// move with it.
+void liftMenusAround(UIFwindowId_t pane);
+
 }  // namespace kavit::uif

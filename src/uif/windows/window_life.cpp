@@ -16,6 +16,7 @@
 #include "uif/windows/scroll_bars.h"
 #include "uif/windows/updates.h"
 #include "uif/windows/views.h"
+#include "uif/windows/window_events.h"
 #include "uif/windows/window_viewports.h"
 
 namespace kavit {
@@ -65,6 +66,7 @@ void mapTopLevel(const UIFwindow_t& window) {
 
 // The leave events call the application, which may do anything; so they go out before any record is held.
 void leaveBeforeClosing(UIFwindowId_t id) {
+  liftMenusAround(id);
   const UIFwindow_t* window = UIFfindWindow(id);
   if (window && window->viewport) leaveViewport(window->outerViewport());
 }
@@ -211,6 +213,7 @@ int UIFinitWindow(UIFwindowId_t windowId, bool visible, bool border, bool autoSc
 }
 
 int UIFopenWindow(UIFwindowId_t windowId, UIFrect_t worldRect, UIFrect_t& viewRect) {
+  liftMenusAround(windowId);
   const auto open = [&](UIFwindow_t& window) {
     return openWindow(window, std::nullopt, worldRect, viewRect);
   };
@@ -236,6 +239,7 @@ int UIFidToXid(UIFwindowId_t windowId, uint32_t& xid) {
 }
 
 int UIFshowWindow(UIFwindowId_t windowId) {
+  liftMenusAround(windowId);
   return onWindow("UIFshowWindow", {{"windowId", windowId}}, windowId, [](UIFwindow_t& window) {
     if (!window.opened || window.visible) return UIF_OK;
     window.visible = true;
