@@ -56,15 +56,17 @@ void undo_store_t::netChanging(net_t& net) {
 
 void undo_store_t::recordNet(net_t& net) {
   bool& recorded = net.isUnassigned() ? unassignedRecorded_ : net.undoRecorded;
-  if (recorded || !isRecording()) return;
-  record([&net](token_file_t& file) { writeNetDelta(net, file); });
+  if (recorded || !isWatching()) return;
+  before_.remember(net);
+  if (isRecording()) record([&net](token_file_t& file) { writeNetDelta(net, file); });
   recorded = true;
 }
 
 void undo_store_t::componentChanging(component_t& component) {
   component.modified = true;
-  if (component.undoRecorded || !isRecording()) return;
-  record([&component](token_file_t& file) { writeComponentDelta(component, file); });
+  if (component.undoRecorded || !isWatching()) return;
+  before_.remember(component);
+  if (isRecording()) record([&component](token_file_t& file) { writeComponentDelta(component, file); });
   component.undoRecorded = true;
   // Placing it again builds all its pads anew, which tidies the routing there.
   const auto recordNetOf = [this](const pad_item_t* pad) {
@@ -72,6 +74,11 @@ void undo_store_t::componentChanging(component_t& component) {
   };
   for (const component_pin_t& pin : component.pins) recordNetOf(pin.pad);
   for (const pad_item_t* pad : component.bondPads) recordNetOf(pad);
+}
+
+// Whether an operation has changed anything is asked also when no steps are kept.
+bool undo_store_t::isWatching() const {
+  return !running_ && (depth_ > 0 || isRecording());
 }
 
 bool undo_store_t::isRecording() const {
@@ -92,7 +99,7 @@ void undo_store_t::record(const std::function<void(token_file_t&)>& write) {
     state_ = state_t::lost;
   }
   trimUndoList();
-  clearRedoList();
+  if (depth_ == 0) clearRedoList();
 }
 
 void undo_store_t::openStep() {
@@ -118,14 +125,22 @@ void undo_store_t::closeUndoOperation(const std::string& name, int level) {
   if (running_) return;
   if (depth_ > 0 && --depth_ > 0) return;
   joinChangedNets();
-  if (state_ == state_t::open) {
-    undo_step_t& step = undoSteps_.front();
-    step.operationName = name;
-    step.level = level;
-    step.named = true;
-  }
+  if (hasChanges())
+    keepStep(name, level);
+  else if (state_ == state_t::open)
+    dropFirst(undoSteps_);
   finishOperation();
   tellStepEnded(design_);
+}
+
+void undo_store_t::keepStep(const std::string& name, int level) {
+  if (state_ == state_t::idle) return;
+  clearRedoList();
+  if (state_ == state_t::lost) return;
+  undo_step_t& step = undoSteps_.front();
+  step.operationName = name;
+  step.level = level;
+  step.named = true;
 }
 
 // Routes may have been laid over pads and tracks of their own net. An active tool holds its net in pieces.
@@ -138,9 +153,11 @@ void undo_store_t::joinChangedNets() {
 
 void undo_store_t::finishOperation() {
   state_ = state_t::idle;
+  before_.forget();
   unassignedRecorded_ = false;
   for (const auto& net : design_.nets) net->undoRecorded = false;
   for (const auto& component : design_.components) component->undoRecorded = false;
+  trimUndoList();
   tellLists();
 }
 
@@ -148,7 +165,9 @@ void undo_store_t::cancelUndoOperation() {
   const bool hasStep = state_ == state_t::open;
   depth_ = 0;
   changedNets_.clear();
-  closeUndoOperation({});
+  keepStep({}, 0);
+  finishOperation();
+  tellStepEnded(design_);
   if (hasStep && undoStep()) clearRedoList();
 }
 
@@ -195,6 +214,11 @@ bool undo_store_t::exchange(std::vector<undo_step_t>& from, std::vector<undo_ste
 
 // --- Upkeep ---
 
+void undo_store_t::dropFirst(std::vector<undo_step_t>& steps) {
+  portUnlink(steps.front().deltaFile);
+  steps.erase(steps.begin());
+}
+
 void undo_store_t::dropFrom(std::vector<undo_step_t>& steps, size_t first) {
   if (first >= steps.size()) return;
   for (size_t i = first; i < steps.size(); ++i) portUnlink(steps[i].deltaFile);
@@ -202,9 +226,11 @@ void undo_store_t::dropFrom(std::vector<undo_step_t>& steps, size_t first) {
   tellLists();
 }
 
-// What came before a step that is gone cannot be undone either.
+// What came before a step that is gone cannot be undone either. Until its end an operation costs no older
+// step: it may have changed nothing.
 void undo_store_t::trimUndoList() {
-  const auto limit = static_cast<size_t>(std::max(design_.options.undoLimit, 0));
+  size_t limit = static_cast<size_t>(std::max(design_.options.undoLimit, 0));
+  if (limit > 0 && depth_ > 0 && state_ == state_t::open) ++limit;
   const auto gone = std::ranges::find_if_not(undoSteps_, fileExists,
                                              [](const undo_step_t& step) { return step.deltaFile; });
   const size_t kept = std::min(limit, static_cast<size_t>(gone - undoSteps_.begin()));
@@ -230,6 +256,7 @@ void undo_store_t::designClosing() {
   clearUndoList();
   clearRedoList();
   changedNets_.clear();
+  before_.forget();
   state_ = state_t::idle;
   depth_ = 0;
 }

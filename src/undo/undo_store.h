@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "design/items/design_events.h"
+#include "undo/state_before.h"
 
 namespace kavit {
 
@@ -34,6 +35,9 @@ class undo_store_t : public design_events_t {
   // Ends the outermost operation and takes back what it changed, with nothing to redo.
   void cancelUndoOperation();
   int depth() const { return depth_; }  // of open operations
+  // Whether the open operation has changed anything so far. One that has not leaves no step in the end, and
+  // what could be done again still can.
+  bool hasChanges() const { return !before_.isStill(); }
   design_t& design() const { return design_; }
 
   // --- Undo and redo ---
@@ -69,13 +73,16 @@ class undo_store_t : public design_events_t {
     open,  // changes are added to the newest step
     lost,  // the step could not be kept; what follows is not undone either
   };
+  bool isWatching() const;
   bool isRecording() const;
   void record(const std::function<void(token_file_t&)>& write);
   void recordNet(net_t& net);
   void openStep();
+  void keepStep(const std::string& name, int level);
   void finishOperation();
   void joinChangedNets();
   void trimUndoList();
+  static void dropFirst(std::vector<undo_step_t>& steps);
   void dropFrom(std::vector<undo_step_t>& steps, size_t first);
   bool exchange(std::vector<undo_step_t>& from, std::vector<undo_step_t>& to, int level);
   void tellLists() const;
@@ -83,7 +90,8 @@ class undo_store_t : public design_events_t {
   design_t& design_;
   std::vector<undo_step_t> undoSteps_, redoSteps_;
   state_t state_ = state_t::idle;
-  int depth_ = 0;  // of operations
+  state_before_t before_;  // of what the open step has recorded
+  int depth_ = 0;          // of operations
   bool running_ = false;
   bool unassignedRecorded_ = false;
   std::unordered_set<const net_t*> changedNets_;  // whose copper was not looked at since

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/unroute.h"
 #include "design/loaded_design.h"
@@ -158,7 +159,7 @@ TEST_F(Undo, AnyStepsAreTakenBackAndDoneAgain) {
   std::mt19937 random(7);
   const auto upTo = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most + 1)); };
   std::vector<std::multiset<std::string>> states{contents(*design)};
-  for (int i = 0; i < STEPS; ++i) {
+  while (states.size() <= STEPS) {
     store->openUndoOperation();
     component_t& component = part(upTo(1) ? "U1" : "U2");
     switch (upTo(3)) {
@@ -172,8 +173,10 @@ TEST_F(Undo, AnyStepsAreTakenBackAndDoneAgain) {
         moveComponentTo(*design, component, {1000 * upTo(40), 1000 * upTo(40)});
     }
     if (upTo(9) == 0) unroute(std::string(1, "ABC"[upTo(2)]));
+    const bool changed = store->hasChanges();  // or the turn or place was the old one
     store->closeUndoOperation("Edit");
-    states.push_back(contents(*design));
+    ASSERT_EQ(store->undoSteps().size(), states.size() - !changed);
+    if (changed) states.push_back(contents(*design));
   }
   for (int round = 0; round < 2; ++round) {
     for (int i = STEPS; i > 0; --i) {
@@ -217,6 +220,31 @@ TEST_F(Undo, TheLimitIsKept) {
   EXPECT_TRUE(net("C").modified);
 }
 
+// Commands announce what they may change.
+TEST_F(Undo, AnOperationThatChangesNothingLeavesNoStepAndCostsNone) {
+  design->options.undoLimit = 1;
+  const auto tryInVain = [&] {
+    store->openUndoOperation();
+    store->netChanging(net("B"));
+    store->componentChanging(part("U1"));
+    const std::vector<item_t*> items = itemsOf(net("B"));
+    rerootAtItem(*design, *items.back());
+    EXPECT_FALSE(store->hasChanges());
+    store->closeUndoOperation("In vain");
+  };
+  unroute("A", "Before");
+  tryInVain();
+  ASSERT_TRUE(store->canUndo());
+  EXPECT_EQ(store->undoSteps().front().operationName, "Before");
+  EXPECT_EQ(scratch.fileCount(), 1);
+
+  EXPECT_TRUE(store->undoStep());
+  tryInVain();
+  EXPECT_FALSE(store->canUndo());
+  EXPECT_TRUE(store->redoStep()) << "what could be done again still can";
+  EXPECT_EQ(board(), "0211");
+}
+
 TEST_F(Undo, StepsWhoseFilesAreGoneEndTheList) {
   unroute("A");
   unroute("B");
@@ -249,7 +277,8 @@ TEST_F(Undo, LevelsAreSharedWithOtherTools) {
   EXPECT_EQ(store->thisUndoLevel(), -1);
   for (const int level : {4, 6}) {
     store->openUndoOperation();
-    store->netChanging(net("A"));
+    store->componentChanging(part("U1"));
+    part("U1").record->fixed = level == 4;
     EXPECT_EQ(store->thisUndoLevel(), level == 4 ? 0 : 4) << "the open step has no level of its own yet";
     store->closeUndoOperation("Edit", level);
   }

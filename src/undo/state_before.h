@@ -1,0 +1,39 @@
+// How the nets and components that an operation announces to change were before it, to see in the end whether
+// there is anything to take back.
+#pragma once
+
+#include <cstdint>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+class state_before_t {
+ public:
+  void remember(const net_t& net) { nets_.emplace_back(&net, copperOf(net)); }
+  void remember(const component_t& component) {
+    components_.emplace_back(&component, placementOf(component));
+  }
+  void forget() { *this = {}; }
+
+  // How tracks are ordered and which way they run does not count.
+  bool isStill() const;
+
+ private:
+  // Fix state, kind, layers, ends, bulge, width; of pads the pad stack and its angle.
+  using copper_t = std::tuple<fix_state_t, item_kind_t, int, int, coord_t, coord_t, coord_t, coord_t, int,
+                              coord_t, const pad_definition_t*, float>;
+  using bond_pad_t = std::tuple<int, coord_t, coord_t, float, bool>;
+  using placement_t = std::tuple<coord_t, coord_t, float, int, bool, std::vector<bond_pad_t>>;
+
+  static std::vector<copper_t> copperOf(const net_t& net);
+  static placement_t placementOf(const component_t& component);
+
+  std::vector<std::pair<const net_t*, std::vector<copper_t>>> nets_;
+  std::vector<std::pair<const component_t*, placement_t>> components_;
+};
+
+}  // namespace kavit
