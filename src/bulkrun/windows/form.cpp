@@ -148,6 +148,7 @@ void form_t::focus(UIFresourceId_t field) const {
   if (!dialogue->viewport()) return;
   screen::giveKeyboardTo(vfindViewport(dialogue->viewport())->windowId);
   if (!hasCursorIn(field)) uif::uifFocusField(*dialogue, field, true);
+  uif::uifSelectText(*dialogue);
 }
 
 bool form_t::hasCursorIn(UIFresourceId_t field) const {

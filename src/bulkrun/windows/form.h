@@ -50,7 +50,7 @@ class form_t {
   // A modal one returns when it has been closed.
   void display(bool modal) const;
   void close() const;
-  // Gives the field the cursor, and the window the keyboard.
+  // Gives the field the cursor with its whole text selected, and the window the keyboard.
   void focus(UIFresourceId_t field) const;
   bool hasCursorIn(UIFresourceId_t field) const;
   void dump(const std::string& file) const;

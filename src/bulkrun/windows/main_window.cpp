@@ -229,6 +229,8 @@ void main_window_t::showRoutingProgress(router_job_t& job) {
   const form_t form(BUSY_ROUTING, job.title(), ini_, [&](UIFresourceId_t item, int action) {
     if (item == OK_BUTTON && job.changeRefreshPeriod(form.value(PERIOD_FIELD)))
       form.setValue(PERIOD_FIELD, std::to_string(job.refreshPeriod()));
+    else if (item == OK_BUTTON)
+      form.focus(PERIOD_FIELD);
     if (item == CANCEL_BUTTON || asksToEnd(action)) job.cancelRouting();
   });
   form.setValue(PERIOD_FIELD, std::to_string(job.refreshPeriod()));

@@ -39,6 +39,11 @@ constexpr const char* FUNCTION_KEYS[] = {"TOP",   "FRAME", "WINDOW", "REPAINT", 
                                          "PUSH",  "F9",    "F10",    "HOME",    "SHOW_HIDE", "EXIT",  "F14",
                                          "MACRO", "F16",   "F17",    "POP",     "F19",       "F20"};
 
+// Over the board Delete pans, and the other two do nothing. In a form they are the keypad keys that edit.
+const std::map<int, std::string> EDITING_KEYS = {{EVENT_KEY + KEY_HOME, "\033f6\n"},
+                                                 {EVENT_KEY + KEY_END, "\033f8\n"},
+                                                 {EVENT_KEY + KEY_DELETE, "\033f4\n"}};
+
 std::string numberedItem(char letter, int number) {
   return std::string{ESCAPE, letter} + std::to_string(number) + '\n';
 }
@@ -125,6 +130,8 @@ std::string vddTranslateKey(int code) {
   if (code == CHARACTER_QUIT_C || code == CHARACTER_QUIT_Q) keys.quit();
   const int digit = code - (EVENT_KEY + KEY_PAD_0);
   if (digit >= 1 && digit <= KEYPAD_DIGITS && keys.keysGoToForm()) return "";
+  const auto edits = EDITING_KEYS.find(code);
+  if (edits != EDITING_KEYS.end() && keys.keysGoToForm()) return edits->second;
   if (code >= ' ' && code <= '~') return {static_cast<char>(code)};
   if (code >= FIRST_LATIN_SIGN && code <= 0xFF && keys.keysGoToForm()) keys.letterRefused();
   const auto found = keys.rows.find(code);

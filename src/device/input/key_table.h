@@ -41,7 +41,7 @@ int vddReadKeyFile(const std::string& path);
 // What the keys for interrupt and quit call instead of the handling that the signals of those names get.
 void vddSetStopKeyHandlers(std::function<void()> interrupt, std::function<void()> quit);
 // While the test answers true a form is being filled in: Tab interrupts nothing, the keypad's digits only
-// type, and a letter beyond ASCII, which gives no input, is told.
+// type, Home, End and Delete edit, and a letter beyond ASCII, which gives no input, is told.
 void vddSetFormTest(std::function<bool()> test, std::function<void()> letterRefused);
 
 // For those who read text files.

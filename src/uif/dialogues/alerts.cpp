@@ -52,6 +52,14 @@ void makeRoom(dialogue_t& dialogue, int lines) {
                            UIFcentredDialogueRect(botR.x - topL.x + 1, botR.y - topL.y + 1 + extra));
 }
 
+// Only a button closes the prompt. Escape presses the one that says No or Cancel, which is the last.
+UIFresourceId_t buttonOfEscape() {
+  for (const UIFresourceId_t button : {UIF_PROMPT_BUTTON_3, UIF_PROMPT_BUTTON_2})
+    if (const auto item = UIFfindItem(UIF_PROMPT_DIALOGUE, button); item && item->has(UIF_FLAG_VISIBLE))
+      return button;
+  return UIF_PROMPT_BUTTON_1;
+}
+
 // Waits until it has been closed.
 int show(const message_box_t& box, int bitmap, std::string_view text, UIFresourceId_t& picked) {
   std::string message(text.substr(0, MAX_MESSAGE_LENGTH));
@@ -66,8 +74,9 @@ int show(const message_box_t& box, int bitmap, std::string_view text, UIFresourc
   const auto answer = std::make_shared<UIFresourceId_t>(UIF_NONE);
   const int result =
       UIFdisplayDialogue(box.dialogueId, true, [answer](int dialogueId, int resId, int action) {
-        if (action == UIF_ITEM_SELECTED || (action == UIF_ABORT && dialogueId == UIF_ALERT_DIALOGUE)) {
-          *answer = resId;
+        if (action == UIF_ITEM_SELECTED || action == UIF_ABORT) {
+          const bool escapes = action == UIF_ABORT && dialogueId == UIF_PROMPT_DIALOGUE;
+          *answer = escapes ? buttonOfEscape() : resId;
           UIFcloseDialogue(dialogueId);
         }
         return 0;

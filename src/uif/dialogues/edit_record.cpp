@@ -1,6 +1,7 @@
 #include "uif/dialogues/edit_record.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "uif/input/editing_keys.h"
 
@@ -55,6 +56,12 @@ void insert(UIFeditRecord_t& edit, char character) {
   stepRight(edit);
 }
 
+// Cursor, function and keypad keys are none.
+bool isCharacter(uint8_t code) {
+  const bool moves = code == key::left || code == key::right || code == key::up || code == key::down;
+  return code != '\0' && code < UIF_KEY_HELP && code != key::deleteBackward && !moves;
+}
+
 }  // namespace
 
 void UIFeditRecord_t::load(std::string_view text, bool scrollToEnd) {
@@ -64,6 +71,12 @@ void UIFeditRecord_t::load(std::string_view text, bool scrollToEnd) {
 }
 
 void UIFeditRecord_t::applyKey(uint8_t code) {
+  const bool deletes = code == key::deleteBackward || code == key::deleteForward;
+  if (std::exchange(selected, false) && (deletes || isCharacter(code))) {
+    load("", false);
+    changed = true;
+    if (deletes) return;
+  }
   switch (code) {
     case key::left:
       if (cursor > 0) stepLeft(*this);
@@ -93,13 +106,17 @@ void UIFeditRecord_t::applyKey(uint8_t code) {
     case key::deleteBackward:
       deleteBackward(*this);
       break;
+    case key::deleteForward:
+      changed = true;
+      buffer.erase(cursor, 1);
+      break;
     default:
-      // Function and keypad keys are no characters.
-      if (code != '\0' && code < UIF_KEY_HELP) insert(*this, static_cast<char>(code));
+      if (isCharacter(code)) insert(*this, static_cast<char>(code));
   }
 }
 
 void UIFeditRecord_t::placeCursor(int line, int column) {
+  selected = false;
   size_t start = 0;
   for (; line > 0 && buffer.find('\n', start) != std::string::npos; --line)
     start = buffer.find('\n', start) + 1;

@@ -16,9 +16,10 @@ struct UIFeditRecord_t {
   UIFresourceId_t itemId = UIF_NONE;
   int visibleColumns = 1;
   std::string buffer{};
-  int cursor = 0;        // an index into the buffer
-  int firstVisible = 0;  // the column at the field's left edge
-  bool changed = false;  // by a key, since the application was last told
+  int cursor = 0;         // an index into the buffer
+  int firstVisible = 0;   // the column at the field's left edge
+  bool changed = false;   // by a key, since the application was last told
+  bool selected = false;  // all of it: the next character takes its place, any other key keeps it
 
   // The cursor goes to the end.
   void load(std::string_view text, bool scrollToEnd);

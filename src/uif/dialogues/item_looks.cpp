@@ -307,6 +307,7 @@ wgt_label_t uifTextFieldQuery(view_id view, int resId) {
   if (dialogue->isEditing(resId)) {
     label.text = dialogue->edit()->visibleText();
     label.colour = wgtColours().selectedText;
+    label.selected = dialogue->edit()->selected;
   }
   if (item->has(UIF_FLAG_HIDDEN_INPUT)) label.text.assign(label.text.size(), '.');
   return label;

@@ -223,8 +223,17 @@ bool panColumnUnderPointer(dialogue_t& dialogue, const UIFevent_t& event) {
   return characters != 0;
 }
 
+// Letters come as such. Four of them stand for the cursor keys; the others would only be typed by mistake.
+void onControlKey(dialogue_t& dialogue, int character) {
+  constexpr int CONTROL_BITS = 0x1f;
+  const int code = character & CONTROL_BITS;
+  if (code == key::left || code == key::right || code == key::up || code == key::down)
+    UIFeditKey(dialogue, static_cast<uint8_t>(code));
+}
+
 void onInput(dialogue_t& dialogue, const UIFevent_t& event) {
   UIFcloseDialogueOptionMenu(dialogue.id);
+  if (event.modifiers & UIF_CONTROL_KEY) return onControlKey(dialogue, event.character);
   if (event.character == key::enter)
     pressDefaultButton(dialogue);
   else if (!panColumnUnderPointer(dialogue, event))

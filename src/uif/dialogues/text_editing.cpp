@@ -96,6 +96,13 @@ void uifFocusField(dialogue_t& dialogue, UIFresourceId_t itemId, bool scrollToEn
   UIFstartEditText(dialogue, itemId, scrollToEnd);
 }
 
+void uifSelectText(dialogue_t& dialogue) {
+  UIFeditRecord_t* edit = dialogue.edit();
+  if (!edit) return;
+  edit->selected = !edit->buffer.empty();
+  redrawText(dialogue, edit->itemId);
+}
+
 void UIFstopEditText(dialogue_t& dialogue, bool redraw) {
   if (!dialogue.edit()) return;
   const UIFeditRecord_t edit = *std::exchange(dialogue.display->edit, std::nullopt);

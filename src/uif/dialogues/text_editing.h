@@ -10,6 +10,8 @@ namespace kavit::uif {
 
 // Ends the present edit first.
 void uifFocusField(dialogue_t& dialogue, UIFresourceId_t itemId, bool scrollToEnd);
+// All of the edited text, so that typing replaces it.
+void uifSelectText(dialogue_t& dialogue);
 void UIFstopEditText(dialogue_t& dialogue, bool redraw);
 // The next field or cell that can be edited, going round, and never `from` itself; UIF_NONE when there is
 // none.

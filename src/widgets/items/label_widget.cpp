@@ -57,6 +57,10 @@ void drawLabel(const dtl_resource_t& part) {
   lastFrame = frame;
   fill(GROUND, frame);
   if (label.threeD) drawFieldFrame(frame, pixel);
+  if (label.selected) {
+    fill(colours.highlightBackground, movedBy(extent, start));
+    return drawText(colours.highlightText, start, label.text);
+  }
   if (isWindows()) return drawText(disabled ? colours.disabledText : colours.windowText, start, label.text);
 
   drawText(label.colour == wgtDefaultColour || label.colour == 0 ? colours.text : label.colour, start,

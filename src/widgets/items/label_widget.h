@@ -13,7 +13,8 @@ struct wgt_label_t {
   point_t point{};                     // where a flat label's text starts
   colidx_t colour = wgtDefaultColour;  // 0 is the default too
   std::string text{};
-  bool threeD = false;  // a framed field that fills the item's box
+  bool threeD = false;    // a framed field that fills the item's box
+  bool selected = false;  // typing would replace the text
 };
 void wgtSetLabelCallback(std::function<wgt_label_t(view_id view, int item)> callback);
 

@@ -184,9 +184,12 @@ TEST(Prompts, GiveTheButtonThatWasPressed) {
   EXPECT_EQ(ask("Cancel"), UIF_OK);
   EXPECT_EQ(picked, UIF_PROMPT_BUTTON_3);
 
+  user.then([&] { user.tap(screen::KEY_ESCAPE); });
+  ask(std::nullopt);
+  EXPECT_EQ(picked, UIF_PROMPT_BUTTON_2) << "Escape presses No";
+
   user.then([&] {
     clickItem(user, UIF_PROMPT_DIALOGUE, UIF_PROMPT_BUTTON_3);
-    user.tap(screen::KEY_ESCAPE);
     ask(std::nullopt);
     EXPECT_EQ(picked, UIF_NONE) << "a prompt that could not wait";
     user.type("\n");

@@ -29,6 +29,23 @@ TEST(EditRecord, KeysMoveTheCursorAndKeepItInSight) {
   }
 }
 
+TEST(EditRecord, TypingReplacesASelectedTextAndCursorKeysKeepIt) {
+  const struct {
+    std::initializer_list<uint8_t> keys;
+    const char* text;
+  } cases[] = {{{'x', 'y'}, "xy"},
+               {{key::deleteBackward}, ""},
+               {{key::deleteForward, 'x'}, "x"},
+               {{key::left, 'x'}, "axb"},
+               {{key::home, key::deleteForward, 'x'}, "xb"}};
+  for (const auto& [keys, text] : cases) {
+    UIFeditRecord_t edit{.visibleColumns = 10, .selected = true};
+    edit.load("ab", true);
+    for (const uint8_t code : keys) edit.applyKey(code);
+    EXPECT_EQ(edit.buffer, text);
+  }
+}
+
 TEST(EditRecord, AFullFieldRefusesACharacterButCountsAsChanged) {
   UIFeditRecord_t edit;
   edit.load(std::string(300, 'a'), false);
