@@ -76,10 +76,12 @@ void writeFootprints(design_t& design, footprint_options_t& options,
     // What could not be read would be lost.
     if (!stored && isSameFile(options.fileName, options.outName)) return;
   }
-  if (design.selection.nets.empty()) return showMessage(9250058, "Nothing selected for updating and output.");
+  collectFootprints(design, table);
+  // Without a pad there is only what was read, if anything.
+  if (design.selection.nets.empty() || table.empty())
+    return showMessage(9250058, "Nothing selected for updating and output.");
   if (options.outName.empty())
     return showMessage(9250057, "Output footprints filename has not been defined.");
-  collectFootprints(design, table);
   if (fileExists(options.outName) && !mayOverwrite()) return;
   if (writeFootprintFile(options.outName, table)) options.storeFootFileName(options.outName);
 }

@@ -209,21 +209,22 @@ bool manual_route_t::settleAndJoin() {
   return !tail_.start();
 }
 
-bool manual_route_t::standsOnPadAimedAt() {
-  item_t& start = *tail_.start();
+bool manual_route_t::aimsAtPad() {
+  const item_t& start = *tail_.start();
   return std::ranges::any_of(itemsOf(*net()), [&](item_t* item) {
     return isPadKind(item->kind) && referencePoint(*item) == aimedAt_ && isRouteGoal(tail_, *item) &&
-           layerSpansOverlap(*item, start) && pointItemDistance(referencePoint(start), *item) <= 0;
+           layerSpansOverlap(*item, start);
   });
 }
 
 bool manual_route_t::commitManualRoute() {
   if (!tail_.start()) return true;
   bool isComplete = commit();
-  // A first leg keeps to its angle, so it may end on the target beside its centre. One more leg gets there.
-  if (!isComplete && standsOnPadAimedAt()) {
+  // A first leg keeps to its angle, so it ends beside the centre of the pad that was clicked. One more leg
+  // gets there, if there is room for it.
+  if (!isComplete && aimsAtPad()) {
     doManRtp(aimedAt_);
-    isComplete = commit();
+    if (referencePoint(*tail_.end()) == aimedAt_) isComplete = commit();
   }
   finishStep();
   return isComplete;

@@ -101,6 +101,20 @@ TEST_F(Fanout, AFileThatCannotBeReadIsAMessageAndIsNeverOverwritten) {
   EXPECT_EQ(tracks("A"), 0);
 }
 
+TEST_F(Fanout, AFileIsNeverReplacedByAnEmptyOne) {
+  fanOut("U1", {0});
+  footprints.outName = scratch.file("feet");
+  scratch.write("feet", "precious");
+  clearSelection(design);
+  const std::vector<item_t*> items = itemsOf(net("A"));
+  selectItem(design,
+             **std::ranges::find_if(items, [](const item_t* item) { return item->kind == item_kind_t::via; }),
+             true);
+  writeFootprints(design, footprints, [] { return true; });
+  EXPECT_EQ(messages, std::vector{9250058});
+  EXPECT_EQ(scratch.read("feet"), "precious");
+}
+
 struct SpecialFanout : hand_job_t {
   void fanOutA() {
     workspace.footprints.length1 = 1000;

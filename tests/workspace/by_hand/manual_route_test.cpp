@@ -47,6 +47,18 @@ TEST_F(ManualRoute, GoesAroundAnObstacleAndThroughViasToItsTargetInOneStep) {
   EXPECT_FALSE(workspace.undoStore.canUndo());
 }
 
+TEST_F(ManualRoute, AClickOnTheTargetPadCompletesTheRouteWhereverTheFirstLegEnds) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 12000}}));
+  for (const int angle : {45, 90}) {
+    options.angle = angle;
+    ASSERT_TRUE(route.startManRtp({10100, 10000}, false));
+    EXPECT_TRUE(click({20000, 12100})) << angle;
+    route.end();
+    EXPECT_TRUE(net("A").connections.empty());
+    workspace.undo.undo();
+  }
+}
+
 TEST_F(ManualRoute, LegsKeepTheAngleAndGoWhenTheRouteEnds) {
   open(handJob() + PADS + R"(.rou "A" 1 100 U 10000 10000 12000 10000)");
   const std::string before = routingOf("A");
