@@ -40,6 +40,7 @@ class report_view_t {
   virtual void show(const report_t&) {}
   virtual void update(const report_t&) {}  // the text and the cells of the one that is shown
   virtual void close() {}
+  virtual void filed(const std::string& /*path*/) {}  // a report or table is in that file now
 };
 
 }  // namespace kavit

@@ -7,6 +7,7 @@
 
 #include "design/design.h"
 #include "design/items/board.h"
+#include "design/job/job.h"
 #include "reports/report_file.h"
 #include "reports/tables/sortable_table.h"
 #include "runtime/program/user_interface.h"
@@ -37,8 +38,10 @@ void reporter_t::generateReport(report_t report, const std::vector<item_t*>& hig
   }
   if (!options.toFile || report.isPanel) return;
   // What follows the last line break is a line too, even if it is empty.
-  if (writeReportFile(design_, job_, report.title, report.text + '\n') == report_file_result_t::failed)
+  const report_file_result_t result = writeReportFile(design_, job_, report.title, report.text + '\n');
+  if (result == report_file_result_t::failed)
     showMessage(REPORT_NOT_WRITTEN, NOT_WRITTEN_TEXT, message_kind_t::information);
+  if (result == report_file_result_t::written) tellFiled();
 }
 
 void reporter_t::updatePanel(report_t panel) {
@@ -65,9 +68,14 @@ void reporter_t::clickLine(int line) {
 }
 
 bool reporter_t::writeTable(const sortable_table_t& table) const {
-  if (writeReportFile(design_, job_, table.title, table.text()) == report_file_result_t::written) return true;
-  showMessage(table.notWrittenMessage, NOT_WRITTEN_TEXT);
-  return false;
+  const bool written =
+      writeReportFile(design_, job_, table.title, table.text()) == report_file_result_t::written;
+  written ? tellFiled() : showMessage(table.notWrittenMessage, NOT_WRITTEN_TEXT);
+  return written;
+}
+
+void reporter_t::tellFiled() const {
+  view_->filed(job_.directory().reportFilePath(job_.name(), design_.options.report.fileName));
 }
 
 void reporter_t::designClosing() {

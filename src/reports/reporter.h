@@ -46,6 +46,7 @@ class reporter_t : design_events_t {
     bool before = false;
   };
 
+  void tellFiled() const;
   void designClosing() override;
   void highlight(item_t& item, bool on);
   void restoreHighlights();

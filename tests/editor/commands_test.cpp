@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "design/connectivity/net_walk.h"
+#include "design/interaction/selection.h"
 #include "design/settings/option_setters.h"
 #include "editor/windows/message_line.h"
 #include "support/screenshot.h"
@@ -123,9 +124,43 @@ TEST(Commands, TheToolsOfTheMenuDoTheirWork) {
     sitting.call("selectAll");
     EXPECT_TRUE(sitting.send(std::string("menu TOPBAR_TOOLS_") + entry));
     EXPECT_NEAR(editor::summaryOf(sitting.design())[net].length - before, change, 30000) << entry;
+    for (const auto& each : sitting.design().nets)
+      for (const item_t* item : itemsOf(*each))
+        EXPECT_TRUE(item->selected || item->kind == item_kind_t::junction) << entry << ' ' << each->name();
     sitting.send("menu TOPBAR_EDIT_UNDO");
     EXPECT_EQ(editor::summaryOf(sitting.design())[net].length, before) << entry;
   }
+}
+
+TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
+  test_editor_t sitting({.design = smallBoard()});
+  design_t& design = sitting.design();
+  const auto isOf = [&](const char* net, item_kind_t kind) {
+    const std::vector<item_t*> items = itemsOf(*findNet(design, net));
+    return *std::ranges::find_if(items, [kind](const item_t* item) { return item->kind == kind; });
+  };
+  const struct {
+    const char *entry, *net;
+    item_kind_t selected;
+    const char* line;
+  } cases[] = {{"TOOLS_MITRE", "A", item_kind_t::pad, "Mitre: no track selected"},
+               {"TOOLS_UNMITRE", "A", item_kind_t::x_track, "Unmitre: no mitre has room for a corner"},
+               {"TOOLS_FOOTCOPY", "A", item_kind_t::x_track, "Copy: no pad with a fan-out selected"},
+               {"TOOLS_RESXTALK", "A", item_kind_t::x_track, "Crosstalk: the design has no rules"},
+               {"HIDMENU_UNROUTE", "B2", item_kind_t::connection, "Unroute: no track or via selected"},
+               {"TOOLS_RTIDY", "A", item_kind_t::y_track, "Tidy: no track ends in the open"}};
+  for (const auto& [entry, net, kind, line] : cases) {
+    sitting.call("destroySelection");
+    selectItem(design, *isOf(net, kind), true);
+    sitting.send(std::string("menu TOPBAR_") + entry);
+    EXPECT_EQ(sitting.editor.messageLine->text(), line);
+    EXPECT_FALSE(sitting.result<bool>("canUndo")) << entry;
+  }
+  design.layers[1].active = false;
+  sitting.send("menu TOPBAR_HIDMENU_UNROUTE");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Unroute: its layer is not active");
+  sitting.send("click 0000000000000000");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Click selects, drag moves");
 }
 
 TEST(Commands, TheRouterStopsWhereItIsToldTo) {

@@ -174,7 +174,7 @@ dlg_edittext SETT_DLG_ID DLG_SETTINGS_SHIELD_SIGNAL nowhere
 dlg_select SETT_DLG_ID DLG_SETTINGS_OK
 dlg_select SETT_DLG_ID DLG_SETTINGS_CANCEL
 )");
-  EXPECT_EQ(std::exchange(sitting.errors, ""), "Illegal integer.\n");
+  EXPECT_EQ(std::exchange(sitting.errors, ""), "Illegal integer.\nField: Undo steps\n");
   EXPECT_FALSE(sitting.result<bool>("getSlideToggle"));
 
   sitting.play(R"(dbg settingsDlg
@@ -185,7 +185,7 @@ dlg_select SETT_DLG_ID DLG_SETTINGS_OK
 dlg_edittext SETT_DLG_ID DLG_SETTINGS_TYPED_WIDTH_ANS 0.8
 dlg_select SETT_DLG_ID DLG_SETTINGS_OK
 )");
-  EXPECT_EQ(sitting.errors, "Value is above expected maximum.\n");
+  EXPECT_EQ(sitting.errors, "Value is above expected maximum.\nField: Typed\n");
   EXPECT_EQ(std::stod(text("getWidthLen")), 0.8);
   EXPECT_TRUE(sitting.result<bool>("getWidthType"));
   EXPECT_EQ(sitting.result<int>("getAutoroutePasses"), 7);

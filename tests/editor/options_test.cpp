@@ -10,7 +10,15 @@ namespace kavit {
 namespace {
 
 struct Options : testing::Test {
+  Options() {
+    sitting.user.whenIdle = [this](bool) {
+      ++boxes;
+      sitting.user.type("\n");
+    };
+  }
+
   test_editor_t sitting{{.design = smallBoard(), .machines = plainMain()}};
+  int boxes = 0;  // that have told something
 
   std::string savedSettings() {
     sitting.call("saveSettings", "saved");
@@ -81,6 +89,19 @@ TEST_F(Options, NumbersAndTextsAreStoredByTheirRules) {
     EXPECT_EQ(sitting.result<std::string>("get" + name), read) << name;
   }
   EXPECT_EQ(sitting.result<long>("screenGrid"), 127'000);
+  EXPECT_EQ(std::exchange(boxes, 0), 1) << "of the negative length";
+
+  // What cannot be taken is not dropped or bent without a word.
+  const std::array<std::string, 3> bent[] = {
+      {"TrkGrid", "50000", "5.0000"},     {"ViaGrid", "50000", "10.0000"}, {"ScreenGridTyped", "-1", "50.0000"},
+      {"OptSpTTT", "99999999", "1000.0"}, {"FootLength1", "-2", "0.0"},    {"FootLayer1", "99", "4"},
+      {"FootLayer2", "300", "4"},         {"MitreMaxLen", "0.5", "0.5000"}};
+  sitting.call("setMitreMinLen", "1");
+  for (const auto& [name, given, read] : bent) {
+    sitting.call("set" + name, given);
+    EXPECT_EQ(sitting.result<std::string>("get" + name), read) << name;
+    EXPECT_EQ(std::exchange(boxes, 0), 1) << name;
+  }
 
   EXPECT_EQ(sitting.result<int>("getLengthMetric"), 1);
   sitting.call("setLengthMetric", true);
@@ -92,11 +113,12 @@ TEST_F(Options, NumbersAndTextsAreStoredByTheirRules) {
 
 TEST_F(Options, ValidatorsSayWhyTheyRefuse) {
   const std::string below = "Value is below expected minimum.", above = "Value is above expected maximum.",
-                    notReal = "Illegal real number.";
+                    notReal = "Illegal real number.",
+                    badName = "Illegal filename.\nLetters, digits and - . / _ are allowed, but no blanks.";
   const std::array<std::string, 3> cases[] = {
       {"validSingleStr", "  ", "Field is empty."}, {"validInt", " 12 3 ", "Field contains more than one value."},
-      {"validInt", "-", ""}, {"validInt", "1.5", "Illegal integer."}, {"validFilename", "", "Illegal filename."},
-      {"validFilename", "a*", "Illegal filename."}, {"validFilename", " ~/a_1.rep", ""}, {"validDouble", " +1.5e3 ", ""},
+      {"validInt", "-", ""}, {"validInt", "1.5", "Illegal integer."}, {"validFilename", "", badName},
+      {"validFilename", "a*", badName}, {"validFilename", " ~/a_1.rep", ""}, {"validDouble", " +1.5e3 ", ""},
       {"validDouble", "1.5mm", notReal}, {"validDouble", "+-1", notReal}, {"validDouble", "nan", notReal},
       {"validSigName", " ", ""}, {"validSigName", " B2", ""}, {"validSigName", "b2", "Signal does not exist."},
       {"validGrid", "5", ""}, {"validGrid", "0", "Grid must be multiple of system grid."},

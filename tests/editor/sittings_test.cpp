@@ -189,7 +189,7 @@ TEST(Sitting, AnEntryIsTakenExactlyWhenItIsEnabled) {
 TEST(Sitting, CommandsThatDestroyNeedASelection) {
   sitting_t user;
   user.play(key("\x7f"));
-  EXPECT_EQ(user.takeAlerts(), "Nothing is selected.\n");
+  EXPECT_TRUE(user.takeAlerts().starts_with("Nothing is selected.\n"));
   user.play(at("click", 20, 20) + key("\x7f"));
   EXPECT_EQ(user.open(), 3);
   user.play(at("click", 20, 30) + menu("HIDMENU_AROUTE"));

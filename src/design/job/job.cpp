@@ -177,8 +177,8 @@ bool job_t::writeSettings(const std::string& path) const {
   }
 }
 
-void job_t::saveSettings(const std::string& name) const {
-  writeSettings(settingsPath(name));
+bool job_t::saveSettings(const std::string& name) const {
+  return writeSettings(settingsPath(name));
 }
 
 void job_t::loadSettings(const std::string& name) {

@@ -37,7 +37,7 @@ class job_t {
 
   // Settings files by name: beside the design unless the name says where. Failures are told to the user.
   void loadSettings(const std::string& name);
-  void saveSettings(const std::string& name) const;
+  bool saveSettings(const std::string& name) const;
 
   // Empty for an empty name.
   std::string designFileName(const std::string& name, bool full) const;

@@ -6,6 +6,7 @@
 #include "design/design.h"
 #include "design/file/fields.h"
 #include "design/settings/units.h"
+#include "runtime/catalogue/message_catalogue.h"
 #include "runtime/files/file_names.h"
 #include "runtime/program/user_interface.h"
 
@@ -91,6 +92,20 @@ bool getRouteOnMoveToggle(const design_t& design) {
   return design.options.routeOnComponentMove && design.options.combined;
 }
 
+void tellIfBent(std::string_view name, double typed, double taken, const std::string& takenText) {
+  if (typed == taken) return;
+  const int number = typed > taken ? 9250018 : 9250017;
+  const std::string reason = MIOgetMessage(
+      number, typed > taken ? "Value is above expected maximum." : "Value is below expected minimum.");
+  userInterface().showMessage(message_kind_t::warning, number,
+                              reason + '\n' + std::string(name) + " is now " + takenText + ".");
+}
+
+void tellIfBent(const design_t& design, std::string_view name, coord_t typed, coord_t taken) {
+  const display_units_t& units = design.rules.units;
+  tellIfBent(name, typed, taken, formatLengthExact(units, taken) + ' ' + units.name);
+}
+
 bool isUsableGrid(coord_t grid) {
   return grid > 0 && grid <= MAX_LENGTH;
 }
@@ -104,7 +119,7 @@ void setTrkGrid(design_t& design, coord_t grid) {
 void setViaGrid(design_t& design, std::string_view text) {
   board_rules_t& rules = design.rules;
   const coord_t grid = toDbUnits(rules.units, text);
-  if (!isUsableGrid(grid)) return;
+  if (!isUsableGrid(grid)) return tellIfBent(design, "The via grid", grid, rules.viaGrid);
   rules.viaGrid = grid;
   tellGridsChanged(design);
   if (rules.trackGrid > 0 && grid % rules.trackGrid != 0)
@@ -136,6 +151,7 @@ void setOptimumSpacing(design_t& design, spacing_rule_t rule, coord_t length) {
   // Along a chain of pushed tracks the spacings add up, and their sum must remain a coordinate.
   constexpr coord_t ONE_INCH = 2'540'000;
   spacing = std::clamp(length, 0, ONE_INCH);
+  tellIfBent(design, "The optimum spacing", length, spacing);
   const size_t layer = design.layers.current();
   const coord_t minimum = std::max(design.spacing.minimum[rule][layer], design.spacing.optimum[rule][layer]);
   if (spacing == 0 || spacing >= minimum) return;

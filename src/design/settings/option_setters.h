@@ -42,6 +42,10 @@ bool getRouteOnMoveToggle(const design_t& design);
 
 // --- Grids and spacings ---
 
+// Says so when another value counts than was typed.
+void tellIfBent(std::string_view name, double typed, double taken, const std::string& takenText);
+void tellIfBent(const design_t& design, std::string_view name, coord_t typed, coord_t taken);
+
 // Other grids are ignored: a design that was saved with one would not load again.
 bool isUsableGrid(coord_t grid);
 void setTrkGrid(design_t& design, coord_t grid);  // 0 or less changes nothing

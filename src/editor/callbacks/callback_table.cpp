@@ -28,6 +28,7 @@ uic::registry_t callbackTable() {
   table.add(layerCallbacks());
   table.add(selectionCallbacks());
   table.add(commandCallbacks());
+  table.add(toolCallbacks());
 
   // Reports.
   table.add(reportCallbacks());

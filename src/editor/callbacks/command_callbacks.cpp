@@ -1,19 +1,9 @@
-// The commands that work on the selection, moving items with the mouse, and undo. Each command shows its own
-// name and the busy cursor; the state machines make a step to undo of it.
+// Moving items with the mouse, undo, and what looks after the whole board.
 #include "checks/net_laws.h"
-#include "design/records/inactive_layers.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/reports/report_window.h"
 #include "editor/windows/message_line.h"
-#include "router/passes/autoroute.h"
-#include "router/passes/memory_routing.h"
-#include "runtime/scoped_value.h"
-#include "tools/edit/component_edit.h"
-#include "tools/edit/mitre.h"
-#include "tools/edit/optimum_spacing.h"
-#include "tools/edit/selection_commands.h"
-#include "tools/edit/unmitre.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -26,17 +16,6 @@ void startMoveSegment(drag_session_t& drag, point_t cursor, bool& picked, bool& 
   const move_start_t start = drag.startMoveSegment(cursor);
   picked = start != move_start_t::nothingThere;
   refused = start == move_start_t::refused;
-}
-
-// Rip-up and retry lays tracks across others for a while. That is allowed also to a user who wants no errors
-// in the end.
-void autoRouteTree(editor_t& editor, router_t& router) {
-  tool_options_t& options = router.design.options;
-  const bool retries = options.reroute && options.passes > 1 && !options.smoothing;
-  const bool mayLeaveErrors = options.errors;
-  const scoped_value_t errors(options.errors, mayLeaveErrors || retries);
-  autoRouteSelected(router, mayLeaveErrors);
-  editor.messageLine->note(inactiveLayersText(router.design.layers));
 }
 
 void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
@@ -54,21 +33,16 @@ void endMoveSegment(editor_t& editor, drag_session_t& drag) {
 
 uic::slice_t commandCallbacks() {
   return {
-      {"autoRouteTree", autoRouteTree},
-      {"memoryTree", [](router_t& router) { memoryRouteSelected(router); }},
-      {"unrouteTree", unrouteSelection},
-      {"fixTree", fixSelectedItems},
-      {"unfixTree", unfixSelectedItems},
-      {"tidyTree", tidySelectedNets},
-      {"minconTree", minconTree},
-      {"mitreTree", mitreSelectedNets},
-      {"unmitreTree", unmitreSelectedNets},
-      {"changeWidthTree", [](workspace_t& workspace) { changeWidthOfSelection(workspace.push); }},
-      {"optimumSpaceTree", [](workspace_t& workspace) { optimumSpaceSelection(workspace.push); }},
-      {"rotateTree", rotateSelectedComponents},
-      {"swapTree", swapSelectedComponents},
-      {"doClearErrs", [](workspace_t& workspace) { workspace.markers.doClearErrs(); }},
-      {"validateAll", validateAll},
+      {"doClearErrs",
+       [](workspace_t& workspace, message_line_t& line) {
+         if (workspace.design.errorMarkers.empty()) line.note("No error is marked");
+         workspace.markers.doClearErrs();
+       }},
+      {"validateAll",
+       [](design_t& design, message_line_t& line) {
+         validateAll(design);
+         line.note("Nets validated");
+       }},
 
       {"startMoveSegment", startMoveSegment},
       {"doMoveSegment", doMoveSegment},

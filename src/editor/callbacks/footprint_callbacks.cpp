@@ -1,8 +1,13 @@
-// Fan-outs: their options and commands.
+// Fan-outs: their options, and writing them to a file.
+#include <algorithm>
+
+#include "design/file/fields.h"
+#include "design/settings/option_setters.h"
+#include "design/settings/units.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
-#include "tools/fanout/fan_out.h"
-#include "tools/fanout/fanout_edit.h"
+#include "editor/glue/hooks.h"
+#include "runtime/files/file_names.h"
 #include "tools/fanout/footprint_capture.h"
 #include "uic/interpreter.h"
 #include "workspace/workspace.h"
@@ -15,36 +20,34 @@ using options_t = footprint_options_t;
 using text_t = const std::string&;
 
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
-  writeFootprints(workspace.design, workspace.footprints, [&editor] {
+  writeFootprints(workspace.design, workspace.footprints, [&editor, &workspace] {
     bool overwrite = false;
+    editor.hooks->askNext(baseName(workspace.footprints.outName) + " exists. Replace it?");
     editor.interpreter->UICdoModalArgs("overDlg", overwrite);
     return overwrite;
   });
 }
 
-void footTree(workspace_t& workspace) {
-  workspace.run("footprints", [&] { routeFootprints(workspace.design, workspace.footprints); });
+void setLength(coord_t& length, const char* name, const design_t& design, text_t text) {
+  const coord_t typed = toDbUnits(design.rules.units, text);
+  length = std::clamp(typed, 0, MAX_LENGTH);
+  tellIfBent(design, name, typed, length);
 }
 
-void footcopyTree(workspace_t& workspace) {
-  workspace.run("foot copy", [&] { copyFootprints(workspace.design, workspace.footprints); });
-}
-
-void transform(workspace_t& workspace, const char* step, fanout_transform_t how) {
-  workspace.run(step, [&] { transformFootprints(workspace.design, workspace.footprints, how); });
+// An empty text or 0 is any layer.
+void setLayer(layer_t& layer, const char* name, const design_t& design, text_t text) {
+  const double typed = leadingNumber(text);
+  layer = 0;
+  if (typed == 0) return;
+  layer = static_cast<layer_t>(std::clamp<double>(typed, design.layers.first, design.layers.last));
+  tellIfBent(name, typed, layer, std::to_string(layer));
 }
 
 }  // namespace
 
 uic::slice_t footprintCallbacks() {
-  using enum fanout_transform_t;
   return {
-      {"footTree", footTree},
       {"footwriteTree", footwriteTree},
-      {"footcopyTree", footcopyTree},
-      {"footrotTree", [](workspace_t& workspace) { transform(workspace, "foot rotate", rotate); }},
-      {"footmirTree", [](workspace_t& workspace) { transform(workspace, "foot mirror", mirror); }},
-      {"footflipTree", [](workspace_t& workspace) { transform(workspace, "foot flip", flip); }},
 
       {"getFootFileName", [](options_t& options) { return options.fileName; }},
       {"setFootFileName", uic::method<&options_t::storeFootFileName>},
@@ -53,17 +56,19 @@ uic::slice_t footprintCallbacks() {
       {"getFootViaName", [](options_t& options) { return options.viaName; }},
       {"setFootViaName", [](options_t& options, text_t name) { options.viaName = name; }},
       {"getFootLength1", [](options_t& options) { return options.lengthText(options.length1); }},
-      {"setFootLength1",
-       [](options_t& options, text_t text) { options.length1 = options.lengthOfText(text); }},
+      {"setFootLength1", [](options_t& options, const design_t& design,
+                            text_t text) { setLength(options.length1, "The length", design, text); }},
       {"getFootLength2", [](options_t& options) { return options.lengthText(options.length2); }},
       {"setFootLength2",
-       [](options_t& options, text_t text) { options.length2 = options.lengthOfText(text); }},
+       [](options_t& options, const design_t& design, text_t text) {
+         setLength(options.length2, "The length of every other pad", design, text);
+       }},
       {"getFootLayer1", [](options_t& options) { return options_t::layerText(options.layer1); }},
-      {"setFootLayer1",
-       [](options_t& options, text_t text) { options.layer1 = options_t::layerOfText(text); }},
+      {"setFootLayer1", [](options_t& options, const design_t& design,
+                           text_t text) { setLayer(options.layer1, "The first layer", design, text); }},
       {"getFootLayer2", [](options_t& options) { return options_t::layerText(options.layer2); }},
-      {"setFootLayer2",
-       [](options_t& options, text_t text) { options.layer2 = options_t::layerOfText(text); }},
+      {"setFootLayer2", [](options_t& options, const design_t& design,
+                           text_t text) { setLayer(options.layer2, "The last layer", design, text); }},
       {"getFootAbsInc", [](options_t& options) { return options.lengthBetweenCentres; }},
       {"setFootAbsInc", [](options_t& options, bool on) { options.lengthBetweenCentres = on; }},
       {"getFootGridUn", [](options_t& options) { return options.viasOffGrid; }},

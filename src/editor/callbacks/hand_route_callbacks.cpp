@@ -1,12 +1,7 @@
-// Manual and semi-automatic routing, the via dialogue, and the commands that route by rule.
-#include "design/interaction/selection.h"
+// Manual and semi-automatic routing, and the via dialogue.
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/view/design_view.h"
-#include "tools/river/river_route.h"
-#include "tools/route/bus_route.h"
-#include "tools/route/join_tracks.h"
-#include "tools/route/shielding.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
@@ -33,11 +28,6 @@ void getLayerFromDialog(const layer_list_t& layers, uic::dialogue_id_t dialogue,
   layer = row ? layers[*row] : 0;
 }
 
-void routeSelection(workspace_t& workspace, const char* step,
-                    void (*route)(router_t&, const std::vector<net_t*>&)) {
-  workspace.run(step, [&] { route(workspace.router, selectedNets(workspace.design)); });
-}
-
 }  // namespace
 
 uic::slice_t handRouteCallbacks() {
@@ -62,11 +52,6 @@ uic::slice_t handRouteCallbacks() {
       {"fixRtp", uic::method<&semi_auto_route_t::fixRtp>},
       {"endRtp", uic::method<&semi_auto_route_t::endRtp>},
       {"doingRtp", uic::method<&semi_auto_route_t::doingRtp>},
-
-      {"joinTree", [](workspace_t& workspace) { routeSelection(workspace, "Join", joinTracksOfNets); }},
-      {"busTree", [](workspace_t& workspace) { routeSelection(workspace, "Bus", routeBusOfNets); }},
-      {"shieldTree", [](workspace_t& workspace) { routeSelection(workspace, "Shield", shieldNets); }},
-      {"riverTree", [](workspace_t& workspace) { routeSelection(workspace, "River", riverRouteNets); }},
   };
 }
 

@@ -12,6 +12,7 @@
 #include "editor/peers/jobs.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
+#include "editor/windows/message_line.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
 #include "uic/interpreter.h"
@@ -48,7 +49,10 @@ int loadJob(editor_t& editor, job_t& job, const std::string& name) {
 
 int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   const save_result_t result = job.saveJob(name, full);
-  if (result != JOB_SAVED) editor.application->fileFailed = true;
+  if (result == JOB_SAVED)
+    editor.messageLine->note("Saved " + baseName(job.designFileName(name, full)));
+  else
+    editor.application->fileFailed = true;
   return result;
 }
 
@@ -84,14 +88,17 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
     interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
     return accepted;
   }
+  const bool opens = Purpose == file_purpose_t::open;
   // A report is added to its file, or replaces the last one because the options say so.
   const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
-  // Nobody opens the design that is open, but perhaps its neighbour.
-  const bool opensDesign = Purpose == file_purpose_t::open && extension == "rif";
-  const std::optional<std::string> name = openFileDialog(
-      {title, filterName, extension, opensDesign ? directoryName(initialName) : initialName, purpose});
+  // Nobody opens the design that is open, or its settings, but perhaps their neighbours.
+  const bool isOfUse = !opens || (extension == "oif" && fileExists(initialName + ".oif"));
+  std::string& folder = editor.application->lastFolder;
+  if (folder.empty()) folder = directoryName(initialName);
+  const std::optional<std::string> name =
+      openFileDialog({title, filterName, extension, isOfUse ? initialName : folder, purpose});
   logChoice(interpreter.macroLog(), name);
-  if (name) chosen = *name;
+  if (name) folder = directoryName(chosen = *name);
   return name.has_value();
 }
 
@@ -111,7 +118,10 @@ uic::slice_t jobCallbacks() {
       {"doCloseFile", uic::method<&job_t::closeJob>},
       {"anythingChanged", [](const job_t& job, const design_t&) { return job.anythingChanged(); }},
       {"loadSettings", loadSettings},
-      {"saveSettings", [](const job_t& job, const design_t&, text_t name) { job.saveSettings(name); }},
+      {"saveSettings",
+       [](const job_t& job, const design_t&, message_line_t& line, text_t name) {
+         if (job.saveSettings(name)) line.note("Saved " + baseName(name, ".set") + ".set");
+       }},
       {"getOpenFile", getFile<file_purpose_t::open>},
       {"getSaveFile", getFile<file_purpose_t::save>},
   };

@@ -5,6 +5,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/editor.h"
+#include "editor/windows/message_line.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
@@ -20,8 +21,10 @@ bool setUp(locator_t& locator) {
 }
 
 template <locate_sort_t Sort>
-bool findNext(locator_t& locator) {
-  return locator.find(Sort);
+bool findNext(locator_t& locator, message_line_t& line) {
+  const bool found = locator.find(Sort);
+  if (found) line.note("F3 finds the next");
+  return found;
 }
 
 template <locate_sort_t Sort>

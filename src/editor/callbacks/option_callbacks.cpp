@@ -10,6 +10,7 @@
 #include "design/settings/units.h"
 #include "editor/callbacks/slices.h"
 #include "router/costs/cost_section.h"
+#include "runtime/text/constant_text.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
@@ -80,12 +81,17 @@ void getLength(workspace_t& workspace, std::string& text) {
 }
 
 // A text in display units. None of these is negative: the settings file would not be read again.
-template <auto Place>
+template <auto Place, constant_text_t Name>
+void setLength(workspace_t& workspace, std::string_view text) {
+  const coord_t typed = toDbUnits(workspace.design.rules.units, text);
+  const coord_t taken = std::clamp(typed, 0, MAX_LENGTH);
+  set<Place>(workspace, taken);
+  tellIfBent(workspace.design, Name.text, typed, taken);
+}
+
+template <auto Place, constant_text_t Name>
 option_t length(const char* getter, const char* setter) {
-  return {{getter, getLength<Place>},
-          {setter, [](workspace_t& workspace, std::string_view text) {
-             set<Place>(workspace, std::clamp(toDbUnits(workspace.design.rules.units, text), 0, MAX_LENGTH));
-           }}};
+  return {{getter, getLength<Place>}, {setter, setLength<Place, Name>}};
 }
 
 int wholeNumber(std::string_view text) {
@@ -128,13 +134,7 @@ option_t optimumSpacing(const char* getter, const char* setter) {
           {setter, [](design_t& design, std::string_view text) { setOptimumSpacing(design, Rule, text); }}};
 }
 
-template <size_t Size>
-struct cost_key_t {
-  constexpr cost_key_t(const char (&key)[Size]) { std::copy_n(key, Size, text); }
-  char text[Size];
-};
-
-template <cost_key_t Key>
+template <constant_text_t Key>
 option_t cost(const char* getter, const char* setter) {
   return {{getter, [](router_t& router) { return costText(router.settings, Key.text); }},
           {setter, [](router_t& router, std::string_view text) {
@@ -159,10 +159,25 @@ std::string getScreenGridTyped(const design_t& design) {
   return formatLengthExact(design.rules.units, design.options.display.typedGrid);
 }
 
+void setTrackGrid(design_t& design, std::string_view text) {
+  const coord_t grid = toDbUnits(design.rules.units, text);
+  setTrkGrid(design, grid);
+  tellIfBent(design, "The track grid", grid, design.rules.trackGrid);
+}
+
+// The dialogue sets it after the shortest one.
+void setMitreMaxLen(workspace_t& workspace, std::string_view text) {
+  tool_options_t& options = workspace.design.options;
+  setLength<tool<&tools::mitreMax>, "The longest mitre">(workspace, text);
+  if (options.mitreMax > 0 && options.mitreMin > options.mitreMax)
+    showMessage(9250105, "The shortest mitre is above the longest: no corner will be cut.");
+}
+
 void setScreenGridTyped(design_t& design, std::string_view text) {
   const coord_t grid = toDbUnits(design.rules.units, text);
-  if (grid != 0 && !isUsableGrid(grid)) return;
-  design.options.display.typedGrid = grid;
+  coord_t& typed = design.options.display.typedGrid;
+  if (grid != 0 && !isUsableGrid(grid)) return tellIfBent(design, "The screen grid", grid, typed);
+  typed = grid;
   tellGridsChanged(design);
 }
 
@@ -236,14 +251,14 @@ uic::slice_t toolOptionCallbacks() {
       widthType<width_type_t::unnecked>("getWidthUnecked", "setWidthUnecked"),
       widthType<width_type_t::typed>("getWidthType", "setWidthType"),
       {{"getWidthLen", getLength<tool<&tools::widthValue>>}, {"setWidthLen", setWidthLen}},
-      length<tool<&tools::mitreMin>>("getMitreMinLen", "setMitreMinLen"),
-      length<tool<&tools::mitreMax>>("getMitreMaxLen", "setMitreMaxLen"),
+      length<tool<&tools::mitreMin>, "The shortest mitre">("getMitreMinLen", "setMitreMinLen"),
+      {{"getMitreMaxLen", getLength<tool<&tools::mitreMax>>}, {"setMitreMaxLen", setMitreMaxLen}},
 
       {{"getSpiviaToggle",
         [](const design_t& design) { return design.options.spiralVias && allowSpivia(design); }},
        {"setSpiviaToggle", setSpiviaToggle}},
-      length<tool<&tools::spiralSeparation>>("getSpiviaSeparation", "setSpiviaSeparation"),
-      length<tool<&tools::spiralRadialStep>>("getSpiviaRadialInc", "setSpiviaRadialInc"),
+      length<tool<&tools::spiralSeparation>, "The separation">("getSpiviaSeparation", "setSpiviaSeparation"),
+      length<tool<&tools::spiralRadialStep>, "The radius step">("getSpiviaRadialInc", "setSpiviaRadialInc"),
       degrees<tool<&tools::spiralStartAngle>>("getSpiviaStartAngle", "setSpiviaStartAngle"),
       degrees<tool<&tools::spiralAngleStep>>("getSpiviaIncAngle", "setSpiviaIncAngle"),
 
@@ -284,11 +299,7 @@ uic::slice_t displayOptionCallbacks() {
       {{"getDynDelayToggle", getChoice<display<&shown::dynamicDelay>>},
        {"setDynDelayToggle", setChoice<display<&shown::dynamicDelay>, dynamic_delay_t::click>}},
 
-      {{"getTrkGrid", getGrid<&board_rules_t::trackGrid>},
-       {"setTrkGrid",
-        [](design_t& design, std::string_view text) {
-          setTrkGrid(design, toDbUnits(design.rules.units, text));
-        }}},
+      {{"getTrkGrid", getGrid<&board_rules_t::trackGrid>}, {"setTrkGrid", setTrackGrid}},
       {{"getViaGrid", getGrid<&board_rules_t::viaGrid>}, {"setViaGrid", setViaGrid}},
       {{"getScreenGridType", getChoice<display<&shown::grid>>}, {"setScreenGridType", setScreenGridType}},
       {{"getScreenGridTyped", getScreenGridTyped}, {"setScreenGridTyped", setScreenGridTyped}},

@@ -12,7 +12,6 @@
 #include "reports/tables/components.h"
 #include "reports/tables/diff_pairs.h"
 #include "reports/tables/net_statistics.h"
-#include "tools/edit/spread_crosstalk.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -75,9 +74,6 @@ uic::slice_t reportCallbacks() {
       {"netStats", netStats},
       {"clickNetColumn", clickColumn<NET_LIST>},
       {"netstatReport", writeReport<NET_LIST>},
-
-      {"resxtalkTree",
-       [](workspace_t& workspace) { resolveCrosstalk(workspace.push, selectedNets(workspace.design)); }},
   };
 }
 

@@ -23,6 +23,7 @@ uic::slice_t validatorCallbacks();
 uic::slice_t layerCallbacks();
 uic::slice_t selectionCallbacks();
 uic::slice_t commandCallbacks();
+uic::slice_t toolCallbacks();
 
 // Reports.
 uic::slice_t reportCallbacks();

@@ -1,4 +1,6 @@
 // The windows, their menus, icons and message line, and what the user's actions on them raise.
+#include <filesystem>
+
 #include "design/design.h"
 #include "design/records/inactive_layers.h"
 #include "editor/callbacks/slices.h"
@@ -42,12 +44,14 @@ void iconUnhook(palette_id_t palette, resource_id_t icon) {
   selectGraphicsView();
 }
 
-void setWcallsToggle(application_t& application, int on) {
+void setWcallsToggle(application_t& application, hooks_t& hooks, int on) {
   constexpr int TRACE_ON = 6, TRACE_OFF = 7;
   if (application.wcalls == on) return;
   vddDebugMenu(on ? TRACE_ON : TRACE_OFF);
   logPrintf("wcalls %s\n", on ? "on" : "off");
   application.wcalls = on;
+  if (on)
+    hooks.hooksInformationShow("The calls go to the file\n" + std::filesystem::absolute("wcalls").string());
 }
 
 // The end of the loops is the end of atn "main", and what there is to free frees itself.

@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "editor/dialogues/field_name.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/peers/peers.h"
@@ -15,6 +16,7 @@
 #include "runtime/program/user_request.h"
 #include "runtime/scoped_value.h"
 #include "uic/interpreter.h"
+#include "uif/names.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {
@@ -301,6 +303,15 @@ void hooks_t::closeAllDialogues() {
 
 bool hooks_t::waitsInDialogue() const {
   return std::ranges::any_of(shown_, &shown_dialogue_t::modal);
+}
+
+void hooks_t::askNext(const std::string& question) {
+  UIFsetItemValue(OK_DLG_ID, DLG_OK_MSG_TXT, question);
+}
+
+void hooks_t::hooksErrorShow(std::string_view text) {
+  const std::string field = shown_.empty() ? "" : focusedFieldName(shown_.back().id);
+  hooksAlert(field.empty() ? std::string(text) : std::string(text) + "\nField: " + field, alert_t::error);
 }
 
 void hooks_t::hooksAlert(std::string_view text, alert_t kind) {

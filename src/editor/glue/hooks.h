@@ -56,9 +56,13 @@ class hooks_t {
   void closeAllDialogues();  // without events
   bool waitsInDialogue() const;
 
+  // What the dialogue for yes and no asks when a machine shows it next.
+  static void askNext(const std::string& question);
+
   // A box; for a macro, a line on the error stream.
   void hooksAlert(std::string_view text, uic::alert_t kind);
-  void hooksErrorShow(std::string_view text) { hooksAlert(text, uic::alert_t::error); }
+  // Over a dialogue the error is that of the field with the cursor in it, which is named.
+  void hooksErrorShow(std::string_view text);
   void hooksWarningShow(std::string_view text) { hooksAlert(text, uic::alert_t::warning); }
   void hooksInformationShow(std::string_view text) { hooksAlert(text, uic::alert_t::information); }
 

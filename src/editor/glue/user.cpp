@@ -83,6 +83,7 @@ void user_t::resumeRedraw(bool repaint) {
 
 void user_t::showMessage(message_kind_t kind, int number, std::string_view text) {
   if (tellsOfFile(number)) editor_.application->fileFailed = true;
+  ++boxesShown_;
   editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
                                   : kind == message_kind_t::warning ? uic::alert_t::warning
                                                                     : uic::alert_t::information);

@@ -27,6 +27,7 @@ class user_t : public user_interface_t {
   void refresh() override;
   bool confirmStop() override;
 
+  int boxesShown() const { return boxesShown_; }  // so far, for tools
   // Under the busy cursor. A box or the stop dialogue may be waiting meanwhile.
   bool isInOperation() const { return busyDepth_ > 0; }
   // The answer of the state machine that takes the event intrupt.
@@ -42,7 +43,7 @@ class user_t : public user_interface_t {
   void passSignalOn(int signal) const;
 
   editor_t& editor_;
-  int busyDepth_ = 0;
+  int busyDepth_ = 0, boxesShown_ = 0;
   bool stopToolAnswer_ = false;
   const user_interface_scope_t inUse_{*this};
   const clean_up_step_t quitPeers_;

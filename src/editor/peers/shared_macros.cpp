@@ -5,6 +5,7 @@
 
 #include "editor/editor.h"
 #include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/top_bar.h"
 #include "uic/macros/macro_files.h"
@@ -103,18 +104,24 @@ bool shared_macros_t::CEDhitCloseMacro() {
 
 bool shared_macros_t::CEDhitAskOvw() {
   bool answer = false;
+  editor_.hooks->askNext("A macro of this name exists. Replace it?");
   editor_.interpreter->UICrunEtnTyped("unique", "overDlg", answer);
   return answer;
 }
 
-void shared_macros_t::CEDhitExecuteMacroError(const std::string&, int code) {
-  CEDwarnMacroError(code);
+void shared_macros_t::CEDhitExecuteMacroError(const std::string& name, int code) {
+  warnOfFile(name, code);
 }
 
-void shared_macros_t::CEDhitDefineMacroError(const std::string&, int code) {
+void shared_macros_t::CEDhitDefineMacroError(const std::string& name, int code) {
   defining_ = started_ = 0;
   CEDhitCloseMacro();
-  CEDwarnMacroError(code);
+  warnOfFile(name, code);
+}
+
+void shared_macros_t::warnOfFile(const std::string& name, int code) {
+  editor_.application->alert(uic::alert_t::warning, CEDgetMacroErrorStr(code) + "\n" +
+                                                        uic::UIXmacroFilename(name, uic::MACRO_EXTENSION));
 }
 
 void shared_macros_t::CEDwarnMacroError(int code) {

@@ -43,6 +43,7 @@ class shared_macros_t {
   void CEDlockCombinedMacro();
 
  private:
+  void warnOfFile(const std::string& name, int code);
   void countDown();
   void showState();
   bool isPlayedAsRecorded(bool combined);

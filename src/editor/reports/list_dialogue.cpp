@@ -6,7 +6,6 @@
 #include "editor/editor.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "runtime/system/system_services.h"
 #include "uic/interpreter.h"
 #include "uif/dialogues.h"
 #include "uif/names.h"
@@ -100,9 +99,7 @@ void list_dialogue_t::clickColumn(const list_layout_t& layout, UIFresourceId_t h
 void list_dialogue_t::writeReport(const list_layout_t& layout) const {
   if (&layout != layout_) return;
   const operation_scope_t operation("Writing Report");
-  // The name of the operation is all that tells the user of it, so it stays long enough to be read.
-  if (editor_.workspace->reporter.writeTable(table_) && !editor_.interpreter->UICinEventMacro())
-    sleepSeconds(1);
+  editor_.workspace->reporter.writeTable(table_);
 }
 
 void list_dialogue_t::fill() const {

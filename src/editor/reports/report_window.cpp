@@ -8,6 +8,8 @@
 #include "editor/peers/repair.h"
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
+#include "editor/windows/message_line.h"
+#include "runtime/files/file_names.h"
 #include "uif/uif.h"
 #include "workspace/workspace.h"
 
@@ -82,6 +84,10 @@ void report_window_t::close() {
   UIFdestroyWindow(REPORT_WINDOW);
   UIFTEXTdestroyText(text_);
   selectGraphicsView();
+}
+
+void report_window_t::filed(const std::string& path) {
+  editor_.messageLine->note("Written to " + baseName(path));
 }
 
 void report_window_t::takeText(const report_t& report) {

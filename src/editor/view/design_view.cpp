@@ -152,8 +152,8 @@ void design_view_t::drawChanges() {
   for (const damage_t damage = std::exchange(damage_, {}); const box_t& box : damage.boxes())
     paint(*lens, box, true);
   if (rubber_bands_t wanted = wantedRubberBands(); wanted != onScreen_) {
-    drawRubberBands(std::exchange(onScreen_, std::move(wanted)), lens->view);
-    drawRubberBands(onScreen_, lens->view);
+    drawRubberBands(std::exchange(onScreen_, std::move(wanted)), lens->view, lens->pixel);
+    drawRubberBands(onScreen_, lens->view, lens->pixel);
   }
   if (editor_.options.displayFlag) flushDisplay();
 }
@@ -178,7 +178,7 @@ void design_view_t::paint(const lens_t& lens, const box_t& area, bool clear) {
   if (picture_)
     redrawLayers({design_, colours_, picture_->cache, picture_->overlay, picture_->labels, search_->shown()},
                  lens, clip);
-  drawRubberBands(onScreen_, lens.view);
+  drawRubberBands(onScreen_, lens.view, lens.pixel);
   dspLimClip(lens.view.ll, lens.view.ur);
 }
 

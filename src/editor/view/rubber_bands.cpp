@@ -19,7 +19,7 @@ void drawFrame(const rubber_band_t& band) {
   for (const point_t corner : corners) dspDraw(corner);
 }
 
-void drawBand(const rubber_band_t& band, coord_t markerSize) {
+void drawBand(const rubber_band_t& band, coord_t pixel, coord_t markerSize) {
   switch (band.shape) {
     case rubber_band_t::line:
       dspMove(band.from);
@@ -27,7 +27,7 @@ void drawBand(const rubber_band_t& band, coord_t markerSize) {
     case rubber_band_t::box:
       return dspARect(band.from, band.to);
     case rubber_band_t::connection:
-      return drawConnectionLine({band.from, band.to}, markerSize);
+      return drawConnectionLine({band.from, band.to}, pixel, markerSize);
     case rubber_band_t::crossed_square:
       return drawCrossedSquare(band.from, markerSize);
     case rubber_band_t::crossed_circle:
@@ -43,14 +43,14 @@ void drawBand(const rubber_band_t& band, coord_t markerSize) {
 
 }  // namespace
 
-void drawRubberBands(const rubber_bands_t& bands, const box_t& view) {
+void drawRubberBands(const rubber_bands_t& bands, const box_t& view, coord_t pixel) {
   if (bands.empty()) return;
   dspMode(DSP_FG);
   dspWidth(0);
   dspSetRasterOp(DSP_XOR);
   for (const rubber_band_t& band : bands) {
     dspColor(band.colour);
-    drawBand(band, markerSizeFor(view));
+    drawBand(band, pixel, markerSizeFor(view));
   }
   dspSetRasterOp(DSP_COPY);
   dspMode(DSP_BG);

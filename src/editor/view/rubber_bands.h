@@ -20,7 +20,7 @@ struct rubber_band_t {
 };
 using rubber_bands_t = std::vector<rubber_band_t>;
 
-void drawRubberBands(const rubber_bands_t& bands, const box_t& view);
+void drawRubberBands(const rubber_bands_t& bands, const box_t& view, coord_t pixel);
 
 // A negative distance is no frame. At distance 0 the outer one lies on the box, and the inner one is met.
 void addTargetFrames(const delay_frame_t& frames, rubber_bands_t& bands);

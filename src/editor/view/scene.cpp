@@ -178,7 +178,7 @@ class painter_t {
     }
     std::ranges::sort(lines, {}, [](const auto& each) { return each.first; });
     for (const auto& [colour, line] : lines)
-      if (use(colour)) drawConnectionLine(line, markerSizeFor(lens_.view));
+      if (use(colour)) drawConnectionLine(line, lens_.pixel, markerSizeFor(lens_.view));
   }
 
   void drawRouterDebugPath() {

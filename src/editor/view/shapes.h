@@ -22,8 +22,8 @@ void drawObjectPart(const item_part_t& part);
 // What that covers. The box of an outline or a plane is that of its edges, not of what it keeps out.
 box_t drawnBoxOf(const item_t& item);
 
-// Thin figures, in the line width that is set. A connection without length is a crossed square.
-void drawConnectionLine(line_t line, coord_t markerSize);
+// Thin figures, in the line width that is set. A connection that is shorter than a pixel is a crossed square.
+void drawConnectionLine(line_t line, coord_t pixel, coord_t markerSize);
 void drawCrossedSquare(point_t centre, coord_t size);
 void drawCrossedCircle(point_t centre, coord_t radius);
 coord_t markerSizeFor(const box_t& view);

@@ -11,6 +11,7 @@
 #include "editor/peers/repair.h"
 #include "editor/product.h"
 #include "editor/view/design_view.h"
+#include "editor/windows/message_line.h"
 #include "geometry/coordinate.h"
 #include "runtime/files/file_names.h"
 #include "runtime/program/user_interface.h"
@@ -125,11 +126,14 @@ void set_window_size(editor_t& editor) {
   CEDrequestWorldView(editor, rectOf(world));
 }
 
-void screenDump(const design_t& design) {
+void screenDump(editor_t& editor, const design_t& design) {
   view_id viewport = 0;
   if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
   flushDisplay();
-  if (vscreenDump(viewport, withoutExtension(design.path) + ".bmp") != 1)
+  const std::string picture = withoutExtension(design.path) + ".bmp";
+  if (vscreenDump(viewport, picture) == 1)
+    editor.messageLine->note("Saved " + baseName(picture));
+  else
     showMessage(9250056, "Cannot save file.");
 }
 

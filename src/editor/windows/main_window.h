@@ -24,7 +24,7 @@ void setWindowTitle(editor_t& editor, std::string_view designName);
 void set_window_size(editor_t& editor);
 
 // Writes the window as a BMP file beside the design.
-void screenDump(const design_t& design);
+void screenDump(editor_t& editor, const design_t& design);
 
 // Drawing goes to the graphics window again, after a menu or a dialogue has drawn.
 void selectGraphicsView();

@@ -1,5 +1,7 @@
 #include "editor/windows/top_bar.h"
 
+#include <algorithm>
+
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
@@ -12,6 +14,18 @@
 #include "uif/uif.h"
 
 namespace kavit::editor {
+
+namespace {
+
+// In a narrow window the end of a long name gives way to the message line.
+size_t roomForLayer() {
+  constexpr int CHARACTER = 8, CHARACTERS_OF_OTHERS = 102, LEAST = 8, MOST = 19;
+  int width = 0, height = 0;
+  UIFgetWindowSize(MAIN_WINDOW, width, height);
+  return static_cast<size_t>(std::clamp(width / CHARACTER - CHARACTERS_OF_OTHERS, LEAST, MOST));
+}
+
+}  // namespace
 
 int setMenus(editor_t& editor, const std::string& menuFile, UIFresourceId_t menu) {
   if (const int error = loadMenuResource(menuFile)) {
@@ -37,7 +51,7 @@ void setMenuItemEnabled(UIFresourceId_t item, bool on) {
 }
 
 void setMenuItemText(UIFresourceId_t item, std::string_view text) {
-  UIFsetMenuItem(UIF_NONE, item, text);
+  UIFsetMenuItem(UIF_NONE, item, item == TOPBAR_LAYER_MENU ? text.substr(0, roomForLayer()) : text);
   selectGraphicsView();
 }
 

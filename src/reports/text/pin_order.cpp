@@ -30,6 +30,8 @@ std::string errorLines(const std::vector<Error>& errors, Describe describe) {
   return text;
 }
 
+const std::string NO_ERRORS = "There are none.\n";
+
 }  // namespace
 
 std::string writePinOrderReport(design_t& design, const std::vector<net_t*>& nets) {
@@ -41,10 +43,12 @@ std::string writePinOrderReport(design_t& design, const std::vector<net_t*>& net
       "=======================\n\n"
       "Net (branch)         Class      Component  Pin      Order    Error\n"
       "------------         -----      ---------  ---      -----    -----\n";
-  text += errorLines(findPinOrderErrors(design, nets), [](const pin_order_error_t& error) {
-    const pin_info_t* pin = pinInfoOf(*error.pad);
-    return formatted("%-9s", pin ? pin->order.c_str() : "").append(pinOrderFaultText(error.fault));
-  });
+  const std::string orderErrors =
+      errorLines(findPinOrderErrors(design, nets), [](const pin_order_error_t& error) {
+        const pin_info_t* pin = pinInfoOf(*error.pad);
+        return formatted("%-9s", pin ? pin->order.c_str() : "").append(pinOrderFaultText(error.fault));
+      });
+  text += orderErrors.empty() ? NO_ERRORS : orderErrors;
 
   const display_units_t& units = design.rules.units;
   const std::string unit = formatted("(%.7s)", units.name.c_str());
@@ -55,10 +59,11 @@ std::string writePinOrderReport(design_t& design, const std::vector<net_t*>& net
       "                                                    %-11s%-11s\n"
       "------------         -----      ---------  ---      ------     -----\n",
       unit.c_str(), unit.c_str());
-  return text + errorLines(findStubErrors(design, nets), [&](const stub_error_t& error) {
-           return formatted("%-11s%-11s", formatLength(units, error.length).c_str(),
-                            formatLength(units, error.limit).c_str());
-         });
+  const std::string stubErrors = errorLines(findStubErrors(design, nets), [&](const stub_error_t& error) {
+    return formatted("%-11s%-11s", formatLength(units, error.length).c_str(),
+                     formatLength(units, error.limit).c_str());
+  });
+  return text + (stubErrors.empty() ? NO_ERRORS : stubErrors);
 }
 
 }  // namespace kavit

@@ -131,6 +131,9 @@ void unrouteSelection(design_t& design) {
     const redraw_pause_t pause(routing.size() >= MANY_CHANGES);
     unrouteKeepingClear(design, routing);
   }
+  // Where a via led to the plane, connections would end in the empty board.
+  for (net_t* net : selectedNets(design))
+    if (net->hasPlane && !routing.empty()) refreshNetConnections(design, *net);
   if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
 }
 

@@ -1,0 +1,287 @@
+// The commands that work on the selection. Each shows its own name and the busy cursor; the state machines
+// make a step to undo of it. One that changes nothing says why in the message line.
+#include "checks/crosstalk/conductors.h"
+#include "design/connectivity/net_walk.h"
+#include "design/interaction/board_view.h"
+#include "design/interaction/selection.h"
+#include "design/items/item_geometry.h"
+#include "design/records/inactive_layers.h"
+#include "editor/callbacks/slices.h"
+#include "editor/editor.h"
+#include "editor/glue/user.h"
+#include "editor/windows/message_line.h"
+#include "router/passes/autoroute.h"
+#include "router/passes/memory_routing.h"
+#include "runtime/scoped_value.h"
+#include "runtime/text/constant_text.h"
+#include "runtime/text/formatted.h"
+#include "tools/edit/component_edit.h"
+#include "tools/edit/mitre.h"
+#include "tools/edit/optimum_spacing.h"
+#include "tools/edit/selection_commands.h"
+#include "tools/edit/spread_crosstalk.h"
+#include "tools/edit/unmitre.h"
+#include "tools/fanout/fan_out.h"
+#include "tools/fanout/fanout_edit.h"
+#include "tools/river/river_route.h"
+#include "tools/route/bus_route.h"
+#include "tools/route/join_tracks.h"
+#include "tools/route/shielding.h"
+#include "tools/why_unchanged.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+
+namespace {
+
+struct tool_t {
+  const char* name;  // as the message line has room for it
+  const workpiece_t& worksOn;
+  void (*run)(workspace_t&);
+  std::string (*otherwise)(const design_t&);  // why nothing changed although there was something to work on
+};
+
+// Tools replace items. What was selected as a whole stays so: a net, or all tracks of one.
+class whole_selection_t {
+ public:
+  explicit whole_selection_t(design_t& design) : design_(design) {
+    for (net_t* net : selectedNets(design))
+      for (const part_t part : {part_t::all, part_t::tracks})
+        if (const counts_t counts = countsOf(*net, part); counts.selected > 0 && counts.others == 0)
+          wholes_.emplace_back(net, part);
+  }
+  ~whole_selection_t() {
+    for (const auto& [net, part] : wholes_)
+      for (item_t* item : itemsOf(*net))
+        if (!item->selected && belongsTo(*item, part)) selectItem(design_, *item, true);
+  }
+
+ private:
+  enum class part_t { all, tracks };
+  struct counts_t {
+    int selected = 0, others = 0;
+  };
+
+  bool belongsTo(const item_t& item, part_t part) const {
+    return (part == part_t::all || isTrack(item.kind)) && isObjectVisible(design_, item, true);
+  }
+  counts_t countsOf(const net_t& net, part_t part) const {
+    counts_t counts;
+    for (const item_t* item : itemsOf(net))
+      if (belongsTo(*item, part)) ++(item->selected ? counts.selected : counts.others);
+    return counts;
+  }
+
+  design_t& design_;
+  std::vector<std::pair<net_t*, part_t>> wholes_;
+};
+
+void tell(message_line_t& line, const char* tool, const std::string& what) {
+  line.note(std::string(tool) + ": " + what);
+}
+
+// True when it has changed something.
+bool runAsStep(workspace_t& workspace, const char* name, void (*run)(workspace_t&)) {
+  const undo_operation_t step(workspace.undo, name);
+  const whole_selection_t whole(workspace.design);
+  run(workspace);
+  return workspace.undoStore.hasChanges();
+}
+
+// A box may have told more already.
+template <const tool_t& Tool>
+void runTool(editor_t& editor, workspace_t& workspace) {
+  const int boxes = editor.user->boxesShown();
+  if (!runAsStep(workspace, Tool.name, Tool.run) && editor.user->boxesShown() == boxes)
+    tell(*editor.messageLine, Tool.name,
+         whyUnchanged(workspace.design, Tool.worksOn, Tool.otherwise(workspace.design)));
+}
+
+template <constant_text_t Words>
+std::string always(const design_t&) {
+  return Words.text;
+}
+
+std::vector<net_t*> netsOf(workspace_t& workspace) {
+  return selectedNets(workspace.design);
+}
+
+// --- Editing ---
+
+constexpr tool_t UNROUTE{"Unroute", workpieces::TRACK_OR_VIA,
+                         [](workspace_t& workspace) { unrouteSelection(workspace.design); },
+                         always<"a layer is not active">};
+constexpr tool_t FIX{"Fix", workpieces::FIXABLE,
+                     [](workspace_t& workspace) { fixSelectedItems(workspace.design); },
+                     always<"it is fixed">};
+constexpr tool_t UNFIX{"Unfix", workpieces::FIXABLE,
+                       [](workspace_t& workspace) { unfixSelectedItems(workspace.design); },
+                       always<"nothing is fixed">};
+constexpr tool_t CHANGE_WIDTH{"Change Width", workpieces::TRACK,
+                              [](workspace_t& workspace) { changeWidthOfSelection(workspace.push); },
+                              always<"no track can take it">};
+constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
+                      [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
+                      always<"no track ends in the open">};
+constexpr tool_t MITRE{"Mitre", workpieces::TRACK,
+                       [](workspace_t& workspace) { mitreSelectedNets(workspace.design); },
+                       always<"no corner has room for it">};
+
+std::string whyNotUnmitred(const design_t& design) {
+  const bool curved = design.options.curvedRoutes;
+  const item_kind_t otherKind = curved ? item_kind_t::angled_track : item_kind_t::curved_track;
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* item : itemsOf(*net))
+      if (item->selected && item->kind == otherKind)
+        return curved ? "set Corners to Straight" : "set Corners to Curved";
+  return "no mitre has room for a corner";
+}
+constexpr tool_t UNMITRE{"Unmitre", workpieces::TRACK,
+                         [](workspace_t& workspace) { unmitreSelectedNets(workspace.design); },
+                         whyNotUnmitred};
+
+constexpr tool_t OPTIMUM{"Spread", workpieces::TRACK,
+                         [](workspace_t& workspace) { optimumSpaceSelection(workspace.push); },
+                         always<"no track has more room">};
+
+std::string whyNotResolved(const design_t& design) {
+  if (design.description.crosstalk.empty()) return "the design has no rules";
+  const auto hasLimit = [](const net_t* net) { return xtalkNetLimit(*net) > 0; };
+  return std::ranges::none_of(selectedNets(design), hasLimit) ? "the nets have no limit"
+                                                              : "no net can be improved";
+}
+constexpr tool_t RESOLVE{"Crosstalk", workpieces::TRACK,
+                         [](workspace_t& workspace) { resolveCrosstalk(workspace.push, netsOf(workspace)); },
+                         whyNotResolved};
+
+std::string noRoomToTurn(const design_t& design) {
+  return formatted("no room at %d degrees", std::max(design.options.angle, 1));
+}
+constexpr tool_t ROTATE{
+    "Rotate", workpieces::COMPONENT_PAD,
+    [](workspace_t& workspace) { rotateSelectedComponents(workspace.design, workspace.undo); }, noRoomToTurn};
+constexpr tool_t SWAP{
+    "Swap Side", workpieces::COMPONENT_PAD,
+    [](workspace_t& workspace) { swapSelectedComponents(workspace.design, workspace.undo); },
+    always<"no room on the other side">};
+
+// --- Routing ---
+
+// Rip-up and retry lays tracks across others for a while. That is allowed also to a user who wants no errors
+// in the end.
+void autoRoute(workspace_t& workspace) {
+  tool_options_t& options = workspace.design.options;
+  const bool retries = options.reroute && options.passes > 1 && !options.smoothing;
+  const bool mayLeaveErrors = options.errors;
+  const scoped_value_t errors(options.errors, mayLeaveErrors || retries);
+  autoRouteSelected(workspace.router, mayLeaveErrors);
+}
+
+constexpr tool_t JOIN{"Join", workpieces::CONNECTION,
+                      [](workspace_t& workspace) { joinTracksOfNets(workspace.router, netsOf(workspace)); },
+                      always<"no clear way between the ends">};
+
+std::string whyNotByMemory(const design_t& design) {
+  const coord_t grid = design.rules.trackGrid;
+  const auto isOnGrid = [grid](const item_t* end) {
+    return end && referencePoint(*end) == nearGridPoint(referencePoint(*end), grid);
+  };
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* connection : net->connections)
+      if (isOnGrid(connection->start.first()) && isOnGrid(connection->end.first()))
+        return "no pins in rows with room";
+  return "the pins are off the track grid";
+}
+constexpr tool_t MEMORY{"Memory", workpieces::CONNECTION,
+                        [](workspace_t& workspace) { memoryRouteSelected(workspace.router); },
+                        whyNotByMemory};
+constexpr tool_t BUS{"Bus Route", workpieces::TRACK,
+                     [](workspace_t& workspace) { routeBusOfNets(workspace.router, netsOf(workspace)); },
+                     always<"no room beside the track">};
+constexpr tool_t SHIELD{"Shield", workpieces::TRACK,
+                        [](workspace_t& workspace) { shieldNets(workspace.router, netsOf(workspace)); },
+                        always<"no room beside the tracks">};
+
+// --- Fan-outs ---
+
+constexpr tool_t FAN_OUT{
+    "Fan Out", workpieces::PAD,
+    [](workspace_t& workspace) { routeFootprints(workspace.design, workspace.footprints); },
+    always<"no open pad has room for it">};
+constexpr tool_t COPY_FANOUT{
+    "Copy", workpieces::PAD_WITH_FANOUT,
+    [](workspace_t& workspace) { copyFootprints(workspace.design, workspace.footprints); },
+    always<"no room at the next pad">};
+
+template <fanout_transform_t How>
+void transform(workspace_t& workspace) {
+  transformFootprints(workspace.design, workspace.footprints, How);
+}
+constexpr tool_t ROTATE_FANOUT{"Rotate", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::rotate>,
+                               noRoomToTurn};
+constexpr tool_t MIRROR_FANOUT{"Mirror", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::mirror>,
+                               always<"no room on the other side">};
+constexpr tool_t FLIP_FANOUT{"Flip", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::flip>,
+                             always<"no room on the other side">};
+
+// --- Those with something to tell in any case ---
+
+void autoRouteTree(workspace_t& workspace, message_line_t& line) {
+  runAsStep(workspace, "Autoroute", autoRoute);
+  line.note(inactiveLayersText(workspace.design.layers));
+}
+
+double lengthOfConnections(design_t& design) {
+  double length = 0;
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* connection : net->connections) length += itemLength(*connection);
+  return length;
+}
+
+void minconTree(workspace_t& workspace, message_line_t& line) {
+  const double before = lengthOfConnections(workspace.design);
+  runAsStep(workspace, "Shorten", [](workspace_t& same) { kavit::minconTree(same.design); });
+  const bool shorter = lengthOfConnections(workspace.design) < before;
+  tell(line, "Shorten", shorter ? "connections are shorter now" : "connections are the shortest");
+}
+
+// It takes the selected tracks away first, and finds no way for many of them.
+void riverTree(workspace_t& workspace, message_line_t& line) {
+  runAsStep(workspace, "River Route", [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
+  size_t open = 0;
+  for (const net_t* net : selectedNets(workspace.design)) open += net->connections.size();
+  tell(line, "River Route", open == 0 ? "all is connected" : formatted("%zu connections are open", open));
+}
+
+}  // namespace
+
+uic::slice_t toolCallbacks() {
+  return {
+      {"autoRouteTree", autoRouteTree},
+      {"unrouteTree", runTool<UNROUTE>},
+      {"fixTree", runTool<FIX>},
+      {"unfixTree", runTool<UNFIX>},
+      {"changeWidthTree", runTool<CHANGE_WIDTH>},
+      {"minconTree", minconTree},
+
+      {"tidyTree", runTool<TIDY>},
+      {"mitreTree", runTool<MITRE>},
+      {"unmitreTree", runTool<UNMITRE>},
+      {"optimumSpaceTree", runTool<OPTIMUM>},
+      {"joinTree", runTool<JOIN>},
+      {"resxtalkTree", runTool<RESOLVE>},
+      {"memoryTree", runTool<MEMORY>},
+      {"busTree", runTool<BUS>},
+      {"riverTree", riverTree},
+      {"shieldTree", runTool<SHIELD>},
+      {"footTree", runTool<FAN_OUT>},
+      {"footcopyTree", runTool<COPY_FANOUT>},
+      {"footrotTree", runTool<ROTATE_FANOUT>},
+      {"footmirTree", runTool<MIRROR_FANOUT>},
+      {"footflipTree", runTool<FLIP_FANOUT>},
+      {"rotateTree", runTool<ROTATE>},
+      {"swapTree", runTool<SWAP>},
+  };
+}
+
+}  // namespace kavit::editor

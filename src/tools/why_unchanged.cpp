@@ -1,0 +1,82 @@
+#include "tools/why_unchanged.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/file/description.h"
+#include "design/interaction/selection.h"
+#include "design/items/routing_area.h"
+#include "runtime/text/formatted.h"
+#include "tools/fanout/fanout_chain.h"
+
+namespace kavit {
+
+namespace {
+
+template <item_kind_t... Kinds>
+bool isOf(const design_t&, const item_t& item) {
+  return ((item.kind == Kinds) || ...);
+}
+
+bool isTrackItem(const design_t&, const item_t& item) {
+  return isTrack(item.kind);
+}
+bool isTrackOrVia(const design_t&, const item_t& item) {
+  return isTrack(item.kind) || item.kind == item_kind_t::via;
+}
+bool isPad(const design_t&, const item_t& item) {
+  return isPadKind(item.kind) && item.kind != item_kind_t::via;
+}
+bool hasFanout(const design_t& design, const item_t& item) {
+  return isPad(design, item) && padHasFanout(design, item);
+}
+bool isOfComponent(const design_t& design, const item_t& item) {
+  return isPad(design, item) && asPad(item).component;
+}
+
+// Components can be fixed by those who can drag them.
+bool isFixable(const design_t& design, const item_t& item) {
+  return isTrackOrVia(design, item) || (design.options.moveComponents && isOfComponent(design, item));
+}
+
+}  // namespace
+
+namespace workpieces {
+const workpiece_t TRACK{"track", isTrackItem};
+const workpiece_t TRACK_OR_VIA{"track or via", isTrackOrVia};
+const workpiece_t FIXABLE{"track or via", isFixable};
+const workpiece_t CONNECTION{"open connection", isOf<item_kind_t::connection>};
+const workpiece_t PAD{"pad", isPad};
+const workpiece_t PAD_WITH_FANOUT{"pad with a fan-out", hasFanout};
+const workpiece_t COMPONENT_PAD{"component's pad", isOfComponent};
+}  // namespace workpieces
+
+namespace {
+
+// Pads count as fixed where their component is, if that is to be changed.
+bool isFixed(const workpiece_t& piece, const item_t& item) {
+  if (&piece == &workpieces::COMPONENT_PAD) return asPad(item).component->record->fixed;
+  return item.kind != item_kind_t::pad && isFixedOrHeld(item);
+}
+
+}  // namespace
+
+std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::string_view otherwise) {
+  std::vector<item_t*> items;
+  for (const net_t* net : selectedNets(design))
+    for (item_t* item : itemsOf(*net))
+      if (item->selected && piece.isOne(design, *item)) items.push_back(item);
+  if (items.empty()) return formatted("no %s selected", std::string(piece.name).c_str());
+
+  std::erase_if(items, [&](item_t* item) { return !itemWithinArea(design, *item); });
+  if (items.empty()) return "outside the routing area";
+  std::erase_if(items, [&](item_t* item) { return !itemInRoutingArea(design, *item); });
+  if (items.empty()) return "its layer is not active";
+  if (std::ranges::all_of(items, [&](const item_t* item) { return isFixed(piece, *item); }))
+    return "it is fixed";
+  return std::string(otherwise);
+}
+
+}  // namespace kavit
