@@ -70,7 +70,7 @@ TEST_F(BatchWindows, AFieldIsACommandWhenItIsLeft) {
   click(MAIN_WINDOW, AREA_FIELD);
   look("bulkrun_refusal", [] { EXPECT_TRUE(dialogueViewport(UIF_PROMPT_DIALOGUE)); });
   type("\n");
-  type("\b5\n");
+  type("105\n");  // in place of all that was there
   type("parameters\n");
   look("bulkrun_fields", [] {
     // Behind the two lines of the default strategy.

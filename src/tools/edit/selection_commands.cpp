@@ -1,5 +1,7 @@
 #include "tools/edit/selection_commands.h"
 
+#include <algorithm>
+
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/dangling_routing.h"
@@ -117,6 +119,7 @@ void unrouteSelection(design_t& design) {
   held_items_t held;
   bool skippedFixed = false;
   std::vector<item_t*> routing;
+  std::vector<net_t*> changed;
   forEachSelectedItem(design, [&](item_t& item) {
     held.holdWireBondItem(design, item);
     const bool isVia = item.kind == item_kind_t::via;
@@ -126,14 +129,19 @@ void unrouteSelection(design_t& design) {
     if (isFixedOrHeld(item)) return;
     netChanges(design, item);
     routing.push_back(&item);
+    if (changed.empty() || changed.back() != item.net()) changed.push_back(item.net());
   });
   {
     const redraw_pause_t pause(routing.size() >= MANY_CHANGES);
     unrouteKeepingClear(design, routing);
   }
-  // Where a via led to the plane, connections would end in the empty board.
-  for (net_t* net : selectedNets(design))
-    if (net->hasPlane && !routing.empty()) refreshNetConnections(design, *net);
+  // Where a via led to the plane, connections would end in the empty board. And without any routing a net's
+  // connections need not go where it went.
+  const auto isRouting = [](const item_t* item) {
+    return isTrack(item->kind) || item->kind == item_kind_t::via;
+  };
+  for (net_t* net : changed)
+    if (net->hasPlane || std::ranges::none_of(itemsOf(*net), isRouting)) refreshNetConnections(design, *net);
   if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
 }
 
