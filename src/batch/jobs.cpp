@@ -7,6 +7,7 @@
 #include "batch/progress_reporter.h"
 #include "batch/run_clock.h"
 #include "batch/status_file.h"
+#include "batch/status_record.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
@@ -48,17 +49,16 @@ int64_t selectedFullWidthLength(const design_t& design) {
   });
 }
 
-std::string setUpRecords(const design_t& design) {
+rcf_status_t statusAtStart(const design_t& design) {
   const board_rules_t& rules = design.rules;
-  std::string records = statusRecord(".r_lay");
+  rcf_status_t status{.status = 'R',
+                      .grids = {rules.systemGrid, rules.trackGrid, rules.viaGrid},
+                      .throughVias = rules.throughVias};
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
     if (const char direction = design.layers[layer].direction; direction != 'N')
-      records += "\n" + std::to_string(layer) + " " + direction;
-  records += statusRecord(".r_grid", {rules.systemGrid, rules.trackGrid, rules.viaGrid});
-  if (rules.throughVias) records += statusRecord(".nvia");
-  if (rules.blindVias)
-    records += statusRecord(".bvia") + (rules.stackedVias ? " Y " : " N ") + rules.viaSpanMode;
-  return records;
+      status.layers.emplace_back(layer, direction);
+  if (rules.blindVias) status.blindVias = {rules.stackedVias ? 'Y' : 'N', rules.viaSpanMode};
+  return status;
 }
 
 class job_runner_t {
@@ -73,16 +73,17 @@ class job_runner_t {
 
   void run() {
     status_.compact();
-    status_.append(statusRecord(".status") + " R");
-    status_.append(setUpRecords(design_));
+    tell(statusAtStart(design_));
     design_.options.undoLimit = 0;
     runJob();
     stopIfAsked();
     if (!results_.isSaved()) results_.save();
-    status_.append(statusRecord(".status") + " F");
+    tell({.status = 'F'});
   }
 
  private:
+  void tell(const rcf_status_t& news) { status_.append(statusRecords(news)); }
+
   void runJob() {
     switch (job_.letter) {
       case 'F':
@@ -165,40 +166,48 @@ class job_runner_t {
     if (!designHasOptimumSpacings(design_)) return failureMessage("No_optimum_spacings_in_design");
     design_.options.passes = job_.ospPasses;
     const std::vector<net_t*> nets = selectedNets(design_);
-    status_.append(statusRecord(".osp_str", {job_.ospPasses, 1, countNetConnections(nets)}));
+    tell({.optimumSpacing =
+              stage_record_t{.passes = job_.ospPasses, .firstPass = 1, .total = countNetConnections(nets)}});
     for (int pass = 1; pass <= job_.ospPasses; ++pass) {
       const int64_t start = elapsedCentiseconds();
       const double clearPercent = optimumSpacePass(router_.push, nets);
       const route_stats_t stats = boardRouteStats(design_);
-      endStage(statusRecord(
-          ".osp_end", {pass, stats.segments, stats.vias, static_cast<int64_t>(stats.total / REPORT_LENGTH),
-                       tenthsSince(start), static_cast<int64_t>(clearPercent)}));
+      endStage(endRecord(&rcf_status_t::optimumSpacing, pass,
+                         {.tracks = stats.segments,
+                          .vias = stats.vias,
+                          .length = static_cast<int64_t>(stats.total / REPORT_LENGTH),
+                          .time = tenthsSince(start),
+                          .clearPercent = static_cast<int64_t>(clearPercent)}));
     }
   }
 
   void routeMemory() {
-    status_.append(statusRecord(".mr_str"));
+    tell({.memory = memory_routing_t{}});
     const int64_t start = elapsedCentiseconds();
     const memory_result_t result = memoryRouteSelected(router_);
-    endStage(statusRecord(".mr_end", {result.marked, result.routed, tenthsSince(start)}));
+    endStage(endRecord(
+        memory_routing_t{.marked = result.marked, .routed = result.routed, .time = tenthsSince(start)}));
   }
 
   void mitre() {
-    status_.append(statusRecord(".mi_str", {selectedTrackLength(design_)}));
+    tell({.mitring = mitring_t{.startLength = selectedTrackLength(design_)}});
     const int64_t start = elapsedCentiseconds();
     mitreSelectedNets(design_);
-    endStage(statusRecord(".mi_end", {selectedTrackLength(design_), tenthsSince(start)}));
+    endStage(endRecord(mitring_t{.endLength = selectedTrackLength(design_), .time = tenthsSince(start)}));
   }
 
   void widen() {
     design_.options.contour = true;
     design_.options.widthType = width_type_t::unnecked;
     tellOptionsChanged(design_);
-    status_.append(statusRecord(".fat_str", {1, static_cast<int64_t>(selectedNets(design_).size())}));
+    const auto nets = static_cast<int64_t>(selectedNets(design_).size());
+    tell({.widening = stage_record_t{.firstPass = 1, .total = nets}});
     const int64_t start = elapsedCentiseconds();
     changeWidthOfSelection(router_.push);
-    endStage(statusRecord(
-        ".fat_end", {1, selectedTrackLength(design_), selectedFullWidthLength(design_), tenthsSince(start)}));
+    endStage(endRecord(&rcf_status_t::widening, 1,
+                       {.length = selectedTrackLength(design_),
+                        .time = tenthsSince(start),
+                        .fullWidthLength = selectedFullWidthLength(design_)}));
   }
 
   router_t& router_;

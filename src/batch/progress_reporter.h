@@ -10,6 +10,7 @@
 #include "batch/job_results.h"
 #include "batch/run_clock.h"
 #include "batch/status_file.h"
+#include "batch/status_record.h"
 #include "router/passes/autoroute.h"
 #include "runtime/program/program_options.h"
 
@@ -30,15 +31,9 @@ class progress_reporter_t : public route_progress_t {
   void passEnds(const router_t& router) override;
 
  private:
-  struct progress_t {
-    int64_t completed = 0, errors = 0, failed = 0;
-    int64_t time = 0;
-    int64_t count() const { return completed + errors + failed; }
-  };
   void writeProgress(const router_t& router);
+  status_stage_t stage() const { return letter_ == 'M' ? &rcf_status_t::multi : &rcf_status_t::smoothing; }
   bool savePass(const route_pass_state_t& pass);
-  std::string progressRecord(int pass, const progress_t& more) const;
-  std::string endRecord(const router_t& router, int64_t tenths, bool saved) const;
 
   char letter_;
   status_file_t& status_;

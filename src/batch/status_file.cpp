@@ -19,12 +19,6 @@ constexpr std::chrono::milliseconds BUSY_PAUSE{20};
 
 }  // namespace
 
-std::string statusRecord(std::string_view keyword, std::initializer_list<int64_t> numbers) {
-  std::string record = "\n" + std::string(keyword);
-  for (const int64_t number : numbers) record += " " + std::to_string(number);
-  return record;
-}
-
 void status_file_t::append(std::string_view records) {
   token_file_t file(path_, "a", STATUS_FILE_ERRORS);
   tfWriteToken(file, records);
@@ -66,7 +60,7 @@ long status_file_t::size() const {
 }
 
 bool writeErrorRecord(const std::string& path, std::string_view text) {
-  const std::string record = "\n.err " + quotedErrorText(text) + "\n";
+  const std::string record = statusRecords({.errors = {std::string(text)}}) + "\n";
   std::FILE* file = portFopen(path, "ab");
   for (int tries = 1; !file && (errno == EBUSY || errno == ETXTBSY) && tries < BUSY_TRIES; ++tries) {
     std::this_thread::sleep_for(BUSY_PAUSE);

@@ -2,15 +2,10 @@
 // records and closes it again.
 #pragma once
 
-#include <cstdint>
-#include <initializer_list>
 #include <string>
 #include <string_view>
 
 namespace kavit {
-
-// A record on a line of its own.
-std::string statusRecord(std::string_view keyword, std::initializer_list<int64_t> numbers = {});
 
 class status_file_t {
  public:

@@ -1,7 +1,9 @@
-// What a status file says about a batch run, summed up. The router folds the file together with it, and
-// whoever waits for the run reads it. Times are in tenths of a second, lengths in 0.0001 inch.
+// The records of a status file, and what they say about a batch run, summed up. The router writes records of
+// its own and folds the file together, and whoever waits for the run reads it. Times are in tenths of a
+// second, lengths in 0.0001 inch.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <map>
@@ -63,16 +65,39 @@ struct rcf_status_t {
   std::vector<std::string> errors;  // in file order
 };
 
+// --- Reading ---
+
 // Of the records of work in progress only the sum is kept; without `progress` they do not count.
 rcf_status_t parseStatusFile(token_file_t& file, bool progress);
 rcf_status_t readStatusFile(const std::string& path, bool progress, int errorBase);
-void writeStatusFile(const std::string& path, int errorBase, const rcf_status_t& status);
 
 // Whether a run may write its status there without harm to anything else: the file is missing, empty or the
 // status file of an earlier run. Pipes and devices are taken, too.
 bool isFreeForStatus(const std::string& path);
 
-// An error text in quotes, cut so that every reader takes it.
-std::string quotedErrorText(std::string_view text);
+// --- Writing: each record on a line of its own ---
+
+// All that `status` holds. A stage that has only begun is its start record.
+std::string statusRecords(const rcf_status_t& status);
+void writeStatusFile(const std::string& path, int errorBase, const rcf_status_t& status);
+
+// One of the stages of rcf_status_t that run in passes.
+using status_stage_t = std::optional<stage_record_t> rcf_status_t::*;
+
+std::string endRecord(const single_pass_t& single);
+std::string endRecord(status_stage_t stage, int64_t pass, const pass_record_t& end);
+std::string endRecord(const memory_routing_t& memory);
+std::string endRecord(const mitring_t& mitring);
+
+// What is new since the record before it.
+struct progress_t {
+  int64_t completed = 0, errors = 0, failed = 0;  // connections
+  int64_t time = 0;
+  int64_t count() const { return completed + errors + failed; }
+  // Of one connection. A count falls where errors were mended or routing was taken back.
+  bool isStep() const { return count() == 1 && std::min({completed, errors, failed}) == 0; }
+};
+std::string singleProgressRecord(const progress_t& more);
+std::string progressRecord(status_stage_t stage, int64_t pass, const progress_t& more);
 
 }  // namespace kavit
