@@ -18,6 +18,11 @@ struct machines_t {
 };
 machines_t compileMachines(const nodes_t& atns, const names_t& names);
 
+// Menu entries and icons say with this word that they work on a design. Machines find them in a pattern
+// ( NAME DO ), which does DO with the id of each.
+constexpr std::string_view NEEDS_DESIGN = "needsDesign";
+node_t patternOfDesignCommands(const std::string& name, const nodes_t& menusOrIcons);
+
 std::string compileMenus(const nodes_t& menus, const names_t& names);
 std::string compileKeys(const nodes_t& keys);
 

@@ -24,6 +24,7 @@ std::string digitsOf(std::string_view row) {
 void addIcon(icons_t& icons, const node_t& form, const names_t& names) {
   arguments_t arguments(form);
   const int id = names.idOf(arguments.next("an id"));
+  arguments.accept(NEEDS_DESIGN);
   const std::span<const node_t> rows = arguments.rest();
   const size_t width = rows.empty() ? 0 : rows.front().text.size();
   if (width == 0 || width % PIXELS_PER_DIGIT != 0)

@@ -16,19 +16,23 @@ namespace {
 
 using std::filesystem::path;
 
-// All files of a kind below a folder, in the order of their names. Each knows the patterns of all.
-std::map<path, nodes_t> readSources(const path& folder, const std::string& extension) {
-  std::map<path, nodes_t> sources;
+using sources_t = std::map<path, nodes_t>;
+
+// All files of a kind below a folder, in the order of their names. Each knows the patterns of all, and
+// further ones.
+sources_t readSources(const path& folder, const std::string& extension, nodes_t furtherPatterns = {}) {
+  sources_t sources;
   for (const path& file : std::filesystem::recursive_directory_iterator(folder))
     if (file.extension() == extension) sources[file] = parseSource(contentOfFile(file), file);
   patterns_t patterns;
+  patterns.collect(furtherPatterns);
   for (auto& [file, nodes] : sources) patterns.collect(nodes);
   for (auto& [file, nodes] : sources) nodes = patterns.expand(nodes);
   std::erase_if(sources, [](const auto& source) { return source.second.empty(); });
   return sources;
 }
 
-nodes_t joined(const std::map<path, nodes_t>& sources) {
+nodes_t joined(const sources_t& sources) {
   nodes_t all;
   for (const auto& [file, nodes] : sources) all.insert(all.end(), nodes.begin(), nodes.end());
   return all;
@@ -46,15 +50,20 @@ void compileAll(const path& sources, const path& programs) {
   const path installed = programs / "resource/kavit";
   const names_t names(joined(readSources(sources, ".names")));
 
-  const machines_t machines = compileMachines(joined(readSources(sources, ".atn")), names);
+  const sources_t menuSources = readSources(sources, ".mnu");
+  const nodes_t iconForms = joined(readSources(sources, ".icn"));
+
+  const nodes_t designCommands = {patternOfDesignCommands("entriesNeedingDesign", joined(menuSources)),
+                                  patternOfDesignCommands("iconsNeedingDesign", iconForms)};
+  const machines_t machines = compileMachines(joined(readSources(sources, ".atn", designCommands)), names);
   install(installed / "kavit.atn", machines.text);
   install(installed / "kavit.atn.places", machines.places);
-  for (const auto& [file, menus] : readSources(sources, ".mnu"))
+  for (const auto& [file, menus] : menuSources)
     install(installed / file.filename(), compileMenus(menus, names));
   for (const auto& [file, keys] : readSources(sources, ".key"))
     install(installed / file.filename(), compileKeys(keys));
 
-  const icons_t icons = compileIcons(joined(readSources(sources, ".icn")), names);
+  const icons_t icons = compileIcons(iconForms, names);
   install(installed / "iconsnt.icn", icons.text);
   for (const auto& [file, dialogues] : readSources(sources, ".dlg"))
     install(installed / file.filename(), compileDialogues(dialogues, names, icons.sizes));

@@ -25,6 +25,7 @@ class menu_writer_t {
     const std::string label = inQuotes(arguments.text());
     const bool enabled = !arguments.accept("disabled");
     const bool checked = arguments.accept("checked");
+    arguments.accept(NEEDS_DESIGN);
     text += spaced('[', id, label, enabled, checked, 0, keyOf(arguments));
     if (form.head() == "menu") {
       text += '\n';

@@ -31,6 +31,19 @@ TEST(ResourceCompiler, PatternsPasteSpliceAndTakeOtherPatterns) {
       R"-(( atn a ( prolog ( getViaToggle "is Via" ) ( getDrcToggle "is Drc" ) ( last "# )\"" ) ) ) )-");
 }
 
+TEST(ResourceCompiler, MachinesReachTheEntriesThatNeedADesign) {
+  nodes_t patterns = {patternOfDesignCommands(
+      "entries", parseSource("( menu 1 \"\" ( entry 2 \"\" needsDesign ) ( entry 3 \"\" )\n"
+                             "( menu 4 \"\" ( entry 5 \"\" disabled needsDesign ( control \"S\" ) ) ) )",
+                             "m"))};
+  patterns_t known;
+  known.collect(patterns);
+  const machines_t machines =
+      compileMachines(known.expand(parseSource("( atn a ( entries offer ) )", "f")), names_t());
+  EXPECT_EQ(machines.text, "( atn a\n ( offer 2 )\n ( offer 5 ) )\n");
+  EXPECT_EQ(machines.places, "f:1\nm:1, used at f:1\nm:2, used at f:1\n");
+}
+
 TEST(ResourceCompiler, NamesAndKeysOfEventsBecomeWhatTheInterpreterReads) {
   EXPECT_EQ(
       machinesOnOneLine(R"(
