@@ -1,4 +1,5 @@
 // Events of the window system written to a file and read back, for whoever hunts a fault in the input.
+// The programs here call nothing of this.
 #pragma once
 
 #include <array>

@@ -1,5 +1,6 @@
 // Small services for a program that reads the input itself: whose it is, what kind an item is, how two clicks
 // lie to each other, and putting the pointer somewhere.
+// The programs here call nothing of this.
 #pragma once
 
 #include <cstdint>

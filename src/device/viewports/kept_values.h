@@ -1,4 +1,5 @@
 // Values and hooks that an application leaves with the driver until it shuts down.
+// The programs here call next to nothing of this.
 #pragma once
 
 #include <cstdint>

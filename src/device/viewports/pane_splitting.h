@@ -1,4 +1,5 @@
 // Divides an open pane into two, three or four.
+// The programs here call nothing of this.
 #pragma once
 
 #include <span>

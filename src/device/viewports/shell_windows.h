@@ -1,5 +1,6 @@
 // Terminal windows: the one that the program was started from, and new ones for an editor, a shell or a
 // command.
+// The programs here call next to nothing of this.
 #pragma once
 
 #include <string>

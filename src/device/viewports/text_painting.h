@@ -1,5 +1,6 @@
 // What a text window shows of its page, for a program that manages that itself. Results are those of
 // view_result_t.
+// The programs here call nothing of this.
 #pragma once
 
 #include "device/viewports/view_id.h"

@@ -1,4 +1,5 @@
 // Text viewports: each a window of its own that behaves like a small terminal. vfprintf writes into them.
+// The programs here call next to nothing of this.
 #pragma once
 
 #include <string>

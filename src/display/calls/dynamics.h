@@ -1,5 +1,6 @@
 // Rubber bands: a figure that the device itself moves with the pointer. The calls come in the order in which
 // they stand here.
+// The programs here call nothing of this.
 #pragma once
 
 #include <span>

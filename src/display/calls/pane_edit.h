@@ -1,5 +1,6 @@
 // Lets the user move and size a pane by handles on its frame. Positions are pixels of the pane's parent, with
 // y upwards. Each call answers 0, or -1 when there is no such pane or no edit under way.
+// The programs here call nothing of this.
 #pragma once
 
 #include "display/types.h"

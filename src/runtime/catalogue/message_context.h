@@ -1,4 +1,5 @@
 // Where an error arose in a text that includes files: its code, and the chain of files that led there.
+// The programs here call nothing of this.
 #pragma once
 
 #include <string>

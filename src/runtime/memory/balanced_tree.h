@@ -1,6 +1,7 @@
 // An ordered index of entries that live elsewhere, for tables that are looked up and walked in order while
 // entries come and go: a height-balanced tree whose entries stand in its leaves, which are also chained.
 // Where no entry is walked to from another one, std::map does.
+// The programs here call nothing of this.
 #pragma once
 
 #include <algorithm>

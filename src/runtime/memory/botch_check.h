@@ -1,5 +1,6 @@
 // For whoever asks whether small-record memory has been overwritten. The allocator keeps nothing by which it
 // could tell, and says so once.
+// The programs here call nothing of this.
 #pragma once
 
 namespace kavit {

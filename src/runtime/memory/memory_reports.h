@@ -1,4 +1,5 @@
 // How the pools of small records are used, for whoever hunts for memory.
+// The programs here call nothing of this.
 #pragma once
 
 #include <cstdio>

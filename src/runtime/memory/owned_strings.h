@@ -1,5 +1,6 @@
 // Texts that a record owns through a plain pointer, in small-record memory. Where there is a choice, use
 // std::string. Null means no text, and an ended text leaves null behind.
+// The programs here call next to nothing of this.
 #pragma once
 
 #include <cstddef>

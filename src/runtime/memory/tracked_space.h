@@ -1,5 +1,6 @@
 // Small-record memory that is counted, can be traced, and can be held against a record of who took and who
 // gave back each block: for finding leaks and blocks that are freed twice.
+// The programs here call next to nothing of this.
 #pragma once
 
 #include <cstdio>

@@ -1,4 +1,5 @@
 // Quoted texts for readers that part their input at blanks, and for owners of plain strings.
+// The programs here call nothing of this.
 #pragma once
 
 #include <string>

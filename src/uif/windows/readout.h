@@ -1,4 +1,5 @@
 // The coordinates of the pointer that the device can show in a corner of a window.
+// The programs here call nothing of this.
 #pragma once
 
 #include "uif/windows/window.h"
