@@ -182,9 +182,7 @@ TEST_F(crosstalk_test_t, SpreadingMakesNothingWorse) {
     return netCrosstalk(design, checkNetsXtalk(design, {&net(name)}).value());
   };
   const double before = std::max(noiseOf("N1"), noiseOf("QUIET"));
-  resolveCrosstalk(workspace.push, selectedNets(design));
-  EXPECT_EQ(messages,
-            std::vector<std::string>{"9250110 Set an optimum spacing in Options > Crosstalk first."});
+  EXPECT_FALSE(canResolveCrosstalk(design));
   design.options.optimumTrackTrack = 10000;
   resolveCrosstalk(workspace.push, selectedNets(design));
   EXPECT_LT(std::max(noiseOf("N1"), noiseOf("QUIET")), before);

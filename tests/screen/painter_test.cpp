@@ -154,7 +154,7 @@ TEST(Font, ReadsUtf8AndLatin1) {
                         "f"),
             "pr\xFC"
             "f");
-  EXPECT_EQ(inFontCodes("\xD0\xBF\xE2\x82\xAC!"), "??!");
+  EXPECT_EQ(inFontCodes("\xD0\xBF\xE2\x82\xAC!"), "?" "?!");
   EXPECT_EQ(inFontCodes("cut \xC3"), "cut \xC3");
 }
 

@@ -130,7 +130,9 @@ TEST(Widgets, StatesAndHidingLeaveNoTrace) {
 
       for (const wgt_item_state_t state : family.states) {
         family.setState(window.view, 1, state);
-        if (!family.name.empty()) EXPECT_EQ(window.picture() == first, state == normal) << int(state);
+        if (!family.name.empty()) {
+          EXPECT_EQ(window.picture() == first, state == normal) << int(state);
+        }
         family.setState(window.view, 1, normal);
         EXPECT_EQ(difference(window.picture(), first), box_t{}) << int(state);
       }

@@ -146,6 +146,7 @@ constexpr tool_t OPTIMUM{"Spread", workpieces::TRACK,
 
 std::string whyNotResolved(const design_t& design) {
   if (design.description.crosstalk.empty()) return "the design has no rules";
+  if (!canResolveCrosstalk(design)) return "set a spacing in Options > Crosstalk";
   const auto hasLimit = [](const net_t* net) { return xtalkNetLimit(*net) > 0; };
   return std::ranges::none_of(selectedNets(design), hasLimit) ? "the nets have no limit"
                                                               : "no net can be improved";

@@ -1,6 +1,7 @@
 #include "router/costs/pass_costs.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace kavit {
 
@@ -126,12 +127,25 @@ void setNegotiationCosts(pass_costs_t& costs, const cost_settings_t& settings, c
   costs.byEstimateAlone = true;
 }
 
-void setCrowdedCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design, int pass) {
+// Dear crossings would send nets across the whole board, where they are in everybody's way. They begin as
+// cheap as a via, and grow dearer from round to round.
+void setCrowdedCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design, int pass,
+                     int step) {
   // Trials of pushes stay as short as on an incomplete board: here each would run through all its routing.
   setPassCosts(costs, settings, design, 0, pass);
   const int pushLimit = costs.pushLimit;
   setPassCosts(costs, settings, design, 100, pass);
   costs.pushLimit = pushLimit;
+
+  constexpr double FIRST_CROSSING = 0.315, CROSSING_GROWTH = 1.07, MOST_CROSSING = 3.94,
+                   REPEATED_SHARE = 0.05;  // first and most in base units
+  const double crossing =
+      costs.baseCost * std::min(FIRST_CROSSING * std::pow(CROSSING_GROWTH, step), MOST_CROSSING);
+  costs.ripupSelectedCost = roundedCost(crossing);
+  costs.errorCost = roundedCost(crossing * settings.errBase);
+  costs.repeatNetRipupCost = roundedCost(crossing * REPEATED_SHARE);
+  costs.repeatItemRipupCost = costs.viaRipupCost = 0;
+  costs.viaCost = roundedCost(costs.baseCost * FIRST_CROSSING * settings.viaBase);
   if (costs.viaErrorPercent > 0) return;
   costs.viaErrorPercent = VIA_SITE_PERCENT;
   costs.viasCrossAtPadsOnly = true;

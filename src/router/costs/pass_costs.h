@@ -48,6 +48,8 @@ void setNegotiationCosts(pass_costs_t& costs, const cost_settings_t& settings, c
 // For the same on a crowded board, where a net that crosses others sets off more conflicts than it ends.
 // Tracks keep to the directions of their layers, crossing is as dear as on a board that is nearly complete,
 // and a surface pad may take back the via site that others have covered.
-void setCrowdedCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design, int pass);
+// The step counts the rounds that were routed with these costs.
+void setCrowdedCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design, int pass,
+                     int step);
 
 }  // namespace kavit

@@ -52,7 +52,8 @@ int passCompletion(const route_pass_state_t& pass) {
 
 namespace {
 
-constexpr int MOST_ROUNDS = 20;       // over the nets in one pass
+constexpr int MOST_ROUNDS = 20, MOST_CROWDED_ROUNDS = 60;  // over the nets in one pass
+constexpr int STEPS_BACK = 20;        // of the price of a crossing, when another pass starts
 constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second round on
 // Trials in a row that close no connection, while a board is completed without conflicts.
 constexpr int PATIENCE = 24;
@@ -61,8 +62,8 @@ constexpr int LEAST_ROUNDS_IN_VAIN = 4, LEAST_PASSES_IN_VAIN = 3, MOST_PASSES_IN
 // A board is crowded when a round leaves it with so many errors, or when cheap crossings have not settled it.
 constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
 // A board holds more than fits when a round leaves so many of its connections with errors, and nearly as many
-// as before. Where all find room, the second round leaves half of them at most.
-constexpr int OVERFULL_PERCENT = 25, LEAST_SETTLED_PERCENT = 10;
+// as some rounds before. Where all find room, the second round leaves half of them at most.
+constexpr int OVERFULL_PERCENT = 25, LEAST_SETTLED_PERCENT = 10, ROUNDS_TO_SETTLE = 5;
 
 // Counts attempts in a row that come no closer to a complete board. Quick ones may well be followed by a
 // better one; long ones have hundreds of errors and will not, even when they settle a few of these.
@@ -71,10 +72,11 @@ class patience_t {
   patience_t(const router_t& router, int leastAttempts, int mostAttempts)
       : work_(router.search.work), least_(leastAttempts), most_(mostAttempts), workBefore_(work_) {}
 
-  void note(int settled) {
+  void note(int settled, bool isCrowded = false) {
     attempts_ = settled > 0 ? 0 : attempts_ + 1;
     workBefore_ = std::min(work_, workBefore_ + WORK_FOR_CONNECTION * settled);
-    isLost_ = attempts_ >= most_ || work_ - workBefore_ >= (attempts_ >= least_ ? SOME_WORK : MUCH_WORK);
+    isLost_ = attempts_ >= most_ ||
+              work_ - workBefore_ >= (attempts_ >= least_ && !isCrowded ? SOME_WORK : MUCH_WORK);
   }
   bool isLost() const { return isLost_; }
 
@@ -185,7 +187,8 @@ class pass_loop_t {
   void route() {
     const board_score_t before = bestScore_;
     if (negotiates() && pass_.passNumber == 1) placeBallVias(router_, nets_);
-    if (isCrowded_) setCrowdedCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber);
+    crossingStep_ = std::max(crossingStep_ - STEPS_BACK, 0);
+    if (isCrowded_) useCrowdedCosts();
     sweep();
     keepIfBest();
     if (negotiates()) {
@@ -204,11 +207,11 @@ class pass_loop_t {
     setNegotiationCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber,
                         std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
     patience_t rounds(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
-    while (pass_.round < MOST_ROUNDS && score_.errors > 0 && !checkInterrupt() && !rounds.isLost() &&
-           !isOverfull_) {
+    std::vector<int> missing;  // after each round
+    while (pass_.round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && score_.errors > 0 &&
+           !checkInterrupt() && !rounds.isLost() && !isOverfull_) {
       isCrowded_ |= score_.errors >= CROWD_OF_ERRORS || pass_.round > MOST_CHEAP_ROUNDS;
-      if (isCrowded_)
-        setCrowdedCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber);
+      if (isCrowded_) useCrowdedCosts();
       if (pass_.isFirstRound())  // what a lower effort gave up
         for (const net_t* net : nets_) reopenConnections(design_, *net);
       ++pass_.round;
@@ -216,18 +219,22 @@ class pass_loop_t {
       sweep();
       const board_score_t before = bestScore_;
       keepIfBest();
-      rounds.note(settledSince(before));
-      isOverfull_ = isOverfull(before);
+      rounds.note(settledSince(before), isCrowded_);
+      missing.push_back(score_.missing());
+      isOverfull_ = isOverfull(missing);
     }
   }
 
   int settledSince(const board_score_t& before) const {
     return score_.isBetterThan(before) ? std::max(before.missing() - score_.missing(), 1) : 0;
   }
-  bool isOverfull(const board_score_t& before) const {
-    return score_.errors >= CROWD_OF_ERRORS &&
+  void useCrowdedCosts() {
+    setCrowdedCosts(router_.costs, router_.settings, design_, pass_.passNumber, crossingStep_++);
+  }
+  bool isOverfull(const std::vector<int>& missing) const {
+    return missing.size() > ROUNDS_TO_SETTLE && score_.errors >= CROWD_OF_ERRORS &&
            100.0 * score_.errors > double{OVERFULL_PERCENT} * pass_.connectionsToRoute &&
-           100.0 * score_.missing() > (100.0 - LEAST_SETTLED_PERCENT) * before.missing();
+           100.0 * score_.missing() > (100.0 - LEAST_SETTLED_PERCENT) * missing.end()[-1 - ROUNDS_TO_SETTLE];
   }
 
   // A trial: what is in conflict is opened, and the others make way for it. Unless that settles the board,
@@ -332,6 +339,7 @@ class pass_loop_t {
   std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
   bool isCrowded_ = false, isOverfull_ = false;
+  int crossingStep_ = 0;  // on a crowded board
   bool isOver_ = false;
 };
 

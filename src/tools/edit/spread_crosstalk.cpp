@@ -195,9 +195,12 @@ class spreading_t : design_events_t {
 
 }  // namespace
 
+bool canResolveCrosstalk(const design_t& design) {
+  return design.options.optimumTrackTrack > 0 || designHasOptimumSpacings(design);
+}
+
 void resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
-  if (push.design().options.optimumTrackTrack <= 0 && !designHasOptimumSpacings(push.design()))
-    return showMessage(9250110, "Set an optimum spacing in Options > Crosstalk first.");
+  if (!canResolveCrosstalk(push.design())) return;
   const command_scope_t command(push.design(), "Resolving Crosstalk");
   const deferred_delete_t deferred(push.design());
   std::vector<net_t*> victims = nets;
