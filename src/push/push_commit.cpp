@@ -128,8 +128,7 @@ bool commit_t::moves() const {
 
 void commit_t::prepareNet() {
   net_t& net = *item_.net();
-  for (design_events_t* listener : design_.listeners) listener->netChanging(net);
-  net.modified = true;
+  tellNetChanging(design_, net);
   if (item_.fixState == fix_state_t::preroute) setObjectFixState(design_, item_, fix_state_t::unfixed);
   // A track that is the root has both its neighbours below it.
   if (!net.root || !isTrack(net.root->kind)) return;

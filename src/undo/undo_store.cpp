@@ -49,7 +49,6 @@ undo_store_t::~undo_store_t() {
 // --- What changes is written into the open step, as it was before ---
 
 void undo_store_t::netChanging(net_t& net) {
-  net.modified = true;
   if (!running_) changedNets_.insert(&net);
   recordNet(net);
 }
@@ -63,7 +62,6 @@ void undo_store_t::recordNet(net_t& net) {
 }
 
 void undo_store_t::componentChanging(component_t& component) {
-  component.modified = true;
   if (component.undoRecorded || !isWatching()) return;
   before_.remember(component);
   if (isRecording()) record([&component](token_file_t& file) { writeComponentDelta(component, file); });
@@ -83,6 +81,17 @@ bool undo_store_t::isWatching() const {
 
 bool undo_store_t::isRecording() const {
   return !running_ && state_ != state_t::lost && design_.options.undoLimit >= 1;
+}
+
+// Pads also go back with their component.
+void undo_store_t::noticeUntold(const item_t& item) const {
+  if (!NOTICES_UNTOLD_CHANGES || depth_ == 0 || !isRecording()) return;
+  const net_t* net = item.net();
+  if (!net || (!isTrack(item.kind) && !isPadKind(item.kind))) return;
+  const component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr;
+  const bool isRecorded = net->isUnassigned() ? unassignedRecorded_ : net->undoRecorded;
+  if (!isRecorded && !(component && component->undoRecorded))
+    throw failure_t(PROGRAM_FAILURE, "Net " + net->name() + " changes, and nobody called tellNetChanging.");
 }
 
 void undo_store_t::record(const std::function<void(token_file_t&)>& write) {

@@ -15,6 +15,14 @@ namespace kavit {
 struct design_t;
 class token_file_t;
 
+// Copper that changes in an operation before tellNetChanging would stay as it is in an undo. Debug and
+// sanitizer builds fail there.
+#if defined(KAVIT_SANITIZED) || !defined(__OPTIMIZE__)
+constexpr bool NOTICES_UNTOLD_CHANGES = true;
+#else
+constexpr bool NOTICES_UNTOLD_CHANGES = false;
+#endif
+
 struct undo_step_t {
   std::string deltaFile;      // what undoing, or redoing, puts back; it is the other one's afterwards
   std::string operationName;  // once the operation has ended
@@ -63,6 +71,8 @@ class undo_store_t : public design_events_t {
 
   void netChanging(net_t& net) override;
   void componentChanging(component_t& component) override;
+  void itemAdded(item_t& item) override { noticeUntold(item); }
+  void itemLeaving(item_t& item) override { noticeUntold(item); }
   void optionsChanged() override { trimUndoList(); }
   void designSaved() override;
   void designClosing() override;
@@ -75,6 +85,7 @@ class undo_store_t : public design_events_t {
   };
   bool isWatching() const;
   bool isRecording() const;
+  void noticeUntold(const item_t& item) const;
   void record(const std::function<void(token_file_t&)>& write);
   void recordNet(net_t& net);
   void openStep();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "design/editing/edit_item.h"
+#include "design/items/board.h"
 #include "tools/drag/drag_board.h"
 
 namespace kavit {
@@ -39,6 +40,7 @@ TEST(CheckedStep, AnArcStaysWhereItsWideLegHasNoRoomToFollow) {
   ASSERT_EQ(board.drag({{3000, 0}, {2500, 500}}), move_start_t::started);
   const std::string rounded = routing(net);
 
+  tellNetChanging(board.design, *board.design.unassignedNet);
   board.track(*board.design.unassignedNet, {2200, -300}, {2600, -300});
   board.session.doMoveSegment({3000, 0});
   EXPECT_EQ(routing(net), rounded);

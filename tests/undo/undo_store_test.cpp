@@ -1,5 +1,6 @@
 #include "undo/undo_store.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 #include <set>
@@ -9,9 +10,11 @@
 #include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/unroute.h"
+#include "design/items/board.h"
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "design/records/component_move.h"
+#include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
 #include "undo/undo_brackets.h"
 
@@ -62,7 +65,7 @@ struct Undo : testing::Test, user_interface_t {
       const deferred_delete_t deferred(*design);
       for (item_t* item : itemsOf(changed)) {
         if (!isTrack(item->kind) || isDeleted(*item)) continue;
-        store->netChanging(changed);
+        tellNetChanging(*design, changed);
         changed.isUnassigned() ? removeAndDeleteItem(*design, item) : unrouteItem(*design, *item);
       }
     }
@@ -225,8 +228,8 @@ TEST_F(Undo, AnOperationThatChangesNothingLeavesNoStepAndCostsNone) {
   design->options.undoLimit = 1;
   const auto tryInVain = [&] {
     store->openUndoOperation();
-    store->netChanging(net("B"));
-    store->componentChanging(part("U1"));
+    tellNetChanging(*design, net("B"));
+    tellComponentChanging(*design, part("U1"));
     const std::vector<item_t*> items = itemsOf(net("B"));
     rerootAtItem(*design, *items.back());
     EXPECT_FALSE(store->hasChanges());
@@ -273,11 +276,23 @@ TEST_F(Undo, AnOperationThatLosesItsStepCannotBeUndone) {
   EXPECT_EQ(board(), "0001");
 }
 
+TEST_F(Undo, CopperThatChangesUntoldIsNoticed) {
+  if (!NOTICES_UNTOLD_CHANGES) GTEST_SKIP() << "only debug and sanitizer builds look";
+  const std::vector<item_t*> items = itemsOf(net("A"));
+  item_t& track = **std::ranges::find_if(items, [](const item_t* item) { return isTrack(item->kind); });
+  store->openUndoOperation();
+  EXPECT_THROW(removeItemFromDesign(*design, track), failure_t);
+  tellNetChanging(*design, net("A"));
+  EXPECT_NO_THROW(removeItemFromDesign(*design, track));
+  addItemToDesign(*design, track);
+  store->closeUndoOperation("Edit");
+}
+
 TEST_F(Undo, LevelsAreSharedWithOtherTools) {
   EXPECT_EQ(store->thisUndoLevel(), -1);
   for (const int level : {4, 6}) {
     store->openUndoOperation();
-    store->componentChanging(part("U1"));
+    tellComponentChanging(*design, part("U1"));
     part("U1").record->fixed = level == 4;
     EXPECT_EQ(store->thisUndoLevel(), level == 4 ? 0 : 4) << "the open step has no level of its own yet";
     store->closeUndoOperation("Edit", level);

@@ -1,8 +1,10 @@
 // What commands and drags must leave behind: no held copper, true error marks, nothing that was not asked
 // for.
+#include "design/connectivity/reroot.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/selection_gestures.h"
+#include "design/items/board.h"
 #include "router/passes/autoroute.h"
 #include "tools/edit/mitre.h"
 
@@ -53,6 +55,24 @@ TEST_F(Changes, UndoAfterMitringAtAWireBondHoldsNothing) {
   EXPECT_EQ(held("A"), 0);
 }
 
+TEST_F(Changes, UndoBringsBackTracksThatWereJoinedBeforeMitring) {
+  open();
+  tellNetChanging(design, net("A"));
+  const std::vector<item_t*> items = itemsOf(net("A"));
+  item_t& first =
+      **std::ranges::find_if(items, [](const item_t* item) { return item->kind == item_kind_t::x_track; });
+  item_t* second = splitTrackInTwo(design, first, {15000, 10000});
+  for (item_t* end : {second->start.first(), second->end.first()})
+    if (end->kind == item_kind_t::junction && end->box.ll == point_t{15000, 10000})
+      rerootAtItem(design, *end);
+  ASSERT_EQ(tracks("A"), 3);
+  workspace.undoStore.clearUndoList();
+  selectTyped(design, "A");
+  workspace.run("Mitre", [&] { mitreSelectedNets(design); });
+  workspace.undo.undo();
+  EXPECT_EQ(tracks("A"), 3);
+}
+
 TEST_F(Changes, ConnectionsThatAreNotSelectedStayOpen) {
   // The old route from B1 to B3 is ripped up, and the shortest connections then lead by way of B2.
   open(SMALL_JOB + R"(.rou "B" 1 100 U 10000 30000 10000 10000 1 100 U 10000 10000 32000 10000
@@ -95,7 +115,10 @@ TEST_F(Changes, OnlyWhatIsTooCloseKeepsItsErrorMark) {
     const std::vector<item_t*> items = itemsOf(net("A"));
     return *std::ranges::find_if(items, [](const item_t* item) { return item->errorMark; });
   };
-  workspace.run("Split", [&] { splitTrackInTwo(design, *markedTrack(), {15000, 10000}); });
+  workspace.run("Split", [&] {
+    tellNetChanging(design, net("A"));
+    splitTrackInTwo(design, *markedTrack(), {15000, 10000});
+  });
   ASSERT_EQ(marked("A"), 1);
   EXPECT_LT(markedTrack()->box.ll.x, 12000);
 

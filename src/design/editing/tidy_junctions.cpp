@@ -220,7 +220,10 @@ void tidyNetStart(design_t& design, net_t& net) {
   if (net.isUnassigned() || !start || start->kind == item_kind_t::pad || isCopperArea(start->kind)) return;
   rerootNetAtTerminal(design, net);
   // A net without a terminal keeps its root.
-  if (net.root != start && start->kind == item_kind_t::junction) tidyJunction(design, *start, true);
+  if (net.root == start || start->kind != item_kind_t::junction) return;
+  if (classifyJunction(*start) == junction_class_t::keep) return;
+  tellNetChanging(design, net);
+  tidyJunction(design, *start, true);
 }
 
 void tidyInsertedItem(design_t& design, item_t* item) {

@@ -40,8 +40,10 @@ void setObjectHighlight(design_t& design, item_t& item, bool on);
 void setObjectFixState(design_t& design, item_t& item, fix_state_t state);
 // Tells nobody: for an item that is not on the board, or gets its state back before anybody looks.
 void setObjectFixState(item_t& item, fix_state_t state);
-// Before anything of the net changes, fix states too: undo keeps it as it is.
+// Before anything of a net or component changes in an operation, fix states too: without it there is no undo
+// step, and nothing to save. Telling again costs little. undo_store_t notices copper that changes untold.
 void tellNetChanging(const design_t& design, net_t& net);
+void tellComponentChanging(const design_t& design, component_t& component);
 void tellStepEnded(design_t& design);
 // Puts an item on one of the push engine's lists, or takes it off them.
 void setPushListState(design_t& design, item_t& item, push_state_t state);

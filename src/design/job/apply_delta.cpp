@@ -30,7 +30,7 @@ std::vector<net_t*> netsOf(const design_t& design, const rif_design_t& delta) {
 // A short record says where the component is, not what it is: part, pins and mostly the alternate stay.
 void placeComponent(design_t& design, const rif_component_rec_t& placed) {
   component_t& component = *findComponent(design, placed.name);
-  for (design_events_t* listener : design.listeners) listener->componentChanging(component);
+  tellComponentChanging(design, component);
   rif_component_rec_t& record = *component.record;
   if (!placed.alternate.empty())
     record.alternate = placed.alternate;
@@ -43,15 +43,13 @@ void placeComponent(design_t& design, const rif_component_rec_t& placed) {
   record.fixed = placed.fixed;
   record.bondPads = placed.bondPads;
   applyComponentSide(design, component);
-  component.modified = true;
 }
 
 }  // namespace
 
 void applyDelta(design_t& design, const rif_design_t& delta, delta_source_t source) {
   const std::vector<net_t*> nets = netsOf(design, delta);
-  for (net_t* net : nets)
-    for (design_events_t* listener : design.listeners) listener->netChanging(*net);
+  for (net_t* net : nets) tellNetChanging(design, *net);
 
   const redraw_pause_t pause;
   for (const rif_component_rec_t& component : delta.components) placeComponent(design, component);
@@ -64,7 +62,6 @@ void applyDelta(design_t& design, const rif_design_t& delta, delta_source_t sour
   createBondPadItems(design, delta.bondPads);
   createRouteItems(design, delta.routes, source == delta_source_t::user);
   for (net_t* net : nets) {
-    net->modified = true;
     if (net->isUnassigned()) continue;
     buildNetGroups(design, *net);
     syncNetLayerParts(design, *net);

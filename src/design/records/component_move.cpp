@@ -42,8 +42,7 @@ item_t* otherEnd(const item_t& track, const item_t& from) {
 
 component_move_t::component_move_t(design_t& design, component_t& component, bool withRouting)
     : design_(design), component_(component), items_(design) {
-  component.modified = true;
-  for (design_events_t* listener : design.listeners) listener->componentChanging(component);
+  tellComponentChanging(design, component);
 
   const std::vector<pad_item_t*> pads = padsOf(component);
   for (item_t* area : component.areas) items_.add(*area);
@@ -51,8 +50,7 @@ component_move_t::component_move_t(design_t& design, component_t& component, boo
   for (pad_item_t* pad : pads) {
     net_t& net = *pad->net();
     if (net.isUnassigned() && !hasWireBondTrack(design, *pad)) continue;
-    net.modified = true;
-    for (design_events_t* listener : design.listeners) listener->netChanging(net);
+    tellNetChanging(design, net);
     takeWireBonds(*pad);
     if (withRouting && !net.isUnassigned()) takeRouting(*pad);
   }

@@ -9,6 +9,7 @@
 #include "design/connectivity/circle_guard.h"
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "router/passes/track_loops.h"
 #include "router/passes/trials/net_checkpoint.h"
@@ -87,7 +88,7 @@ class delay_tuning_t {
   bool run() {
     errors_ = findErrors(design_, net_);
     if (errors_.early.empty()) return true;
-    for (design_events_t* listener : design_.listeners) listener->netChanging(net_);
+    tellNetChanging(design_, net_);
     std::unordered_set<const item_t*> done;
     for (int changes = 0; changes < MOST_CHANGES; ++changes) {
       const auto pin =

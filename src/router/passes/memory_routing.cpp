@@ -10,6 +10,7 @@
 #include "design/editing/insert_path.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
+#include "design/items/board.h"
 #include "design/items/routing_area.h"
 #include "design/measuring/touching_items.h"
 #include "design/ratsnest/connections.h"
@@ -93,7 +94,7 @@ class layer_router_t {
       const size_t before = routes_.size();
       for (item_t* connection : net->connections) addCandidate(*connection);
       if (routes_.size() == before) continue;
-      for (design_events_t* listener : design_.listeners) listener->netChanging(*net);
+      tellNetChanging(design_, *net);
     }
     std::ranges::stable_sort(
         routes_, {}, [](const memory_route_t& route) { return std::pair(route.from.at.y, route.from.at.x); });

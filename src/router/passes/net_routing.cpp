@@ -318,7 +318,7 @@ bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pa
   const open_list_limits_t limits = router.costs.openListLimits;
   const bool isDue = shouldRouteNet(router, net, effortMode);
   if (isDue) {
-    for (design_events_t* listener : router.design.listeners) listener->netChanging(net);
+    tellNetChanging(router.design, net);
     router.followers.tell(&route_progress_t::netStarts, router, net);
     routeNet(router, net, effortMode, terminals);
   }

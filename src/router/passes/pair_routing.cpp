@@ -116,7 +116,7 @@ class partner_routing_t {
   void run() {
     if (!isOpen() || !guideRoute().isComplete) return;
     const size_t open = partner_.connections.size();
-    for (design_events_t* listener : design_.listeners) listener->netChanging(partner_);
+    tellNetChanging(design_, partner_);
     // Pins behind the guide's ends can be reached on either side of it.
     for (const std::optional<route_side_t> side :
          {std::optional<route_side_t>{}, {route_side_t::left}, {route_side_t::right}})

@@ -9,6 +9,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
+#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
 #include "router/router.h"
@@ -85,7 +86,7 @@ class cleanup_t {
   void beginChange() {
     if (changed_) return;
     changed_ = true;
-    for (design_events_t* listener : design_.listeners) listener->netChanging(net_);
+    tellNetChanging(design_, net_);
   }
 
   design_t& design_;

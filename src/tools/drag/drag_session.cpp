@@ -143,10 +143,8 @@ void drag_session_t::begin(item_t& item) {
   undo_.begin(STEP_NAME);
   net_t& net = *item.net();
   component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr;
-  for (design_events_t* listener : design_.listeners) {
-    if (component) listener->componentChanging(*component);
-    listener->netChanging(net);
-  }
+  if (component) tellComponentChanging(design_, *component);
+  tellNetChanging(design_, net);
   if (item.kind == item_kind_t::pad) component_.emplace(design_, *component);
   if (item.fixState == fix_state_t::preroute) setObjectFixState(design_, item, fix_state_t::unfixed);
   if (!net.isUnassigned()) makeCurrentRouteNet(router_.search, net);

@@ -8,6 +8,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
+#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "tools/drag/sliding_track.h"
 
@@ -97,7 +98,7 @@ item_t* slide_t::slide(item_t& item, int64_t by) {
   const std::optional<slide_place_t> place =
       design_.options.errors ? track->placeAt(by) : clearPlace(*track, by, isPadInTheWay);
   if (!place) return nullptr;
-  for (design_events_t* listener : design_.listeners) listener->netChanging(*item.net());
+  tellNetChanging(design_, *item.net());
   const edge_t before = asTrack(item).edge;
   const std::vector<item_t*> beside = listContacts(item);
   item_t* slid = track->moveTo(design_, *place);

@@ -212,10 +212,8 @@ void rotateBondPadItem(design_t& design, pad_item_t& old) {
   if (!design.options.errors && !(itemIsClear(design, pad) && leftEnds.fixedTracksAreClear({&pad})))
     return deleteItem(design, &pad);
 
-  for (design_events_t* listener : design.listeners) {
-    if (component) listener->componentChanging(*component);
-    listener->netChanging(*old.net());
-  }
+  if (component) tellComponentChanging(design, *component);
+  tellNetChanging(design, *old.net());
   if (component) {
     component->bondPads[static_cast<size_t>(old.pin)] = &pad;
     adjustBondPadAngle(*component, old.pin, static_cast<float>(step));

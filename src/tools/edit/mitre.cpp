@@ -89,8 +89,7 @@ void mitre_run_t::collect(net_t& net) {
   for (item_t* item : itemsOf(net)) {
     wires_.holdWireBondItem(design_, *item);
     if (!item->selected || !isTrack(item->kind) || isWireBond(design_, *item)) continue;
-    if (!std::exchange(told, true))
-      for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+    if (!std::exchange(told, true)) tellNetChanging(design_, net);
     for (item_t* end : listContacts(*item)) {
       if (isTrack(end->kind)) end = insertJunctionBetween(design_, *item, *end);
       if (end->kind == item_kind_t::junction) queue(*end);

@@ -25,12 +25,11 @@ namespace kavit {
 namespace {
 
 void netChanges(design_t& design, item_t& item) {
-  if (net_t* net = item.net())
-    for (design_events_t* listener : design.listeners) listener->netChanging(*net);
+  if (net_t* net = item.net()) tellNetChanging(design, *net);
 }
 
 void componentChanges(design_t& design, component_t& component) {
-  for (design_events_t* listener : design.listeners) listener->componentChanging(component);
+  tellComponentChanging(design, component);
 }
 
 void forEachSelectedItem(design_t& design, const std::function<void(item_t&)>& visit) {
@@ -166,7 +165,7 @@ void tidySelectedNets(design_t& design) {
   const command_scope_t command(design, "Tidying");
   for (net_t* net : selectedNets(design)) {
     if (checkInterrupt()) return;
-    for (design_events_t* listener : design.listeners) listener->netChanging(*net);
+    tellNetChanging(design, *net);
     stripDanglingRouting(design, *net, dangling_mode_t::openEnds);
   }
 }

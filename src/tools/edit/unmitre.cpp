@@ -13,6 +13,7 @@
 #include "design/editing/tidy_junctions.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
+#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
@@ -110,8 +111,7 @@ void unmitre_run_t::collect(net_t& net) {
     if (!qualifies(*item)) continue;
     wires_.holdWireBondItem(design_, *item);
     if (isFixedOrHeld(*item)) continue;
-    if (!std::exchange(told, true))
-      for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+    if (!std::exchange(told, true)) tellNetChanging(design_, net);
     tracks_.push_back(item);
   }
   if (told) closed_.emplace_back(design_, net);

@@ -176,7 +176,7 @@ class untangling_t {
 
   void takeOut(net_t& net, const std::vector<item_t*>& routing) {
     const deferred_delete_t deferred(design_);
-    for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+    tellNetChanging(design_, net);
     ripUpItems(design_, net, routing);
   }
 
@@ -198,7 +198,7 @@ class untangling_t {
   void takeOutConflicts(net_t& net) {
     const deferred_delete_t deferred(design_);
     checkNetClearance(router_, net);
-    for (design_events_t* listener : design_.listeners) listener->netChanging(net);
+    tellNetChanging(design_, net);
     ripUpForReroute(design_, net);
   }
 
