@@ -159,7 +159,7 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
   area->outline = outline;
   area->holes = holes;
   for (const box_t& box : boxes) extendBoxByBox(box, area->box);
-  // Routes may end in the parts that have the qualifier.
+  // Routes may end in the solid parts.
   std::vector<box_t> solid;
   if (isCopperArea(kind)) solid = solidBoxes(boxes, outline, holes, design.rules.minimumTrackPitch);
   area->selfContained = boxes.size() * pieces.size() == 1 && (!isCopperArea(kind) || solid == boxes);

@@ -37,7 +37,7 @@ item_kind_t trackKind(const edge_t& edge);
 // Adds one outline part, or one part made from a pad-stack shape. The part enters the spatial tree when the
 // item is in the design. `owner` is the shape-owning part that an outline part belongs to, or null.
 item_part_t* addLayerPart(design_t& design, item_t& item, item_part_t* owner, const box_t& box,
-                          layer_span_t layers, bool qualifier);
+                          layer_span_t layers, bool forRouteEnds);
 item_part_t* newPadPart(design_t& design, item_t& item, const box_t& box, layer_span_t layers,
                         const pad_shape_t* shape, bool single, fix_state_t fixState);
 void addPadShapeParts(design_t& design, item_t& item, item_part_t& record, const pad_shape_t& shape);

@@ -101,8 +101,8 @@ struct item_part_t : small_record_t {
   bool selfContained : 1 = false;  // 13 the box is all of the copper
   fix_state_t fixState : 2 = fix_state_t::unfixed;  // 14-15
   bool errorMark : 1 = false;                       // 16
-  bool qualifier : 1 = true;                        // 17 `sides` counts; on shapes of pads: there is copper
-  uint8_t sides : 5 = 0;        // 18-22 where a track may enter; on connections the state of routing
+  bool qualifier : 1 = true;                        // 17 four answers: see holdsCopper and those after it
+  uint8_t sides : 5 = 0;        // 18-22 where a track may enter; on connections see attemptOf
   bool routerMark : 1 = false;  // 23
   bool perLayerParts : 1 =
       false;                 // 26 a pad or via with copper only on inner layers where something connects
@@ -203,7 +203,36 @@ inline const error_item_t& asError(const item_t& item) {
   return static_cast<const error_item_t&>(item);
 }
 
-// Bits 18-22 count only where bit 17 stands on the record and on its master.
+// Bit 17 answers a different question on each kind of record. These are its only readers and writers.
+// Shapes of pads: there is copper, not just a hole.
+inline bool holdsCopper(const item_part_t& shape) {
+  return shape.qualifier;
+}
+inline void setHoldsCopper(item_part_t& shape, bool holds) {
+  shape.qualifier = holds;
+}
+// Boxes that copper is held as: a route may end there.
+inline bool takesRouteEnds(const item_part_t& box) {
+  return box.qualifier;
+}
+inline void setTakesRouteEnds(item_part_t& box, bool takes) {
+  box.qualifier = takes;
+}
+// Copper of the net being routed: its connection may neither join nor cross it, for the order of the pins.
+inline bool isClosedToRoute(const item_part_t& copper) {
+  return !copper.qualifier;
+}
+inline void setClosedToRoute(item_t& copper, bool closed) {
+  copper.qualifier = !closed;
+}
+// Power planes: the routing area leaves no place to join them.
+inline bool isOutOfReach(const item_t& plane) {
+  return !plane.qualifier;
+}
+inline void setOutOfReach(item_t& plane) {
+  plane.qualifier = false;
+}
+// The sides through which a track may enter: none where bit 17 is off on the record or on its master.
 inline int entrySides(const item_part_t& part) {
   return part.qualifier && part.item->qualifier ? part.sides : 0;
 }

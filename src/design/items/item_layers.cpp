@@ -31,7 +31,7 @@ bool itemPresentOnLayer(const design_t& design, const item_t& item, int layer) {
   if (!isPadKind(item.kind)) return true;
   if (pinBarsLayer(design, item, layer)) return false;
   return forEachShapePart(
-      item, [&](const item_part_t& part) { return part.qualifier && part.layers.contains(layer); });
+      item, [&](const item_part_t& part) { return holdsCopper(part) && part.layers.contains(layer); });
 }
 
 bool itemRoutableOnLayer(const design_t& design, const item_t& item, int layer) {

@@ -18,13 +18,11 @@ box_t movedBox(const box_t& box, point_t by) {
 // The centre of a shape that does not fill its box: where a route may end.
 constexpr box_t CENTRE_MARK{{-1, -1}, {1, 1}};
 
-item_part_t* newPart(item_t& item, const item_part_t& owner, const box_t& box, layer_span_t layers,
-                     bool qualifier) {
+item_part_t* newPart(item_t& item, const item_part_t& owner, const box_t& box, layer_span_t layers) {
   auto* part = new item_part_t(item.kind, false);
   part->item = &item;
   part->box = box;
   part->layers = layers;
-  part->qualifier = qualifier;
   part->sides = static_cast<uint8_t>(entrySides(owner));
   part->perLayerParts = item.perLayerParts;
   return part;
@@ -52,10 +50,11 @@ layer_span_t withWireLayers(const design_t& design, layer_span_t copper) {
 }  // namespace
 
 item_part_t* addLayerPart(design_t& design, item_t& item, item_part_t* owner, const box_t& box,
-                          layer_span_t layers, bool qualifier) {
+                          layer_span_t layers, bool forRouteEnds) {
   if (owner == &item) owner = nullptr;
   const item_part_t& record = owner ? *owner : item;
-  item_part_t* part = newPart(item, record, box, layers, qualifier);
+  item_part_t* part = newPart(item, record, box, layers);
+  setTakesRouteEnds(*part, forRouteEnds);
   part->selfContained = true;
   part->fixState = record.fixState;
   part->shapeOwner = owner;
@@ -74,7 +73,8 @@ item_part_t* addLayerPart(design_t& design, item_t& item, item_part_t* owner, co
 
 item_part_t* newPadPart(design_t& design, item_t& item, const box_t& box, layer_span_t layers,
                         const pad_shape_t* shape, bool single, fix_state_t fixState) {
-  item_part_t* part = newPart(item, item, box, layers, shape->hasCopper);
+  item_part_t* part = newPart(item, item, box, layers);
+  setHoldsCopper(*part, shape->hasCopper);
   part->displayUnit = true;
   part->ownsShape = true;
   part->selfContained = single;
@@ -119,7 +119,7 @@ void addPadStackShapes(design_t& design, pad_item_t& pad, const pad_shape_set_t&
     pad.ownsShape = true;
     pad.displayUnit = true;
     pad.shape = &shape;
-    pad.qualifier = shape.hasCopper;
+    setHoldsCopper(pad, shape.hasCopper);
     pad.selfContained = shape.rectangles.size() == 1;
     if (!pad.selfContained) addPadShapeParts(design, pad, pad, shape);
     return;

@@ -205,7 +205,7 @@ namespace {
 
 bool copperOverlaps(const item_t& pad, const item_t& area) {
   return forEachShapePart(pad, [&](const item_part_t& part) {
-    return part.qualifier && part.layers.meets(area.layers) && boxesOverlap(part.box, area.box) &&
+    return holdsCopper(part) && part.layers.meets(area.layers) && boxesOverlap(part.box, area.box) &&
            itemSeparation(part, area).distance <= 0;
   });
 }

@@ -16,6 +16,7 @@
 #include "router/pairs/route_following.h"
 #include "router/pairs/via_separation.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/connection_counts.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/passes/watching/route_progress.h"
@@ -74,7 +75,7 @@ class net_memory_t {
       const auto before = std::ranges::find(connections_, now.box, &connection_t::box);
       if (before == connections_.end()) continue;
       setObjectHighlight(design, *connection, before->selected);
-      connection->sides = before->sides;
+      setAttempt(*connection, before->attempt);
       setObjectFixState(design, *connection, before->fixState);
     }
   }
@@ -83,11 +84,11 @@ class net_memory_t {
   struct connection_t {
     box_t box;
     fix_state_t fixState;
-    uint8_t sides;
+    attempt_t attempt;
     bool selected;
   };
   static connection_t stateOf(const item_t& connection) {
-    return {connection.box, connection.fixState, connection.sides, connection.selected};
+    return {connection.box, connection.fixState, attemptOf(connection), connection.selected};
   }
 
   net_t& net_;

@@ -46,8 +46,9 @@ bool mustStay(const design_t& design, const item_t& item) {
   return item.kind == item_kind_t::via && !contactsOnActiveLayers(design, item);
 }
 
-bool hasCopper(const item_t& item) {
-  return !item.ownsShape || !item.shape || item.shape->hasCopper;
+// A pad's own shape says again whether it holds copper; planes come back into reach.
+void resetReach(item_t& item) {
+  setHoldsCopper(item, !item.ownsShape || !item.shape || item.shape->hasCopper);
 }
 
 }  // namespace
@@ -75,8 +76,8 @@ void prepared_nets_t::prepare(net_t& net) {
       setObjectFixState(router_.design, *item, fix_state_t::held);
     if (item->kind == item_kind_t::connection)
       setAttempt(*item, attempt_t::open);
-    else if (item->qualifier && planeIsOutOfReach(design, *item))
-      item->qualifier = false;
+    else if (!isOutOfReach(*item) && planeIsOutOfReach(design, *item))
+      setOutOfReach(*item);
   }
   if (!net.ordered) return;
   ++router_.pass.netsWithPinOrder;
@@ -88,7 +89,7 @@ prepared_nets_t::~prepared_nets_t() {
   for (const net_t* net : nets_)
     for (item_t* item : itemsOf(*net)) {
       if (item->fixState == fix_state_t::held) setObjectFixState(router_.design, *item, fix_state_t::unfixed);
-      item->qualifier = hasCopper(*item);
+      resetReach(*item);
     }
 }
 

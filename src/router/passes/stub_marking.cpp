@@ -38,7 +38,7 @@ stub_marks_t::stub_marks_t(router_t& router) : router_(router), deferred_(router
 }
 
 stub_marks_t::~stub_marks_t() {
-  for (item_t* item : closed_) item->qualifier = true;
+  for (item_t* item : closed_) setClosedToRoute(*item, false);
 }
 
 bool stub_marks_t::isLimited() const {
@@ -47,8 +47,8 @@ bool stub_marks_t::isLimited() const {
 
 void stub_marks_t::closeGroup(const group_t& group) {
   for (item_t* item : itemsOf(group)) {
-    if (item->kind == item_kind_t::connection || !item->qualifier) continue;
-    item->qualifier = false;
+    if (item->kind == item_kind_t::connection || isClosedToRoute(*item)) continue;
+    setClosedToRoute(*item, true);
     closed_.insert(item);
   }
 }
@@ -100,7 +100,7 @@ bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
     return false;
   }
   closed_.erase(&item);
-  item.qualifier = true;
+  setClosedToRoute(item, false);
   return true;
 }
 
@@ -113,7 +113,7 @@ void stub_marks_t::openPart(item_t& track, double open) {
   closed_.erase(&track);
   // The near piece is open like everything new.
   for (item_t* far : junction->end) {
-    far->qualifier = false;
+    setClosedToRoute(*far, true);
     closed_.insert(far);
   }
 }

@@ -44,7 +44,7 @@ float rotationPastQuarter(const item_t& item) {
 
 crossing_t conflictPrice(const search_t& search, const item_t& other) {
   const pass_costs_t& costs = search.costs;
-  if (belongsToFixedNet(other) || isFixedOrHeld(other) || !other.qualifier) return IMPOSSIBLE;
+  if (belongsToFixedNet(other) || isFixedOrHeld(other) || isClosedToRoute(other)) return IMPOSSIBLE;
   const net_t* net = other.net();
   const bool routedLater = net && !net->handled && net->selection != 0;
   crossing_t crossing{routedLater ? 1 : 2, routedLater ? costs.ripupSelectedCost : costs.errorCost};
@@ -61,7 +61,7 @@ crossing_t obstacleExtent(const search_t& search, const item_part_t& part, const
                           item_kind_t placing) {
   if (isMarker(&part) || !itemBlocksRoute(search, part, placing)) return {};
   const item_t& item = *part.item;
-  if (item.net() == net && item.qualifier) return {};
+  if (item.net() == net && !isClosedToRoute(item)) return {};
   return conflictPrice(search, item);
 }
 
@@ -89,11 +89,11 @@ bool isOwnRouteEnd(const search_t& search, const item_part_t& part) {
   const item_t& item = *part.item;
   const group_state_t state = stateOf(item);
   if (part.kind == item_kind_t::copper)  // routes end at the border of its solid parts
-    return item.net() == search.current.net && (state != group_state_t::pending || !part.qualifier);
+    return item.net() == search.current.net && (state != group_state_t::pending || !takesRouteEnds(part));
   if (!isPadKind(part.kind)) return false;
-  const bool isEnd = item.qualifier && (state == group_state_t::source ||
-                                        (state == group_state_t::pending && !padAtOddAngle(item)));
-  return isEnd && !part.qualifier;
+  const bool isEnd = !isClosedToRoute(item) && (state == group_state_t::source ||
+                                                (state == group_state_t::pending && !padAtOddAngle(item)));
+  return isEnd && !takesRouteEnds(part);
 }
 
 box_t spacingBox(const search_t& search, const item_part_t& part, item_kind_t kind, const net_t* net,
@@ -120,7 +120,8 @@ bool meetsClosedTrack(const search_t& search, point_t from, point_t to, int laye
   return search.design.tree.visit(
       boxOfTwoPoints(from, to), spanOf(layer, layer), [&](const item_part_t& part) {
         const item_t& item = *part.item;
-        if (!isStraightTrack(item.kind) || item.qualifier || item.net() != search.current.net) return false;
+        if (!isStraightTrack(item.kind) || !isClosedToRoute(item) || item.net() != search.current.net)
+          return false;
         const line_t closed = itemEndPoints(item);
         const intersection_t meeting = intersectSegments(from, to, closed.start, closed.end);
         const bool isTouch = meeting.points[0] == closed.start || meeting.points[0] == closed.end;

@@ -29,7 +29,8 @@ bool crossesRouting(const search_node_t& node) {
 // Of the net's own copper only targets stand in the way of what starts on it.
 bool isOwnCopper(const item_part_t& part) {
   const group_t* group = part.item->group;
-  return group && group->state != group_state_t::pending && (part.item->qualifier || !isTrack(part.kind));
+  return group && group->state != group_state_t::pending &&
+         (!isClosedToRoute(*part.item) || !isTrack(part.kind));
 }
 
 // Round copper leaves room at the corners of its box: the sides through which a track runs straight from a

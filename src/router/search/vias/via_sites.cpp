@@ -176,7 +176,7 @@ int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
 int via_sites_t::offerOnPlanes(int layer, const grid_rect_set_t& sites) {
   int found = 0;
   for (item_part_t* plane : around_.planes) {
-    if (!isPending(*plane) || !plane->qualifier || !plane->layers.contains(layer)) continue;
+    if (!isPending(*plane) || !takesRouteEnds(*plane) || !plane->layers.contains(layer)) continue;
     grid_rect_set_t& landing = scratch_.landing;
     landing.reset(search_.design.rules.viaGrid);
     for (const grid_rect_t& site : sites.rects())
