@@ -55,8 +55,8 @@ rcf_status_t statusAtStart(const design_t& design) {
                       .grids = {rules.systemGrid, rules.trackGrid, rules.viaGrid},
                       .throughVias = rules.throughVias};
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
-    if (const char direction = design.layers[layer].direction; direction != 'N')
-      status.layers.emplace_back(layer, direction);
+    if (const layer_info_t& info = design.layers[layer]; info.carriesNets())
+      status.layers.emplace_back(layer, info.direction);
   if (rules.blindVias) status.blindVias = {rules.stackedVias ? 'Y' : 'N', rules.viaSpanMode};
   return status;
 }

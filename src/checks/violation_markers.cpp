@@ -177,7 +177,7 @@ void violation_markers_t::markConflict(item_t& item, const separation_t& conflic
   for (int layer = common.low; layer <= common.high; ++layer) {
     const auto at = static_cast<size_t>(layer);
     const layer_info_t& info = design_.layers[layer];
-    if (!info.present || info.letter == 'N' || conflict.required[at] <= conflict.actual[at]) continue;
+    if (!info.hasUse() || conflict.required[at] <= conflict.actual[at]) continue;
     setItemErrorMark(design_, item, true);
     setItemErrorMark(design_, other, true);
     // The other item finds the same conflict when it is its turn.

@@ -17,7 +17,7 @@ bool onlyRoutedLayers(const design_t& design, const item_t& via) {
     const layer_span_t common = other.layers.clippedTo(via.layers);
     for (int layer = common.low; layer <= common.high; ++layer) {
       const layer_info_t& info = design.layers[layer];
-      if (info.present && info.direction == 'N' && info.letter != 'P') return true;
+      if (info.present && !info.carriesNets()) return true;
     }
     return false;
   });
@@ -256,8 +256,7 @@ bool itemPushable(const design_t& design, const item_t& item) {
   if (const net_t* net = item.net(); net && net->fixState != net_fix_t::free) return false;
   if (item.kind == item_kind_t::via) return onlyRoutedLayers(design, item);
   if (item.kind != item_kind_t::x_track && item.kind != item_kind_t::y_track) return false;
-  const layer_info_t& layer = design.layers[item.layers.low];
-  return layer.direction != 'N' && !layer.isBond();
+  return design.layers[item.layers.low].carriesNets();
 }
 
 }  // namespace kavit

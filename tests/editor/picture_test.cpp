@@ -306,7 +306,7 @@ class random_user_t {
     return {point.x + below(2 * reach) - reach, point.y + below(2 * reach) - reach};
   }
   int someLayer() {
-    const std::vector<int> layers = enabledLayers(design_);
+    const std::vector<int> layers = presentLayers(design_);
     return layers[below(layers.size())];
   }
   point_t onSomeItem() {

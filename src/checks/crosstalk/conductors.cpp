@@ -65,7 +65,7 @@ std::optional<track_segment_t> segmentOf(const item_t& item) {
 
 bool carriesSignals(const design_t& design, int layer) {
   const layer_info_t& info = design.layers[layer];
-  return info.present && info.letter != 'P';
+  return info.present && !info.isPlane();
 }
 
 std::vector<const item_part_t*> collectXtalkCandidates(const design_t& design, const box_t& box, int layer) {

@@ -79,7 +79,7 @@ class victim_check_t {
                                          design_.layers.last);
     for (int layer = victim_.layer; layer != farthest;) {
       layer += step;
-      if (design_.layers[layer].letter == 'P') return;
+      if (design_.layers[layer].isPlane()) return;
       const std::optional<coord_t> reach = tables_.xtalkPairRule(victim_.layer, layer);
       if (!reach && isCoveredOn(layer)) return;
       if (reach > 0)

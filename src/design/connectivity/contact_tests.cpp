@@ -38,7 +38,7 @@ bool tracksMeet(const track_item_t& a, const track_item_t& b) {
 // Areas that only share a border do not touch; those whose boxes reach into each other are measured.
 bool areasMeet(const design_t& design, const item_t& a, const item_t& b) {
   const layer_span_t common = a.layers.clippedTo(b.layers);
-  if (enabledLayersInSpan(design.layers, common) == 0) return false;
+  if (presentLayersInSpan(design.layers, common) == 0) return false;
   const box_t &p = a.box, &q = b.box;
   const bool boxesMeet =
       p.ll.x + 1 < q.ur.x && q.ll.x + 1 < p.ur.x && p.ll.y + 1 < q.ur.y && q.ll.y + 1 < p.ur.y;

@@ -35,8 +35,7 @@ bool itemPresentOnLayer(const design_t& design, const item_t& item, int layer) {
 }
 
 bool itemRoutableOnLayer(const design_t& design, const item_t& item, int layer) {
-  const layer_info_t& info = design.layers[layer];
-  if (info.isBond() || info.direction == 'N') return false;
+  if (!design.layers[layer].carriesNets()) return false;
   const net_t* net = item.net();
   return net && netTrackWidth(design, *net, layer, design.options.widthType) > 0 &&
          itemPresentOnLayer(design, item, layer);

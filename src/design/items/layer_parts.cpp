@@ -34,12 +34,12 @@ void index(design_t& design, const item_t& item, item_part_t& part) {
   design.tree.insert(&part);
 }
 
-// A bond pad may be made for more layers than it has copper on. Tracks reach it only where it has copper, wires from
-// outside.
+// A bond pad may be made for more layers than it has copper on. Tracks reach it only where it has copper,
+// wires from outside.
 layer_span_t withWireLayers(const design_t& design, layer_span_t copper) {
   const auto takesNoTracks = [&design](int layer) {
     const auto& record = design.layers[layer];
-    return !record.present || record.letter == 'B' || record.letter == 'N';
+    return !record.hasUse() || record.isBond();
   };
   const layer_span_t all = design.layers.range();
   while (copper.low > all.low && takesNoTracks(copper.low - 1)) --copper.low;

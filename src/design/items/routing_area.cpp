@@ -62,7 +62,7 @@ bool contactsOnActiveLayers(const design_t& design, const item_t& item) {
   const layer_set_t contacts = contactLayers(design, item);
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
     const layer_info_t& info = design.layers[layer];
-    if (contacts.has[static_cast<size_t>(layer)] && !info.active && info.direction != 'P') return false;
+    if (contacts.has[static_cast<size_t>(layer)] && !info.active && !info.isPlane()) return false;
   }
   return true;
 }

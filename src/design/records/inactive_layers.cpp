@@ -9,7 +9,7 @@ std::string inactiveLayersText(const layer_table_t& layers) {
   int count = 0;
   for (int layer = layers.first; layer <= layers.last; ++layer) {
     const layer_info_t& info = layers[layer];
-    const bool isForRouting = info.present && info.letter != 'N' && info.letter != 'P' && info.letter != 'B';
+    const bool isForRouting = info.hasUse() && !info.isPlane() && !info.isBond();
     if (!isForRouting || !info.displayed || info.active) continue;
     numbers += (count++ > 0 ? ", " : "") + std::to_string(layer);
   }

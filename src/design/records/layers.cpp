@@ -59,7 +59,7 @@ void computeLayerCodes(design_t& design) {
   layers.routingLayers = 0;
   for (int i = layers.first; i <= layers.last; ++i) {
     layers[i].direction = directionOf(layers[i]);
-    if (layers[i].direction != 'N') ++layers.routingLayers;
+    if (layers[i].carriesNets()) ++layers.routingLayers;
   }
   layers.directionMask = spanDirectionMask(layers, layers.range());
   for (design_events_t* listener : design.listeners) listener->layersChanged();
@@ -79,9 +79,9 @@ void buildLayerOrderTable(design_t& design) {
   for (int i = layers.last; i >= layers.first; --i) {
     if (!layers[i].present) continue;
     layers.order.push_back(static_cast<layer_t>(i));
-    if (layers[i].direction == 'P') {
+    if (layers[i].isPlane()) {
       if (plane == 0) plane = i;  // the last one
-    } else if (layers[i].direction != 'N') {
+    } else if (layers[i].isRouted()) {
       routing = i;  // the first one
     }
   }
@@ -119,17 +119,17 @@ int layerIndex(const layer_table_t& layers, int n) {
 
 int indexLayer(const layer_table_t& layers, int layer) {
   if (layer < layers.first || layer > layers.last || !layers[layer].present) return 0;
-  return enabledLayersInSpan(layers, spanOf(layers.first, layer));
+  return presentLayersInSpan(layers, spanOf(layers.first, layer));
 }
 
 int countRoutingLayers(const layer_table_t& layers) {
   int count = 0;
   for (int i = layers.first; i <= layers.last; ++i)
-    if (layers[i].present && layers[i].letter != 'P' && layers[i].letter != 'N') ++count;
+    if (layers[i].hasUse() && !layers[i].isPlane()) ++count;
   return count;
 }
 
-int enabledLayersInSpan(const layer_table_t& layers, layer_span_t span) {
+int presentLayersInSpan(const layer_table_t& layers, layer_span_t span) {
   int count = 0;
   for (int i = span.low; i <= span.high; ++i)
     if (layers[i].present) ++count;

@@ -23,7 +23,17 @@ struct layer_info_t {
   int bondValue = 0;
   std::string name;
 
+  // What the file says the layer is for, whether it is active or not.
+  bool hasUse() const { return present && letter != 'N'; }
   bool isBond() const { return present && letter == 'B'; }
+  bool isPlane() const { return direction == 'P'; }
+
+  // What the router may do there now. An inactive layer has no tracks for it, but a plane always counts.
+  bool isRouted() const { return carriesNets() && !isPlane(); }
+  bool carriesNets() const { return direction != 'N'; }  // routed, or a plane
+  bool runsAlongX() const { return direction == 'X'; }
+  bool runsAlongY() const { return direction == 'Y'; }
+  bool isAntiTrack() const { return direction == 'A'; }
 };
 
 struct layer_table_t {
@@ -31,7 +41,7 @@ struct layer_table_t {
   std::array<layer_info_t, 256> info;  // an absent layer reads "not present, N"
   std::vector<layer_t> order;          // present layers; the current one moves to the end
   layer_t currentLayer = 0;            // 0 on a board without a layer to route on
-  int routingLayers = 0;               // present layers whose direction is not N
+  int routingLayers = 0;               // those that carry nets
   int directionMask = 0;
   layer_span_t upperBond{0, 0}, lowerBond{0, 0};
 
@@ -52,7 +62,7 @@ int spanDirectionMask(const layer_table_t& layers, layer_span_t span);
 int layerIndex(const layer_table_t& layers, int n);  // the n-th present layer, from 1; 0 when there are fewer
 int indexLayer(const layer_table_t& layers, int layer);  // the inverse; 0 when not present
 int countRoutingLayers(const layer_table_t& layers);
-int enabledLayersInSpan(const layer_table_t& layers, layer_span_t span);
+int presentLayersInSpan(const layer_table_t& layers, layer_span_t span);
 
 // The next active layer after the current one, and the one before it; the current one when there is none.
 int nextActiveLayer(const layer_table_t& layers);

@@ -219,9 +219,7 @@ void syncItemLayerParts(design_t& design, item_t& item) {
   if (!item.perLayerParts) return;
   for (int layer = item.layers.low; layer <= item.layers.high; ++layer) {
     const layer_info_t& info = design.layers[layer];
-    if (!isInnerLayer(design.layers, layer) || !info.present || info.direction == 'N' ||
-        info.direction == 'P')
-      continue;
+    if (!isInnerLayer(design.layers, layer) || !info.isRouted()) continue;
     if (hasContactOnLayer(item, layer))
       addPadLayerPart(design, item, layer);
     else if (item_part_t* part = findPadLayerPart(design, item, layer))

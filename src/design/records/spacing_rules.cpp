@@ -298,7 +298,7 @@ coord_t netTrackWidth(const design_t& design, const net_t& net, int layer, width
 }
 
 bool netHasPlaneOnLayer(const design_t& design, int layer, const net_t& net) {
-  if (design.layers[layer].direction != 'P') return false;
+  if (!design.layers[layer].isPlane()) return false;
   for (const rif_net_area_rec_t& plane : design.description.powerPlanes)
     if (plane.layer == layer && plane.net.target == &net) return true;
   return false;

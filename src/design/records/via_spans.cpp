@@ -36,7 +36,7 @@ const pad_definition_t* viaPadstackForSpan(const design_t& design, const net_t& 
 }
 
 int compareSpansBySize(const design_t& design, layer_span_t a, layer_span_t b) {
-  const int countA = enabledLayersInSpan(design.layers, a), countB = enabledLayersInSpan(design.layers, b);
+  const int countA = presentLayersInSpan(design.layers, a), countB = presentLayersInSpan(design.layers, b);
   if (countA != countB) return countA < countB ? -1 : 1;
   return (a.low > b.low) - (a.low < b.low);
 }

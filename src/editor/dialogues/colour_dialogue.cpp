@@ -84,7 +84,7 @@ const colour_maps_t& shown(const design_view_t& view) {
 }
 
 std::vector<int> selectedLayers(const design_t& design) {
-  const std::vector<int> enabled = enabledLayers(design);
+  const std::vector<int> enabled = presentLayers(design);
   std::vector<int> layers = LAYERS.selected(enabled.size());
   for (int& layer : layers) layer = enabled[layer];
   return layers;
@@ -113,7 +113,7 @@ void setUpColorDialog(design_view_t& view, const design_t& design) {
   const colour_maps_t& maps = view.editedColours.emplace(view.colours());
   fillPatternList(maps, colour_maps_t::ALL_NETS);
   LAYERS.clear();
-  for (int row = 0; const int layer : enabledLayers(design)) {
+  for (int row = 0; const int layer : presentLayers(design)) {
     LAYERS.add(row, layerString(design.layers, layer));
     if (layer == design.layers.current()) LAYERS.select(row);
     ++row;
@@ -161,7 +161,7 @@ void updateColorMap(design_view_t& view, const design_t& design, int colour) {
   const auto paint = [&](colour_item_t code, const std::vector<int>& layers, int map) {
     for (const int layer : layers) maps.setColourMapEntry(code, layer, map, static_cast<colour_t>(colour));
   };
-  const std::vector<int> layers = selectedLayers(design), allLayers = enabledLayers(design);
+  const std::vector<int> layers = selectedLayers(design), allLayers = presentLayers(design);
   for (const int row : ITEMS.selected(std::size(LAYER_ITEMS)))
     for (const int map : patterns) paint(LAYER_ITEMS[row].code, layers, map);
   for (const int row : GLOBALS.selected(std::size(GLOBAL_ITEMS)))
@@ -244,7 +244,7 @@ uic::slice_t colourCallbacks() {
       {"deleteSignalName", deleteSignalName},
 
       {"selectAllSignals", [](design_view_t& view) { PATTERNS.selectAll(shown(view).count()); }},
-      {"selectAllLayers", [](const design_t& design) { LAYERS.selectAll(enabledLayers(design).size()); }},
+      {"selectAllLayers", [](const design_t& design) { LAYERS.selectAll(presentLayers(design).size()); }},
       {"selectAllItems", [] { ITEMS.selectAll(std::size(LAYER_ITEMS)); }},
 
       {"getFirstSignal", [](design_view_t& view, int& index, std::string& pattern,

@@ -64,7 +64,7 @@ int commonLayerOf(const item_t& connection) {
   return from && to && from->layers == to->layers && to->layers.low == to->layers.high ? to->layers.low : 0;
 }
 
-std::vector<int> enabledLayers(const design_t& design) {
+std::vector<int> presentLayers(const design_t& design) {
   std::vector<int> layers;
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
     if (design.layers[layer].present) layers.push_back(layer);
@@ -73,7 +73,7 @@ std::vector<int> enabledLayers(const design_t& design) {
 
 colour_maps_t::colour_maps_t(design_t& design) : design_(&design), maps_{{"*"}} {
   colour_t ofLayer = 1;
-  for (const int layer : enabledLayers(design)) {
+  for (const int layer : presentLayers(design)) {
     for (int code = 0; code < COLOUR_ITEMS; ++code)
       maps_[ALL_NETS].colours[layer][code] = defaultColour(static_cast<colour_item_t>(code), ofLayer);
     ofLayer = ofLayer % LAST_COLOUR + 1;

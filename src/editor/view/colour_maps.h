@@ -89,6 +89,6 @@ class colour_maps_t {
 };
 
 // The layers that have colours, from the lowest.
-std::vector<int> enabledLayers(const design_t& design);
+std::vector<int> presentLayers(const design_t& design);
 
 }  // namespace kavit::editor

@@ -106,7 +106,7 @@ void readItemLines(token_file_t& file, const design_t& design, colour_maps_t& ma
 }  // namespace
 
 void writeColourSection(token_file_t& file, const design_t& design, const colour_maps_t& maps) {
-  const std::vector<int> layers = enabledLayers(design);
+  const std::vector<int> layers = presentLayers(design);
   for (int map = 0; map < maps.count(); ++map) {
     tfWriteToken(file, "wildcard");
     tfWriteQuoted(file, maps.pattern(map));

@@ -24,7 +24,7 @@ double layerFactor(const cost_settings_t& settings, const design_t& design) {
   const layer_table_t& layers = design.layers;
   int count = 0;
   for (int layer = layers.first; layer <= layers.last; ++layer)
-    count += std::string_view("NPA").find(layers[layer].direction) == std::string_view::npos;
+    count += layers[layer].isRouted() && !layers[layer].isAntiTrack();
   const double extra = count - truncatedCost(settings.layerFactorFreeLayers);
   const double base = truncatedCost(settings.layerFactorBase);
   return extra <= 0 ? base : base + extra / std::max(truncatedCost(settings.layerFactorStep), 1);

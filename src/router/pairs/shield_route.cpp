@@ -194,9 +194,7 @@ void routeShield(search_t& search, const group_t& signal, net_t& shieldNet) {
   }
   for (item_t* end : ends) {
     for (int layer = end->layers.low; layer <= end->layers.high && !isDeleted(*end); ++layer) {
-      const layer_info_t& info = design.layers[layer];
-      if (!info.present || info.direction == 'N' || info.direction == 'P' || !isTrackEnd(*end, layer))
-        continue;
+      if (!design.layers[layer].isRouted() || !isTrackEnd(*end, layer)) continue;
       layShield(search, shieldNet, shieldRing(design, shieldNet, *end, layer, seen));
     }
   }

@@ -100,7 +100,7 @@ class ball_vias_t {
   int farthestLayer(int from) const {
     int farthest = from;
     for (int layer = design_.layers.first; layer <= design_.layers.last; ++layer)
-      if (design_.layers[layer].direction != 'N' && std::abs(layer - from) > std::abs(farthest - from))
+      if (design_.layers[layer].carriesNets() && std::abs(layer - from) > std::abs(farthest - from))
         farthest = layer;
     return farthest;
   }

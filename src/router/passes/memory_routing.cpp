@@ -65,7 +65,7 @@ class layer_router_t {
       : router_(router),
         design_(router.design),
         layer_(layer),
-        lane_{design_.layers[layer].direction == 'Y'},
+        lane_{design_.layers[layer].runsAlongY()},
         grid_(std::max(design_.rules.trackGrid, 1)) {}
 
   int run(const std::vector<net_t*>& nets) {
@@ -286,8 +286,8 @@ memory_result_t memoryRouteSelected(router_t& router) {
   redraw_pause_t pause(static_cast<size_t>(result.marked) >= MANY_CHANGES);
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
     if (checkInterrupt()) break;
-    const char direction = design.layers[layer].direction;
-    if (direction == 'X' || direction == 'Y') result.routed += layer_router_t(router, layer).run(nets);
+    const layer_info_t& info = design.layers[layer];
+    if (info.runsAlongX() || info.runsAlongY()) result.routed += layer_router_t(router, layer).run(nets);
   }
   pause.setRepaint(result.routed > 0);
   return result;

@@ -19,7 +19,7 @@ namespace {
 coord_t widestTrack(const design_t& design, const net_t& net) {
   coord_t widest = 0;
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
-    if (design.layers[layer].direction != 'N')
+    if (design.layers[layer].carriesNets())
       widest = std::max(widest, netTrackWidth(design, net, layer, design.options.widthType));
   return widest;
 }

@@ -59,9 +59,9 @@ void closed_sides_t::blockPad(const item_t& pad) {
   for (int layer = pad.layers.low; layer <= pad.layers.high; ++layer) {
     if (!itemRoutableOnLayer(design_, pad, layer)) continue;
     int open = pad.sides & ALL_SIDES;
-    const char direction = design_.layers[layer].direction;
-    if (exit_ == pad_exit_t::alongLayers && direction == 'X') open &= LEFT_RIGHT;
-    if (exit_ == pad_exit_t::alongLayers && direction == 'Y') open &= BOTTOM_TOP;
+    const layer_info_t& info = design_.layers[layer];
+    if (exit_ == pad_exit_t::alongLayers && info.runsAlongX()) open &= LEFT_RIGHT;
+    if (exit_ == pad_exit_t::alongLayers && info.runsAlongY()) open &= BOTTOM_TOP;
     if (open == ALL_SIDES) continue;
     const box_t copper = copperBox(design_, pad, layer, angle);
     if (!isEmptyBox(copper)) blockSides(pad, copper, angle, layer, open);

@@ -20,7 +20,7 @@ void setWidths(const design_t& design, const net_t& net, current_net_t& current)
     const auto at = static_cast<size_t>(layer);
     current.halfWidth[at] = (netTrackWidth(design, net, layer, design.options.widthType) + 1) / 2;
     current.fullWidth[at] = 2 * current.halfWidth[at];
-    if (design.layers[layer].direction != 'N')
+    if (design.layers[layer].carriesNets())
       current.maxWidth = std::max(current.maxWidth, current.fullWidth[at]);
   }
 }

@@ -25,7 +25,7 @@ int32_t weightOf(const search_t& search, const item_t& item) {
   const cost_settings_t& settings = search.settings;
   int64_t layers = 0;
   for (int layer = item.layers.low; layer <= item.layers.high; ++layer)
-    layers += search.design.layers[layer].direction != 'N';
+    layers += search.design.layers[layer].carriesNets();
   const int exits = std::popcount(static_cast<unsigned>(entrySides(item) & ALL_SIDES));
   const int64_t weight = settings.itemWeightBase + layers * settings.itemWeightPerLayer + exits;
   return static_cast<int32_t>(std::clamp<int64_t>(weight, 0, INT32_MAX));

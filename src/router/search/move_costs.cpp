@@ -221,7 +221,7 @@ std::optional<int32_t> windowDistanceCost(const search_t& search, point_t at, co
 double spanFraction(const search_t& search, layer_span_t span) {
   const layer_table_t& layers = search.design.layers;
   if (!search.design.rules.blindVias || layers.routingLayers == 0) return 1;
-  return static_cast<double>(enabledLayersInSpan(layers, span)) / layers.routingLayers;
+  return static_cast<double>(presentLayersInSpan(layers, span)) / layers.routingLayers;
 }
 
 int32_t scaledViaCost(const search_t& search, const net_t& net, double share) {

@@ -28,7 +28,7 @@ int node_order_t::compare(const search_node_t& a, const search_node_t& b) const 
   if (a.cost != b.cost) return a.cost > b.cost ? -1 : 1;
   if (a.layer != b.layer) {
     const layer_table_t& layers = search_.design.layers;
-    if (const int byLetter = sign(layers[a.layer].direction == 'A', layers[b.layer].direction == 'A'))
+    if (const int byLetter = sign(layers[a.layer].isAntiTrack(), layers[b.layer].isAntiTrack()))
       return byLetter;
     if (const int byRank = sign(rank(a.layer), rank(b.layer))) return byRank;
   }

@@ -31,9 +31,8 @@ void rankLayers(search_t& search) {
   std::vector<int> order;
   for (int layer = layers.first; layer <= layers.last; ++layer) order.push_back(layer);
   const auto key = [&](int layer) {
-    const char direction = layers[layer].direction;
     const int64_t own = search.current.trackArea[static_cast<size_t>(layer)];
-    return std::tuple(direction == 'N' || direction == 'P', own == 0, own,
+    return std::tuple(!layers[layer].isRouted(), own == 0, own,
                       search.layerOccupancy[static_cast<size_t>(layer)]);
   };
   std::ranges::stable_sort(order, {}, key);

@@ -129,12 +129,11 @@ const free_rects_t& seedRectangles(search_t& search, item_part_t& part) {
   const int sides = entrySides(part) & ALL_SIDES;
   if (search.current.maxWidth == 0 || !joint || !boxContains(part.box, *joint) || sides == 0) return seeds;
   for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
-    const char direction = search.design.layers[layer].direction;
-    if (direction == 'N' || direction == 'P' || search.current.halfWidth[static_cast<size_t>(layer)] == 0)
-      continue;
+    const layer_info_t& info = search.design.layers[layer];
+    if (!info.isRouted() || search.current.halfWidth[static_cast<size_t>(layer)] == 0) continue;
     int open = sides;
-    if (search.costs.alongLayersOnly() && direction == 'X') open &= LEFT_RIGHT;
-    if (search.costs.alongLayersOnly() && direction == 'Y') open &= BOTTOM_TOP;
+    if (search.costs.alongLayersOnly() && info.runsAlongX()) open &= LEFT_RIGHT;
+    if (search.costs.alongLayersOnly() && info.runsAlongY()) open &= BOTTOM_TOP;
     const crossing_t own = padLayerPartCost(search, *part.item, layer);
     if (own.level >= BLOCKED) continue;
     const size_t first = seeds.size();

@@ -79,10 +79,10 @@ void seedPointItem(search_t& search, item_t& item) {
     for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
       const layer_info_t& info = search.design.layers[layer];
       const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
-      if (!info.present || info.direction == 'N' || info.direction == 'P' || half == 0) continue;
+      if (!info.isRouted() || half == 0) continue;
       int sides = entrySides(item) & ALL_SIDES;
-      if (search.costs.alongLayersOnly() && info.direction == 'X') sides &= LEFT_RIGHT;
-      if (search.costs.alongLayersOnly() && info.direction == 'Y') sides &= BOTTOM_TOP;
+      if (search.costs.alongLayersOnly() && info.runsAlongX()) sides &= LEFT_RIGHT;
+      if (search.costs.alongLayersOnly() && info.runsAlongY()) sides &= BOTTOM_TOP;
       if (sides == 0 || !itemRoutableOnLayer(search.design, item, layer)) continue;
       const crossing_t crossing =
           item.perLayerParts ? padLayerPartCost(search, item, layer) : pinCrossing(search, at, layer);
@@ -128,7 +128,7 @@ void seedSmdViaSites(search_t& search, item_t& item) {
     for (int layer = part.layers.low; layer <= part.layers.high; ++layer) {
       const layer_info_t& info = search.design.layers[layer];
       const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
-      if (!info.present || info.letter == 'B' || info.letter == 'N') continue;
+      if (!info.hasUse() || info.isBond()) continue;
       if (half == 0 && !netHasPlaneOnLayer(search.design, layer, *search.current.net)) continue;
       const box_t box = boxAround(pad.position, half);
       search_node_t site = makeSearchNode(node_kind_t::smdVia, ALL_SIDES, box, layer, &item);

@@ -136,13 +136,13 @@ class estimate_t {
   }
 
   void setPenalties() {
-    const char direction = search_.design.layers[node_.layer].direction;
+    const layer_info_t& layer = search_.design.layers[node_.layer];
     const coord_t half = search_.current.halfWidth[node_.layer];
     const int64_t across = int64_t{half} / 100 * std::min(search_.costs.wrongWayPercent, 1000);
     const int64_t least = search_.costs.estimateFloor;
-    sideX_ = std::max(direction == 'Y' ? across : half, least);
-    sideY_ = std::max(direction == 'X' ? across : half, least);
-    const int sides = direction == 'X' ? LEFT_RIGHT : direction == 'Y' ? BOTTOM_TOP : 0;
+    sideX_ = std::max(layer.runsAlongY() ? across : half, least);
+    sideY_ = std::max(layer.runsAlongX() ? across : half, least);
+    const int sides = layer.runsAlongX() ? LEFT_RIGHT : layer.runsAlongY() ? BOTTOM_TOP : 0;
     if (sides && !rectFitsGrid(node_.box, sides, search_.design.rules.trackGrid, half)) narrow_ = half;
   }
 

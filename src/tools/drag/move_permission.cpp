@@ -20,7 +20,7 @@ bool hasInactiveLayer(const design_t& design, const item_t& item) {
     const layer_span_t span = part.layers.clippedTo(design.layers.range());
     for (int layer = span.low; layer <= span.high; ++layer) {
       const layer_info_t& info = design.layers[layer];
-      if (info.present && !info.active && info.letter != 'P') return true;
+      if (info.present && !info.active && !info.isPlane()) return true;
     }
     return false;
   });

@@ -45,7 +45,7 @@ int onlyOrCurrentLayer(const layer_table_t& layers, const item_t& pad) {
   if (pad.layers.low == pad.layers.high) return layers[pad.layers.low].present ? pad.layers.low : 0;
   std::vector<int> routed;
   for (int layer = pad.layers.low; layer <= pad.layers.high; ++layer)
-    if (layers[layer].present && layers[layer].letter != 'N') routed.push_back(layer);
+    if (layers[layer].hasUse()) routed.push_back(layer);
   if (routed.size() == 1) return routed.front();
   return pad.layers.contains(layers.current()) ? layers.current() : 0;
 }

@@ -35,7 +35,7 @@ item_t* netPlaneItem(const net_t& net) {
 int neighbouringLayer(const layer_table_t& layers, int layer) {
   int found = 0;
   for (int other = layers.first; other <= layers.last && found < layer; ++other)
-    if (layers[other].present && other != layer && layers[other].letter != 'P') found = other;
+    if (layers[other].present && other != layer && !layers[other].isPlane()) found = other;
   return found;
 }
 
@@ -94,8 +94,8 @@ new_fanout_t::new_fanout_t(design_t& design, pad_item_t& pad, int layer, std::sp
 
 // It leads to the end of the span that is farther away.
 void new_fanout_t::addSpiral(layer_span_t span, point_t from, point_t at) {
-  const bool climbs = enabledLayersInSpan(design_.layers, spanOf(span.low, layer_)) <
-                      enabledLayersInSpan(design_.layers, spanOf(layer_, span.high));
+  const bool climbs = presentLayersInSpan(design_.layers, spanOf(span.low, layer_)) <
+                      presentLayersInSpan(design_.layers, spanOf(layer_, span.high));
   const spiral_start_t start{pad_.group, at, static_cast<layer_t>(layer_), climbs ? span.high : span.low,
                              std::trunc(vectorAngleDegrees(from, at))};
   for (item_t* item : buildSpiralVias(design_, start, clearTestOf(design_))) items_.push_back(item);

@@ -48,7 +48,7 @@ std::vector<layer_t> layer_change_t::reachableLayers() const {
   std::vector<layer_t> layers;
   for (int layer = range.low; layer <= range.high; ++layer) {
     const layer_info_t& info = design_.layers[layer];
-    if (info.present && layer != current_ && !info.isBond() && info.active && info.letter != 'N' &&
+    if (layer != current_ && info.hasUse() && !info.isBond() && info.active &&
         !chooseViaSpan(design_, current_, layer).span.empty())
       layers.push_back(static_cast<layer_t>(layer));
   }

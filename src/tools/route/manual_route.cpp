@@ -242,7 +242,7 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
   if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
   if (!commit() && netHasOwnViaSet(router_.search, *net())) {
     const layer_t reached = layer_change_t(router_, tail_, lastLegAngle_).changeTo(layer);
-    const bool endsOnPlane = reached != current && design_.layers[reached].letter == 'P' && commit();
+    const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);
     anchor_ = anchorLineOf(tail_.start());
   }

@@ -68,9 +68,9 @@ bool regionBoundaryOpen(const search_t& search, const search_marker_t& region, c
                         int layer) {
   if (region.touchesOtherNets) return false;
   if (search.costs.alongLayersOnly()) {
-    const char direction = search.design.layers[layer].direction;
-    if (direction == 'Y') sides &= BOTTOM_TOP;
-    if (direction == 'X') sides &= LEFT_RIGHT;
+    const layer_info_t& info = search.design.layers[layer];
+    if (info.runsAlongY()) sides &= BOTTOM_TOP;
+    if (info.runsAlongX()) sides &= LEFT_RIGHT;
     if (sides == 0) return false;
   }
   for (const search_node_t* node : region.nodes) {

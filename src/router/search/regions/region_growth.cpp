@@ -108,7 +108,7 @@ bool leadsStraightOut(const search_t& search, const item_part_t& region, const b
 box_t growSearchRegion(search_t& search, const search_node_t& node) {
   if (node.kind == node_kind_t::diagonalStart) return node.box;
   const int layer = node.layer;
-  const bool xFirst = !(search.design.layers[layer].direction == 'Y' && (node.openSides & BOTTOM_TOP));
+  const bool xFirst = !(search.design.layers[layer].runsAlongY() && (node.openSides & BOTTOM_TOP));
   const coord_t halfWidth = search.current.halfWidth[layer];
   const coord_t grid = search.design.rules.trackGrid;
   const coord_t margin = itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, layer);

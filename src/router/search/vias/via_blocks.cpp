@@ -45,7 +45,7 @@ class block_search_t {
     if (boundReached(search_, leastCostThrough(block), 0)) return;
     const search_node_t& first = *region_.nodes.front();
     if (offerSites(block) > 0 || !search_.design.options.errors || !isSeed(first.kind) ||
-        search_.design.layers[layer_].direction != 'A')
+        !search_.design.layers[layer_].isAntiTrack())
       return;
     region_.touchesOtherNets = true;
     const error_scope_t errors(search_);
@@ -79,7 +79,7 @@ class block_search_t {
     } else if (design.rules.blindVias) {
       const auto growTowards = [&](int step) {
         for (int end = layer_ + step; board.contains(end) && spanOf(layer_, end) != board; end += step)
-          if (design.layers[end].direction != 'N') offer(spanOf(layer_, end));
+          if (design.layers[end].carriesNets()) offer(spanOf(layer_, end));
       };
       growTowards(-1);
       growTowards(1);

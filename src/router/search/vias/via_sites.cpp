@@ -41,8 +41,9 @@ bool viaSiteAlreadyReached(search_t& search, const search_node_t& node) {
 }
 
 int openSides(const search_t& search, int layer) {
-  const char direction = search.costs.alongLayersOnly() ? search.design.layers[layer].direction : 'U';
-  return direction == 'X' ? LEFT_RIGHT : direction == 'Y' ? BOTTOM_TOP : ALL_SIDES;
+  const layer_info_t& info = search.design.layers[layer];
+  if (!search.costs.alongLayersOnly()) return ALL_SIDES;
+  return info.runsAlongX() ? LEFT_RIGHT : info.runsAlongY() ? BOTTOM_TOP : ALL_SIDES;
 }
 
 }  // namespace
@@ -148,15 +149,15 @@ int via_sites_t::offerLayerByLayer(const grid_rect_set_t& places, int step) {
 }
 
 bool via_sites_t::reaches(int layer) const {
-  const layer_info_t& info = search_.design.layers[layer];
-  if (layer == layer_ || skipped_.contains(layer) || !info.present || info.direction == 'N') return false;
+  if (layer == layer_ || skipped_.contains(layer) || !search_.design.layers[layer].carriesNets())
+    return false;
   return shapeGroupOnLayer(padstackShapesAt(search_.design, *type_.definition, 0, 0, false, false), layer);
 }
 
 int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
   if (!reaches(layer)) return 0;
   int found = crossing_ == via_crossing_t::never ? offerOnTargets(layer) : 0;
-  const bool isPlane = search_.design.layers[layer].direction == 'P';
+  const bool isPlane = search_.design.layers[layer].isPlane();
   if (!isPlane && search_.current.halfWidth[static_cast<size_t>(layer)] == 0) return found;
 
   const via_use_t use = isPlane ? via_use_t::joined : via_use_t::endsTrack;

@@ -51,9 +51,7 @@ class via_search_t {
  private:
   // The net can run on the layer, or ends there on a plane.
   bool isUsable(int layer) const {
-    const char direction = design_.layers[layer].direction;
-    if (direction == 'N') return false;
-    return (direction != 'P' && search_.current.halfWidth[static_cast<size_t>(layer)] > 0) ||
+    return (design_.layers[layer].isRouted() && search_.current.halfWidth[static_cast<size_t>(layer)] > 0) ||
            netHasPlaneOnLayer(design_, layer, net_);
   }
 
