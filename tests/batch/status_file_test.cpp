@@ -6,6 +6,7 @@
 #include "design/design_texts.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/token_file.h"
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {
@@ -98,7 +99,7 @@ TEST_F(StatusFile, ErrorTextsFitATokenWithTheirQuotes) {
     const std::vector<std::string> errors =
         readStatusFile(scratch.file("run.sta"), true, STATUS_FILE_ERRORS).errors;
     ASSERT_EQ(errors.size(), 1u);
-    EXPECT_TRUE(text.starts_with(errors[0]));
+    EXPECT_TRUE(begins(text, errors[0]));
     EXPECT_GE(errors[0].size(), std::min<size_t>(text.size(), 60));
     EXPECT_TRUE(text != umlauts || errors[0].size() % 2 == 0) << "half a letter";
   }

@@ -8,6 +8,7 @@
 #include "bulkrun/router_job.h"
 #include "bulkrun/strategy_editor.h"
 #include "runtime/files/files.h"
+#include "support/look_for.h"
 
 #include "workplace.h"
 
@@ -155,8 +156,8 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   const std::string told = takeReport();
   EXPECT_EQ(told.find("ERROR"), std::string::npos) << told;
   for (const char* stretch : {"109 routes.", "100.0\n", "CORNER MITRING RESULTS"})
-    EXPECT_NE(folder.read("greenhouse.rep").find(stretch), std::string::npos) << stretch << told;
-  EXPECT_NE(folder.read("routed.pcb").find(".rou\n\"GND\""), std::string::npos);
+    EXPECT_TRUE(holds(folder.read("greenhouse.rep"), stretch)) << stretch << told;
+  EXPECT_TRUE(holds(folder.read("routed.pcb"), ".rou\n\"GND\""));
   EXPECT_EQ(folder.fileCount(), 6) << "programs, strategy, two layouts, the job and its report";
 }
 
@@ -188,7 +189,7 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   EXPECT_EQ(std::exchange(boxes, {}), "Routing Error: No results produced.");
   folder.replaceRouter("{ cat $3; printf +; } > $4; exit 1");
   run({"single", "mitre", "save b"});
-  EXPECT_TRUE(boxes.starts_with("Routing Error: The router failed."));
+  EXPECT_TRUE(begins(boxes, "Routing Error: The router failed."));
   EXPECT_EQ(folder.read("a.oif.old"), delta);
   EXPECT_EQ(folder.read("b.rif"), ".rif 6 design++");
   run({"discard", "save"});

@@ -5,6 +5,7 @@
 #include "bulkrun/windows/templates.h"
 #include "runtime/files/files.h"
 #include "support/dialogue_places.h"
+#include "support/look_for.h"
 
 #include "workplace.h"
 
@@ -60,8 +61,8 @@ TEST_F(BatchWindows, TypedCommandsRouteALayout) {
   type("\n");
   type("quit\n");
   sit();
-  EXPECT_NE(folder.read("routed.pcb").find(".rou"), std::string::npos);
-  EXPECT_NE(folder.read("programs/bramlin.ini").find("MainWindowPos=79,110"), std::string::npos);
+  EXPECT_TRUE(holds(folder.read("routed.pcb"), ".rou"));
+  EXPECT_TRUE(holds(folder.read("programs/bramlin.ini"), "MainWindowPos=79,110"));
 }
 
 TEST_F(BatchWindows, AFieldIsACommandWhenItIsLeft) {

@@ -11,6 +11,7 @@
 #include "design/records/component.h"
 #include "design/records/pad_shapes.h"
 #include "runtime/program/user_interface.h"
+#include "support/look_for.h"
 
 #include "loaded_design.h"
 #include "net_faults.h"
@@ -212,7 +213,7 @@ TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {
   EXPECT_EQ(moved, 2u);  // nothing but the pads: the keep-out exists on the first side only
   EXPECT_EQ(messages.text, "");
   EXPECT_FALSE(setComponentSide(*design, component("U3"), 1));  // its first pad has no copper there
-  EXPECT_NE(messages.text.find("U3"), std::string::npos);
+  EXPECT_TRUE(holds(messages.text, "U3"));
 
   EXPECT_EQ(faults(), "");
   EXPECT_EQ(connections("A") + connections("B"), 0u);

@@ -2,6 +2,7 @@
 #include "design/file/write_design.h"
 #include "design/records/load_design.h"
 #include "runtime/program/user_interface.h"
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 
 #include "board_fixture.h"
@@ -121,7 +122,7 @@ TEST(routing_records, followTheBoard) {
       .via "A" "ROUND-100" 0 0 1 2 U .via "A" "ROUND-100" 900 400 1 1 U
       .rou "A" 2 70 F E 500 0 900 400 A 4000 1 100 U 0 0 500 0 .eof)"));
   writeRifFile(board.design, scratch.file("out.rif"), [&](const net_t& n) { return &n == &net; });
-  EXPECT_NE(scratch.read("out.rif").find("1\t100\tF\t0"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("out.rif"), "1\t100\tF\t0"));
 }
 
 }  // namespace

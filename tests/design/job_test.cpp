@@ -6,6 +6,7 @@
 #include "design/design.h"
 #include "design/settings/settings_sections.h"
 #include "runtime/program/user_interface.h"
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 
 #include "design_texts.h"
@@ -52,7 +53,7 @@ TEST_F(Job, ADesignIsOpenOnce) {
   std::filesystem::create_directory(scratch.file("elsewhere"));
   std::filesystem::create_symlink("../d.rif", scratch.file("elsewhere/link.rif"));
   EXPECT_EQ(other.job.loadJob(scratch.file("elsewhere/link")), JOB_LOCKED);
-  EXPECT_NE(other.job.takeReason().find(d + ".rlk"), std::string::npos);
+  EXPECT_TRUE(holds(other.job.takeReason(), d + ".rlk"));
   other.job.closeJob();
   EXPECT_EQ(scratch.read("d.rlk"), "") << "somebody else's lock";
   EXPECT_TRUE(editor.design.isLoaded());
@@ -91,7 +92,7 @@ TEST_F(Job, WhatCannotBeOpenedAgainReplacesNothing) {
   EXPECT_EQ(scratch.read("d.rif"), before);
   EXPECT_EQ(scratch.read("d.oif"), "(none)");
   runCleanUpSteps(clean_up_t::save_changes);
-  EXPECT_NE(scratch.read("d.oif").find("600000000"), std::string::npos) << "the delta of a crash";
+  EXPECT_TRUE(holds(scratch.read("d.oif"), "600000000")) << "the delta of a crash";
 }
 
 TEST_F(Job, WhatCannotBeReadIsNotLeftLocked) {

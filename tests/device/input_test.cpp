@@ -1,5 +1,6 @@
 // From keys, buttons and the pointer to the bytes of the input.
 #include "runtime/failures/failure.h"
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 
 #include "window_fixture.h"
@@ -112,7 +113,7 @@ TEST_F(Input, NothingIsLostWhileNobodyReads) {
   EXPECT_EQ(stateOf(view).areaA.width, 399);
 
   vddPushInput(std::string(4095, 'a'));
-  EXPECT_TRUE(logOf([] { EXPECT_THROW(vddPushInput("b"), failure_t); }).starts_with("DPX : FATAL typeahead"));
+  EXPECT_TRUE(begins(logOf([] { EXPECT_THROW(vddPushInput("b"), failure_t); }), "DPX : FATAL typeahead"));
 }
 
 TEST_F(Input, EventsComeByPriorityAndEndAWait) {

@@ -1,5 +1,6 @@
 // Windows and their panes: layout, stacking, what is drawn where, and what the application is told.
 #include "device/viewports/drawing_target.h"
+#include "support/look_for.h"
 
 #include "window_fixture.h"
 
@@ -183,7 +184,7 @@ TEST_F(Panes, WindowsComeBackWithTheMainOneUnlessTheApplicationHidThem) {
   screen::showWindow(window);
   EXPECT_FALSE(visIconic(second));
   EXPECT_TRUE(visIconic(hidden));
-  EXPECT_TRUE(input().starts_with("<D>"));
+  EXPECT_TRUE(begins(input(), "<D>"));
   vsetWindowHidden(hidden, false);
   vsetWindowHidden(view, true);
   EXPECT_FALSE(visIconic(hidden));

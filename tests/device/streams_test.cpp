@@ -3,6 +3,7 @@
 
 #include "device/viewports/text_windows.h"
 #include "runtime/failures/failure.h"
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 
 #include "window_fixture.h"
@@ -22,7 +23,7 @@ TEST(DriverStart, TakesTheDisplayOutOfTheArgumentsAndReadsTheServerData) {
   ::setenv("vmr_programs", directory.file("").c_str(), 1);
   const screen::memory_screen_t user;
   std::vector<std::string> arguments{"/bin/kavit", "-display", ":7", "board", "-display"};
-  EXPECT_TRUE(logOf([&] { vddInit(arguments); }).starts_with("DPX: WARNING - format error in file"));
+  EXPECT_TRUE(begins(logOf([&] { vddInit(arguments); }), "DPX: WARNING - format error in file"));
   ::unsetenv("vmr_programs");
 
   EXPECT_EQ(arguments, (std::vector<std::string>{"/bin/kavit", "board", "-display"}));

@@ -1,3 +1,4 @@
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 
 #include "display_fixture.h"
@@ -24,7 +25,7 @@ class Segments : public display_test_t {
 };
 
 TEST_F(Segments, KeepWhatIsDrawnUntilTheyAreInserted) {
-  EXPECT_EQ(sentBy([] { defineLabelled(0, {1, 2}); }).find("point"), std::string::npos);
+  EXPECT_FALSE(holds(sentBy([] { defineLabelled(0, {1, 2}); }), "point"));
   dspASeg(0);
   dspLab(3), dspPoint({3, 1});
   dspESeg();

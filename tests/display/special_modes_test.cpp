@@ -5,6 +5,7 @@
 #include "display/state/package.h"
 #include "display/state/pool.h"
 #include "runtime/failures/failure.h"
+#include "support/look_for.h"
 
 #include "display_fixture.h"
 
@@ -103,9 +104,8 @@ TEST_F(SpecialModes, APoolJoinsFreeBlocksMovesContentsAndRefusesStrangers) {
   EXPECT_TRUE(dump.ends_with("Total used 200080 total free 455104 dummyzeroes 2\n\r")) << dump;
 
   pool.release(text);
-  EXPECT_TRUE(logOf([&] {
-                EXPECT_THROW(pool.release(text), failure_t);
-              }).starts_with("DPX: Assertion dspbotched -- p (dspmalloc/dspbotch)\n"));
+  EXPECT_TRUE(begins(logOf([&] { EXPECT_THROW(pool.release(text), failure_t); }),
+                     "DPX: Assertion dspbotched -- p (dspmalloc/dspbotch)\n"));
 }
 
 }  // namespace

@@ -1,3 +1,5 @@
+#include "support/look_for.h"
+
 #include "display_fixture.h"
 
 namespace kavit {
@@ -101,10 +103,10 @@ TEST_F(Viewports, AWindowChoosesItsDeviceCoordinates) {
   EXPECT_EQ(dspVisp({{59000, 0}, {61000, 5}}), -1);
   dspSW({7, 7}, {7, 7});
   EXPECT_EQ(dspInqWin(), (box_t{{7, 7}, {8, 8}}));
-  EXPECT_NE(sentBy([] {
-              dspLimits(WHOLE_RANGE.ll, WHOLE_RANGE.ur), dspLLDWin({100, 100}, {200, 300});
-            }).find("low level dynamics window is (50, 0) (250,400)\nkill all chunks \n"),
-            std::string::npos);
+  EXPECT_TRUE(holds(sentBy([] {
+                      dspLimits(WHOLE_RANGE.ll, WHOLE_RANGE.ur), dspLLDWin({100, 100}, {200, 300});
+                    }),
+                    "low level dynamics window is (50, 0) (250,400)\nkill all chunks \n"));
 }
 
 TEST_F(Viewports, SetWinWidensToWholeUnitsAPixel) {

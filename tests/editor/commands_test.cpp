@@ -5,6 +5,7 @@
 #include "design/interaction/selection.h"
 #include "design/settings/option_setters.h"
 #include "editor/windows/message_line.h"
+#include "support/look_for.h"
 #include "support/screenshot.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
@@ -57,13 +58,13 @@ TEST(Commands, ASittingRoutesChecksUndoesReportsAndSaves) {
   keepPicture("autoroute_report", sitting.picture());
   EXPECT_EQ(openConnections(design), 0u);
   EXPECT_TRUE(shownReport(sitting).starts_with("Autoroute Report\nPass  Total")) << shownReport(sitting);
-  EXPECT_NE(shownReport(sitting).find("\nCompleted"), std::string::npos);
+  EXPECT_TRUE(holds(shownReport(sitting), "\nCompleted"));
   const std::string log = contentOf(sitting.job + ".rep");
   EXPECT_NE(log.find("Auto-routing results"), std::string::npos) << log;
   EXPECT_EQ(log.find("Completed"), log.rfind("Completed"));
 
   sitting.send("msg CHECK");
-  EXPECT_TRUE(shownReport(sitting).starts_with("Error Summary"));
+  EXPECT_TRUE(begins(shownReport(sitting), "Error Summary"));
   EXPECT_TRUE(design.errorMarkers.empty());
 
   sitting.send("msg UNDO");
@@ -72,7 +73,7 @@ TEST(Commands, ASittingRoutesChecksUndoesReportsAndSaves) {
   EXPECT_TRUE(sitting.result<bool>("canRedo"));
   sitting.send("msg REDO");
   sitting.send("msg REPORT");
-  EXPECT_TRUE(shownReport(sitting).starts_with("Board Status Report"));
+  EXPECT_TRUE(begins(shownReport(sitting), "Board Status Report"));
 
   EXPECT_TRUE(sitting.result<bool>("anythingChanged"));
   sitting.send("msg SAVE");

@@ -6,6 +6,7 @@
 #include "editor/glue/application.h"
 #include "runtime/files/files.h"
 #include "screen/messages.h"
+#include "support/look_for.h"
 #include "support/scripted_peer.h"
 #include "support/test_editor.h"
 #include "workspace/workspace.h"
@@ -274,7 +275,7 @@ TEST_F(Peers, RecordAMacroTogether) {
   EXPECT_TRUE(sitting.result<bool>("CEDexecuteMacro", "both"));
   EXPECT_EQ(settle(),
             (lines_t{"quillan: defineMacro both ", "quillan: finishMacro ", "quillan: executeMacro both "}));
-  EXPECT_NE(sitting.scratch.read("both.rmc").find("gl_gainEventMacroControl"), std::string::npos);
+  EXPECT_TRUE(holds(sitting.scratch.read("both.rmc"), "gl_gainEventMacroControl"));
   EXPECT_EQ(sitting.errors, "");
 }
 
@@ -290,8 +291,8 @@ TEST_F(Peers, WrongMessagesAndHalfPacketsDoNoHarm) {
   for (const char* text : {" ", "nonsense", "GotControl now", "undo many", "AckMessage nothing",
                            "SHOW_COMP ON", "undoEnd never 3", "passPID -1", "ENDGROUP"})
     tell(text);
-  EXPECT_NE(sitting.errors.find("Unknown message (GotControl now) from quillan"), std::string::npos);
-  EXPECT_NE(sitting.errors.find("expected parameter type int got many"), std::string::npos);
+  EXPECT_TRUE(holds(sitting.errors, "Unknown message (GotControl now) from quillan"));
+  EXPECT_TRUE(holds(sitting.errors, "expected parameter type int got many"));
 
   const std::string packet = scripted_peer_t::packet("SYNC_REQUEST");
   for (const std::string& piece : {packet.substr(0, 10), packet.substr(10, 25)}) {

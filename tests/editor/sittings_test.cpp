@@ -11,6 +11,7 @@
 #include "editor/windows/top_bar.h"
 #include "runtime/files/files.h"
 #include "runtime/text/formatted.h"
+#include "support/look_for.h"
 #include "support/test_editor.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
@@ -189,7 +190,7 @@ TEST(Sitting, AnEntryIsTakenExactlyWhenItIsEnabled) {
 TEST(Sitting, CommandsThatDestroyNeedASelection) {
   sitting_t user;
   user.play(key("\x7f"));
-  EXPECT_TRUE(user.takeAlerts().starts_with("Nothing is selected.\n"));
+  EXPECT_TRUE(begins(user.takeAlerts(), "Nothing is selected.\n"));
   user.play(at("click", 20, 20) + key("\x7f"));
   EXPECT_EQ(user.open(), 3);
   user.play(at("click", 20, 30) + menu("HIDMENU_AROUTE"));
@@ -217,7 +218,7 @@ TEST(Sitting, FindingStepsThroughAllAndBeginsAgain) {
   user.play(next);
   EXPECT_EQ(user.selected(), 1);
   user.play(menu("EDIT_ERROR"));
-  EXPECT_TRUE(user.takeAlerts().starts_with("No error"));
+  EXPECT_TRUE(begins(user.takeAlerts(), "No error"));
   EXPECT_FALSE(user.send(next));
 }
 
@@ -317,7 +318,7 @@ TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {
   const auto earlier = std::filesystem::last_write_time(user.job + ".oif") - std::chrono::seconds(1);
   std::filesystem::last_write_time(user.job + ".rif", earlier);
   user.play(menu("FILE_REVERT") + CONFIRM);
-  EXPECT_NE(user.takeAlerts().find("File > Load Delta"), std::string::npos);
+  EXPECT_TRUE(holds(user.takeAlerts(), "File > Load Delta"));
   user.play(menu("FILE_LOADDELTA") + typed(user.job) + menu("FILE_SAVE") + menu("FILE_REVERT"));
   EXPECT_EQ(user.takeAlerts(), "");
   EXPECT_EQ(user.open(), 0);
@@ -328,7 +329,7 @@ TEST(Sitting, ALockedDesignNamesItsLockFile) {
   user.scratch.write("taken.rif", BOARD);
   user.scratch.write("taken.rlk", "");
   user.play(menu("FILE_OPEN") + typed(user.scratch.file("taken")));
-  EXPECT_NE(user.errors.find(user.scratch.file("taken.rlk")), std::string::npos);
+  EXPECT_TRUE(holds(user.errors, user.scratch.file("taken.rlk")));
 }
 
 // --- The pointer ---
@@ -435,7 +436,7 @@ TEST(Sitting, ARouteKeepsWhatWasFixed) {
 TEST(Sitting, TheTypedWidthIsRefusedUntilThereIsOne) {
   sitting_t user;
   user.play(menu("HIDMENU_WIDTYPED") + at("move", 10, 10) + key("x") + at("click", 30, 10));
-  EXPECT_TRUE(user.takeAlerts().starts_with("Type a track width"));
+  EXPECT_TRUE(begins(user.takeAlerts(), "Type a track width"));
   EXPECT_EQ(user.open(), 1);
   user.call("setWidthLen", "1");
   user.play(menu("HIDMENU_WIDTYPED"));

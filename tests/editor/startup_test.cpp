@@ -2,6 +2,7 @@
 #include "editor/peers/figures.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
+#include "support/look_for.h"
 #include "support/test_editor.h"
 
 namespace kavit {
@@ -121,7 +122,7 @@ TEST(Startup, AMacroIsRecordedWithItsModeAndOverwrittenOnlyWithConsent) {
   sitting.call("CEDcloseMacro");
   const std::string recorded = sitting.scratch.read("mine.rmc");
   EXPECT_LT(recorded.find("gl_standaloneMacro"), recorded.find("cancel"));
-  EXPECT_NE(recorded.find("cancel"), std::string::npos);
+  EXPECT_TRUE(holds(recorded, "cancel"));
 
   EXPECT_FALSE(sitting.result<bool>("CEDdefineMacro", "mine"));
   EXPECT_FALSE(sitting.result<bool>("CEDiStartedMacro"));
@@ -130,7 +131,7 @@ TEST(Startup, AMacroIsRecordedWithItsModeAndOverwrittenOnlyWithConsent) {
   ASSERT_TRUE(sitting.interpreter().macroLog().openEventMacroLog("mine"));
   sitting.send("cancel");
   sitting.call("doExit");
-  EXPECT_EQ(sitting.scratch.read("mine.rmc").find("gl_standaloneMacro"), std::string::npos)
+  EXPECT_FALSE(holds(sitting.scratch.read("mine.rmc"), "gl_standaloneMacro"))
       << "who leaves the program has finished the macro, too";
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "design/design_texts.h"
+#include "support/look_for.h"
 
 #include "program_fixture.h"
 
@@ -212,14 +213,14 @@ TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNothingElse) {
     EXPECT_EQ(scratch.read("out.rif"), "(none)");
   }
   EXPECT_EQ(runFiles("job.rcf", "in.rif", "in.rif", "run.sta"), 0);
-  EXPECT_NE(scratch.read("in.rif").find(".rou"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("in.rif"), ".rou"));
 }
 
 TEST_F(BatchRun, AFullDiskKeepsTheResultsThatWereThere) {
   scratch.write("out.rif", "old");
   EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "in.rif", "ulimit -f 1; '" KAVIT_PROGRAM "'"), 1);
   EXPECT_EQ(scratch.read("out.rif"), "old");
-  EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.err \"ERROR_WRITING_FILE\"\n"));
+  EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.err \"ERROR_WRITING_FILE\"\n"));
   const std::string files =
       scratch.file("job.rcf") + " " + scratch.file("in.rif") + " " + scratch.file("out.rif");
   EXPECT_EQ(run("-rcf " + files + " /dev/full"), 1);
@@ -233,7 +234,7 @@ TEST_F(BatchRun, ResultsAndStatusMayGoToTheOutput) {
   std::filesystem::copy(scratch.file("out"), scratch.file("out.rif"));
   EXPECT_NE(routing(), "");
   run(input + scratch.file("out.rif") + " /dev/stdout | cat > " + scratch.file("run.sta") + "; true");
-  EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.status F\n"));
+  EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.status F\n"));
 }
 
 TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
@@ -241,7 +242,7 @@ TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
                                       scratch.file("out.rif") +
                                       " ] && break; sleep 0.1; done; kill $!; wait $!' '" KAVIT_PROGRAM "'";
   EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "in.rif", untilItHasSaved), 1);
-  EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.err \"JOB_STOPPED\"\n"));
+  EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.err \"JOB_STOPPED\"\n"));
   EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "out.rif"), 0);
   EXPECT_NE(routing(), "");
 }

@@ -4,6 +4,7 @@
 
 #include "runtime/files/files.h"
 #include "runtime/system/child_process.h"
+#include "support/look_for.h"
 #include "support/scripted_peer.h"
 #include "support/source_tree.h"
 #include "support/x_server.h"
@@ -69,11 +70,11 @@ class EditorRun : public Program {
 TEST_F(EditorRun, EndsAfterItsMacroWithAStatusThatTells) {
   scratch.write("empty.rmc", "");
   EXPECT_EQ(run(job + " -b " + scratch.file("empty")), 0) << scratch.read("out") << scratch.read("err");
-  EXPECT_NE(scratch.read("out").find("1990,1991,1992,1993,1994"), std::string::npos);
-  EXPECT_EQ(scratch.read("err").find("not saved"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("out"), "1990,1991,1992,1993,1994"));
+  EXPECT_FALSE(holds(scratch.read("err"), "not saved"));
   scratch.write("lost.rmc", "menu TOPBAR_HIDMENU_AROUTE\n");
   EXPECT_EQ(run(job + " -b " + scratch.file("lost")), 0);
-  EXPECT_NE(scratch.read("err").find("not saved"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("err"), "not saved"));
   EXPECT_EQ(run(job + " -b " + scratch.file("missing")), 1);
   EXPECT_EQ(run(scratch.file("missing") + " -b " + scratch.file("empty")), 1);
   EXPECT_FALSE(fileExists(job + ".rlk"));
@@ -105,7 +106,7 @@ TEST_P(EndedBySignal, TheEditorSavesItsChanges) {
   moveComponent(1);
   editor->signal(GetParam());
   EXPECT_EQ(exitStatus(), 1);
-  EXPECT_NE(scratch.read("board.oif").find("U1"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("board.oif"), "U1"));
   EXPECT_FALSE(fileExists(job + ".rlk"));
 }
 INSTANTIATE_TEST_SUITE_P(EditorRun, EndedBySignal, testing::Values(SIGHUP, SIGBUS));

@@ -1,3 +1,5 @@
+#include "support/look_for.h"
+
 #include "program_fixture.h"
 
 namespace kavit {
@@ -5,9 +7,9 @@ namespace {
 
 TEST_F(Program, PrintsItsReportsAndEndsWell) {
   EXPECT_EQ(run("-h"), 0);
-  EXPECT_NE(scratch.read("out").find("\n   -window <w> <h> : window size width height\n"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("out"), "\n   -window <w> <h> : window size width height\n"));
   EXPECT_EQ(run("board -i"), 0);
-  EXPECT_TRUE(scratch.read("out").starts_with("Trackwright          4.7 C\n   LIBPORT_INTEL_NT\t 5.3.B\n"));
+  EXPECT_TRUE(begins(scratch.read("out"), "Trackwright          4.7 C\n   LIBPORT_INTEL_NT\t 5.3.B\n"));
   EXPECT_EQ(run("-s -h"), 0);
   EXPECT_EQ(scratch.read("out"), "");
 }
@@ -38,7 +40,7 @@ TEST_F(Program, TellsTheWaitingProcessThatAFailedJobHasEnded) {
 
 TEST_F(Program, TellsOfAPeerWordThatItCannotRead) {
   EXPECT_EQ(run("-znonsense -h"), 0);
-  EXPECT_TRUE(scratch.read("out").starts_with("bad format argument\n"));
+  EXPECT_TRUE(begins(scratch.read("out"), "bad format argument\n"));
 }
 
 TEST_F(Program, NeedsTheCatalogueOfItsMessageDirectory) {
@@ -47,9 +49,9 @@ TEST_F(Program, NeedsTheCatalogueOfItsMessageDirectory) {
   EXPECT_EQ(run("-rcf a b c " + scratch.file("status") + " -r 1 7 9 5 5> " + scratch.file("notice"),
                 scratch.file("kavit")),
             1);
-  EXPECT_NE(scratch.read("err").find("NO_LANGUANGE_CATALOG\n"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("err"), "NO_LANGUANGE_CATALOG\n"));
   EXPECT_EQ(scratch.read("status"), "\n.err \"NO_LANGUANGE_CATALOG\"\n");
-  EXPECT_TRUE(scratch.read("notice").ends_with("7 9"));
+  EXPECT_TRUE(ends(scratch.read("notice"), "7 9"));
 }
 
 TEST_F(Program, PrintsToALogFileWhenAskedTo) {

@@ -2,6 +2,7 @@
 #include "checks/crosstalk/noise.h"
 #include "design/items/item_geometry.h"
 #include "reports/reported_job.h"
+#include "support/look_for.h"
 #include "tools/edit/spread_crosstalk.h"
 
 namespace kavit {
@@ -122,7 +123,7 @@ TEST(crosstalk_noise_test, SaturationLimitAndTerminations) {
 TEST_F(crosstalk_test_t, Reports) {
   openWith(victim + neighbour + track("N2", {0, -7500}, {20000, -7500}));
   xtalkTree(reporter);
-  EXPECT_TRUE(report.text.starts_with(" BRIEF REPORT\n ============\n\nCROSSTALK REPORT BY NET\n"));
+  EXPECT_TRUE(begins(report.text, " BRIEF REPORT\n ============\n\nCROSSTALK REPORT BY NET\n"));
   EXPECT_TRUE(report.text.ends_with("-\nN1                      300.00         50.00            *\n"))
       << report.text;
   EXPECT_EQ(reporter.crosstalkNets, std::vector{&net("N1")});
@@ -141,7 +142,7 @@ TEST_F(crosstalk_test_t, Reports) {
   design.options.crosstalkViolations = true;
   xtalkTree(reporter);
   EXPECT_TRUE(
-      report.text.ends_with("\n\nNone of the selected nets have exceeded their crosstalk allowance\n\n\n\n"));
+      ends(report.text, "\n\nNone of the selected nets have exceeded their crosstalk allowance\n\n\n\n"));
   EXPECT_TRUE(reporter.crosstalkNets.empty());
 }
 

@@ -2,6 +2,7 @@
 #include <regex>
 
 #include "reports/reported_job.h"
+#include "support/look_for.h"
 
 namespace kavit {
 namespace {
@@ -47,7 +48,7 @@ Total number of errors : 0
   const std::string summary = report.text;
   EXPECT_TRUE(has(summary, " : 1\n\nTotal number of errors : 1\n"));
   brdstat(reporter);
-  EXPECT_TRUE(report.text.ends_with(summary));
+  EXPECT_TRUE(ends(report.text, summary));
 
   open(
       BOARD + routeOf("B", {{40000, 40000}, {50000, 40000}}) + routeOf("B", {{40000, 50000}, {50000, 50000}}),

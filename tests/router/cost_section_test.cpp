@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "runtime/program/program_options.h"
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {
@@ -20,7 +21,7 @@ TEST(cost_section, KeepsCostsInTheSettingsFile) {
   settings.readSettingsFile(file);
   EXPECT_EQ(costs.wrongWay, 0.5) << "a file is taken as it stands";
   settings.writeSettingsFile(file);
-  EXPECT_NE(scratch.read("a.set").find("r_costs.via.smoothing 1.6666\n"), std::string::npos);
+  EXPECT_TRUE(holds(scratch.read("a.set"), "r_costs.via.smoothing 1.6666\n"));
   costs = {};
   settings.readSettingsFile(file);
   EXPECT_EQ(costs.wrongWay, 0.5);

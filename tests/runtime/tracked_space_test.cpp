@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "runtime/memory/memory_reports.h"
+#include "support/look_for.h"
 
 namespace kavit {
 namespace {
@@ -18,8 +19,8 @@ TEST(TrackedSpace, RefusesASecondFreeAndListsWhatIsLeft) {
   spcFreeChecked(blocks[0]);
   spcReport(stdout, false);
   const std::string told = testing::internal::GetCapturedStdout();
-  EXPECT_NE(told.find("Freeing unused space"), std::string::npos);
-  EXPECT_NE(told.find("** IN USE **\nNumber of outstanding allocations : 2\n"), std::string::npos);
+  EXPECT_TRUE(holds(told, "Freeing unused space"));
+  EXPECT_TRUE(holds(told, "** IN USE **\nNumber of outstanding allocations : 2\n"));
   EXPECT_EQ(spcGetCount(), 2);
 
   spcSetValidation(false);

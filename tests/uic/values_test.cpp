@@ -1,3 +1,4 @@
+#include "support/look_for.h"
 #include "uic/events/event_text.h"
 
 #include "session.h"
@@ -47,8 +48,7 @@ TEST(Values, TextIsReadByItsTypeAndWrittenBack) {
       EXPECT_EQ(forms.UICtypeToText(type, *value), written);
     }
   }
-  EXPECT_NE(session.errors.find("2) : No matching open bracket for a close bracket at position 1\n"),
-            std::string::npos);
+  EXPECT_TRUE(holds(session.errors, "2) : No matching open bracket for a close bracket at position 1\n"));
   EXPECT_EQ(forms.UICtypeFromText(type_t::point, "0000000affffffff"), value_t(point_t{10, -1}));
 }
 
