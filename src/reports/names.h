@@ -21,4 +21,11 @@ inline int pinNumber(const pad_item_t& pad) {
   return pad.pin + 1;
 }
 
+constexpr size_t COMPONENT_WIDTH = 10;  // of the columns for components in dialogues
+// A name in a column of a dialogue. What is too long shows its end: names that belong together begin alike.
+inline std::string nameCell(const std::string& name, size_t width) {
+  if (name.size() <= width) return std::string(width - name.size(), ' ') + name;
+  return ".." + name.substr(name.size() - width + 2);
+}
+
 }  // namespace kavit

@@ -88,5 +88,19 @@ TEST_F(tables_test_t, DifferentialPairs) {
   EXPECT_TRUE(has(diffPairList(design, {}).text(), "-\n\nNo differential pairs in selected data\n\n"));
 }
 
+TEST_F(tables_test_t, LongNamesOfAPairCanBeToldApart) {
+  const std::string clk = R"(attr "pin_diff_pair" "clk")";
+  const std::string first = "BACKPLANE_CONNECTOR_CLOCK_P", second = "BACKPLANE_CONNECTOR_CLOCK_N";
+  open(boardText() + PLAIN_UNITS + ".net \"" + first + R"(" U S 100 V "V" .net ")" + second +
+       R"(" U S 100 V "V" )" + LIBRARY + partAt("P1", {5000, 10000}, clk) + partAt("P2", {5000, 20000}, clk) +
+       partAt("N1", {7200, 10000}, clk) + partAt("N2", {7200, 20000}, clk) + ".con \"" + first +
+       R"(" "P1" 1 "P2" 1 .con ")" + second + R"(" "N1" 1 "N2" 1 )");
+  const sortable_table_t table = diffPairList(design, {&net(first)});
+  const auto lines = table.lines();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines[0][2], ".._CONNECTOR_CLOCK_P");
+  EXPECT_EQ(lines[1][2], ".._CONNECTOR_CLOCK_N");
+}
+
 }  // namespace
 }  // namespace kavit

@@ -1,5 +1,7 @@
 // The commands that work on the selection. Each shows its own name and the busy cursor; the state machines
 // make a step to undo of it. One that changes nothing says why in the message line.
+#include <functional>
+
 #include "checks/crosstalk/conductors.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/board_view.h"
@@ -81,7 +83,7 @@ void tell(message_line_t& line, const char* tool, const std::string& what) {
 }
 
 // True when it has changed something.
-bool runAsStep(workspace_t& workspace, const char* name, void (*run)(workspace_t&)) {
+bool runAsStep(workspace_t& workspace, const char* name, const std::function<void(workspace_t&)>& run) {
   const undo_operation_t step(workspace.undo, name);
   const whole_selection_t whole(workspace.design);
   run(workspace);
@@ -123,9 +125,6 @@ constexpr tool_t CHANGE_WIDTH{"Change Width", workpieces::TRACK,
 constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
                       always<"no track ends in the open">};
-constexpr tool_t MITRE{"Mitre", workpieces::TRACK,
-                       [](workspace_t& workspace) { mitreSelectedNets(workspace.design); },
-                       always<"no corner has room for it">};
 
 std::string whyNotUnmitred(const design_t& design) {
   const bool curved = design.options.curvedRoutes;
@@ -196,9 +195,6 @@ std::string whyNotByMemory(const design_t& design) {
 constexpr tool_t MEMORY{"Memory", workpieces::CONNECTION,
                         [](workspace_t& workspace) { memoryRouteSelected(workspace.router); },
                         whyNotByMemory};
-constexpr tool_t BUS{"Bus Route", workpieces::TRACK,
-                     [](workspace_t& workspace) { routeBusOfNets(workspace.router, netsOf(workspace)); },
-                     always<"no room beside the track">};
 constexpr tool_t SHIELD{"Shield", workpieces::TRACK,
                         [](workspace_t& workspace) { shieldNets(workspace.router, netsOf(workspace)); },
                         always<"no room beside the tracks">};
@@ -246,6 +242,28 @@ void minconTree(workspace_t& workspace, message_line_t& line) {
   tell(line, "Shorten", shorter ? "connections are shorter now" : "connections are the shortest");
 }
 
+void mitreTree(workspace_t& workspace, message_line_t& line) {
+  int missed = 0;
+  const bool changed =
+      runAsStep(workspace, "Mitre", [&](workspace_t& same) { missed = mitreSelectedNets(same.design); });
+  if (!changed)
+    tell(line, "Mitre", whyUnchanged(workspace.design, workpieces::TRACK, "no corner has room for it"));
+  else if (missed > 0)
+    tell(line, "Mitre", formatted("%d net(s) miss their delays", missed));
+}
+
+void busTree(editor_t& editor, workspace_t& workspace) {
+  const int boxes = editor.user->boxesShown();
+  bus_result_t bus;
+  runAsStep(workspace, "Bus Route",
+            [&](workspace_t& same) { bus = routeBusOfNets(same.router, netsOf(same)); });
+  if (editor.user->boxesShown() > boxes) return;
+  tell(*editor.messageLine, "Bus Route",
+       !bus.hasStart     ? "select the track's pad"
+       : bus.notLaid > 0 ? formatted("no room for %zu net(s)", bus.notLaid)
+                         : "all nets are laid");
+}
+
 // It takes the selected tracks away first, and finds no way for many of them.
 void riverTree(workspace_t& workspace, message_line_t& line) {
   runAsStep(workspace, "River Route", [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
@@ -266,13 +284,13 @@ uic::slice_t toolCallbacks() {
       {"minconTree", minconTree},
 
       {"tidyTree", runTool<TIDY>},
-      {"mitreTree", runTool<MITRE>},
+      {"mitreTree", mitreTree},
       {"unmitreTree", runTool<UNMITRE>},
       {"optimumSpaceTree", runTool<OPTIMUM>},
       {"joinTree", runTool<JOIN>},
       {"resxtalkTree", runTool<RESOLVE>},
       {"memoryTree", runTool<MEMORY>},
-      {"busTree", runTool<BUS>},
+      {"busTree", busTree},
       {"riverTree", riverTree},
       {"shieldTree", runTool<SHIELD>},
       {"footTree", runTool<FAN_OUT>},

@@ -5,6 +5,7 @@
 
 #include "design/design.h"
 #include "design/settings/units.h"
+#include "reports/names.h"
 #include "runtime/text/formatted.h"
 #include "tools/fanout/footprint_file.h"
 
@@ -15,14 +16,7 @@ namespace {
 constexpr int COMPONENTS_NOT_WRITTEN = 9250062;
 constexpr size_t COMPONENT_RULE_WIDTH = 112;
 
-// The widths of the columns for names in the dialogue. What is too long shows its end: names that come from
-// one library begin alike.
-constexpr size_t COMPONENT_WIDTH = 10, LIBRARY_WIDTH = 13;
-
-std::string cellOf(const std::string& name, size_t width) {
-  if (name.size() <= width) return std::string(width - name.size(), ' ') + name;
-  return ".." + name.substr(name.size() - width + 2);
-}
+constexpr size_t LIBRARY_WIDTH = 13;  // of the columns for names from a library in the dialogue
 
 table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& units,
                   const footprint_table_t& footprints) {
@@ -52,15 +46,15 @@ table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& unit
               {symbol, name},
               {alternate, symbol, name},
               {trueFirst(hasFootprint), name}};
-  row.lines.push_back({cellOf(name, COMPONENT_WIDTH),
+  row.lines.push_back({nameCell(name, COMPONENT_WIDTH),
                        formatted("%8.11s", xText.c_str()),
                        formatted("%8.11s", yText.c_str()),
                        formatted("%4d", rotation),
                        formatted("  %c  ", mark(swapped)),
                        formatted(" %c  ", mark(record.fixed)),
-                       cellOf(part, LIBRARY_WIDTH),
-                       cellOf(package, LIBRARY_WIDTH),
-                       cellOf(symbol, LIBRARY_WIDTH),
+                       nameCell(part, LIBRARY_WIDTH),
+                       nameCell(package, LIBRARY_WIDTH),
+                       nameCell(symbol, LIBRARY_WIDTH),
                        formatted("%10s", alternate.c_str()),
                        {mark(hasFootprint)}});
   row.text = formatted("%-11s %10s %10s  %6d    %c     %c %-12s %-12s %-12s %-12s  %c\n", name.c_str(),

@@ -25,6 +25,7 @@ constexpr int PAIRS_NOT_WRITTEN = 9250065;
 constexpr size_t PAIR_RULE_WIDTH = 92;
 constexpr size_t SECOND_NET = 2;  // where its terminals begin among those of a pair
 constexpr const char* BLANK = " ";
+constexpr size_t PAIR_WIDTH = 13, NET_WIDTH = 20;  // of the columns in the dialogue
 
 // --- Figures ---
 
@@ -90,6 +91,12 @@ std::string padText(const pad_item_t& pad) {
 std::string netText(const pad_item_t& pad) {
   return formatted("%13s", netName(pad.net()));
 }
+std::string padCell(const pad_item_t& pad) {
+  return nameCell(componentName(pad), COMPONENT_WIDTH) + formatted("-%-3d", pinNumber(pad));
+}
+std::string netCell(const pad_item_t& pad) {
+  return nameCell(netName(pad.net()), NET_WIDTH);
+}
 sort_key_t padKey(const pad_item_t& pad) {
   return {componentName(pad), largestFirst(pinNumber(pad))};
 }
@@ -98,22 +105,21 @@ sort_key_t padKey(const pad_item_t& pad) {
 void addLine(table_row_t& row, const diff_pair_t& pair, table_line_t cells, const std::string& text) {
   const bool isFirst = row.lines.empty();
   const std::string name = formatted("%13s", pair.name.c_str()), valid = pair.valid ? " Yes" : "  No";
-  cells.insert(cells.begin(), {isFirst ? name : BLANK, isFirst ? valid : BLANK});
+  cells.insert(cells.begin(), {isFirst ? nameCell(pair.name, PAIR_WIDTH) : BLANK, isFirst ? valid : BLANK});
   row.lines.push_back(std::move(cells));
   row.text += formatted("%-21s", isFirst ? (name + ' ' + valid + "   ").c_str() : "") + text + '\n';
 }
 
 void addPath(table_row_t& row, const diff_pair_t& pair, const path_t& path, const display_units_t& units,
              std::optional<double> parallel) {
-  const std::string net = netText(*path.from), from = padText(*path.from), to = padText(*path.to);
   const std::string length = formatted("%9s", formatLength(units, path.length).c_str()),
                     vias = formatted("%6d", path.vias);
-  std::string text = net + ' ' + from + ' ' + to;
+  std::string text = netText(*path.from) + ' ' + padText(*path.from) + ' ' + padText(*path.to);
   if (path.isRouted()) text += ' ' + length + ' ' + vias;
   if (parallel) text += formatted(" %6.1f", *parallel);
   addLine(row, pair,
-          {net, from, to, path.isRouted() ? length : BLANK, path.isRouted() ? vias : BLANK,
-           parallel ? formatted("%5.1f", *parallel) : BLANK},
+          {netCell(*path.from), padCell(*path.from), padCell(*path.to), path.isRouted() ? length : BLANK,
+           path.isRouted() ? vias : BLANK, parallel ? formatted("%5.1f", *parallel) : BLANK},
           text);
 }
 
@@ -146,7 +152,7 @@ table_row_t invalidRow(const diff_pair_t& pair) {
   table_row_t row;
   row.keys = {{pair.name}, last, {netName(first.net())}, padKey(first), last, last, last, last};
   for (const pad_item_t* pad : pair.pads)
-    addLine(row, pair, {netText(*pad), padText(*pad), BLANK, BLANK, BLANK, BLANK},
+    addLine(row, pair, {netCell(*pad), padCell(*pad), BLANK, BLANK, BLANK, BLANK},
             netText(*pad) + ' ' + padText(*pad));
   return row;
 }

@@ -46,15 +46,26 @@ box_t copperBox(const design_t& design, const item_t& item, int layer, double an
 
 closed_sides_t::closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit)
     : design_(design), exit_(exit) {
-  for (const item_t* item : itemsOf(net))
+  for (item_t* item : itemsOf(net))
     if (item->kind == item_kind_t::pad) blockPad(*item);
 }
 
-closed_sides_t::~closed_sides_t() {
-  for (item_t* block : blocks_) deleteItem(design_, block);
+closed_sides_t::closed_sides_t(design_t& design, const pad_item_t& pad, const box_t& within)
+    : design_(design), exit_(pad_exit_t::turning) {
+  for (item_t* item : itemsOf(*pad.net()))
+    if (item->kind == item_kind_t::pad && item != &pad && boxesOverlap(item->box, within)) blockPad(*item);
 }
 
-void closed_sides_t::blockPad(const item_t& pad) {
+closed_sides_t::~closed_sides_t() {
+  for (const block_t& block : blocks_) deleteItem(design_, block.area);
+}
+
+item_t* closed_sides_t::padOf(const item_t& area) const {
+  const auto block = std::ranges::find(blocks_, &area, &block_t::area);
+  return block == blocks_.end() ? nullptr : block->pad;
+}
+
+void closed_sides_t::blockPad(item_t& pad) {
   const double angle = pad.sides == ALL_SIDES ? 0 : angleOfSides(asPad(pad));
   for (int layer = pad.layers.low; layer <= pad.layers.high; ++layer) {
     if (!itemRoutableOnLayer(design_, pad, layer)) continue;
@@ -68,8 +79,7 @@ void closed_sides_t::blockPad(const item_t& pad) {
   }
 }
 
-void closed_sides_t::blockSides(const item_t& pad, const box_t& copper, double angle, int layer,
-                                int openSides) {
+void closed_sides_t::blockSides(item_t& pad, const box_t& copper, double angle, int layer, int openSides) {
   const net_t& net = *pad.net();
   const point_t at = asPad(pad).position;
   const coord_t half = (netTrackWidth(design_, net, layer, design_.options.widthType) + 1) / 2;
@@ -98,7 +108,7 @@ void closed_sides_t::blockSides(const item_t& pad, const box_t& copper, double a
         createShapeOnLayers(design_, item_kind_t::no_track_area, design_.unassignedNet->groups,
                             spanOf(layer, layer), {outline}, {});
     addItemToDesign(design_, *block);
-    blocks_.push_back(block);
+    blocks_.push_back({block, &pad});
   }
 }
 

@@ -17,17 +17,26 @@ enum class pad_exit_t : uint8_t { turning, straight, alongLayers };
 class closed_sides_t {
  public:
   closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit = pad_exit_t::turning);
+  // Of the other pads of a pad's net that lie at least partly within the box.
+  closed_sides_t(design_t& design, const pad_item_t& pad, const box_t& within);
   closed_sides_t(const closed_sides_t&) = delete;
   closed_sides_t& operator=(const closed_sides_t&) = delete;
   ~closed_sides_t();
 
+  // The pad that an area keeps tracks out of; null for one that lies there anyway.
+  item_t* padOf(const item_t& area) const;
+
  private:
-  void blockPad(const item_t& pad);
-  void blockSides(const item_t& pad, const box_t& copper, double angle, int layer, int openSides);
+  struct block_t {
+    item_t *area, *pad;
+  };
+
+  void blockPad(item_t& pad);
+  void blockSides(item_t& pad, const box_t& copper, double angle, int layer, int openSides);
 
   design_t& design_;
   const pad_exit_t exit_;
-  std::vector<item_t*> blocks_;
+  std::vector<block_t> blocks_;
 };
 
 }  // namespace kavit

@@ -6,6 +6,7 @@
 #include <optional>
 #include <unordered_set>
 
+#include "checks/delay_check.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -181,9 +182,15 @@ void mitreNets(design_t& design, const std::vector<net_t*>& nets) {
   mitre_run_t(design).run(nets);
 }
 
-void mitreSelectedNets(design_t& design) {
+int mitreSelectedNets(design_t& design) {
   const command_scope_t command(design, "Mitering");
+  std::vector<std::pair<net_t*, int>> tuned;
+  for (net_t* net : selectedNets(design))
+    if (net->ordered) tuned.emplace_back(net, countDelayViolations(design, *net));
   mitreNets(design, selectedNets(design));
+  return static_cast<int>(std::ranges::count_if(tuned, [&](const auto& before) {
+    return countDelayViolations(design, *before.first) > before.second;
+  }));
 }
 
 }  // namespace kavit

@@ -14,6 +14,7 @@
 #include "design/items/create_item.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/line_equation.h"
+#include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 #include "tools/checked_step.h"
@@ -116,8 +117,12 @@ bool new_fanout_t::padHasRoom() const {
 }
 
 bool new_fanout_t::fits() const {
-  return !items_.empty() && items_.back()->kind == item_kind_t::via &&
-         (design_.options.errors || (itemsAreClear(design_, items_) && padHasRoom()));
+  if (items_.empty() || items_.back()->kind != item_kind_t::via) return false;
+  if (design_.options.errors) return true;
+  box_t box;
+  for (const item_t* item : items_) extendBoxByBox(item->box, box);
+  const closed_sides_t closed(design_, pad_, box);
+  return itemsAreClear(design_, items_) && padHasRoom();
 }
 
 bool new_fanout_t::touchesOwnNet(const std::vector<item_t*>& ignored) const {

@@ -36,7 +36,7 @@ class new_fanout_t {
   new_fanout_t& operator=(const new_fanout_t&) = delete;
   ~new_fanout_t();
 
-  // It has a via, and is clear of other nets or errors are allowed.
+  // It has a via, and errors are allowed or it is clear of other nets and of the closed sides of other pads.
   bool fits() const;
   // Whether it comes too close to copper of its net other than its pad and these items.
   bool touchesOwnNet(const std::vector<item_t*>& ignored = {}) const;

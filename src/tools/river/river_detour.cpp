@@ -10,9 +10,11 @@
 #include "design/connectivity/reroot.h"
 #include "geometry/intersect.h"
 #include "router/pairs/route_following.h"
+#include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/river/river_outline.h"
+#include "tools/river/river_smoothing.h"
 
 namespace kavit {
 
@@ -79,9 +81,16 @@ auto obstacleOrder(const item_t* item) {
 
 class detour_t {
  public:
-  detour_t(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t& from, item_t& to)
-      : design_(design), track_(track), way_(way), from_(from), to_(to) {
+  detour_t(design_t& design, const leg_track_t& track, const closed_sides_t& closed,
+           std::vector<point_t>& way, item_t& from, item_t& to)
+      : design_(design), track_(track), closed_(closed), way_(way), from_(from), to_(to) {
     if (isPadKind(to.kind)) passed_.push_back(&to);
+  }
+
+  // A pad whose open sides are turned away from the other end is left so far that the way gets around it.
+  void goAroundEnds() {
+    if (way_.size() > 2 && hasExits(from_)) goAround(from_, way_[1], referencePoint(to_));
+    if (way_.size() > 2 && hasExits(to_)) goAround(to_, way_[way_.size() - 2], referencePoint(from_));
   }
 
   // Gets around the first obstacle for which that is possible.
@@ -105,6 +114,20 @@ class detour_t {
   }
 
  private:
+  static bool hasExits(const item_t& end) { return hasRestrictedExits(end) && (end.sides & ALL_SIDES) != 0; }
+
+  void goAround(item_t& end, point_t& exit, point_t towards) {
+    bool runsBack = false;
+    for (size_t piece = 0; piece + 1 < way_.size(); ++piece)
+      runsBack = runsBack || std::ranges::count(clashesOf(piece), &end) > 0;
+    if (!runsBack) return;
+    const coord_t spacing =
+        spacingBetween(design_, item_kind_t::x_track, &track_.net, end.kind, &track_.net, track_.layer);
+    const coord_t past = track_.width + 2 * spacing + 4 * design_.rules.trackGrid;  // beyond the ring
+    const point_t near = std::exchange(exit, padExitPoint(end, towards, track_.layer, past));
+    if (!routeAroundOutline(obstacleOutline(design_, end, track_))) exit = near;
+  }
+
   struct hindrance_t {
     std::vector<item_t*> obstacles;
     ring_t ring;  // around all of them
@@ -133,7 +156,8 @@ class detour_t {
     std::vector<item_t*> clashes;
     track_item_t track = trial(way_[piece], way_[piece + 1]);
     forEachConflict(design_, track, [&](item_t& other) {
-      if (&other != &track) clashes.push_back(&other);
+      item_t* pad = closed_.padOf(other);
+      if (&other != &track) clashes.push_back(pad ? pad : &other);
       return false;
     });
     std::ranges::stable_sort(clashes, {}, obstacleOrder);
@@ -143,7 +167,8 @@ class detour_t {
   // A pad or via with the routing that leaves it on this layer.
   std::vector<item_t*> obstaclesAt(item_t& clash) const {
     std::vector<item_t*> obstacles{&clash};
-    if (!isPadKind(clash.kind) || !padHasFanout(design_, clash)) return obstacles;
+    if (!isPadKind(clash.kind) || clash.net() == &track_.net || !padHasFanout(design_, clash))
+      return obstacles;
     rerootAtItem(design_, clash);
     const auto leaves = std::ranges::find_if(clash.end, [this](const item_t* item) {
       return isTrack(item->kind) && item->layers.contains(track_.layer);
@@ -201,6 +226,7 @@ class detour_t {
 
   design_t& design_;
   const leg_track_t& track_;
+  const closed_sides_t& closed_;
   std::vector<point_t>& way_;
   item_t &from_, &to_;
   std::unordered_map<const item_t*, hindrance_t> hindrances_;
@@ -209,13 +235,17 @@ class detour_t {
 
 }  // namespace
 
-bool detourObstacles(design_t& design, const leg_track_t& track, std::vector<point_t>& way, item_t& from,
-                     item_t& to) {
+bool detourObstacles(design_t& design, const leg_track_t& track, const closed_sides_t& closed,
+                     std::vector<point_t>& way, item_t& from, item_t& to) {
   const double longest = LONGEST_WAY * (pointDistanceD(way.front(), way.back()) + NEARBY * track.width);
-  detour_t detour(design, track, way, from, to);
+  detour_t detour(design, track, closed, way, from, to);
+  detour.goAroundEnds();
+  const std::vector<point_t> straight = way;
   while (!checkInterrupt() && lengthOf(way) < longest && detour.makeOne()) {
   }
-  return detour.isClear();
+  if (detour.isClear()) return true;
+  way = straight;
+  return false;
 }
 
 }  // namespace kavit

@@ -44,15 +44,16 @@ ring_t hexagonAround(line_t line, coord_t reach) {
   return ring;
 }
 
-ring_t padOutline(item_t& pad, int layer, coord_t clearance, coord_t grid) {
-  const item_part_t* part = partOnLayer(pad, layer);
+ring_t padOutline(item_t& pad, const leg_track_t& track, coord_t clearance, coord_t grid) {
+  const item_part_t* part = partOnLayer(pad, track.layer);
   if (!part || !part->shape) return octagonAround(pad.box, clearance, grid);
   const point_t at = referencePoint(pad);
   const auto placed = [at](const box_t& box) {
     return box_t{{at.x + box.ll.x, at.y + box.ll.y}, {at.x + box.ur.x, at.y + box.ur.y}};
   };
   const outline_t& outline = part->shape->outline;
-  if (outline.size() == 1 && outline.front().isCircle()) {
+  // The closed sides of a pad of the track's net are as long as those of the box.
+  if (pad.net() != &track.net && outline.size() == 1 && outline.front().isCircle()) {
     const circle_t circle = circleFromSegment(outline.front());
     return octagonAround(placed({circle.centre, circle.centre}), circle.radius + clearance, grid);
   }
@@ -71,7 +72,7 @@ ring_t obstacleOutline(const design_t& design, item_t& obstacle, const leg_track
   const coord_t clearance =
       spacingBetween(design, item_kind_t::x_track, &track.net, obstacle.kind, obstacle.net(), track.layer) +
       (track.width + 1) / 2;
-  if (isPadKind(obstacle.kind)) return padOutline(obstacle, track.layer, clearance, grid);
+  if (isPadKind(obstacle.kind)) return padOutline(obstacle, track, clearance, grid);
   if (!isStraightTrack(obstacle.kind)) return octagonAround(obstacle.box, clearance, grid);
   const line_t line = orderedTrackLine(obstacle);
   const coord_t reach = clearance + (asTrack(obstacle).width + 1) / 2;

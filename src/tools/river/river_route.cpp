@@ -134,11 +134,8 @@ class river_t {
     std::vector<point_t> way{from, padExitPoint(*a, to, layer, track.width),
                              padExitPoint(*b, from, layer, track.width), to};
     way.erase(std::unique(way.begin(), way.end()), way.end());
-    const std::vector<point_t> straight = way;
-    if (!detourObstacles(design_, track, way, *a, *b)) {
-      if (!design_.options.errors) return;
-      way = straight;
-    }
+    const closed_sides_t closed(design_, net);
+    if (!detourObstacles(design_, track, closed, way, *a, *b) && !design_.options.errors) return;
 
     std::vector<path_point_t> points;
     for (auto point = way.rbegin(); point != way.rend(); ++point) appendPathPoint(points, *point, layer);

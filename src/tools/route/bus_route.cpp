@@ -1,6 +1,7 @@
 #include "tools/route/bus_route.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -28,14 +29,14 @@ class bus_t {
     std::ranges::reverse(nodes_);
   }
 
-  void route() {
+  bus_result_t route() {
     if (guides_.size() != 1) {
       showMessage(9250064, "Inconsistent selection set - reselect pads or vias and one track segment.");
-      return;
+      return {};
     }
     item_t& guide = *guides_.front();
     item_t& start = chooseStart(guide);
-    if (!isNode(&start)) return;
+    if (!isNode(&start)) return {.hasStart = false};
 
     const operation_scope_t operation("Bus Routing");
     const locked_redraw_t redraw(design_);
@@ -45,11 +46,14 @@ class bus_t {
       return pointLineDistance(referencePoint(*node), line.start, line.end);
     };
     std::erase(nodes_, &start);
+    for (const item_t* node : nodes_) open_.insert(node->net());
+    open_.erase(start.net());
     std::ranges::stable_sort(nodes_, {}, [&](const item_t* node) { return std::abs(offset(node)); });
     const auto left =
         std::ranges::stable_partition(nodes_, [&](const item_t* node) { return offset(node) > 0; });
     routeSide(&guide, &start, {nodes_.begin(), left.begin()});
     routeSide(&guide, &start, left);
+    return {.notLaid = open_.size()};
   }
 
  private:
@@ -110,6 +114,7 @@ class bus_t {
       if (item_t* next = follow(*guide, *previous, *node)) {
         guide = next;
         previous = node;
+        open_.erase(node->net());
       }
     }
   }
@@ -117,13 +122,14 @@ class bus_t {
   router_t& router_;
   design_t& design_;
   std::vector<item_t*> nodes_, guides_;
+  std::unordered_set<const net_t*> open_;  // without a route so far
 };
 
 }  // namespace
 
-void routeBusOfNets(router_t& router, const std::vector<net_t*>& nets) {
+bus_result_t routeBusOfNets(router_t& router, const std::vector<net_t*>& nets) {
   const command_scope_t command(router.design, "Routing Bus");
-  bus_t(router, nets).route();
+  return bus_t(router, nets).route();
 }
 
 }  // namespace kavit

@@ -2,6 +2,7 @@
 // selected track on both of its sides.
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 namespace kavit {
@@ -9,6 +10,10 @@ namespace kavit {
 struct net_t;
 struct router_t;
 
-void routeBusOfNets(router_t& router, const std::vector<net_t*>& nets);
+struct bus_result_t {
+  bool hasStart = true;  // the pad or via at the end of the selected track is selected, too
+  size_t notLaid = 0;    // nets for which there was no room
+};
+bus_result_t routeBusOfNets(router_t& router, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

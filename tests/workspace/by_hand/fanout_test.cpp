@@ -140,6 +140,13 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
   EXPECT_EQ(count("A", [](const item_t& item) { return item.kind == item_kind_t::junction; }), 0);
 }
 
+TEST_F(SpecialFanout, DoesNotRunThroughAClosedSideOfAnotherPadOfItsNet) {
+  open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "U2" "R" "a" 10000 10800 0 0
+       .com "U3" "R" "a" 20000 10000 0 0 .con "A" "U1" 1 "U2" 1 "U3" 1)");
+  fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{10000, 11800}, {20000, 11000}}));
+}
+
 TEST_F(SpecialFanout, NeedsRoomForThePadOnAnInnerLayer) {
   open(crowdedInnerPadJob());
   setCurLayer(design, 2);
