@@ -62,12 +62,12 @@ prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& ne
 void prepared_nets_t::prepare(net_t& net) {
   design_t& design = router_.design;
   const std::vector<item_t*> items = itemsOf(net);
-  // Undo must not bring copper back as held.
-  const auto getsHeld = [&](const item_t* item) {
+  // Undo must not bring copper back as held, unless it was, and what was held before ends as unfixed.
+  const auto isFreed = [&](const item_t* item) {
     return item->kind != item_kind_t::junction && item->kind != item_kind_t::connection &&
-           item->fixState != fix_state_t::fixed && mustStay(design, *item);
+           (item->fixState == fix_state_t::held || (!isFixedOrHeld(*item) && mustStay(design, *item)));
   };
-  if (std::ranges::any_of(items, getsHeld)) tellNetChanging(design, net);
+  if (std::ranges::any_of(items, isFreed)) tellNetChanging(design, net);
   withheld_.note(net);
   for (item_t* item : items) {
     if (item->kind == item_kind_t::junction) continue;

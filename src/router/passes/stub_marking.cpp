@@ -6,6 +6,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"
 #include "geometry/edge.h"
 #include "router/router.h"
@@ -105,7 +106,7 @@ bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
 }
 
 void stub_marks_t::openPart(item_t& track, double open) {
-  if (open < 1) return;
+  if (open < 1 || isWireBond(router_.design, track)) return;  // no route begins on a wire
   edge_t edge = itemEdge(track);
   lengthenEdge(edge, false, open - itemLength(track));
   const item_t* junction = splitTrackAt(router_.design, track, edge.end);

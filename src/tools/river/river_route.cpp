@@ -71,6 +71,8 @@ class river_t {
   }
 
   void run() {
+    held_items_t held;
+    if (!design_.options.smoothing) holdWhatIsNotSelected(held);
     std::vector<item_t*> connections;
     for (net_t* net : nets_)
       if (!checkInterrupt()) collectConnections(*net, connections);
@@ -99,6 +101,13 @@ class river_t {
   bool isLooseSelectedTrack(const item_t& item) const {
     return isTrack(item.kind) && item.selected && !isDeleted(item) && !isFixedOrHeld(item) &&
            !isWireBond(design_, item);
+  }
+
+  // A route that fails goes with all that it was merged with.
+  void holdWhatIsNotSelected(held_items_t& held) {
+    for (const net_t* net : nets_)
+      for (item_t* item : itemsOf(*net))
+        if (isTrack(item->kind) && !item->selected && !isFixedOrHeld(*item)) held.hold(design_, *item);
   }
 
   void collectConnections(net_t& net, std::vector<item_t*>& connections) {
@@ -154,7 +163,9 @@ class river_t {
     for (const net_t* net : nets_) before.insert(net->connections.begin(), net->connections.end());
     for (std::vector<item_t*>& route : std::exchange(done_, {})) {
       for (item_t*& item : route) item = resolveReplacedItem(item);
-      std::erase_if(route, [](const item_t* item) { return !item || !isTrack(item->kind); });
+      // What has been merged with a fixed track stays with it.
+      std::erase_if(route,
+                    [](const item_t* item) { return !item || !isTrack(item->kind) || isFixedOrHeld(*item); });
       if (!itemsAreClear(design_, route)) unrouteItems(design_, route);
     }
     std::vector<item_t*> opened;

@@ -38,6 +38,14 @@ bool isPartOf(const net_checkpoint_t& routing, const item_t& item) {
   });
 }
 
+// What the run keeps in place, such as wire bonds and what is not selected.
+net_checkpoint_t heldPartOf(net_checkpoint_t routing) {
+  const auto isLoose = [](const auto& item) { return item.fixState != fix_state_t::held; };
+  std::erase_if(routing.tracks, isLoose);
+  std::erase_if(routing.vias, isLoose);
+  return routing;
+}
+
 class way_maker_t {
  public:
   way_maker_t(router_t& router, const std::vector<net_t*>& nets, int effortMode)
@@ -121,17 +129,19 @@ class way_maker_t {
     }
     for (item_t* item : itemsOf(net)) {
       if (!ripUpCandidate(design_, *item) || isPartOf(before, *item)) continue;
+      held_.try_emplace(&net, heldPartOf(before));
       setObjectFixState(design_, *item, fix_state_t::held);
-      held_.insert(&net);
     }
     return net.connections.size() + isFirst <= changed.openBefore(net);
   }
 
   void release() {
     for (const net_t* net : nets_) {
-      if (!held_.contains(net)) continue;
+      const auto heldBefore = held_.find(net);
+      if (heldBefore == held_.end()) continue;
       for (item_t* item : itemsOf(*net))
-        if (item->fixState == fix_state_t::held && (isTrack(item->kind) || item->kind == item_kind_t::via))
+        if (item->fixState == fix_state_t::held && (isTrack(item->kind) || item->kind == item_kind_t::via) &&
+            !isPartOf(heldBefore->second, *item))
           setObjectFixState(design_, *item, fix_state_t::unfixed);
     }
     held_.clear();
@@ -186,8 +196,9 @@ class way_maker_t {
   // Whose search looked everywhere else, until it had to end, before it crossed anything: crossing has to be
   // as cheap as in the first pass for them.
   net_set_t cutShort_;
-  net_set_t hopeless_;                                     // no way although all others would give way
-  net_set_t held_;                                         // with copper that stays for the time of a trial
+  net_set_t hopeless_;  // no way although all others would give way
+  // Nets with copper that stays for the time of a trial, and what of them was held before.
+  std::unordered_map<const net_t*, net_checkpoint_t> held_;
   std::unordered_map<const net_t*, net_set_t> crossedBy_;  // in this trial
   std::vector<taken_place_t> badPlaces_, blamed_;
 };

@@ -45,9 +45,11 @@ void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& che
                             via->layers, via->fixState);
     add(*item, via->error, via->selected);
   }
-  for (auto track = checkpoint.tracks.rbegin(); track != checkpoint.tracks.rend(); ++track)
-    add(*createTrack(design, net.groups, track->edge, track->width, track->layer, track->fixState),
-        track->error, track->selected);
+  for (auto track = checkpoint.tracks.rbegin(); track != checkpoint.tracks.rend(); ++track) {
+    item_t* item = createTrack(design, net.groups, track->edge, track->width, track->layer, track->fixState);
+    setObjectFixState(*item, track->fixState);  // new wire bonds are unfixed, but these may be held
+    add(*item, track->error, track->selected);
+  }
   if (net.isUnassigned()) return;
   buildNetGroups(design, net);
   syncNetLayerParts(design, net);
