@@ -1,0 +1,315 @@
+// Long sessions on small random boards: the router with changing options, on parts of nets, stopped in the
+// middle; all tools; undo and redo; saving, loading and going on. KAVIT_TEST_SESSIONS says how many instead
+// of a few, KAVIT_TEST_SEED with which one they begin, and KAVIT_TEST_KEEP where the board is kept as it was
+// before the last step.
+#include <array>
+
+#include "design/file/write_design.h"
+#include "design/items/routing_area.h"
+#include "router/passes/autoroute.h"
+#include "router/passes/memory_routing.h"
+#include "runtime/failures/signals.h"
+#include "runtime/scoped_value.h"
+#include "tools/edit/component_edit.h"
+#include "tools/edit/spread_crosstalk.h"
+#include "workspace/by_hand/random_tools.h"
+#include "workspace/random_board.h"
+
+namespace kavit {
+namespace {
+
+// Says yes to a stop that is asked for after so many steps of the router.
+struct impatient_user_t : route_progress_t {
+  int patience = 0;
+  void nodeExpands(const search_t&, const search_node_t&) override { step(); }
+  void connectionDone(const router_t&, const std::vector<item_t*>&, route_result_t) override { step(); }
+  void step() {
+    if (patience > 0 && --patience == 0) askToStop();
+  }
+};
+
+struct LongSessions : random_tools_t {
+  impatient_user_t user;
+  std::vector<lines_t> history;  // the board with so many steps to undo
+  std::string story;
+
+  bool confirmStop() override { return true; }
+  coord_t pickTolerance(const design_t&) const override { return random_board_t::GRID; }
+
+  // --- What is compared
+
+  struct copper_t {
+    const net_t* net;
+    layer_span_t layers;
+    line_t line;
+  };
+  template <class Condition>
+  std::vector<copper_t> copperThat(Condition counts) {
+    std::vector<copper_t> found;
+    for (const auto& each : design.nets)
+      for (const item_t* item : itemsOf(*each))
+        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && counts(*item))
+          found.push_back({each.get(), item->layers, itemEndPoints(*item)});
+    return found;
+  }
+  static bool any(const item_t&) { return true; }
+  static bool isFixed(const item_t& item) { return item.fixState == fix_state_t::fixed; }
+  // Places along it.
+  static std::array<point_t, 9> placesOn(const line_t& line) {
+    std::array<point_t, 9> places;
+    for (int i = 0; i <= 8; ++i)
+      places[i] = {line.start.x + (line.end.x - line.start.x) / 8 * i,
+                   line.start.y + (line.end.y - line.start.y) / 8 * i};
+    return places;
+  }
+  static bool isCovered(const copper_t& old, point_t at, const std::vector<copper_t>& copper) {
+    return std::ranges::any_of(copper, [&](const copper_t& each) {
+      return each.net == old.net && each.layers.contains(old.layers.low) &&
+             pointSegmentDistance(at, each.line.start, each.line.end) < 20;
+    });
+  }
+  // However it is cut into tracks.
+  void expectCovered(const std::vector<copper_t>& before, const std::vector<copper_t>& now,
+                     const std::string& which) {
+    for (const copper_t& old : before)
+      for (const point_t at : placesOn(old.line)) {
+        if (isCovered(old, at, now)) continue;
+        ADD_FAILURE() << old.net->name() << " has lost " << which << " copper at (" << at.x << "," << at.y
+                      << ") on " << int{old.layers.low};
+        return;
+      }
+  }
+  // Without what lies on selected copper, and is one with it.
+  std::vector<copper_t> unselectedCopper() {
+    std::vector<copper_t> found = copperThat([](const item_t& item) { return !item.selected; });
+    const std::vector<copper_t> selected = copperThat([](const item_t& item) { return item.selected; });
+    std::erase_if(found, [&](const copper_t& each) {
+      const auto places = placesOn(each.line);
+      return std::any_of(places.begin() + 1, places.end() - 1,
+                         [&](point_t at) { return isCovered(each, at, selected); });
+    });
+    return found;
+  }
+  std::map<std::string, size_t> openConnections() {
+    std::map<std::string, size_t> open;
+    for (const auto& each : design.nets) open[each->name()] = each->connections.size();
+    return open;
+  }
+
+  // --- Steps
+
+  void chooseAnything() {
+    chooseOptions();
+    options.undoLimit = 100;
+    options.effort = below(2) ? 10 : below(10);
+    options.passes = 1 + below(4);
+    options.errors = below(3) == 0;
+    options.reroute = below(2);
+    options.smoothing = below(5) == 0;
+    options.onlineDrc = below(4) == 0;
+    options.curvedRoutes = below(8) == 0;
+    options.vias = below(8) > 0;
+    options.viasUnderSmd = below(3) == 0;
+    options.moveComponents = below(2);
+    options.spiralVias = options.spiralVias && allowSpivia(design);
+    if (below(10) == 0 && !design.routingAreas.empty())
+      setRoutingArea(design, below(2) ? design.routingAreas.front() : nullptr);
+    tellOptionsChanged(design);
+  }
+  void select() {
+    clearSelection(design);
+    if (below(2)) return void(selectNets(design, "*"));
+    for (const auto& each : design.nets)
+      for (item_t* item : itemsOf(*each))
+        if (below(2)) selectItem(design, *item, true);
+  }
+
+  void route() {
+    const std::set<std::string> conflictsBefore = conflicts();
+    const std::map<std::string, size_t> openBefore = openConnections();
+    user.patience = below(2) ? 1 + below(200) : 0;
+    const bool wantsToStop = user.patience > 0;
+    const bool mayLeaveErrors = options.errors;
+    {
+      const scoped_value_t errors(
+          options.errors, mayLeaveErrors || (options.reroute && options.passes > 1 && !options.smoothing));
+      workspace.run("Autoroute", [&] { autoRouteSelected(workspace.router, mayLeaveErrors); });
+    }
+    EXPECT_FALSE(workspace.router.pass.pinOrderMarker) << "undo would leave it without its item";
+    const bool wasStopped = wantsToStop && user.patience == 0;
+    user.patience = 0;
+    takeStopRequest();
+    for (const auto& [name, open] : openConnections()) {
+      // What is in conflict goes when it is routed anew, and need not find another way.
+      const auto isOf = [&](const std::string& conflict) { return conflict.starts_with(name + " "); };
+      if (!wasStopped && options.reroute && std::ranges::any_of(conflictsBefore, isOf)) continue;
+      EXPECT_LE(open, openBefore.at(name)) << name << " has lost a connection";
+    }
+  }
+  void turnOrSwap() {
+    for (item_t* item : itemsOf(*oneOf(design.nets)))
+      selectItem(design, *item, isPadKind(item->kind) && below(2));
+    below(3) ? rotateSelectedComponents(design, workspace.undo)
+             : swapSelectedComponents(design, workspace.undo);
+  }
+  void command(int which) {
+    workspace.run("Command", [&] {
+      const std::vector<net_t*> nets = selectedNets(design);
+      switch (which) {
+        case 0:
+          return unrouteSelection(design);
+        case 1:
+          return tidySelectedNets(design);
+        case 2:
+          return minconTree(design);
+        case 3:
+          return void(memoryRouteSelected(workspace.router));
+        case 4:
+          return resolveCrosstalk(workspace.push, nets);
+        case 5:
+          return mitreSelectedNets(design);
+        case 6:
+          return unmitreSelectedNets(design);
+        case 7:
+          return optimumSpaceSelection(workspace.push);
+        case 8:
+          return changeWidthOfSelection(workspace.push);
+        case 9:
+          return riverRouteNets(workspace.router, nets);
+        default:
+          return joinTracksOfNets(workspace.router, nets);
+      }
+    });
+  }
+
+  void saveAndLoad() {
+    const lines_t joined = joinedPins();
+    const std::set<std::string> tooClose = conflicts();
+    const std::map<std::string, size_t> open = openConnections();
+    const std::string name = scratch.file("saved");
+    ASSERT_EQ(workspace.job.saveJob(name, true), JOB_SAVED);
+    std::map<std::string, std::vector<copper_t>> before;
+    for (const copper_t& each : copperThat(any)) before[each.net->name()].push_back(each);
+    workspace.job.closeJob();
+    ASSERT_EQ(workspace.job.loadJob(name), JOB_LOADED);
+    design.view = this;
+    EXPECT_EQ(difference(joined, joinedPins()), "") << "saved and loaded";
+    EXPECT_EQ(tooClose, conflicts()) << "saved and loaded";
+    EXPECT_EQ(open, openConnections()) << "saved and loaded";
+    std::vector<copper_t> old;
+    for (auto& [net, items] : before)
+      for (copper_t& each : items) old.push_back(each), old.back().net = findNet(design, net);
+    expectCovered(old, copperThat(any), "saved");
+    history = {board()};
+  }
+
+  void step() {
+    chooseAnything();
+    select();
+    const int deed = below(32);
+    std::ostringstream how;
+    how << "\ndeed " << deed << ": effort " << options.effort << ", " << options.passes << " passes, angle "
+        << options.angle << (options.errors ? ", errors" : "") << (options.pushing ? ", pushing" : "")
+        << (options.reroute ? ", re-route" : "") << (options.contour ? ", contour" : "")
+        << (options.smoothing ? ", smoothing" : "") << (options.moveComponents ? ", move components" : "")
+        << (options.curvedRoutes ? ", curved" : "");
+    const auto note = [&] { story += how.str(); };
+
+    if (deed == 0) return note(), saveAndLoad();
+    if (deed <= 3) return note(), undo();
+    if (deed <= 5) return note(), redo();
+    const size_t stepsBefore = steps();
+    const lines_t before = board();
+    const std::vector<copper_t> copperBefore = copperThat(any);
+    if (const char* path = std::getenv("KAVIT_TEST_KEEP")) writeRifFile(design, path);
+    const std::vector<copper_t> fixed = copperThat(isFixed);
+    const std::set<std::string> oldConflicts = conflicts();
+    // Tidying, corners, smoothing and joining concern what the selection is joined to.
+    const bool mayMoveOthers = options.pushing || deed >= 21 || deed == 12 || deed == 16 || deed == 17 ||
+                               (deed == 20 && options.smoothing);
+    const std::vector<copper_t> others = mayMoveOthers ? std::vector<copper_t>{} : unselectedCopper();
+    if (deed <= 10) {
+      note();
+      route();
+    } else if (deed < 22) {
+      how << " command " << deed - 11;
+      note();
+      command(deed - 11);
+    } else if (deed == 22) {
+      note();
+      turnOrSwap();
+    } else if (deed == 23) {
+      note();
+      workspace.run("Fix", [&] { below(2) ? fixSelectedItems(design) : unfixSelectedItems(design); });
+    } else {
+      note();
+      const int tool = workspace.run("work", [&] { return work(); });
+      story += " tool " + std::to_string(tool);
+    }
+    SCOPED_TRACE(story);
+    if (deed != 23) expectCovered(fixed, copperThat(isFixed), "fixed");
+    expectCovered(others, copperThat(any), "unselected");
+    if (!options.errors) {
+      for (const std::string& conflict : conflicts())
+        EXPECT_TRUE(oldConflicts.contains(conflict)) << conflict;
+    }
+    noteHistory(stepsBefore, copperBefore);
+    if (HasFailure()) ADD_FAILURE() << "The last step changed" << difference(before, board());
+  }
+
+  // --- Undo and redo
+
+  size_t steps() const { return workspace.undoStore.undoSteps().size(); }
+  void noteHistory(size_t stepsBefore, const std::vector<copper_t>& copperBefore) {
+    if (steps() != stepsBefore) {
+      history.resize(steps() + 1);
+    } else {  // tracks in one line may have been joined, no more
+      expectCovered(copperBefore, copperThat(any), "unrecorded");
+      expectCovered(copperThat(any), copperBefore, "before unrecorded");
+    }
+    history[steps()] = board();
+  }
+  void undo() {
+    if (!workspace.undoStore.canUndo()) return;
+    workspace.undo.undo();
+    SCOPED_TRACE(story);
+    EXPECT_EQ(difference(history.at(steps()), board()), "") << "undone";
+  }
+  void redo() {
+    if (!workspace.undoStore.canRedo()) return;
+    workspace.undo.redo();
+    SCOPED_TRACE(story);
+    EXPECT_EQ(difference(history.at(steps()), board()), "") << "redone";
+  }
+
+  void sit(unsigned seed) {
+    random.seed(seed);
+    const std::string text = random_board_t(random).text();
+    SCOPED_TRACE("session " + std::to_string(seed) + " on\n" + text);
+    open(text);
+    pitch = design.rules.minimumTrackPitch;
+    history = {board()};
+    story.clear();
+    const following_t following(workspace.router.followers, user);
+    for (int round = 0; round < 20 && !HasFailure(); ++round) {
+      step();
+      SCOPED_TRACE(story);
+      for (const auto& each : design.nets)
+        checkNetLaws(design, *each,
+                     [&](net_law_t law) { ADD_FAILURE() << each->name() << " breaks law " << law; });
+      expectNothingLost();
+      expectTruePicture();
+    }
+    design.view = &viewWithoutDisplay();
+    if (!HasFailure()) workspace.job.closeJob();
+  }
+};
+
+TEST_F(LongSessions, LeaveTheBoardSound) {
+  const char *wanted = std::getenv("KAVIT_TEST_SESSIONS"), *first = std::getenv("KAVIT_TEST_SEED");
+  const int sessions = wanted ? std::atoi(wanted) : 20, begin = first ? std::atoi(first) : 0;
+  for (int i = 0; i < sessions && !HasFailure(); ++i) sit(static_cast<unsigned>(begin + i));
+}
+
+}  // namespace
+}  // namespace kavit

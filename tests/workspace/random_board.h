@@ -1,0 +1,154 @@
+// Small random boards with much of what makes routing hard: parts that are turned, on either side or open on
+// few sides, inner pads that get copper only for a track, vias in steps, planes, routing areas, wire bonds,
+// orders of pins, and tracks that lie anywhere, some of them fixed.
+#pragma once
+
+#include <algorithm>
+#include <random>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "geometry/nearest_point.h"
+
+namespace kavit {
+
+class random_board_t {
+ public:
+  static constexpr coord_t GRID = 10000, SIZE = 2000000;
+
+  explicit random_board_t(std::mt19937& random) : random_(random) {}
+
+  std::string text() {
+    hasBonds_ = below(5) == 0;
+    layers_ = hasBonds_ ? 3 + below(2) : below(3) == 0 ? 3 + below(2) : 2;
+    hasPlane_ = layers_ > 2 && !hasBonds_ && below(3) == 0;
+    for (int net = below(4); net >= 0; --net) addNet({'"', static_cast<char>('A' + net), '"'});
+    return header() + nets_.str() + areas_.str() + library() + components_.str() + connections_.str() +
+           bondPads_.str() + tracks_.str();
+  }
+
+ private:
+  int below(size_t count) { return static_cast<int>(random_() % count); }
+  point_t anyPlace() { return {GRID * (10 + below(180)), GRID * (10 + below(180))}; }
+  point_t freePlace() {
+    for (;;) {
+      const point_t at = anyPlace();
+      if (std::ranges::any_of(places_, [&](point_t p) { return pointDistance(p, at) < 120000; })) continue;
+      places_.push_back(at);
+      return at;
+    }
+  }
+  static std::string rectangle(coord_t left, coord_t low, coord_t right, coord_t high) {
+    const point_t corners[] = {{left, low}, {right, low}, {right, high}, {left, high}, {left, low}};
+    std::ostringstream text;
+    text << " 4";
+    for (int i = 0; i < 4; ++i)
+      text << ' ' << corners[i].x << ' ' << corners[i].y << ' ' << corners[i + 1].x << ' ' << corners[i + 1].y
+           << " 0";
+    return text.str() + '\n';
+  }
+
+  std::string header() {
+    std::ostringstream text;
+    text << ".rif 5 .btp 0 0 " << (below(2) ? "1 1 " : "0 0 ");
+    const int vias = below(3);
+    if (layers_ < 4 || vias == 0) text << "P ";
+    if (layers_ == 4 && vias == 1) text << "B U N ";
+    if (layers_ == 4 && vias == 2) text << "B A 1 2 2 3 3 4 " << (below(2) ? "N " : "Y ");
+    text << GRID << ' ' << GRID << " .rol";
+    for (int layer = 1; layer <= layers_; ++layer)
+      text << ' ' << layer << ' '
+           << (hasBonds_ && layer == 1   ? 'B'
+               : hasPlane_ && layer == 2 ? 'P'
+                                         : "UXY"[below(3)]);
+    text << " .spc";
+    for (const char* rule :
+         {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
+      text << ' ' << rule << " 20000";
+    text << " .boa" << rectangle(0, 0, SIZE, SIZE);
+    if (below(5) == 0) text << ".rar \"LEFT\" D" << rectangle(0, 0, SIZE / 2, SIZE);
+    return text.str();
+  }
+
+  void addNet(const std::string& name) {
+    const int width = 20000 * (1 + below(4) / 2 * 2);
+    const bool isOrdered = below(6) == 0;
+    nets_ << ".net " << name << " U S 20000 U " << width << " V \"V\"" << (isOrdered ? " D" : "") << '\n';
+    if (hasPlane_ && areas_.str().empty())
+      areas_ << ".pop " << name << " 2" << rectangle(3 * GRID, 3 * GRID, SIZE - 3 * GRID, SIZE - 3 * GRID);
+    connections_ << ".con " << name;
+    const int pins = below(5) == 0 ? 1 : 2 + below(4);
+    for (int pin = 1; pin <= pins; ++pin) {
+      const point_t at = freePlace();
+      const std::string part = "\"U" + std::to_string(places_.size()) + "\" ";
+      const int angle = below(6) == 0 ? 15 * below(24) : 90 * below(4);
+      components_ << ".com " << part << '"' << (hasBonds_ && below(2) ? 'D' : "TM"[below(2)])
+                  << (below(3) == 0 ? 1 + below(15) : 15) << "\" \"a\" " << at.x << ' ' << at.y << ' '
+                  << angle << ' ' << (hasBonds_ ? 0 : below(2)) << '\n';
+      connections_ << ' ' << part << '1';
+      if (isOrdered) connections_ << " O \"" << pin << '"';
+      ends_.push_back(at);
+    }
+    connections_ << '\n';
+    for (int runs = below(4); runs > 0; --runs) addRun(name);
+    if (hasBonds_) addWire(name);
+    ends_.clear();
+  }
+
+  // Some tracks one after the other, often from a pin or to one.
+  void addRun(const std::string& net) {
+    point_t at = below(3) == 0 ? anyPlace() : ends_[random_() % ends_.size()];
+    const char letter = "UUUFR"[below(5)];
+    const int first = hasBonds_ ? 2 : 1;
+    int layer = first + below(static_cast<size_t>(layers_ - first + 1));
+    if (hasPlane_ && layer == 2) layer = 1;
+    tracks_ << ".rou " << net;
+    for (int tracks = 1 + below(3); tracks > 0; --tracks) {
+      point_t to = below(3) == 0 ? ends_[random_() % ends_.size()] : anyPlace();
+      (below(2) ? to.x : to.y) = below(2) ? at.x : at.y;
+      tracks_ << ' ' << layer << " 20000 " << letter << ' ' << at.x << ' ' << at.y << ' ' << to.x << ' '
+              << to.y;
+      at = to;
+    }
+    tracks_ << '\n';
+  }
+  void addWire(const std::string& net) {
+    const point_t from = ends_.front(), to{from.x + 80000, from.y + GRID * below(5)};
+    bondPads_ << ".bpd " << net << " \"B\" " << to.x << ' ' << to.y << " 1 " << layers_ << " 0 U\n";
+    tracks_ << ".rou " << net << " 1 5000 U " << from.x << ' ' << from.y << ' ' << to.x << ' ' << to.y
+            << '\n';
+  }
+
+  // Parts are called by what they are and the sides on which their pad is open: T goes through, M is mounted
+  // on a surface, D is a die.
+  std::string library() {
+    const auto disc = [](int low, int high) {
+      return " " + std::to_string(low) + " " + std::to_string(high) + " 1 -30000 0 30000 0 32766";
+    };
+    std::ostringstream text;
+    const int top = hasBonds_ ? 2 : 1;
+    text << ".pad \"V\" 20000" << disc(1, layers_) << " S" << disc(1, layers_) << " .pad \"M\" 0"
+         << disc(top, top) << " S" << disc(layers_, layers_) << " .pad \"B\" 0" << disc(1, 2) << " S"
+         << disc(1, 2) << " .sym \"S\" 1 \"a\" 0 0\n";
+    for (const char kind : {'T', 'M', 'D'})
+      for (int sides = 1; sides <= 15; ++sides)
+        text << " .pak \"" << kind << sides << "\" \"S\" 1 \"a\" \""
+             << (kind == 'T'   ? 'V'
+                 : kind == 'M' ? 'M'
+                               : 'B')
+             << "\" " << sides << (kind == 'D' ? " B" : "");
+    for (const char kind : {'T', 'M', 'D'})
+      for (int sides = 1; sides <= 15; ++sides)
+        text << " .par \"" << kind << sides << "\" \"" << kind << sides << "\" 0";
+    return text.str() + '\n';
+  }
+
+  std::mt19937& random_;
+  int layers_ = 2;
+  bool hasBonds_ = false, hasPlane_ = false;
+  std::ostringstream nets_, areas_, components_, connections_, bondPads_, tracks_;
+  std::vector<point_t> places_, ends_;
+};
+
+}  // namespace kavit
