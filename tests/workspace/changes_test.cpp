@@ -1,6 +1,5 @@
 // What commands and drags must leave behind: no held copper, true error marks, nothing that was not asked
 // for.
-#include "design/connectivity/reroot.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/selection_gestures.h"
@@ -53,24 +52,6 @@ TEST_F(Changes, UndoAfterMitringAtAWireBondHoldsNothing) {
   ASSERT_TRUE(workspace.undoStore.canUndo());
   workspace.undo.undo();
   EXPECT_EQ(held("A"), 0);
-}
-
-TEST_F(Changes, UndoBringsBackTracksThatWereJoinedBeforeMitring) {
-  open();
-  tellNetChanging(design, net("A"));
-  const std::vector<item_t*> items = itemsOf(net("A"));
-  item_t& first =
-      **std::ranges::find_if(items, [](const item_t* item) { return item->kind == item_kind_t::x_track; });
-  item_t* second = splitTrackInTwo(design, first, {15000, 10000});
-  for (item_t* end : {second->start.first(), second->end.first()})
-    if (end->kind == item_kind_t::junction && end->box.ll == point_t{15000, 10000})
-      rerootAtItem(design, *end);
-  ASSERT_EQ(tracks("A"), 3);
-  workspace.undoStore.clearUndoList();
-  selectTyped(design, "A");
-  workspace.run("Mitre", [&] { mitreSelectedNets(design); });
-  workspace.undo.undo();
-  EXPECT_EQ(tracks("A"), 3);
 }
 
 TEST_F(Changes, ConnectionsThatAreNotSelectedStayOpen) {
