@@ -152,8 +152,8 @@ class net_router_t {
 
   void routeConnections() {
     if (pass_.withheld) pass_.withheld->apply(design_, net_);
-    const scoped_value_t<item_t*> orderMarker(pass_.pinOrderMarker,
-                                              nullptr);  // only for as long as this lasts
+    // It is a connection of this net, which may be gone when the next one is routed.
+    const scoped_value_t<item_t*> orderMarker(pass_.pinOrderMarker, nullptr);
     // Each round joins two groups or puts one aside.
     for (size_t rounds = 2 * net_.connections.size(); rounds > 0 && !stopped_; --rounds) {
       if (checkInterrupt()) return;

@@ -20,8 +20,8 @@ struct terminal_pair_t {
 // is the pass's pinOrderMarker then.
 group_t* pickSourceGroup(router_t& router, net_t& net, const terminal_pair_t& terminals = {});
 
-// Notes what became of the connection that was to be routed from the source group. Whatever else hung from the
-// group goes on from the connection's other end.
+// Notes what became of the connection that was to be routed from the source group. Whatever else hung from
+// the group goes on from the connection's other end.
 void markConnectionAttempt(router_t& router, net_t& net, attempt_t attempt);
 
 // Those that were given up have another chance.

@@ -106,8 +106,8 @@ void withheld_connections_t::apply(design_t& design, net_t& net) const {
   }
   if (missing.empty()) return;
   rerootAtItem(design, *missing.front().first);
-  net.root =
-      missing.front().first;  // the old root may have stood on top of a tree that now hangs from another
+  // The old root may have stood on top of a tree that now hangs from another.
+  net.root = missing.front().first;
 }
 
 }  // namespace kavit

@@ -21,8 +21,8 @@ net_checkpoint_t makeCheckpoint(const net_t& net) {
     } else if (item->kind == item_kind_t::via ||
                (item->kind == item_kind_t::bond_pad && !asPad(*item).component)) {
       const pad_item_t& via = asPad(*item);
-      checkpoint.vias.push_back({via.definition, via.position, via.savedLayers(), via.kind, via.angle, via.fixState,
-                                 via.errorMark, via.selected});
+      checkpoint.vias.push_back({via.definition, via.position, via.savedLayers(), via.kind, via.angle,
+                                 via.fixState, via.errorMark, via.selected});
     }
   }
   return checkpoint;
