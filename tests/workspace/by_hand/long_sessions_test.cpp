@@ -157,27 +157,27 @@ struct LongSessions : random_tools_t {
       const std::vector<net_t*> nets = selectedNets(design);
       switch (which) {
         case 0:
-          return unrouteSelection(design);
+          return void(unrouteSelection(design));
         case 1:
-          return tidySelectedNets(design);
+          return void(tidySelectedNets(design));
         case 2:
-          return minconTree(design);
+          return void(minconTree(design));
         case 3:
           return void(memoryRouteSelected(workspace.router));
         case 4:
-          return resolveCrosstalk(workspace.push, nets);
+          return void(resolveCrosstalk(workspace.push, nets));
         case 5:
-          return mitreSelectedNets(design);
+          return void(mitreSelectedNets(design));
         case 6:
-          return unmitreSelectedNets(design);
+          return void(unmitreSelectedNets(design));
         case 7:
-          return optimumSpaceSelection(workspace.push);
+          return void(optimumSpaceSelection(workspace.push));
         case 8:
-          return changeWidthOfSelection(workspace.push);
+          return void(changeWidthOfSelection(workspace.push));
         case 9:
-          return riverRouteNets(workspace.router, nets);
+          return void(riverRouteNets(workspace.router, nets));
         default:
-          return joinTracksOfNets(workspace.router, nets);
+          return void(joinTracksOfNets(workspace.router, nets));
       }
     });
   }
