@@ -68,11 +68,13 @@ bool checkWhole(router_t& router, item_t& item) {
 bool checkNetClearance(router_t& router, net_t& net) {
   router.pass.conflicts.startNet(net);
   bool isClear = true;
-  for (item_t* item : itemsOf(net)) {
-    setItemErrorMark(router.design, *item, false);
-    isClear &= isFixedOrHeld(*item) ? checkLayerParts(router, *item) : checkWhole(router, *item);
-  }
+  for (item_t* item : itemsOf(net)) isClear &= checkItemClearance(router, *item);
   return isClear;
+}
+
+bool checkItemClearance(router_t& router, item_t& item) {
+  setItemErrorMark(router.design, item, false);
+  return isFixedOrHeld(item) ? checkLayerParts(router, item) : checkWhole(router, item);
 }
 
 void checkNetDelays(design_t& design, net_t& net) {

@@ -17,6 +17,8 @@ bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pa
 
 // Checks everything of the net that may move. Returns whether all of it is clear.
 bool checkNetClearance(router_t& router, net_t& net);
+// The same for one item of the net whose conflicts were last begun.
+bool checkItemClearance(router_t& router, item_t& item);
 // Brings the net's count of delay violations up to date, with errors in its pin order and stubs.
 void checkNetDelays(design_t& design, net_t& net);
 

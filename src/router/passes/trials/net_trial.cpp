@@ -13,38 +13,43 @@ namespace kavit {
 
 namespace {
 
-// What the search would pay for the net's routing, and a track's width for each corner.
-int64_t routingCost(const router_t& router, const net_t& net) {
-  int64_t cost = 0;
-  for (const item_t* item : itemsOf(net)) {
-    if (item->kind == item_kind_t::via)
-      cost += scaledViaCost(router.search, net, spanFraction(router.search, item->layers));
-    if (!isTrack(item->kind)) continue;
-    const line_t line = itemEndPoints(*item);
-    const int64_t dx = std::abs(int64_t{line.end.x} - line.start.x);
-    const int64_t dy = std::abs(int64_t{line.end.y} - line.start.y);
-    const double alongAxes = distanceCost(router.search, line.start, line.end, item->layers.low).value_or(0);
-    if (dx + dy > 0)
-      cost += static_cast<int64_t>(alongAxes * itemLength(*item) / static_cast<double>(dx + dy));
-    cost += asTrack(*item).width;
-  }
-  return cost;
+// What the search would pay for a track or via, and a track's width for the corner at its end.
+int64_t routingCost(const router_t& router, const item_t& item) {
+  if (item.kind == item_kind_t::via)
+    return scaledViaCost(router.search, *item.net(), spanFraction(router.search, item.layers));
+  const line_t line = itemEndPoints(item);
+  const int64_t dx = std::abs(int64_t{line.end.x} - line.start.x);
+  const int64_t dy = std::abs(int64_t{line.end.y} - line.start.y);
+  const double alongAxes = distanceCost(router.search, line.start, line.end, item.layers.low).value_or(0);
+  const double share = dx + dy > 0 ? itemLength(item) / static_cast<double>(dx + dy) : 0;
+  return static_cast<int64_t>(alongAxes * share) + asTrack(item).width;
+}
+
+bool isRouting(const item_t& item) {
+  return (isTrack(item.kind) || item.kind == item_kind_t::via) && item.net();
 }
 
 }  // namespace
 
 net_trial_t::net_trial_t(router_t& router) : changed_nets_t(router.design), router_(router) {}
 
-void net_trial_t::netChanging(net_t& net) {
-  const size_t before = count();
-  changed_nets_t::netChanging(net);
-  if (count() > before) costBefore_ += routingCost(router_, net);
+void net_trial_t::itemAdded(item_t& item) {
+  if (!isRouting(item)) return;
+  saved_ -= routingCost(router_, item);
+  added_.push_back(router_.design.store.handle(&item));
 }
 
-int64_t net_trial_t::saved() const {
-  int64_t saved = costBefore_;
-  for (const changed_t& changed : changed()) saved -= routingCost(router_, *changed.net);
-  return saved;
+void net_trial_t::itemLeaving(item_t& item) {
+  if (isRouting(item)) saved_ += routingCost(router_, item);
+}
+
+std::vector<item_t*> net_trial_t::added() const {
+  std::vector<item_t*> items;
+  for (const item_handle_t handle : added_) {
+    item_t* item = router_.design.store.find(handle);
+    if (item && item->indexed) items.push_back(item);
+  }
+  return items;
 }
 
 bool net_trial_t::isSound() const {

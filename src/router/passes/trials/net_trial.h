@@ -3,7 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
+#include "design/items/item_store.h"
 #include "router/passes/trials/changed_nets.h"
 
 namespace kavit {
@@ -14,11 +16,15 @@ class net_trial_t : public changed_nets_t {
  public:
   explicit net_trial_t(router_t& router);
 
-  void netChanging(net_t& net) override;
+  void itemAdded(item_t& item) override;
+  void itemLeaving(item_t& item) override;
 
   // By how much the routing of all changed nets is cheaper than before, at the search's prices. A net that is
   // open saves what its missing ways did cost.
-  int64_t saved() const;
+  int64_t saved() const { return saved_; }
+  // The tracks and vias that came and still are on the board. All that is wrong since the trial began is
+  // wrong with one of them.
+  std::vector<item_t*> added() const;
   // Complete, clear of everything, and no net has more delay errors than before.
   bool isSound() const;
 
@@ -26,7 +32,8 @@ class net_trial_t : public changed_nets_t {
 
  private:
   router_t& router_;
-  int64_t costBefore_ = 0;
+  int64_t saved_ = 0;
+  std::vector<item_handle_t> added_;
 };
 
 }  // namespace kavit

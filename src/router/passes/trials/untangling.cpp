@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/items/board.h"
@@ -187,19 +188,41 @@ class untangling_t {
       if (turns >= MOST_UNTANGLING_TURNS || trial.count() > MOST_NETS) return false;
       net_t& net = *waiting.front();
       waiting.pop_front();
-      takeOutConflicts(net);
+      takeOutConflicts(trial, net);
       if (!routeWithin(trial.saved(), net) || !trial.changedOnly(movable_)) return false;
-      if (!addCrossedNets(net, waiting)) return false;
+      if (!addCrossedNets(trial, net, waiting)) return false;
       if (!waiting.empty() && !isWorthATrial(static_cast<double>(trial.saved()))) return false;
     }
     return true;
   }
 
-  void takeOutConflicts(net_t& net) {
+  // Looks only at what the trial has changed: nets may join the whole board.
+  void takeOutConflicts(const net_trial_t& trial, net_t& net) {
     const deferred_delete_t deferred(design_);
-    checkNetClearance(router_, net);
+    router_.pass.conflicts.startNet(net);
+    for (item_t* item : itemsInQuestion(trial, net)) checkItemClearance(router_, *item);
     tellNetChanging(design_, net);
     ripUpForReroute(design_, net);
+  }
+
+  // Those of a net that may have come into conflict: what is new itself or lies beside something new, and
+  // pads with copper on the inner layers where a new track ends.
+  std::vector<item_t*> itemsInQuestion(const net_trial_t& trial, const net_t& net) {
+    std::vector<item_t*> items;
+    std::unordered_set<const item_t*> known;
+    const auto add = [&](item_t& item) {
+      if (item.net() == &net && known.insert(&item).second) items.push_back(&item);
+      return false;
+    };
+    for (item_t* item : trial.added()) {
+      if (item->net() != &net) {
+        forEachConflict(design_, *item, add);
+        continue;
+      }
+      add(*item);
+      forEachContact(*item, [&](item_t& end, contact_side_t) { return end.perLayerParts && add(end); });
+    }
+    return items;
   }
 
   // What was saved so far limits what each new way may cost.
@@ -208,20 +231,27 @@ class untangling_t {
     if (most <= 0) return false;
     const scoped_value_t limit(router_.costs.mostForWay,
                                static_cast<int32_t>(std::min<int64_t>(most, pass_costs_t::NEVER - 1)));
-    giveNetTurn(router_, net, HIGHEST_EFFORT_MODE);
+    const scoped_value_t openList(router_.costs.openListLimits, router_.settings.openListExtraA);
+    const bool isOpen = net.connectionsStale || std::ranges::any_of(net.connections, [](const item_t* open) {
+                          return !isFixedOrHeld(*open);
+                        });
+    router_.pass.conflicts.startNet(net);
+    if (isOpen) {
+      const deferred_delete_t deferred(design_);
+      routeNet(router_, net, HIGHEST_EFFORT_MODE);
+    }
     return net.connections.empty();
   }
 
   // False when something is in the way that has to stay.
-  bool addCrossedNets(const net_t& net, std::deque<net_t*>& crossed) {
+  bool addCrossedNets(const net_trial_t& trial, const net_t& net, std::deque<net_t*>& crossed) {
     const auto hasToStay = [&](const item_t& other) {
       if (!movable_.contains(other.net())) return true;
       if (std::ranges::find(crossed, other.net()) == crossed.end()) crossed.push_back(other.net());
       return false;
     };
-    return std::ranges::none_of(itemsOf(net), [&](item_t* item) {
-      return (isTrack(item->kind) || item->kind == item_kind_t::via) &&
-             forEachConflict(design_, *item, hasToStay);
+    return std::ranges::none_of(trial.added(), [&](item_t* item) {
+      return item->net() == &net && forEachConflict(design_, *item, hasToStay);
     });
   }
 
@@ -237,6 +267,8 @@ class untangling_t {
 
 void untangleNets(router_t& router, const std::vector<net_t*>& nets, int time) {
   untangling_t untangling(router, nets, time);
+  // Trials keep to these marks.
+  for (net_t* net : nets) checkNetClearance(router, *net);
   for (net_t* net : nets) {
     untangling.run(*net);
     router.followers.tellAlways(&route_progress_t::workGoesOn, router);
