@@ -8,7 +8,7 @@ namespace kavit {
 namespace {
 
 // Asks about something with this name and the attribute `class`.
-bool holds(std::string_view expression, std::string_view name, std::string_view classValue = "C") {
+bool applies(std::string_view expression, std::string_view name, std::string_view classValue = "C") {
   return wildMatch(expression, [&](std::string_view attribute) -> std::optional<std::string_view> {
     if (attribute.empty()) return name;
     if (attribute == "class") return classValue;
@@ -55,25 +55,25 @@ TEST(AttributeQuery, PatternsMatchTheWholeValue) {
       {"=5", "x", false},
   };
   for (const auto& c : cases)
-    EXPECT_EQ(holds(c.expression, c.value), c.matches) << c.expression << " on " << c.value;
+    EXPECT_EQ(applies(c.expression, c.value), c.matches) << c.expression << " on " << c.value;
 }
 
 TEST(AttributeQuery, TestsAreCombined) {
-  EXPECT_TRUE(holds("{class} POWER* & ~A*", "GND", "POWER1"));
-  EXPECT_FALSE(holds("{class} POWER* & ~A*", "A1", "POWER1"));
-  EXPECT_TRUE(holds("~{other} *", "GND")) << "an attribute that is not there fails every test";
+  EXPECT_TRUE(applies("{class} POWER* & ~A*", "GND", "POWER1"));
+  EXPECT_FALSE(applies("{class} POWER* & ~A*", "A1", "POWER1"));
+  EXPECT_TRUE(applies("~{other} *", "GND")) << "an attribute that is not there fails every test";
   // Both group to the right.
-  EXPECT_FALSE(holds("x & y | *", "z"));
-  EXPECT_TRUE(holds("(x & y) | *", "z"));
-  EXPECT_TRUE(holds("z | y & x", "z"));
-  EXPECT_TRUE(holds("~~(~x)", "z"));
+  EXPECT_FALSE(applies("x & y | *", "z"));
+  EXPECT_TRUE(applies("(x & y) | *", "z"));
+  EXPECT_TRUE(applies("z | y & x", "z"));
+  EXPECT_TRUE(applies("~~(~x)", "z"));
 }
 
 TEST(AttributeQuery, FilesHoldExpressions) {
   const scratch_directory_t scratch;
   scratch.write("nets", "# the supply\nGND |\nVCC\n");
-  EXPECT_TRUE(holds("~@" + scratch.file("nets"), "D0"));
-  EXPECT_FALSE(holds("~@" + scratch.file("nets"), "VCC"));
+  EXPECT_TRUE(applies("~@" + scratch.file("nets"), "D0"));
+  EXPECT_FALSE(applies("~@" + scratch.file("nets"), "VCC"));
   scratch.write("itself", "A | @" + scratch.file("itself"));
   EXPECT_EQ(attribute_query_t("@" + scratch.file("itself")).error(), QUERY_FILE_NOT_READ);
 }
@@ -96,13 +96,13 @@ TEST(AttributeQuery, WhatCannotBeReadMatchesNothing) {
     EXPECT_EQ(query.errorPosition(), c.position) << c.expression;
     EXPECT_FALSE(query.matches([](std::string_view) { return "a"; })) << c.expression;
   }
-  EXPECT_FALSE(holds(std::string(1000000, '('), "a"));
+  EXPECT_FALSE(applies(std::string(1000000, '('), "a"));
 }
 
 TEST(AttributeQuery, ManyStarsTakeNoLongerThanOne) {
   std::string stars;
   for (int i = 0; i < 100; ++i) stars += "*a";
-  EXPECT_FALSE(holds(stars + "b", std::string(5000, 'a')));
+  EXPECT_FALSE(applies(stars + "b", std::string(5000, 'a')));
 }
 
 }  // namespace
