@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "support/look_for.h"
 #include "support/scratch_directory.h"
 #include "uic/macros/macro_files.h"
 
@@ -71,7 +72,9 @@ TEST_F(Macros, OfAListRunLastNamedFirstUpToOneThatIsMissing) {
   directory.write("all.rmc", "a\nb missing a");
   EXPECT_FALSE(player.runEventMacroFile("@all"));
   player.queueAtEnd("msg end");
-  EXPECT_EQ(session.give({}), "File not found.;b1;b2;a1;a2;end;");
+  const std::string said = session.give({});
+  EXPECT_TRUE(begins(said, "File not found.\n"));
+  EXPECT_TRUE(ends(said, "missing.rmc;b1;b2;a1;a2;end;"));
 }
 
 TEST_F(Macros, GiveUpAnEntryThatNobodyTakes) {

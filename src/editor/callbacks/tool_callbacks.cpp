@@ -78,8 +78,12 @@ class whole_selection_t {
   std::vector<std::pair<net_t*, part_t>> wholes_;
 };
 
+// The line of a small window has room for so many characters. There the reason must do without its tool.
+constexpr size_t ROOM_FOR_NOTE = 34;
+
 void tell(message_line_t& line, const char* tool, const std::string& what) {
-  line.note(std::string(tool) + ": " + what);
+  const std::string whole = std::string(tool) + ": " + what;
+  line.note(whole.size() <= ROOM_FOR_NOTE ? whole : what);
 }
 
 // True when it has changed something.
@@ -145,7 +149,7 @@ constexpr tool_t OPTIMUM{"Spread", workpieces::TRACK,
 
 std::string whyNotResolved(const design_t& design) {
   if (design.description.crosstalk.empty()) return "the design has no rules";
-  if (!canResolveCrosstalk(design)) return "set a spacing in Options > Crosstalk";
+  if (!canResolveCrosstalk(design)) return "Options > Crosstalk has no spacing";
   const auto hasLimit = [](const net_t* net) { return xtalkNetLimit(*net) > 0; };
   return std::ranges::none_of(selectedNets(design), hasLimit) ? "the nets have no limit"
                                                               : "no net can be improved";

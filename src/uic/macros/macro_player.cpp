@@ -28,7 +28,7 @@ bool macro_player_t::runEventMacroFile(std::string_view name) {
 bool macro_player_t::runFile(const std::string& path, int messageNumber, bool isList) {
   const std::optional<std::string> content = wholeFile(path);
   if (!content) {
-    application_.showInformation(MIOgetMessage(messageNumber, "File not found."));
+    application_.showInformation(MIOgetMessage(messageNumber, "File not found.") + "\n" + path);
     return false;
   }
   if (!isList) {
