@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "design/board_fixture.h"
+#include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
 #include "design/interaction/selection.h"
