@@ -204,6 +204,38 @@ TEST_F(tidy_t, FoldsATrackThatRunsBackOnlyWhereNothingIsFixed) {
   }
 }
 
+TEST_F(tidy_t, AFixedTrackThatRunsBackKeepsItsTurn) {
+  for (const coord_t rise : {0, 1000})
+    for (const fix_state_t state : {fix_state_t::unfixed, fix_state_t::fixed}) {
+      board_fixture_t other;
+      net_t& wires = other.net("A");
+      const point_t turn{2000, rise}, half{1000, rise / 2};
+      item_t &pad = other.pad(wires, {0, 0}), &end = other.pad(wires, half),
+             &node = other.junction(wires, turn);
+      item_t &there = other.track(wires, {0, 0}, turn), &back = other.track(wires, turn, half);
+      setObjectFixState(there, state);
+      setObjectFixState(back, state);
+      other.link({&pad, &there, &node, &back, &end});
+      tidyJunction(other.design, node, true);
+      EXPECT_EQ(netFaults(wires), "");
+      const bool turnRemains = std::ranges::any_of(itemsOf(wires), [&](const item_t* item) {
+        return isTrack(item->kind) && pointInBox(turn, item->box);
+      });
+      EXPECT_EQ(turnRemains, state == fix_state_t::fixed) << rise;
+    }
+}
+
+TEST_F(tidy_t, AJunctionThatARetracedWayLeavesAtAViaGoes) {
+  item_t &via = board.via(net, {0, 0}), &node = board.junction(net, {2000, 0}),
+         &end = board.junction(net, {0, 0});
+  item_t &there = board.track(net, {0, 0}, {2000, 0}), &back = board.track(net, {2000, 0}, {0, 0});
+  item_t &on = board.track(net, {0, 0}, {0, -1000}), &down = board.pad(net, {0, -1000});
+  board.link({&via, &there, &node, &back, &end, &on, &down});
+  tidyJunction(design, node, true);
+  EXPECT_EQ(netFaults(net), "");
+  EXPECT_EQ(itemsOf(net), (std::vector<item_t*>{&via, &on, &down}));
+}
+
 TEST_F(tidy_t, ConnectionsLeaveAStubOnlyWhenLoneEndsGo) {
   item_t &pad = board.pad(net, {0, 0}), &stub = board.track(net, {0, 0}, {1000, 0});
   item_t& end = board.junction(net, {1000, 0});

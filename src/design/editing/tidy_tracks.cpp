@@ -37,6 +37,11 @@ bool onSpan(point_t p, point_t from, point_t to) {
   return inX || ((p.x == from.x || p.x == to.x) && inY);
 }
 
+// Whether the second track, which begins where the first one ends, leads back over it.
+bool doublesBack(const edge_t& first, const edge_t& second) {
+  return onSpan(second.end, first.start, first.end) || onSpan(first.start, second.start, second.end);
+}
+
 bool continueEachOther(const edge_t& a, const edge_t& b) {
   if (a.isCircle() || b.isCircle() || a.start == b.end || std::abs(a.blg + b.blg) >= FULL_CIRCLE)
     return false;
@@ -99,7 +104,8 @@ bool tidying_t::tidyTrack(item_t& a, item_t& b) {
   if (second.start == second.end) return dropTracks(b, b);
   if (second.end == first.start && first.blg + second.blg == 0) return foldRetrace(a, b);
   if (a.kind == item_kind_t::angled_track &&
-      !segmentsCollinear(first.start, first.end, second.start, second.end))
+      (!segmentsCollinear(first.start, first.end, second.start, second.end) ||
+       (mustStay(a) && doublesBack(first, second))))  // one track would be shorter than the two
     return false;
   if (a.kind == item_kind_t::x_track || a.kind == item_kind_t::y_track) {
     if (onSpan(second.end, first.start, first.end)) return trimOverlap(a, b, first.end, true);
@@ -151,7 +157,7 @@ bool tidying_t::foldRetrace(item_t& a, item_t& b) {
   if (!mustStay(a) && !mustStay(b)) {
     item_t *above = a.start.first(), *below = b.end.first();
     if (!dropTracks(a, b)) return false;
-    if (work_) changedAround({above, below});
+    changedAround({above, below});
     return true;
   }
   const auto rank = [this](const item_t& track) { return &track == kept_ ? 5 : fixRank(track.fixState); };
