@@ -8,6 +8,7 @@
 
 #include "checks/net_laws.h"
 #include "editor/glue/application.h"
+#include "editor/windows/message_line.h"
 #include "support/test_editor.h"
 #include "workspace/workspace.h"
 
@@ -177,8 +178,9 @@ TEST(BadDay, DamagedFilesLeaveTheEditorAtWork) {
   user.scratch.write("mine.rmc", "gl_standaloneMacro\n" + menu("HIDMENU_MANROUTE") + at("click", 6, 34.5) +
                                      at("move", 10, 30) + key("e") + menu("HIDMENU_SELECT") +
                                      drag(1, 1, 20, 20) + "icon ICON_ZOOMIN\n" + key("f"));
-  user.play(menu("TOOLS_FOOTWRITE") + menu("FILE_SAVEDELTA") + typed(user.job) + menu("FILE_SAVESETT") +
-            typed(user.job));
+  user.play(menu("TOOLS_FOOTWRITE"));
+  EXPECT_EQ(user.editor.messageLine->text(), "Saved fan.out");
+  user.play(menu("FILE_SAVEDELTA") + typed(user.job) + menu("FILE_SAVESETT") + typed(user.job));
   const std::pair<std::string, std::string> reads[] = {
       {"fan.out", menu("EDIT_ALL") + menu("HIDMENU_UNROUTE") + menu("EDIT_ALL") + menu("TOOLS_FOOTPRINT")},
       {"board.oif", menu("FILE_LOADDELTA") + typed(user.job)},

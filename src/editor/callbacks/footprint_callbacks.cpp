@@ -7,6 +7,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/hooks.h"
+#include "editor/windows/message_line.h"
 #include "runtime/files/file_names.h"
 #include "tools/fanout/footprint_capture.h"
 #include "uic/interpreter.h"
@@ -20,12 +21,14 @@ using options_t = footprint_options_t;
 using text_t = const std::string&;
 
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
-  writeFootprints(workspace.design, workspace.footprints, [&editor, &workspace] {
+  const std::string file = baseName(workspace.footprints.outName);
+  const bool isWritten = writeFootprints(workspace.design, workspace.footprints, [&editor, &file] {
     bool overwrite = false;
-    editor.hooks->askNext(baseName(workspace.footprints.outName) + " exists. Replace it?");
+    editor.hooks->askNext(file + " exists. Replace it?");
     editor.interpreter->UICdoModalArgs("overDlg", overwrite);
     return overwrite;
   });
+  if (isWritten) editor.messageLine->note("Saved " + file);
 }
 
 void setLength(coord_t& length, const char* name, const design_t& design, text_t text) {

@@ -66,7 +66,7 @@ bool isSameFile(const std::string& a, const std::string& b) {
 
 }  // namespace
 
-void writeFootprints(design_t& design, footprint_options_t& options,
+bool writeFootprints(design_t& design, footprint_options_t& options,
                      const std::function<bool()>& mayOverwrite) {
   const command_scope_t command(design, "Footprint Writing");
   footprint_table_t table;
@@ -74,16 +74,22 @@ void writeFootprints(design_t& design, footprint_options_t& options,
     std::optional<footprint_table_t> stored = readFootprintFile(options.fileName);
     if (stored) table = std::move(*stored);
     // What could not be read would be lost.
-    if (!stored && isSameFile(options.fileName, options.outName)) return;
+    if (!stored && isSameFile(options.fileName, options.outName)) return false;
   }
   collectFootprints(design, table);
   // Without a pad there is only what was read, if anything.
-  if (design.selection.nets.empty() || table.empty())
-    return showMessage(9250058, "Nothing selected for updating and output.");
-  if (options.outName.empty())
-    return showMessage(9250057, "Output footprints filename has not been defined.");
-  if (fileExists(options.outName) && !mayOverwrite()) return;
-  if (writeFootprintFile(options.outName, table)) options.storeFootFileName(options.outName);
+  if (design.selection.nets.empty() || table.empty()) {
+    showMessage(9250058, "Nothing selected for updating and output.");
+    return false;
+  }
+  if (options.outName.empty()) {
+    showMessage(9250057, "Output footprints filename has not been defined.");
+    return false;
+  }
+  if (fileExists(options.outName) && !mayOverwrite()) return false;
+  if (!writeFootprintFile(options.outName, table)) return false;
+  options.storeFootFileName(options.outName);
+  return true;
 }
 
 }  // namespace kavit
