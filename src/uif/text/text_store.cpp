@@ -19,7 +19,7 @@ struct cell_span_t {
   int from, to;
 };
 
-cell_span_t spanOf(const text_store_t& text, const text_range_t& range, int line) {
+cell_span_t cellsOfLine(const text_store_t& text, const text_range_t& range, int line) {
   const int length = textDisplayLength(text, line);
   const int from = line == range.start.line ? std::min(range.start.column - 1, length) : 0;
   const bool endsInside = line == range.end.line && range.end.column != UIFTEXT_END;
@@ -204,7 +204,7 @@ text_fragment_t textCopyRange(const text_store_t& text, const text_range_t& rang
   text_fragment_t fragment;
   for (int line = range.start.line; line <= range.end.line; ++line) {
     const auto cells = textGetLine(text, line).cells.begin();
-    const auto [from, to] = spanOf(text, range, line);
+    const auto [from, to] = cellsOfLine(text, range, line);
     fragment.emplace_back().cells.assign(cells + from, cells + to);
   }
   if (range.end.column == UIFTEXT_END) fragment.emplace_back();
@@ -233,7 +233,7 @@ void textDeleteRange(text_store_t& text, const text_range_t& range) {
   const int lastLine = std::min(range.end.line, text.lineCount());
   for (int number = range.start.line; number <= lastLine; ++number) {
     text_line_t& line = text.lines[number - 1];
-    const auto [from, to] = spanOf(text, range, number);
+    const auto [from, to] = cellsOfLine(text, range, number);
     line.cells.erase(line.cells.begin() + from, line.cells.begin() + to);
     layOutTabs(line, text.tabWidth);
   }
@@ -257,7 +257,7 @@ void textSetRangeAttribute(text_store_t& text, const text_range_t& range, int ty
   const auto apply = [&](text_style_t& style) { style.attribute(type) = static_cast<uint8_t>(index); };
   for (int number = range.start.line; number <= range.end.line; ++number) {
     text_line_t& line = text.lines[number - 1];
-    auto [from, to] = spanOf(text, range, number);
+    auto [from, to] = cellsOfLine(text, range, number);
     // A tab is never cut.
     while (from > 0 && textCharacterAt(text, {number, from + 1}) == FILL_CELL) --from;
     while (textCharacterAt(text, {number, to + 1}) == FILL_CELL) ++to;

@@ -25,7 +25,7 @@ int64_t routingCost(const router_t& router, const item_t& item) {
   return static_cast<int64_t>(alongAxes * share) + asTrack(item).width;
 }
 
-bool isRouting(const item_t& item) {
+bool isTrackOrViaOfNet(const item_t& item) {
   return (isTrack(item.kind) || item.kind == item_kind_t::via) && item.net();
 }
 
@@ -34,13 +34,13 @@ bool isRouting(const item_t& item) {
 net_trial_t::net_trial_t(router_t& router) : changed_nets_t(router.design), router_(router) {}
 
 void net_trial_t::itemAdded(item_t& item) {
-  if (!isRouting(item)) return;
+  if (!isTrackOrViaOfNet(item)) return;
   saved_ -= routingCost(router_, item);
   added_.push_back(router_.design.store.handle(&item));
 }
 
 void net_trial_t::itemLeaving(item_t& item) {
-  if (isRouting(item)) saved_ += routingCost(router_, item);
+  if (isTrackOrViaOfNet(item)) saved_ += routingCost(router_, item);
 }
 
 std::vector<item_t*> net_trial_t::added() const {
