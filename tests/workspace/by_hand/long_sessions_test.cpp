@@ -225,8 +225,7 @@ struct LongSessions : random_tools_t {
     const std::vector<copper_t> fixed = copperThat(isFixed);
     const std::set<std::string> oldConflicts = conflicts();
     // Tidying, corners, spacing, smoothing and joining concern what the selection is joined to.
-    const bool mayMoveJoined =
-        deed == 12 || (deed >= 16 && deed <= 18) || (deed == 20 && options.smoothing);
+    const bool mayMoveJoined = deed == 12 || (deed >= 16 && deed <= 18) || (deed == 20 && options.smoothing);
     const bool mayMoveOthers = options.pushing || deed >= 21;
     std::vector<copper_t> others = mayMoveOthers ? std::vector<copper_t>{} : unselectedCopper();
     if (mayMoveJoined) std::erase_if(others, [](const copper_t& each) { return each.net->selection != 0; });
