@@ -309,6 +309,19 @@ TEST_F(component_move_test_t, AViaLeavesTheWireOfAnotherComponent) {
   EXPECT_EQ(connections("A"), 0u);
 }
 
+// On the second side it has a terminal, but no copper: there are no wires.
+TEST_F(component_move_test_t, ATrackDoesNotJoinATerminalWithoutCopper) {
+  design = loadText(boardText("1 B 2 X") + R"(.net "A" U S 100 V ""
+      .pad "P" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+      .sym "S" 1 "a" 0 0 .pak "D" "S" 1 "a" "P" 15 B .pak "K" "S" 1 "a" "P" 15 .par "DIE" "D" 0 .par "T" "K" 0
+      .com "U1" "DIE" "a" 100000 100000 0 0 .com "U2" "T" "a" 200000 100000 0 0
+      .con "A" "U1" 1 "U2" 1 .rou "A" 2 100 U 100000 100000 200000 100000 )");
+  ASSERT_EQ(connections("A"), 1u);
+  EXPECT_TRUE(setComponentSide(*design, component("U1"), 1));
+  EXPECT_EQ(connections("A"), 1u);
+  EXPECT_EQ(faults(), "");
+}
+
 TEST_F(component_move_test_t, AViaUnderAPadThatLeavesKeepsTheTracks) {
   std::string text = ROUTED;
   text.insert(text.find(".via"), ".via \"A\" \"V\" 195000 100000 1 2 U ");

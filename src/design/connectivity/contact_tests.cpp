@@ -12,6 +12,7 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
+#include "design/records/pad_shapes.h"
 #include "geometry/nearest_point.h"
 #include "geometry/point_in_outline.h"
 #include "geometry/shape.h"
@@ -45,6 +46,14 @@ bool areasMeet(const design_t& design, const item_t& a, const item_t& b) {
   return boxesMeet && itemSeparation(a, b).distance < 1;
 }
 
+// Tracks end on junctions, and not every pin has copper on their layer, or gets it with the track.
+bool takesPoint(const design_t& design, const item_t& item, const item_t& other) {
+  const int layer = other.layers.low;
+  if (pinBarsLayer(design, item, layer)) return false;
+  return !isPadKind(item.kind) || isPadKind(other.kind) || itemPresentOnLayer(design, item, layer) ||
+         layerPartNeeded(design, item, layer);
+}
+
 bool touch(const design_t& design, const item_t& first, const item_t& second, bool needsCopper) {
   const item_t *a = &first, *b = &second;
   shape_kind_t kindA = shapeKind(*a), kindB = shapeKind(*b);
@@ -65,10 +74,9 @@ bool touch(const design_t& design, const item_t& first, const item_t& second, bo
     return hasCopperFor(*b, *a) && (pointInCopper(track.edge.start, *b) || pointInCopper(track.edge.end, *b));
   }
   if (kindA == shape_kind_t::area) return areasMeet(design, *a, *b);
-  if (kindB == shape_kind_t::point) {
-    const bool isBarred = pinBarsLayer(design, *a, b->layers.low) || pinBarsLayer(design, *b, a->layers.low);
-    return referencePoint(*a) == referencePoint(*b) && !(needsCopper && isBarred);
-  }
+  if (kindB == shape_kind_t::point)
+    return referencePoint(*a) == referencePoint(*b) &&
+           (!needsCopper || (takesPoint(design, *a, *b) && takesPoint(design, *b, *a)));
   return pointInBox(referencePoint(*a), b->box) && hasCopperFor(*a, *b) &&
          pointInCopper(referencePoint(*a), *b);
 }
