@@ -14,6 +14,7 @@
 #include "design/items/routing_area.h"
 #include "design/measuring/touching_items.h"
 #include "design/ratsnest/connections.h"
+#include "design/records/pad_shapes.h"
 #include "geometry/grid.h"
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
@@ -236,6 +237,13 @@ class layer_router_t {
                           to.at});
   }
 
+  // The copper that a pad gets for a track on an inner layer needs room as well.
+  bool getsCopper(item_t& end) const {
+    if (!layerPartNeeded(design_, end, layer_)) return true;
+    item_part_t* part = addPadLayerPart(design_, end, layer_);
+    return part && itemIsClear(design_, *part);
+  }
+
   // A way that doubles back or is not clear is left out.
   bool insert(const memory_route_t& route, const std::vector<point_t>& way) {
     const auto isBehind = [](point_t a, point_t b) { return b.x < a.x; };
@@ -244,7 +252,11 @@ class layer_router_t {
     for (auto at = way.rbegin(); at != way.rend(); ++at) appendPathPoint(points, lane_.turned(*at), layer_);
     item_t &from = *route.from.item, &to = *route.to.item;
     std::vector<item_t*> items;
-    if (!applyStoredPath(router_.search, points, *from.group, route.width, true, items)) return false;
+    if (!getsCopper(from) || !getsCopper(to) ||
+        !applyStoredPath(router_.search, points, *from.group, route.width, true, items)) {
+      for (item_t* end : {&from, &to}) syncItemLayerParts(design_, *end);
+      return false;
+    }
     insertPathItems(design_, from, to, asPad(from).position, asPad(to).position, items);
     return true;
   }

@@ -7,8 +7,8 @@
 #include <string_view>
 
 #include "design/records/component_move.h"
+#include "push/narrow_ends.h"
 #include "tools/drag/drag_step.h"
-#include "tools/edit/clear_unrouting.h"
 
 namespace kavit {
 

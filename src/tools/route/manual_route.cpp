@@ -15,10 +15,10 @@
 #include "design/measuring/separation.h"
 #include "design/records/inactive_layers.h"
 #include "geometry/line_equation.h"
+#include "push/narrow_ends.h"
 #include "router/router.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/user_interface.h"
-#include "tools/edit/clear_unrouting.h"
 #include "tools/route/layer_change.h"
 #include "tools/route/leg_reach.h"
 #include "tools/route/route_push.h"
@@ -186,7 +186,7 @@ bool manual_route_t::commit() {
   // A route that runs back over older tracks takes them away.
   narrow_ends_t ends(design_);
   const box_t tail = tail_.box();
-  for (const item_t* item : itemsOf(*net()))
+  for (item_t* item : itemsOf(*net()))
     if (isTrack(item->kind) && boxesOverlap(item->box, tail) && !tail_.contains(*item)) ends.watch(*item);
   const bool isComplete = settleAndJoin();
   ends.keepClear();

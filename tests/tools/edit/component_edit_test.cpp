@@ -212,5 +212,29 @@ TEST_F(component_edit_test_t, AWideTrackThatLosesItsPadStaysClear) {
     }
 }
 
+// On a pad a track may reach over the border of the routing area.
+TEST_F(component_edit_test_t, ATrackThatLosesItsPadAtABorderGoesOrKeepsIt) {
+  for (const bool fixed : {false, true}) {
+    const auto board =
+        loadText(boardText() +
+                 R"(.rar "LEFT" D 4 0 0 30000 0 0 30000 0 30000 50000 0 30000 50000 0 50000 0 0 50000 0 0 0
+        .net "A" U S 100 V ""
+        .pad "P" 0 1 1 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766
+        .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+        .com "A1" "T" "a" 30000 10000 0 0 .com "A2" "T" "a" 10000 10000 0 0 .con "A" "A1" 1 "A2" 1
+        .rou "A" 1 100 )" +
+                 std::string(fixed ? "F" : "U") + " 10000 10000 30000 10000 ");
+    undo_store_t store(*board);
+    undo_brackets_t steps(store);
+    const component_t& part = *findComponent(*board, "A1");
+    const net_t& net = *findNet(*board, "A");
+    ASSERT_TRUE(itemsAreClear(*board, itemsOf(net)));
+    selectItem(*board, *part.pins[0].pad, true);
+    swapSelectedComponents(*board, steps);
+    EXPECT_EQ(part.record->side, fixed ? 0 : 1);
+    EXPECT_TRUE(itemsAreClear(*board, itemsOf(net)));
+  }
+}
+
 }  // namespace
 }  // namespace kavit

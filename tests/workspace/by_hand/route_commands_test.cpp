@@ -1,5 +1,8 @@
 #include "design/design_texts.h"
+#include "design/editing/unroute.h"
+#include "design/records/pad_shapes.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/memory_routing.h"
 #include "router/search/closed_sides.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/selection_commands.h"
@@ -34,6 +37,18 @@ TEST_F(RouteCommands, JoinDrawsTracksOutToTheirCrossingOrRunsStraightWhereThatIs
   EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{20000, 10000}}));
   EXPECT_EQ(routingOf("B"), "10000,30000-20000,31000");
   EXPECT_EQ(routingOf("C"), "");
+}
+
+TEST_F(RouteCommands, MemoryRoutingGivesInnerPadsTheirCopperWhereThereIsRoom) {
+  for (const bool isCrowded : {true, false}) {
+    workspace.job.closeJob();
+    open(changed(crowdedInnerPadJob(), "1 X 2 Y 3 X", "1 Y 2 X 3 Y"));
+    if (!isCrowded) unrouteItems(design, itemsOf(net("B")));
+    selectNets(design, "A");
+    workspace.run("route", [&] { memoryRouteSelected(workspace.router); });
+    EXPECT_EQ(tracks("A"), isCrowded ? 0 : 1);
+    for (const char* pad : {"A1", "A2"}) EXPECT_EQ(layerPartNeeded(design, padOf(pad), 2), isCrowded);
+  }
 }
 
 TEST_F(RouteCommands, BusFollowsTheGuideOnBothSides) {
@@ -87,17 +102,24 @@ TEST_F(RouteCommands, AutorouteSetsViasInStepsBesideEachOther) {
   }
 }
 
-// The round end of a wide track counts only as far as the narrow ones cover it that go on from there.
-TEST_F(RouteCommands, UnrouteLeavesTheNarrowTracksAtTheEndOfAFixedWideOne) {
-  open(handJob() + padsOf("A", {{10000, 10000}, {30000, 10000}, {20000, 2000}}) +
-       padsOf("B", {{20480, 20000}}) +
-       R"(.rou "A" 1 1000 F 10000 10000 20000 10000 1 100 U 20000 10000 30000 10000
-            1 100 U 20000 10000 20000 2000
-          .rou "B" 1 100 U 20480 20000 20480 10360)");
-  ASSERT_TRUE(isClear("A"));
-  selectNets(design, "A");
-  workspace.run("unroute", [&] { unrouteSelection(design); });
-  EXPECT_TRUE(isClear("A")) << routingOf("A");
+// The round end of a wide track counts only as far as the narrow ones cover it that go on from there. That it
+// is too close to something else does not matter.
+TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
+  for (const bool routesAnew : {false, true}) {
+    workspace.job.closeJob();
+    open(handJob() + padsOf("A", {{10000, 10000}, {12000, 2000}}) + padsOf("B", {{20480, 20000}}) +
+         padsOf("C", {{15000, 10000}, {16000, 4000}}) +
+         R"(.rou "A" 1 1000 F 10000 10000 20000 10000 1 100 U 20000 10000 20000 4000
+              1 100 U 20000 4000 12000 4000 1 100 U 12000 4000 12000 2000
+            .rou "B" 1 100 U 20480 20000 20480 10360)");
+    ASSERT_TRUE(isClear("B"));
+    selectNets(design, "A");
+    options.errors = options.reroute = routesAnew;
+    options.passes = 2;
+    workspace.run(
+        "step", [&] { routesAnew ? autoRouteSelected(workspace.router, false) : unrouteSelection(design); });
+    EXPECT_TRUE(isClear("B")) << routingOf("A");
+  }
 }
 
 TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {

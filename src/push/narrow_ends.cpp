@@ -1,0 +1,156 @@
+#include "push/narrow_ends.h"
+
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
+#include "design/editing/tidy_junctions.h"
+#include "design/editing/unroute.h"
+#include "design/items/board.h"
+#include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
+#include "design/measuring/track_backoff.h"
+
+namespace kavit {
+
+namespace {
+
+using nets_t = std::vector<const net_t*>;
+
+nets_t netsMet(design_t& design, item_t& track) {
+  nets_t nets;
+  forEachConflict(design, track, [&](const item_t& other) {
+    nets.push_back(other.net());
+    return false;
+  });
+  return nets;
+}
+
+bool meetsMore(design_t& design, item_t& track, const nets_t& before) {
+  return forEachConflict(design, track, [&](const item_t& other) {
+    return std::ranges::find(before, other.net()) == before.end();
+  });
+}
+
+point_t endAt(const track_item_t& track, contact_side_t side) {
+  const edge_t edge = itemEdge(track);
+  return side == AT_START ? edge.start : edge.end;
+}
+
+// Calls visit(wide, side, end) for every wider track that ends on the cover, by itself or on a junction with
+// it, until it returns true; returns whether it did.
+template <class Visitor>
+bool forEachWideEnd(item_t& cover, Visitor&& visit) {
+  if (!isTrack(cover.kind) && cover.kind != item_kind_t::via) return false;
+  return forEachContact(cover, [&](item_t& contact, contact_side_t) {
+    const bool isJunction = contact.kind == item_kind_t::junction;
+    item_t& end = isJunction ? contact : cover;
+    return std::ranges::any_of(isJunction ? listContacts(contact) : std::vector{&contact}, [&](item_t* wide) {
+      return wide != &cover && isTrack(wide->kind) && endBackoff(asTrack(*wide), &end) > 0 &&
+             visit(asTrack(*wide), contactSide(*wide, end), end);
+    });
+  });
+}
+
+// Whether its round end would be too close in the open.
+bool needsCover(design_t& design, track_item_t& wide, contact_side_t side) {
+  track_item_t open = trialTrack(design, *wide.net(), wide.edge, wide.width, wide.layers.low);
+  (side == AT_START ? open.end : open.start) = side == AT_START ? wide.end : wide.start;
+  return meetsMore(design, open, netsMet(design, wide));
+}
+
+// Board outlines and routing areas have records of their own for what lies outside.
+bool liesAtBoundary(design_t& design, const track_item_t& track) {
+  return design.tree.visit(clearanceRegion(design, track, 1), track.layers, [](const item_part_t& part) {
+    return part.kind == item_kind_t::board_outline || part.kind == item_kind_t::routing_area;
+  });
+}
+
+}  // namespace
+
+bool coversEndThatStays(design_t& design, item_t& cover, const std::function<bool(const item_t&)>& stays) {
+  return forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
+    return stays(wide) && needsCover(design, wide, side);
+  });
+}
+
+bool narrow_ends_t::watch(item_t& cover) {
+  if (isDeleted(cover)) return true;
+  if (coversEndThatStays(design_, cover, [](const item_t& wide) { return isFixedOrHeld(wide); }))
+    return false;
+  forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, item_t& end) {
+    necks_.push_back({design_.store.handle(&wide), endAt(wide, side), wide.width - 2 * endBackoff(wide, &end),
+                      netsMet(design_, wide)});
+    return false;
+  });
+  return true;
+}
+
+void narrow_ends_t::watchEnds(const net_t& net) {
+  if (net.isUnassigned()) return;
+  for (item_t* item : itemsOf(net)) {
+    if (!isTrack(item->kind) || isWireBond(design_, *item)) continue;
+    track_item_t& track = asTrack(*item);
+    for (const contact_side_t side : {AT_START, AT_END}) {
+      item_t* end = (side == AT_START ? track.start : track.end).first();
+      const coord_t backoff = endBackoff(track, end);
+      const bool isCovered = backoff > 0 || (end && isPadKind(end->kind) && liesAtBoundary(design_, track));
+      if (!isCovered || 2 * backoff >= track.width) continue;
+      necks_.push_back({design_.store.handle(item), endAt(track, side),
+                        backoff > 0 ? track.width - 2 * backoff : 0, netsMet(design_, track)});
+    }
+  }
+}
+
+bool narrow_ends_t::fixedTracksAreClear(const std::vector<item_t*>& moved) const {
+  return std::ranges::all_of(necks_, [&](const neck_t& neck) {
+    const item_t* wide = design_.store.find(neck.wide);
+    if (!wide || !isFixedOrHeld(*wide)) return true;
+    const track_item_t& track = asTrack(*wide);
+    track_item_t later = trialTrack(design_, *track.net(), track.edge, track.width, track.layers.low);
+    later.start = track.start;
+    later.end = track.end;
+    for (item_t* pad : moved)
+      if (isPadKind(pad->kind) && asPad(*pad).position == neck.at && pad->layers.meets(track.layers)) {
+        if (neck.width == 0) return true;
+        contact_list_t& end = itemEdge(track).start == neck.at ? later.start : later.end;
+        end.clear();
+        end.push(pad);
+      }
+    return !meetsMore(design_, later, neck.metAnyway);
+  });
+}
+
+// A track that is too short to have a tip becomes narrow as a whole.
+void narrow_ends_t::narrowTip(item_t& wide, const neck_t& neck) const {
+  item_t* tip = &wide;
+  const coord_t width = asTrack(wide).width;
+  if (itemLength(wide) > 2.0 * width) {
+    edge_t rest = asTrack(wide).edge;
+    const bool isAtStart = rest.start == neck.at;
+    lengthenEdge(rest, isAtStart, -width / 2.0);
+    item_t* second = splitTrackInTwo(design_, wide, isAtStart ? rest.start : rest.end);
+    const line_t ends = itemEndPoints(*second);
+    if (ends.start == neck.at || ends.end == neck.at) tip = second;
+  }
+  setTrackWidth(design_, *tip, neck.width);
+}
+
+void narrow_ends_t::keepClear() const {
+  for (const neck_t& neck : necks_) {
+    item_t* wide = resolveReplacedItem(design_.store.find(neck.wide));
+    if (!wide || !isTrack(wide->kind) || isFixedOrHeld(*wide)) continue;
+    const edge_t& edge = asTrack(*wide).edge;
+    if ((edge.start != neck.at && edge.end != neck.at) || !meetsMore(design_, *wide, neck.metAnyway))
+      continue;
+    if (neck.width > 0)
+      narrowTip(*wide, neck);
+    else
+      unrouteItem(design_, *wide);
+  }
+}
+
+}  // namespace kavit
