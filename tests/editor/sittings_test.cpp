@@ -244,15 +244,18 @@ TEST(Sitting, AnIconComesUpAgainAfterItsDialogue) {
 // --- Files ---
 
 TEST(Sitting, NothingIsClosedWithoutAnAnswer) {
-  for (const std::string& closing : {menu("FILE_CLOSE"), menu("FILE_FINISH"),
-                                     std::string("msg EMULATE_EXIT\n"), menu("FILE_OPEN") + typed("other")})
+  const scratch_directory_t elsewhere;
+  elsewhere.write("other.rif", BOARD);
+  for (const std::string& closing :
+       {menu("FILE_CLOSE"), menu("FILE_FINISH"), std::string("msg EMULATE_EXIT\n"),
+        menu("FILE_OPEN") + typed(elsewhere.file("other"))})
     for (const std::string button : {"CANCEL", "DISCARD", "CONFIRM"}) {
       SCOPED_TRACE(closing + button);
       sitting_t user;
       user.play(menu("HIDMENU_AROUTE") + closing + answer(button));
       EXPECT_EQ(user.scratch.read("board.rif") != BOARD, button == "CONFIRM");
       const bool stays = button == "CANCEL";
-      EXPECT_EQ(user.design().isLoaded(), stays);
+      EXPECT_EQ(user.design().path == user.job + ".rif", stays);
       EXPECT_EQ(user.isLocked(), stays);
       if (stays) {
         EXPECT_EQ(user.open(), 0);
@@ -324,12 +327,24 @@ TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {
   EXPECT_EQ(user.open(), 0);
 }
 
-TEST(Sitting, ALockedDesignNamesItsLockFile) {
+TEST(Sitting, ADesignThatCannotBeOpenedIsToldAndCostsNothing) {
   sitting_t user;
   user.scratch.write("taken.rif", BOARD);
   user.scratch.write("taken.rlk", "");
-  user.play(menu("FILE_OPEN") + typed(user.scratch.file("taken")));
-  EXPECT_TRUE(holds(user.errors, user.scratch.file("taken.rlk")));
+  user.scratch.write("notes.rif", "Ask about the fuse.\n");
+  user.play(menu("HIDMENU_AROUTE"));
+  const auto expectRefused = [&](const std::string& events, const std::string& why) {
+    user.play(events);
+    EXPECT_TRUE(holds(user.takeAlerts(), why)) << why;
+    EXPECT_EQ(user.open(), 0);
+    EXPECT_EQ(user.steps(), 1u);
+    EXPECT_TRUE(user.isLocked());
+  };
+  for (const std::string name : {"taken", "notes", "none"})
+    expectRefused(menu("FILE_OPEN") + typed(user.scratch.file(name)) + answer("DISCARD"),
+                  user.scratch.file(name == "taken" ? "taken.rlk" : name));
+  user.scratch.write("board.rif", BOARD.substr(0, BOARD.size() / 2));
+  expectRefused(menu("FILE_REVERT") + CONFIRM, user.job);
 }
 
 // --- The pointer ---

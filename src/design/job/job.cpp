@@ -60,11 +60,9 @@ bool job_t::anythingChanged() const {
 
 // --- Open and close ---
 
-job_status_t job_t::loadJob(const std::string& job) {
-  const std::string path = designFileName(job, true);
+job_status_t job_t::lockFor(const std::string& path, lock_file_t& lock) {
   reason_.clear();
   if (!fileExists(path)) return JOB_MISSING;
-  lock_file_t lock;
   switch (lock.take(path)) {
     case lock_result_t::foreign:
       reason_ = "Another editor has it open. If nobody is working on it, delete " + lockPathOf(path) +
@@ -78,6 +76,30 @@ job_status_t job_t::loadJob(const std::string& job) {
     case lock_result_t::taken:
       break;
   }
+  return JOB_LOADED;
+}
+
+job_status_t job_t::tryJob(const std::string& job) {
+  const std::string path = designFileName(job, true);
+  lock_file_t lock;
+  if (!lock_.isFor(path))
+    if (const job_status_t status = lockFor(path, lock); status != JOB_LOADED) return status;
+  user_interface_t silence;  // what there is to say is said when it is loaded
+  const user_interface_scope_t scope(silence);
+  try {
+    design_t trial;
+    setUpRouter(trial, path);
+    return JOB_LOADED;
+  } catch (const failure_t& failure) {
+    reason_ = failure.text();
+    return JOB_NOT_LOADED;
+  }
+}
+
+job_status_t job_t::loadJob(const std::string& job) {
+  const std::string path = designFileName(job, true);
+  lock_file_t lock;
+  if (const job_status_t status = lockFor(path, lock); status != JOB_LOADED) return status;
   closeJob();
   lock_ = std::move(lock);
   try {

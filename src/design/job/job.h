@@ -23,12 +23,14 @@ class job_t {
   // Both must outlive the job.
   job_t(design_t& design, settings_t& settings);
 
-  // A design that is open already is closed first. Whoever calls these tells the user what failed.
+  // Whoever calls these tells the user what failed. A design that is open already is closed first, so an
+  // editor tries the other one before that.
   job_status_t loadJob(const std::string& name);
+  job_status_t tryJob(const std::string& name);  // what loading it would give
   // The whole design with its settings, or only what changed since it was last saved whole. Under another
   // name the design goes on as that one.
   save_result_t saveJob(const std::string& name, bool full);
-  // Why the last of the two has failed, for once; empty when nothing is known.
+  // Why the last of these has failed, for once; empty when nothing is known.
   std::string takeReason();
   void closeJob();
 
@@ -49,6 +51,7 @@ class job_t {
   std::function<bool(const net_t&)> isSound;
 
  private:
+  job_status_t lockFor(const std::string& path, lock_file_t& lock);
   void saveDesign(const std::string& path, const design_name_t& name);
   void saveDelta(const std::string& path);
   bool writeSettings(const std::string& path) const;

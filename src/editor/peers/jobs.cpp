@@ -3,13 +3,14 @@
 #include <iterator>
 #include <utility>
 
-#include "design/job/job.h"
+#include "design/design.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
 #include "runtime/files/file_names.h"
 #include "uif/windows.h"
+#include "workspace/workspace.h"
 
 namespace kavit::editor {
 
@@ -32,8 +33,14 @@ std::string CEDgetFileErrorStr(int code) {
   return code >= 0 && code < std::ssize(TEXTS) ? TEXTS[code] : "Unknown Error";
 }
 
+// A design that cannot be opened must not cost the one that is open. A peer may have to write it first, so
+// with peers there is nothing to try.
 void requestLoadJob(editor_t& editor, const std::string& name, bool& done, int& status) {
-  editor.peers->ask("CEDjobLoading", name, done, status);
+  const bool replaces = editor.design.isLoaded();
+  status = replaces && !CEDiAmCombined(editor) ? editor.workspace->job.tryJob(name) : JOB_LOADED;
+  done = status == JOB_LOADED;
+  if (done && replaces) requestCloseJob(editor);
+  if (done) editor.peers->ask("CEDjobLoading", name, done, status);
   if (!done) editor.application->fileFailed = true;
   UIFrefreshWidgets(MAIN_WINDOW);
   dspFlushAndSync();
