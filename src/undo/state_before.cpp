@@ -1,6 +1,7 @@
 #include "undo/state_before.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "design/connectivity/net_walk.h"
 #include "design/file/description.h"
@@ -9,25 +10,35 @@
 
 namespace kavit {
 
+state_before_t::looks_t state_before_t::looksOf(const item_t& item) {
+  const bool isPad = isPadKind(item.kind);
+  return {item.fixState,
+          item.kind,
+          item.layers.low,
+          item.layers.high,
+          isPad ? 0 : asTrack(item).width,
+          isPad ? asPad(item).definition : nullptr,
+          isPad ? asPad(item).angle : 0};
+}
+
 // What delta files hold of a net, but for the error marks, which follow from it.
-std::vector<state_before_t::copper_t> state_before_t::copperOf(const net_t& net) {
-  std::vector<copper_t> copper;
-  const auto add = [&copper](const item_t& item, const edge_t& edge, coord_t width,
-                             const pad_definition_t* definition, float angle) {
-    copper.emplace_back(item.fixState, item.kind, item.layers.low, item.layers.high, edge.start.x,
-                        edge.start.y, edge.end.x, edge.end.y, edge.blg, width, definition, angle);
+state_before_t::copper_t state_before_t::copperOf(const net_t& net) {
+  copper_t copper;
+  const auto count = [&copper](const item_t& item, int bulge, point_t way, point_t place, int times) {
+    const mark_t mark{looksOf(item), bulge, way.x, way.y, place.x, place.y};
+    if ((copper[mark] += times) == 0) copper.erase(mark);
   };
   for (const item_t* item : itemsOf(net)) {
-    if (isTrack(item->kind)) {
-      const edge_t& edge = asTrack(*item).edge;
-      const bool isReversed = std::tie(edge.end.x, edge.end.y) < std::tie(edge.start.x, edge.start.y);
-      add(*item, isReversed ? reverseEdge(edge) : edge, asTrack(*item).width, nullptr, 0);
-    } else if (isPadKind(item->kind)) {
-      const pad_item_t& pad = asPad(*item);
-      add(*item, {pad.position, pad.position}, 0, pad.definition, pad.angle);
-    }
+    if (isPadKind(item->kind)) count(*item, 0, {}, asPad(*item).position, 1);
+    if (!isTrack(item->kind)) continue;
+    edge_t edge = asTrack(*item).edge;
+    if (std::tie(edge.end.x, edge.end.y) < std::tie(edge.start.x, edge.start.y)) edge = reverseEdge(edge);
+    const point_t reach{edge.end.x - edge.start.x, edge.end.y - edge.start.y};
+    const coord_t steps = edge.isLine() ? std::max(std::gcd(reach.x, reach.y), 1) : 1;
+    const point_t way{reach.x / steps, reach.y / steps};
+    count(*item, edge.blg, way, edge.start, 1);
+    if (edge.isLine()) count(*item, edge.blg, way, edge.end, -1);
   }
-  std::ranges::sort(copper);
   return copper;
 }
 

@@ -2,7 +2,7 @@
 // there is anything to take back.
 #pragma once
 
-#include <cstdint>
+#include <map>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -19,20 +19,24 @@ class state_before_t {
   }
   void forget() { *this = {}; }
 
-  // How tracks are ordered and which way they run does not count.
+  // How tracks are ordered, cut and directed does not count.
   bool isStill() const;
 
  private:
-  // Fix state, kind, layers, ends, bulge, width; of pads the pad stack and its angle.
-  using copper_t = std::tuple<fix_state_t, item_kind_t, int, int, coord_t, coord_t, coord_t, coord_t, int,
-                              coord_t, const pad_definition_t*, float>;
+  // Fix state, kind, layers; the width of a track; the pad stack of a pad and its angle.
+  using looks_t = std::tuple<fix_state_t, item_kind_t, int, int, coord_t, const pad_definition_t*, float>;
+  // With bulge, direction and place. A straight track counts once where it starts and minus once where it
+  // ends, so pieces in line add up to the whole.
+  using mark_t = std::tuple<looks_t, int, coord_t, coord_t, coord_t, coord_t>;
+  using copper_t = std::map<mark_t, int>;
   using bond_pad_t = std::tuple<int, coord_t, coord_t, float, bool>;
   using placement_t = std::tuple<coord_t, coord_t, float, int, bool, std::vector<bond_pad_t>>;
 
-  static std::vector<copper_t> copperOf(const net_t& net);
+  static looks_t looksOf(const item_t& item);
+  static copper_t copperOf(const net_t& net);
   static placement_t placementOf(const component_t& component);
 
-  std::vector<std::pair<const net_t*, std::vector<copper_t>>> nets_;
+  std::vector<std::pair<const net_t*, copper_t>> nets_;
   std::vector<std::pair<const component_t*, placement_t>> components_;
 };
 

@@ -9,6 +9,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
 #include "design/loaded_design.h"
@@ -226,12 +227,16 @@ TEST_F(Undo, TheLimitIsKept) {
 // Commands announce what they may change.
 TEST_F(Undo, AnOperationThatChangesNothingLeavesNoStepAndCostsNone) {
   design->options.undoLimit = 1;
+  const auto passesX15 = [](const item_t* item) {
+    return isTrack(item->kind) && item->box.ll.x < 15000 && item->box.ur.x > 15000;
+  };
   const auto tryInVain = [&] {
     store->openUndoOperation();
     tellNetChanging(*design, net("B"));
     tellComponentChanging(*design, part("U1"));
     const std::vector<item_t*> items = itemsOf(net("B"));
     rerootAtItem(*design, *items.back());
+    splitTrackInTwo(*design, **std::ranges::find_if(items, passesX15), {15000, 12000});
     EXPECT_FALSE(store->hasChanges());
     store->closeUndoOperation("In vain");
   };
@@ -245,7 +250,7 @@ TEST_F(Undo, AnOperationThatChangesNothingLeavesNoStepAndCostsNone) {
   tryInVain();
   EXPECT_FALSE(store->canUndo());
   EXPECT_TRUE(store->redoStep()) << "what could be done again still can";
-  EXPECT_EQ(board(), "0211");
+  EXPECT_EQ(board(), "0411") << "B is in pieces";
 }
 
 TEST_F(Undo, StepsWhoseFilesAreGoneEndTheList) {
