@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
@@ -35,6 +36,12 @@ std::vector<pad_item_t*> selectedPadsWithFanout(design_t& design) {
   return pads;
 }
 
+// No via comes to stand on its pad that stood beside it, unless vias may be under SMD pads. Large pads, and
+// those that are no squares, would get one on their edge.
+bool mayReplace(design_t& design, pad_item_t& pad, const fanout_chain_t& old, const new_fanout_t& fanout) {
+  return design.options.viasUnderSmd || !fanout.standsOnPad() || itemsTouch(design, *old.items.back(), pad);
+}
+
 // --- Copying ---
 
 // The pads or the bond pads of its component, whichever it is one of.
@@ -56,8 +63,8 @@ pad_item_t* nextPadWithoutFanout(const design_t& design, const pad_item_t& sourc
   }
 }
 
-void copyFanout(design_t& design, const footprint_options_t& options, const pad_item_t& source,
-                pad_item_t& target, int layer) {
+void copyFanout(design_t& design, const footprint_options_t& options, pad_item_t& source, pad_item_t& target,
+                int layer) {
   fanout_chain_t chain = fanoutOf(design, source);
   if (!connectionAt(target) || !target.layers.contains(layer) || chain.items.empty() || chain.hasJunction ||
       netTrackWidth(design, *target.net(), layer, design.options.widthType) == 0)
@@ -67,7 +74,8 @@ void copyFanout(design_t& design, const footprint_options_t& options, const pad_
   const point_t shift = pointDelta(source.position, target.position);
   for (point_t& corner : chain.corners) corner = {corner.x + shift.x, corner.y + shift.y};
   new_fanout_t copy(design, target, layer, chain.corners, *via);
-  if (copy.fits() && !copy.touchesOwnNet()) copy.insert({connectionAt(target)});
+  if (copy.fits() && !copy.touchesOwnNet() && mayReplace(design, source, chain, copy))
+    copy.insert({connectionAt(target)});
 }
 
 // --- Turning and mirroring ---
@@ -124,7 +132,8 @@ void transformFanout(design_t& design, const footprint_options_t& options, pad_i
   if (std::ranges::any_of(chain.items, [](const item_t* item) { return isFixedOrHeld(*item); })) return;
   for (point_t& corner : chain.corners) corner = transformed(design, pad, corner, transform);
   new_fanout_t fanout(design, pad, layer, chain.corners, *via);
-  if (fanout.fits() && !fanout.touchesOwnNet(chain.items)) replaceFanout(design, pad, chain.items, fanout);
+  if (fanout.fits() && !fanout.touchesOwnNet(chain.items) && mayReplace(design, pad, chain, fanout))
+    replaceFanout(design, pad, chain.items, fanout);
 }
 
 }  // namespace
@@ -138,7 +147,7 @@ void copyFootprints(design_t& design, const footprint_options_t& options) {
     return;
   std::ranges::stable_sort(sources, {}, [](const pad_item_t* pad) { return footprintPinNumber(*pad); });
   int cursor = 0;
-  for (const pad_item_t* source : sources) {
+  for (pad_item_t* source : sources) {
     const int layer = padRoutingLayer(design, *source);
     if (layer == 0) continue;
     if (cursor == 0) cursor = source->pin;

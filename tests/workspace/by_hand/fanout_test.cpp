@@ -140,6 +140,21 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
   EXPECT_EQ(count("A", [](const item_t& item) { return item.kind == item_kind_t::junction; }), 0);
 }
 
+TEST_F(SpecialFanout, IsNotTurnedOntoALongPadUnlessViasMayBeThere) {
+  const std::string round = "1 1 1 -300 0 300 0 32766", isLong = R"(1 1 4 -1500 -300 1500 -300 0
+      1500 -300 1500 300 0 1500 300 -1500 300 0 -1500 300 -1500 -300 0)";
+  std::string text = handJob();
+  for (size_t at; (at = text.find(round)) != std::string::npos;) text.replace(at, round.size(), isLong);
+  open(text + padsOf("A", {{10000, 10000}, {20000, 10000}}));
+  fanOutA();
+  options.angle = 90;
+  for (const bool mayBeThere : {false, true}) {
+    options.viasUnderSmd = mayBeThere;
+    transformFootprints(design, workspace.footprints, fanout_transform_t::rotate);
+    EXPECT_EQ(viasOf("A").at(0), mayBeThere ? (point_t{11000, 10000}) : (point_t{10000, 9000}));
+  }
+}
+
 TEST_F(SpecialFanout, DoesNotRunThroughAClosedSideOfAnotherPadOfItsNet) {
   open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "U2" "R" "a" 10000 10800 0 0
        .com "U3" "R" "a" 20000 10000 0 0 .con "A" "U1" 1 "U2" 1 "U3" 1)");
