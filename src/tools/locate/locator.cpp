@@ -132,6 +132,7 @@ bool locator_t::find(locate_sort_t sort) {
   for (const std::vector<item_handle_t>& list = listOf(cursor_->sort); cursor_->next < list.size();) {
     item_t* item = design_.store.find(list[cursor_->next++]);
     if (!item) continue;
+    clearSelection(design_);
     selectObject(design_, *item, true);
     design_.view->centreOn(positionOf(*item));
     return true;

@@ -40,7 +40,8 @@ class locator_t final : design_events_t {
   // With what somebody else has found.
   void setUp(locate_sort_t sort, const std::vector<item_t*>& items);
 
-  // Shows the next one. False after the last; then it begins again. All sorts share one cursor.
+  // Selects the next one alone, and shows it. False after the last: the selection stays, and the next find
+  // begins again. All sorts share one cursor.
   bool find(locate_sort_t sort);
   void end(locate_sort_t sort);
 

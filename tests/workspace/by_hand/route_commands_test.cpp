@@ -301,7 +301,8 @@ TEST_F(RouteCommands, LocatingStepsThroughWhatIsStillThereAndBeginsAgain) {
   const std::vector<point_t> padsOfB{{10000, 30000}, {20000, 30000}};
   locator.locateSMDSetup();
   EXPECT_EQ(found(locate_sort_t::smd), padsOfB);
-  EXPECT_TRUE(padOf("B1").selected);
+  EXPECT_FALSE(padOf("B1").selected);
+  EXPECT_TRUE(padOf("B2").selected) << "the last one stays selected";
   EXPECT_EQ(found(locate_sort_t::smd), padsOfB);
   locator.pinPatterns = {"B*", "1", ""};
   locator.locatePinSetup();
