@@ -156,11 +156,15 @@ TEST(Sitting, WhatWasRecordedPlaysTheSame) {
   EXPECT_EQ(user.errors, "");
 }
 
-TEST(Sitting, AClickOnTheTargetEndsARouteWhoseOnlyLegMissesItsCentre) {
+TEST(Sitting, AClickOnTheTargetEndsARouteWhoseOnlyLegMissesIt) {
   sitting_t user(std::regex_replace(BOARD, std::regex("3000000 1000000"), "3000000 1030000"));
   user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("click", 30, 10.3));
   EXPECT_EQ(user.open(), 1);
   EXPECT_EQ(user.hint(), "Click a pad or connection");
+
+  user.play(menu("HIDMENU_MANROUTE") + at("click", 30, 30) + at("click", 25, 35) + key("e") +
+            at("click", 10, 30) + at("click", 26, 34));
+  EXPECT_EQ(user.open(), 0) << "onto a track";
 }
 
 // --- Menus ---
@@ -219,6 +223,7 @@ TEST(Sitting, FindingStepsThroughAllAndBeginsAgain) {
   EXPECT_EQ(user.selected(), 1);
   user.play(menu("EDIT_ERROR"));
   EXPECT_TRUE(begins(user.takeAlerts(), "No error"));
+  EXPECT_EQ(user.selected(), 1) << "what was selected stays so";
   EXPECT_FALSE(user.send(next));
 }
 

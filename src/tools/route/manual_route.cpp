@@ -209,20 +209,20 @@ bool manual_route_t::settleAndJoin() {
   return !tail_.start();
 }
 
-bool manual_route_t::aimsAtPad() {
+bool manual_route_t::aimsAtGoal() {
   const item_t& start = *tail_.start();
   return std::ranges::any_of(itemsOf(*net()), [&](item_t* item) {
-    return isPadKind(item->kind) && referencePoint(*item) == aimedAt_ && isRouteGoal(tail_, *item) &&
-           layerSpansOverlap(*item, start);
+    return pointInBox(aimedAt_, item->box) && isRouteGoal(tail_, *item) && layerSpansOverlap(*item, start) &&
+           pointItemDistance(aimedAt_, *item) <= 0;
   });
 }
 
 bool manual_route_t::commitManualRoute() {
   if (!tail_.start()) return true;
   bool isComplete = commit();
-  // A first leg keeps to its angle, so it ends beside the centre of the pad that was clicked. One more leg
-  // gets there, if there is room for it.
-  if (!isComplete && aimsAtPad()) {
+  // A first leg keeps to its angle, so it ends beside the pad or track that was clicked. One more leg gets
+  // there, if there is room for it.
+  if (!isComplete && aimsAtGoal()) {
     doManRtp(aimedAt_);
     if (referencePoint(*tail_.end()) == aimedAt_) isComplete = commit();
   }

@@ -38,7 +38,7 @@ class manual_route_t final : public route_session_t {
   void findGuide();
   bool commit();
   bool settleAndJoin();
-  bool aimsAtPad();
+  bool aimsAtGoal();
 
   std::optional<line_t> anchor_;
   int lastLegAngle_ = 0;
