@@ -195,6 +195,21 @@ TEST_F(Passes, HoldsWhatIsNotSelectedForAsLongAsTheRunLasts) {
   EXPECT_EQ(fixed.fixState, fix_state_t::fixed);
 }
 
+TEST_F(Passes, MarksErrorsAlsoOfTracksThatItNeedNotOrMayNotRoute) {
+  for (const bool isSelected : {true, false}) {
+    routed_board_t crossed;
+    net_t &net = crossed.net("A"), &other = crossed.net("B");
+    for (const coord_t x : {0, 6000}) crossed.pad(net, {x, 0});
+    const item_t& track = crossed.track(net, {0, 0}, {6000, 0});
+    crossed.pad(other, {3000, 0});
+    crossed.finish();
+    selectItem(crossed.design, *net.root, true);
+    if (isSelected) crossed.selectAll();
+    autoRouteSelected(crossed.router);
+    EXPECT_TRUE(track.errorMark) << isSelected;
+  }
+}
+
 TEST_F(Passes, RipsUpOnlyWhatIsInConflictUnlessItSmooths) {
   net_t &net = board.net("A"), &other = board.net("B");
   for (const point_t at : {point_t{0, 0}, {6000, 0}, {12000, 0}, {18000, 0}}) board.pad(net, at);

@@ -104,6 +104,14 @@ class pass_loop_t {
     pass_ = {};
     pass_.passStart = pass_.lastRow = now;
     pass_.pairs = diffPairsByNet(design_);
+    runPasses();
+    // Errors of what was held meanwhile, and of nets that needed no routing, are marked as well.
+    markErrors();
+    pass_.conflicts = {};
+  }
+
+ private:
+  void runPasses() {
     const prepared_nets_t prepared(router_, nets_);
     pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
     pass_.totalConnections = countNetConnections(nets_);
@@ -117,11 +125,9 @@ class pass_loop_t {
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
     sinceBest_.reset();
     atStart_.reset();
-    pass_.conflicts = {};
     router_.followers.tell(&route_progress_t::runEnds, router_);
   }
 
- private:
   bool hasWork() {
     if (design_.options.smoothing) {
       pass_.netsWithRouting = countNetsWithRouting(nets_);
@@ -305,8 +311,7 @@ class pass_loop_t {
 
   void endPass() {
     tuneAllDelays();
-    // Errors were marked when each net was routed. What it met may have moved since.
-    for (net_t* net : nets_) checkNetClearance(router_, *net);
+    markErrors();
     if (!design_.options.smoothing) score_ = takeScore(router_, nets_);
     countNetsWithDelayErrors();
     const route_stats_t stats = programOptions().batch ? batchRouteStats(design_) : boardRouteStats(design_);
@@ -318,6 +323,11 @@ class pass_loop_t {
     pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
     pass_.active = false;
     ++pass_.passNumber;
+  }
+
+  // They were marked when each net was routed, but what it met may have moved since.
+  void markErrors() {
+    for (net_t* net : nets_) checkNetClearance(router_, *net);
   }
 
   void countNetsWithDelayErrors() {
