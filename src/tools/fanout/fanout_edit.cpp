@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
@@ -13,6 +12,7 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
+#include "design/measuring/separation.h"
 #include "design/records/component_pads.h"
 #include "design/settings/locked_redraw.h"
 #include "geometry/coordinate.h"
@@ -36,10 +36,15 @@ std::vector<pad_item_t*> selectedPadsWithFanout(design_t& design) {
   return pads;
 }
 
-// No via comes to stand on its pad that stood beside it, unless vias may be under SMD pads. Large pads, and
-// those that are no squares, would get one on their edge.
-bool mayReplace(design_t& design, pad_item_t& pad, const fanout_chain_t& old, const new_fanout_t& fanout) {
-  return design.options.viasUnderSmd || !fanout.standsOnPad() || itemsTouch(design, *old.items.back(), pad);
+bool hasViaOnPad(const std::vector<item_t*>& fanout, const pad_item_t& pad) {
+  return std::ranges::any_of(fanout, [&pad](const item_t* item) {
+    return item->kind == item_kind_t::via && itemSeparation(*item, pad).distance < 0;
+  });
+}
+
+// A via that stands beside its pad does not come to stand on the edge of it, or of a larger one.
+bool mayStandOnPad(const design_t& design, const std::vector<item_t*>& before, const pad_item_t& pad) {
+  return design.options.viasUnderSmd || hasViaOnPad(before, pad);
 }
 
 // --- Copying ---
@@ -71,10 +76,11 @@ void copyFanout(design_t& design, const footprint_options_t& options, pad_item_t
     return;
   const std::optional<fanout_via_t> via = viaPadExtent(design, options, *target.net(), layer);
   if (!via) return;
+  const bool onPad = mayStandOnPad(design, chain.items, source);
   const point_t shift = pointDelta(source.position, target.position);
   for (point_t& corner : chain.corners) corner = {corner.x + shift.x, corner.y + shift.y};
   new_fanout_t copy(design, target, layer, chain.corners, *via);
-  if (copy.fits() && !copy.touchesOwnNet() && mayReplace(design, source, chain, copy))
+  if (copy.fits() && !copy.touchesOwnNet() && (onPad || !hasViaOnPad(copy.items(), target)))
     copy.insert({connectionAt(target)});
 }
 
@@ -130,9 +136,10 @@ void transformFanout(design_t& design, const footprint_options_t& options, pad_i
   if (!via) return;
   if (via->choice.spiral) collectViaStepChain(chain.items, via->choice.span);
   if (std::ranges::any_of(chain.items, [](const item_t* item) { return isFixedOrHeld(*item); })) return;
+  const bool onPad = mayStandOnPad(design, chain.items, pad);
   for (point_t& corner : chain.corners) corner = transformed(design, pad, corner, transform);
   new_fanout_t fanout(design, pad, layer, chain.corners, *via);
-  if (fanout.fits() && !fanout.touchesOwnNet(chain.items) && mayReplace(design, pad, chain, fanout))
+  if (fanout.fits() && !fanout.touchesOwnNet(chain.items) && (onPad || !hasViaOnPad(fanout.items(), pad)))
     replaceFanout(design, pad, chain.items, fanout);
 }
 

@@ -134,12 +134,6 @@ bool new_fanout_t::touchesOwnNet(const std::vector<item_t*>& ignored) const {
   });
 }
 
-bool new_fanout_t::standsOnPad() const {
-  return std::ranges::any_of(items_, [this](item_t* item) {
-    return item->kind == item_kind_t::via && itemsTouch(design_, *item, pad_);
-  });
-}
-
 void new_fanout_t::insert(const std::vector<item_t*>& connections) {
   tellNetChanging(design_, *pad_.net());
   rerootAtItem(design_, pad_);

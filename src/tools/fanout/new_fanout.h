@@ -40,8 +40,7 @@ class new_fanout_t {
   bool fits() const;
   // Whether it comes too close to copper of its net other than its pad and these items.
   bool touchesOwnNet(const std::vector<item_t*>& ignored = {}) const;
-  // Whether a via of it stands on the pad's copper.
-  bool standsOnPad() const;
+  const std::vector<item_t*>& items() const { return items_; }
   // These connections of the pad go on from the via, which is joined to a plane of the net that it touches.
   void insert(const std::vector<item_t*>& connections);
 

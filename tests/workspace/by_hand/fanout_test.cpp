@@ -141,8 +141,8 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
 }
 
 TEST_F(SpecialFanout, IsNotTurnedOntoALongPadUnlessViasMayBeThere) {
-  const std::string round = "1 1 1 -300 0 300 0 32766", isLong = R"(1 1 4 -1500 -300 1500 -300 0
-      1500 -300 1500 300 0 1500 300 -1500 300 0 -1500 300 -1500 -300 0)";
+  const std::string round = "1 1 1 -300 0 300 0 32766", isLong = R"(1 1 4 -300 -1500 300 -1500 0
+      300 -1500 300 1500 0 300 1500 -300 1500 0 -300 1500 -300 -1500 0)";
   std::string text = handJob();
   for (size_t at; (at = text.find(round)) != std::string::npos;) text.replace(at, round.size(), isLong);
   open(text + padsOf("A", {{10000, 10000}, {20000, 10000}}));
@@ -151,7 +151,7 @@ TEST_F(SpecialFanout, IsNotTurnedOntoALongPadUnlessViasMayBeThere) {
   for (const bool mayBeThere : {false, true}) {
     options.viasUnderSmd = mayBeThere;
     transformFootprints(design, workspace.footprints, fanout_transform_t::rotate);
-    EXPECT_EQ(viasOf("A").at(0), mayBeThere ? (point_t{11000, 10000}) : (point_t{10000, 9000}));
+    EXPECT_EQ(viasOf("A").at(0), mayBeThere ? (point_t{10000, 9000}) : (point_t{9000, 10000}));
   }
 }
 
