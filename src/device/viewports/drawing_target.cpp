@@ -15,7 +15,6 @@
 #include "device/viewports/viewport.h"
 #include "device/viewports/visible_parts.h"
 #include "runtime/program/log.h"
-#include "runtime/scoped_value.h"
 #include "screen/windows.h"
 
 namespace kavit {
@@ -48,6 +47,20 @@ void drawOrders(viewport_t& viewport, order_bytes_t orders, bool keepState, bool
     vddSetClipRect(state, state.savedClip);
   }
   vddUseSetAOf(state);
+}
+
+// Where the window is shown, with the strips that the rounding of its sides leaves beside it: nobody else
+// would ever clear them.
+screen::pixel_box_t pixelsOfWindow(const draw_state_t& state) {
+  const screen::pixel_box_t& area = state.areaA;
+  const vpmap_t& map = state.mapA;
+  const int64_t width = state.windowBoxA.ur.x - state.windowBoxA.ll.x + 1,
+                height = state.windowBoxA.ur.y - state.windowBoxA.ll.y + 1;
+  const int64_t unitMore = 1 + map.num * (width + height) / (map.den * std::min(width, height));
+  const auto margin = [&](int pixels) { return pixels > unitMore ? pixels : 0; };
+  const int left = margin(map.offLeft), top = margin(map.offTop);
+  return {area.x + left, area.y + top, area.width - left - margin(map.offRight),
+          area.height - top - margin(map.offBottom)};
 }
 
 }  // namespace
@@ -140,20 +153,15 @@ void vddApplyPendingClip(viewport_t& viewport) {
   const std::optional<box_t> clip = std::exchange(target.pendingClip, std::nullopt);
   if (!clip) return;
   draw_state_t& state = viewport.state;
-  screen::pixel_t ll = vpMapPoint(state, clip->ll), ur = vpMapPoint(state, clip->ur);
-  if (state.setBInUse) {
-    // The window's edges are rounded in the units of set B, which would leave a strip that is never cleared.
-    const box_t window = state.ndcWin.boxInUnits(state.ndcWindow);
-    const scoped_value_t setA(state.setBInUse, false);
-    const screen::pixel_t low = vpMapPoint(state, state.windowBoxA.ll),
-                          high = vpMapPoint(state, state.windowBoxA.ur);
-    if (clip->ll.x <= window.ll.x) ll.x = low.x;
-    if (clip->ll.y <= window.ll.y) ll.y = low.y;
-    if (clip->ur.x >= window.ur.x) ur.x = high.x;
-    if (clip->ur.y >= window.ur.y) ur.y = high.y;
-  }
+  const screen::pixel_t ll = vpMapPoint(state, clip->ll), ur = vpMapPoint(state, clip->ur);
+  const screen::pixel_box_t shown = pixelsOfWindow(state);
+  const box_t window = state.ndcWin.boxInUnits(state.ndcWindow);
+  const int left = clip->ll.x <= window.ll.x ? shown.x : ll.x,
+            right = clip->ur.x >= window.ur.x ? shown.right() : ur.x + 1,
+            top = clip->ur.y >= window.ur.y ? shown.y : ur.y,
+            bottom = clip->ll.y <= window.ll.y ? shown.bottom() : ll.y + 1;
   // Panes share a window, so a clip that reached beyond the area would paint into the neighbours.
-  state.savedClip = intersection({ll.x, ur.y, ur.x - ll.x + 1, ll.y - ur.y + 1}, state.areaA);
+  state.savedClip = intersection({left, top, right - left, bottom - top}, state.areaA);
   vddSetClipRect(state, state.savedClip);
 }
 

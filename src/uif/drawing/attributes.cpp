@@ -24,10 +24,18 @@ bool store(UIFwindow_t& window, T drawing_attributes_t::*attribute, std::type_id
   return true;
 }
 
-// The same; true when the viewport must be told, and it is then selected.
-template <class T>
-bool change(UIFwindow_t& window, T drawing_attributes_t::*attribute, std::type_identity_t<T> value) {
-  return store(window, attribute, value) && UIFselRecordVp(window);
+// The same, and sends a new value. The display package keeps attributes for every viewport, and an order that
+// reaches duplicates changes its own for the first only; so each is told.
+template <class T, class Send>
+void change(UIFwindow_t& window, T drawing_attributes_t::*attribute, std::type_identity_t<T> value,
+            Send send) {
+  if (!store(window, attribute, value)) return;
+  for (UIFwindow_t* duplicate : duplicatesOf(window)) {
+    if (!duplicate->viewport) continue;
+    const single_viewport_t alone(duplicate->viewport);
+    send(*duplicate);
+  }
+  if (UIFselRecordVp(window)) send(window);
 }
 
 void sendDrawMode(UIFwindow_t& window, bool everything) {
@@ -39,7 +47,6 @@ void sendDrawMode(UIFwindow_t& window, bool everything) {
   const bool erase = mode == UIF_ERASE || mode == UIF_ERASE_FOREGROUND;
   const bool exclusive = mode == UIF_XOR || mode == UIF_XOR_FOREGROUND;
   const auto differs = [&](bool drawing_state_t::*sent, bool wanted) {
-    for (UIFwindow_t* duplicate : duplicatesOf(window)) duplicate->drawing.*sent = wanted;
     return std::exchange(state.*sent, wanted) != wanted || everything;
   };
   if (differs(&drawing_state_t::foregroundSent, foreground)) dspMode(foreground ? DSP_FG : DSP_BOTH);
@@ -79,16 +86,18 @@ void setPlainAttributes(UIFwindow_t& window) {
 }  // namespace
 
 void setDrawMode(UIFwindow_t& window, int drawMode) {
-  if (change(window, &drawing_attributes_t::drawMode, drawMode)) sendDrawMode(window, false);
+  change(window, &drawing_attributes_t::drawMode, drawMode,
+         [](UIFwindow_t& told) { sendDrawMode(told, false); });
 }
 
 void setLineWidth(UIFwindow_t& window, coord_t width) {
-  if (change(window, &drawing_attributes_t::lineWidth, std::max(width, 0)))
-    dspWidth(window.drawing.lineWidth);
+  change(window, &drawing_attributes_t::lineWidth, std::max(width, 0),
+         [](const UIFwindow_t& told) { dspWidth(told.drawing.lineWidth); });
 }
 
 void setColour(UIFwindow_t& window, int colour) {
-  if (change(window, &drawing_attributes_t::colour, colour)) dspColor(static_cast<colidx_t>(colour));
+  change(window, &drawing_attributes_t::colour, colour,
+         [](const UIFwindow_t& told) { dspColor(static_cast<colidx_t>(told.drawing.colour)); });
 }
 
 void setBackground(UIFwindow_t& window, int colour) {
@@ -101,13 +110,16 @@ void setBackground(UIFwindow_t& window, int colour) {
 }
 
 int setFillPattern(UIFwindow_t& window, int patternId) {
-  return change(window, &drawing_attributes_t::fillPattern, patternId) ? sendFillPattern(patternId) : UIF_OK;
+  int error = UIF_OK;
+  change(window, &drawing_attributes_t::fillPattern, patternId,
+         [&](const UIFwindow_t&) { error = sendFillPattern(patternId); });
+  return error;
 }
 
 void setLineStyle(UIFwindow_t& window, int32_t style, int size) {
-  const bool newSize = store(window, &drawing_attributes_t::lineStyleSize, size);
-  const bool newStyle = store(window, &drawing_attributes_t::lineStyle, style);
-  if ((newSize || newStyle) && UIFselRecordVp(window)) dspStyle(style, size);
+  const auto send = [&](const UIFwindow_t&) { dspStyle(style, size); };
+  change(window, &drawing_attributes_t::lineStyleSize, size, send);
+  change(window, &drawing_attributes_t::lineStyle, style, send);
 }
 
 int setFont(UIFwindow_t& window, UIFfontId_t fontId) {
@@ -210,14 +222,15 @@ int UIFsetLineStyle(UIFwindowId_t windowId, int32_t lineStyle, int size) {
 int UIFsetEndStyle(UIFwindowId_t windowId, int style) {
   return onOpenWindow("UIFsetEndStyle", {{"windowId", windowId}, {"style", style}}, windowId,
                       [&](UIFwindow_t& window) {
-                        if (change(window, &drawing_attributes_t::endStyle, style)) sendEndStyle(style);
+                        change(window, &drawing_attributes_t::endStyle, style,
+                               [&](const UIFwindow_t&) { sendEndStyle(style); });
                       });
 }
 
 int UIFsetTextHeight(UIFwindowId_t windowId, coord_t textHeight) {
   const arguments_t arguments = {{"windowId", windowId}, {"textHeight", textHeight}};
   return onOpenWindow("UIFsetTextHeight", arguments, windowId, [&](UIFwindow_t& window) {
-    if (change(window, &drawing_attributes_t::textHeight, textHeight)) uifApplyTextAttributes(window);
+    change(window, &drawing_attributes_t::textHeight, textHeight, uifApplyTextAttributes);
   });
 }
 
@@ -230,7 +243,7 @@ int UIFsetTextLineWidth(UIFwindowId_t windowId, coord_t lineWidth) {
 int UIFsetTextScaling(UIFwindowId_t windowId, bool scaling) {
   const arguments_t arguments = {{"windowId", windowId}, {"scaling", scaling}};
   return onOpenWindow("UIFsetTextScaling", arguments, windowId, [&](UIFwindow_t& window) {
-    if (change(window, &drawing_attributes_t::textScaling, scaling)) uifApplyTextAttributes(window);
+    change(window, &drawing_attributes_t::textScaling, scaling, uifApplyTextAttributes);
   });
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "device/device.h"
 #include "uif/core/selection.h"
 #include "uif/core/viewport_records.h"
 #include "uif/input/event_loop.h"
@@ -64,6 +65,23 @@ bool popupMayClose() {
   const popup_t popup = *shownCascade.popup;
   const UIFmenuItem_t& menu = *shownCascade.levels.front().menu;
   return popup.cancel(popup.window, menu.menuId, menu.resId) != 0;
+}
+
+// Titles follow the pointer and thumbs the view, also while a menu lies over them and keeps their old pixels.
+std::vector<view_id> barsUnder(view_id pane) {
+  const auto placeOf = [](view_id viewport) {
+    box_t box;
+    vgetWindowExtent(viewport, EXTENT_OUTER, box.ll, box.ur);
+    return box;
+  };
+  std::vector<view_id> bars;
+  for (const view_id stream : registeredViewports()) {
+    const UIFrecordClass kind = UIFfindVpRecord(stream)->recordClass;
+    if ((kind == UIFrecordClass::titleBar || kind == UIFrecordClass::scrollBar) &&
+        topLevelRecord(stream) == topLevelRecord(pane) && boxesOverlap(placeOf(stream), placeOf(pane)))
+      bars.push_back(stream);
+  }
+  return bars;
 }
 
 // The top-level windows whose top bar shows the menu, or with `orBelow` also one below it.
@@ -198,9 +216,11 @@ void UIFcloseMenuViews(const UIFmenuItem_t& node) {
 }
 
 void closeMenuPane(view_id pane, bool movePointer) {
+  const std::vector<view_id> bars = barsUnder(pane);
   detachViewport(pane);
   wgtCloseMenu(pane, movePointer, true);
   UIFinvalidateVpCache();
+  std::ranges::for_each(bars, UIFrequestRedraw);
 }
 
 void forgetCascade() {

@@ -23,6 +23,9 @@ void copyPicture(UIFwindow_t& pane, const UIFwindow_t& source) {
   pane.worldArea = source.worldArea;
   static_cast<drawing_attributes_t&>(pane.drawing) = source.drawing;
   pane.drawing.endStyle = NEVER_SET;
+  pane.snapGrid = source.snapGrid;
+  pane.shownGrid = source.shownGrid;
+  pane.gridColour = source.gridColour;
 }
 
 int duplicate(UIFwindowId_t id, UIFwindow_t& source, UIFtitle_t title, bool sizeable) {
@@ -95,9 +98,6 @@ void UIFadoptSplitPane(UIFwindowId_t paneId, view_id stream) {
   piece.scale = source->scale;
   piece.pixels = source->pixels;
   piece.clearOnUpdate = source->clearOnUpdate;
-  piece.snapGrid = source->snapGrid;
-  piece.shownGrid = source->shownGrid;
-  piece.gridColour = source->gridColour;
   piece.splitCallback = source->splitCallback;
   UIFregisterVp(stream, UIFrecordClass::window, id, UIF_NONE);
   furnishViewport(piece);

@@ -10,6 +10,7 @@
 #include "uif/windows/rectangles.h"
 #include "uif/windows/scroll_interaction.h"
 #include "uif/windows/views.h"
+#include "uif/windows/window_events.h"
 #include "uif/windows/window_life.h"
 #include "uif/windows/window_viewports.h"
 #include "widgets/widgets.h"
@@ -94,6 +95,7 @@ int setScrollBars(UIFwindow_t& window, bool horiz, bool vert, bool sizebox) {
   window.verticalBar.wanted = vert;
   window.sizeBox = sizebox;
   if (!window.viewport) return UIF_OK;
+  liftMenus(window.viewport);
   if (window.extension && !window.extension->frame) {
     if (!giveFrame(window)) return UIF_FAILED_TO_OPEN;
     furnishViewport(window);

@@ -36,13 +36,23 @@ void uifClipWindowRect(UIFwindow_t& window, std::optional<UIFrect_t> rect) {
   }
 }
 
-void drawBackground(UIFwindow_t& window, const UIFrect_t& area, bool clear) {
+// A duplicate has a view of its own, and is drawn by the same update.
+region_t everythingShownOf(const UIFwindow_t& window) {
+  region_t area = region_t::of(window.view);
+  for (const UIFwindow_t* duplicate : duplicatesOf(window))
+    if (duplicate->viewport) area.add(duplicate->view);
+  return area;
+}
+
+// The grid is left to the clip: a column or row of its points may be rounded into an area that it lies just
+// outside of.
+void drawBackground(UIFwindow_t& window, bool clear) {
   if (!clear && window.shownGrid == UIF_NONE) return;
   const int drawMode = window.drawing.drawMode;
   setDrawMode(window, UIF_DRAW);
   UIFselRecordVp(window);
   if (clear) dsp90Clear();
-  uifDrawWindowGrid(window, area);
+  uifDrawWindowGrid(window, everythingShownOf(window).box);
   setDrawMode(window, drawMode);
 }
 
@@ -58,14 +68,6 @@ void callUpdateActions(UIFwindow_t& window, region_t area) {
   if (const UIFwindow_t* still = UIFfindWindow(id)) *findRegion(still->update.delivered) = std::move(area);
 }
 
-// A duplicate has a view of its own, and is drawn by the same update.
-region_t everythingShownOf(const UIFwindow_t& window) {
-  region_t area = region_t::of(window.view);
-  for (const UIFwindow_t* duplicate : duplicatesOf(window))
-    if (duplicate->viewport) area.add(duplicate->view);
-  return area;
-}
-
 void uifRunUpdate(UIFwindow_t& window) {
   const UIFwindowId_t id = window.id;
   const bool clipped = std::exchange(window.update.clipToDamage, false);
@@ -76,7 +78,7 @@ void uifRunUpdate(UIFwindow_t& window) {
 
   takeCrossHairAway(false);
   if (clipped) uifClipWindowRect(window, area.box);
-  drawBackground(window, area.box, clear);
+  drawBackground(window, clear);
   callUpdateActions(window, std::move(area));
   if (UIFwindow_t* still = UIFfindWindow(id); still && clipped) uifClipWindowRect(*still, std::nullopt);
   dspFlush();
@@ -92,7 +94,10 @@ void handleUpdate(UIFwindowId_t id, queued_flag_t queued, bool force) {
   if (window->update.resized) UIFrebuildScrollBars(*window);
   window->update.*queued = false;
   if (!window->update.clipToDamage)
-    for (UIFwindow_t* duplicate : duplicatesOf(*window)) duplicate->update.*queued = false;
+    for (UIFwindow_t* duplicate : duplicatesOf(*window)) {
+      if (duplicate->update.resized) UIFrebuildScrollBars(*duplicate);
+      duplicate->update.*queued = false;
+    }
   if (window->viewport) liftWhatLiesOver(window->viewport);
   if (UIFwindow_t* still = UIFfindWindow(id)) uifRunUpdate(*still);
 }
@@ -154,7 +159,7 @@ void uifFlushPendingUpdates(UIFwindowId_t id) {
 void uifPanExposed(UIFwindowId_t id, const UIFrect_t& area) {
   UIFwindow_t* window = UIFfindWindow(id);
   if (!window || !window->viewport) return;
-  drawBackground(*window, area, false);
+  drawBackground(*window, false);
   callUpdateActions(*window, region_t::of(area));
 }
 

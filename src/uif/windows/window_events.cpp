@@ -57,7 +57,7 @@ void exposed(const UIFvpRecord_t& record, std::optional<UIFrect_t> rect) {
   // A frame has a world of its own.
   const bool isPart = rect && record.stream == window->viewport;
   uifRequestExposeUpdate(*window,
-                         isPart ? std::optional(withEdges(*rect, window->unitsPerPixel)) : std::nullopt);
+                         isPart ? std::optional(withEdges(*rect, uifWorldPerPixel(record))) : std::nullopt);
 }
 
 int deliver(const UIFevent_t& event) {
