@@ -15,11 +15,11 @@ namespace kavit::editor {
 
 namespace {
 
-struct message_t {
+struct reason_t {
   int number;
   std::string_view text;
 };
-using objection_t = std::optional<message_t>;
+using objection_t = std::optional<reason_t>;
 constexpr objection_t ACCEPTED;
 
 constexpr std::string_view EMPTY = "Field is empty.";
@@ -27,7 +27,7 @@ constexpr std::string_view TOO_SMALL = "Value is below expected minimum.";
 constexpr std::string_view TOO_LARGE = "Value is above expected maximum.";
 
 objection_t unless(bool acceptable, int number, std::string_view text) {
-  return acceptable ? ACCEPTED : message_t{number, text};
+  return acceptable ? ACCEPTED : reason_t{number, text};
 }
 
 // The first of two.
@@ -118,14 +118,14 @@ template <int Least, int TooSmall, int TooLarge>
 objection_t cost(std::string& text) {
   constexpr int LIMIT = 100;
   const double value = leadingNumber(text);
-  if (value < Least) return message_t{TooSmall, TOO_SMALL};
-  if (value >= LIMIT) return message_t{TooLarge, TOO_LARGE};
+  if (value < Least) return reason_t{TooSmall, TOO_SMALL};
+  if (value >= LIMIT) return reason_t{TooLarge, TOO_LARGE};
   return real(text);
 }
 
 // --- What depends on the design ---
 
-objection_t grid(const design_t& design, std::string& text) {
+objection_t editorGrid(const design_t& design, std::string& text) {
   const coord_t step = toDbUnits(design.rules.units, text), system = design.rules.systemGrid;
   return either(real(text), unless(step > 0 && (system <= 0 || step % system == 0), 9250016,
                                    "Grid must be multiple of system grid."));
@@ -182,7 +182,7 @@ uic::slice_t validatorCallbacks() {
       {"validFootFilename", validator<emptyOr<fileName>>},
       {"validFootLength", validator<emptyOr<real>>},
       {"validFootLayer", validator<emptyOr<integer>>},
-      {"validGrid", designValidator<grid>},
+      {"validGrid", designValidator<editorGrid>},
       {"validWid", designValidator<width>},
       {"validSigName", designValidator<netName>},
       {"validFootViaName", designValidator<viaName>},

@@ -22,7 +22,7 @@ namespace kavit::uif {
 namespace {
 
 // The last press; a double click and a drag go on from it.
-struct press_t {
+struct dialogue_press_t {
   UIFdialogueId_t dialogueId = UIF_NONE;
   UIFresourceId_t resId = UIF_NONE;  // an item or a list entry
   bool scrolled = false;             // it was on a scroll bar, and the list moved

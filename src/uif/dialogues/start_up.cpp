@@ -54,7 +54,7 @@ int callItemActions(const dialogue_t& dialogue, UIFresourceId_t resId, int actio
   return UIF_OK;
 }
 
-int deliver(const UIFevent_t& event) {
+int deliverToDialogue(const UIFevent_t& event) {
   const dialogue_ptr_t dialogue = UIFfindDialogue(event.id);
   if (!dialogue)
     return event.action == UIF_CHOSEN || event.action == UIF_NOTIFIED ? UIF_DIALOGUE_NOT_FOUND
@@ -112,7 +112,7 @@ int startDialogues() {
       UIFrecordClass::dialogue,
       {.entered = [](const UIFvpRecord_t& record) { return UIFfindDialogue(record.value) != nullptr; },
        .resized = dialogueResized,
-       .deliver = deliver,
+       .deliver = deliverToDialogue,
        .title = titleOf});
   dialogueHooks().viewApplied = hostViewApplied;
   wgtSetLabelCallback(uifTextFieldQuery);

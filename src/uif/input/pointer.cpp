@@ -17,7 +17,7 @@ namespace {
 
 constexpr int HOLD_MILLISECONDS = 310;
 
-struct press_t {
+struct pointer_press_t {
   view_id stream = 0;
   point_t position;
   bool down = false;
@@ -30,7 +30,7 @@ struct pointer_t {
   int modifiers = 0;
   bool gridding = true;
   point_t raw, inEvents;
-  press_t press;
+  pointer_press_t press;
   bool swallowRelease = false;
   int lastAction = 0;
 } pointer;
@@ -125,7 +125,7 @@ int64_t pixelsFromPress(const UIFvpRecord_t& record) {
 }
 
 void followPress(const UIFvpRecord_t& record) {
-  press_t& press = pointer.press;
+  pointer_press_t& press = pointer.press;
   if (!press.down || press.dragging) return;
   if (std::exchange(press.scrolled, false))
     press.position = pointer.raw;

@@ -150,7 +150,7 @@ void choose(const UIFmenuItem_t& item, const UIFevent_t& release) {
   if (enabled) UIFdeliverEvent(choice);
 }
 
-int onRelease(const UIFevent_t& event) {
+int onTrackedRelease(const UIFevent_t& event) {
   const bool openingClick = tracking.openingPress && event.action == UIF_CLICK;
   const view_id lastTracked = tracking.current.view;
   endMenuTracking();
@@ -261,7 +261,7 @@ void defineMenuStates() {
   defineState(state_t::menuPanes, std::move(panes));
 
   state_handlers_t tracked;
-  tracked.click = tracked.endDrag = onRelease;
+  tracked.click = tracked.endDrag = onTrackedRelease;
   tracked.move = onTrackedMove;
   tracked.activate = onTrackedActivate;
   tracked.input = [](const UIFevent_t& event) { return !isMenuPane(event); };

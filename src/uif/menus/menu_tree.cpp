@@ -9,7 +9,7 @@ namespace {
 
 using nodes_t = std::vector<std::unique_ptr<UIFmenuItem_t>>;
 
-nodes_t instances;  // newest first
+nodes_t menuTrees;  // newest first
 
 UIFmenuItem_t& insertNode(nodes_t& nodes, nodes_t::iterator place, UIFmenuId_t menuId,
                           const menu_attributes_t& attributes) {
@@ -41,7 +41,7 @@ bool UIFmenuItem_t::isWithin(const UIFmenuItem_t& other) const {
 }
 
 UIFmenuItem_t* UIFaddMenuInst(UIFmenuId_t menuId, const menu_attributes_t& attributes) {
-  return UIFfindMenuInst(menuId) ? nullptr : &insertNode(instances, instances.begin(), menuId, attributes);
+  return UIFfindMenuInst(menuId) ? nullptr : &insertNode(menuTrees, menuTrees.begin(), menuId, attributes);
 }
 
 UIFmenuItem_t& UIFmakeMenuItem(UIFmenuItem_t& parent, const menu_attributes_t& attributes,
@@ -58,19 +58,19 @@ UIFmenuItem_t& UIFmakeMenuItem(UIFmenuItem_t& parent, const menu_attributes_t& a
 }
 
 void UIFfreeMenuNode(UIFmenuItem_t& node) {
-  nodes_t& siblings = node.parent ? node.parent->children : instances;
+  nodes_t& siblings = node.parent ? node.parent->children : menuTrees;
   siblings.erase(std::ranges::find(siblings, &node, &std::unique_ptr<UIFmenuItem_t>::get));
 }
 
 std::vector<UIFmenuItem_t*> menuInstances() {
   std::vector<UIFmenuItem_t*> all;
-  for (const auto& instance : instances) all.push_back(instance.get());
+  for (const auto& instance : menuTrees) all.push_back(instance.get());
   return all;
 }
 
 UIFmenuItem_t* UIFfindMenuInst(UIFmenuId_t menuId) {
-  const auto found = std::ranges::find(instances, menuId, &UIFmenuItem_t::menuId);
-  return found == instances.end() ? nullptr : found->get();
+  const auto found = std::ranges::find(menuTrees, menuId, &UIFmenuItem_t::menuId);
+  return found == menuTrees.end() ? nullptr : found->get();
 }
 
 UIFmenuItem_t* UIFfindMenuNode(UIFmenuId_t menuId, UIFresourceId_t resId) {
@@ -82,7 +82,7 @@ UIFmenuItem_t* UIFfindMenuNode(UIFmenuId_t menuId, UIFresourceId_t resId) {
 std::vector<UIFmenuItem_t*> menuNodesNamed(UIFmenuId_t menuId, UIFresourceId_t resId) {
   std::vector<UIFmenuItem_t*> found;
   if (menuId == UIF_NONE)
-    for (const auto& instance : instances) collectNamed(*instance, resId, found);
+    for (const auto& instance : menuTrees) collectNamed(*instance, resId, found);
   else if (UIFmenuItem_t* node = UIFfindMenuNode(menuId, resId))
     found.push_back(node);
   return found;

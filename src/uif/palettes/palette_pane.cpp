@@ -23,12 +23,12 @@ namespace {
 
 constexpr int ICON_GAP = 4;  // pixels between two pictures, and round them
 
-struct press_t {
+struct icon_press_t {
   UIFpaletteId_t paletteId = UIF_NONE;
   UIFresourceId_t resId = UIF_NONE;
   int code = 0;
 };
-press_t lastPress;
+icon_press_t lastPress;
 
 bool isColumn(int position) {
   return position == UIF_PALETTE_LEFT || position == UIF_PALETTE_RIGHT;

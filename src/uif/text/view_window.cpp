@@ -111,7 +111,7 @@ bool onKey(int windowId, int code) {
   return true;
 }
 
-bool onClose(int windowId) {
+bool onCloseView(int windowId) {
   const uiftext_view_t* view = findView(windowId);
   const bool lastView = view && view->text && viewsOf(view->text).size() == 1;
   const uiftext_t text = lastView ? view->handle : uiftext_t::defaultText;
@@ -141,7 +141,7 @@ int addTextScrollBars(int windowId, bool vertical, bool horizontal) {
 
 void setTextViewActions(int windowId) {
   UIFsetWindowAction(windowId, UIF_UPDATE | UIF_ABORT, repaint);
-  UIFsetWindowAction(windowId, UIF_CLOSE, onClose);
+  UIFsetWindowAction(windowId, UIF_CLOSE, onCloseView);
   UIFsetWindowAction(windowId, UIF_INPUT, onKey);
   UIFsetWindowAction(windowId, UIF_ACTIVATE, [](int window, int entered) {
     return withText(window, [&](uiftext_view_t& view) { view.active = entered; });

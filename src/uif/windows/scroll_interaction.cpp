@@ -21,7 +21,7 @@ namespace kavit {
 namespace uif {
 namespace {
 
-struct press_t {
+struct scroll_press_t {
   view_id bar = 0;
   wgt_part_kind_t part = 0;
   point_t position;
@@ -37,7 +37,7 @@ struct drag_t {
 };
 
 struct scrolling_t {
-  press_t press;
+  scroll_press_t press;
   std::optional<drag_t> drag;
 } scrolling;
 
@@ -93,8 +93,8 @@ void scrollBy(const owned_bar_t& owner, int64_t distance) {
                     std::abs(distance));
 }
 
-void showPressed(bool pressed) {
-  press_t& press = scrolling.press;
+void showScrollPress(bool pressed) {
+  scroll_press_t& press = scrolling.press;
   const UIFvpRecord_t* record = UIFfindVpRecord(press.bar);
   if (std::exchange(press.shownPressed, pressed) == pressed || !record) return;
   UIFcacheSelVp(press.bar);
@@ -102,7 +102,7 @@ void showPressed(bool pressed) {
 }
 
 void endPress() {
-  showPressed(false);
+  showScrollPress(false);
   if (scrolling.press.repeats) {
     UIFstopRepeat();
     removeState(state_t::arrowRepeat);
@@ -115,9 +115,9 @@ void endPress() {
 void scrollArrowStep(const owned_bar_t& owner, bool towardsHigh) {
   const int64_t distance = int64_t{towardsHigh ? owner.bar.high : owner.bar.low} - owner.bar.thumbPosition;
   if ((towardsHigh ? distance : -distance) < 1) return;
-  showPressed(true);
+  showScrollPress(true);
   scrollBy(owner, distance);
-  showPressed(false);
+  showScrollPress(false);
 }
 
 // With the middle button a trough does not page: a click jumps there, and a drag sizes the thumb.
@@ -136,7 +136,7 @@ bool scrollBarPressed(const UIFevent_t& event) {
   if (steps(event)) {
     if (wgtGetGuiStyle() == wgt_gui_style_t::openlook || wgtGetGuiStyle() == wgt_gui_style_t::windows)
       uifNoteScrollDuringPress();
-    showPressed(true);
+    showScrollPress(true);
     callScrollActions(owner->window, owner->vertical, stepCodeOf(part));
   } else if (part >= wgt_part::topEnd && part <= wgt_part::rightEnd) {
     scrollArrowStep(*owner, part == wgt_part::topEnd || part == wgt_part::rightEnd);
@@ -168,8 +168,8 @@ bool redrawScrollBar(const UIFevent_t& event) {
 }
 
 // Off the part the repeat stops for good, so that a held trough does not page past the pointer.
-bool repeatStep(const UIFevent_t& event) {
-  const press_t press = scrolling.press;
+bool repeatScrollStep(const UIFevent_t& event) {
+  const scroll_press_t press = scrolling.press;
   const std::optional<owned_bar_t> owner = UIFfindWindowOfVp(press.bar);
   if (press.shownPressed && owner && event.stream == press.bar &&
       partAt(press.bar, {event.x, event.y}) == press.part) {
@@ -177,14 +177,14 @@ bool repeatStep(const UIFevent_t& event) {
     callScrollActions(owner->window, owner->vertical, stepCodeOf(press.part));
   } else {
     UIFstopRepeat();
-    showPressed(false);
+    showScrollPress(false);
   }
   return true;
 }
 
 bool dragStarted(const UIFevent_t& event) {
   if (!isBarEvent(event)) return false;
-  press_t& press = scrolling.press;
+  scroll_press_t& press = scrolling.press;
   const std::optional<owned_bar_t> owner = UIFfindWindowOfVp(press.bar);
   if (!owner) return true;
   if (steps(event)) {
@@ -312,7 +312,7 @@ void startScrollInteraction() {
     endPress();
     return event.action == UIF_END_DRAG;
   };
-  defineState(state_t::arrowRepeat, {.move = repeatStep, .endDrag = endRepeat, .activate = endRepeat});
+  defineState(state_t::arrowRepeat, {.move = repeatScrollStep, .endDrag = endRepeat, .activate = endRepeat});
   for (const state_t state : {state_t::sliderDrag, state_t::sliderResize})
     defineState(state, {.click = sliderReleased,
                         .mouseDown = isOfDraggedBar,

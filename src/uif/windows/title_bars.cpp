@@ -85,7 +85,7 @@ void endButtonPress() {
   removeState(state_t::titleButtonPress);
 }
 
-bool buttonReleased(const UIFevent_t& event) {
+bool titleButtonReleased(const UIFevent_t& event) {
   const bool chosen = isOverPressedButton(event);
   endButtonPress();
   const UIFvpRecord_t* owner = chosen ? parentRecord(event.stream) : nullptr;
@@ -168,9 +168,9 @@ void startTitleBars() {
   titles = {};
   defineViewportClass(UIFrecordClass::titleBar, {.resized = barResized});
   defineState(state_t::titleBars, {.mouseDown = titleBarPressed, .update = redrawTitleBar});
-  defineState(state_t::titleButtonPress, {.click = buttonReleased,
+  defineState(state_t::titleButtonPress, {.click = titleButtonReleased,
                                           .move = buttonFollowsPointer,
-                                          .endDrag = buttonReleased,
+                                          .endDrag = titleButtonReleased,
                                           .activate = buttonLeft});
 }
 

@@ -60,7 +60,7 @@ void exposed(const UIFvpRecord_t& record, std::optional<UIFrect_t> rect) {
                          isPart ? std::optional(withEdges(*rect, uifWorldPerPixel(record))) : std::nullopt);
 }
 
-int deliver(const UIFevent_t& event) {
+int deliverToWindow(const UIFevent_t& event) {
   if (event.action == UIF_CHOSEN) return menuHooks().menuEvent(event);
   if (event.action == UIF_NOTIFIED) return callEventActions(event.id, event.argument);
   return UIFdispatchWindowEvent(event);
@@ -149,7 +149,7 @@ void startWindowEvents() {
        .aboutToChange = aboutToChange,
        .resized = resized,
        .exposed = exposed,
-       .deliver = deliver,
+       .deliver = deliverToWindow,
        .worldPerPixel = askWindow(+[](const UIFwindow_t& window) { return window.unitsPerPixel; }),
        .title = askWindow(+[](const UIFwindow_t& window) { return window.title.value_or(""); }),
        .titleHighlighted = askWindow(+[](const UIFwindow_t& window) { return window.current; })});

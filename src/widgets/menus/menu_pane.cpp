@@ -26,7 +26,7 @@ using enum wgt_menu_place_t::mode_t;
 
 // The items of a menu's dialogue are its rows, and these two.
 constexpr int DATA_ITEM = 9997;
-constexpr int BACKGROUND_ITEM = 9998;
+constexpr int MENU_BACKGROUND_ITEM = 9998;
 
 struct {
   wgt_menu_callbacks_t callbacks;
@@ -144,7 +144,7 @@ void placePane(menu_t& menu) {
 void addPickParts(const menu_t& menu) {
   dtlFindDialog(menu.view)->entryCount = menu.layout.rows;
   dtlBeginUpdate(menu.view);
-  openGroundPart(BACKGROUND_ITEM, wgt_part::menu, dtlGetDialogWindow(menu.view), true);
+  openGroundPart(MENU_BACKGROUND_ITEM, wgt_part::menu, dtlGetDialogWindow(menu.view), true);
   for (int row = 0; row < menu.layout.rows; ++row)
     openGroundPart(row, wgt_part::entryPick, menu.layout.rowBox(row), true);
   dtlEndUpdate();
@@ -158,7 +158,7 @@ void uncover(menu_t& menu, bool restore) {
   dspFlushAndLeaveCursorOff();
 }
 
-// A row, BACKGROUND_ITEM, or nothing outside the menu.
+// A row, MENU_BACKGROUND_ITEM, or nothing outside the menu.
 std::optional<int> itemAt(const menu_t& menu, point_t point) {
   const std::vector<dtl_pick_t> picks = dtlPickAll(menu.view, point, 0);
   if (picks.empty()) return std::nullopt;
@@ -168,7 +168,7 @@ std::optional<int> itemAt(const menu_t& menu, point_t point) {
 int hitOf(const menu_t& menu, std::optional<int> item, point_t point, bool withDisabled) {
   constexpr int ARROW_REACH = 8;
   if (!item) return wgt_menu_hit::outside;
-  if (item == BACKGROUND_ITEM) return wgt_menu_hit::nothing;
+  if (item == MENU_BACKGROUND_ITEM) return wgt_menu_hit::nothing;
   const int entry = menu.layout.entryAt(*item);
   if (entry >= 0) return withDisabled || menu.entries[entry].enabled ? entry : wgt_menu_hit::nothing;
   const point_t centre = centreOf(menu.layout.rowBox(*item));
@@ -265,7 +265,7 @@ void wgtRebuildMenu(view_id view) {
   if (!menu) return;
   uncover(*menu, true);
   for (int row = 0; row < menu->layout.rows; ++row) wgtDeleteMenuEntry(view, row);
-  dtlDeleteItemParts(view, BACKGROUND_ITEM);
+  dtlDeleteItemParts(view, MENU_BACKGROUND_ITEM);
   wgtBuildMenu(view);
 }
 
@@ -312,7 +312,7 @@ int wgtTrackMenu(view_id view, point_t point) {
   menu_t* menu = findMenu(view);
   if (!menu) return wgt_menu_hit::outside;
   const std::optional<int> item = itemAt(*menu, point);
-  if (item) highlight(*menu, item == BACKGROUND_ITEM ? std::nullopt : item);
+  if (item) highlight(*menu, item == MENU_BACKGROUND_ITEM ? std::nullopt : item);
   return hitOf(*menu, item, point, false);
 }
 

@@ -17,7 +17,7 @@ using namespace widgets;
 namespace {
 
 // The other items of a top bar's dialogue are its entries.
-constexpr int BACKGROUND_ITEM = 9999;
+constexpr int BAR_BACKGROUND_ITEM = 9999;
 
 struct bar_entry_t {
   view_id view = NO_VIEW;
@@ -69,7 +69,7 @@ void drawEntry(const dtl_resource_t& part) {
 
 void addBackground(const box_t& window) {
   const wgt_colours_t& colours = wgtColours();
-  dtlOpenResource(BACKGROUND_ITEM, wgt_part::topBarBackground, true, true).box = window;
+  dtlOpenResource(BAR_BACKGROUND_ITEM, wgt_part::topBarBackground, true, true).box = window;
   if (!isWindows()) return wgtDrawBevel(wgtBevels().topBarFrame, colours.face, window, 1);
   fill(colours.menuBackground, window);
   polyline(colours.frameLine, {window.ll, lowerRight(window)});
@@ -113,7 +113,7 @@ coord_t marginFor(const std::vector<wgt_menu_entry_t>& entries, const box_t& win
 // The topmost entry at the point, enabled or not.
 std::optional<int> entryAt(view_id view, point_t point) {
   const std::vector<dtl_pick_t> picks = dtlPickAll(view, point, 0);
-  if (picks.empty() || picks.back().item == BACKGROUND_ITEM) return std::nullopt;
+  if (picks.empty() || picks.back().item == BAR_BACKGROUND_ITEM) return std::nullopt;
   return picks.back().item;
 }
 
