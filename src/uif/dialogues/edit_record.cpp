@@ -1,8 +1,10 @@
 #include "uif/dialogues/edit_record.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
+#include "screen/font.h"
 #include "uif/input/editing_keys.h"
 
 namespace kavit::uif {
@@ -11,9 +13,10 @@ namespace {
 
 // The field scrolls back when the cursor comes this near its left edge.
 constexpr int LEFT_MARGIN = 2;
+constexpr std::string_view LINE_BREAK = "\n";
 
 int lengthOf(const UIFeditRecord_t& edit) {
-  return static_cast<int>(edit.buffer.size());
+  return static_cast<int>(edit.characters.size());
 }
 
 int lastScroll(const UIFeditRecord_t& edit) {
@@ -45,14 +48,14 @@ void pan(UIFeditRecord_t& edit, int columns) {
 void deleteBackward(UIFeditRecord_t& edit) {
   edit.changed = true;
   if (edit.cursor == 0) return;
-  edit.buffer.erase(edit.cursor - 1, 1);
+  edit.characters.erase(edit.characters.begin() + edit.cursor - 1);
   stepLeft(edit);
 }
 
 void insert(UIFeditRecord_t& edit, char character) {
   edit.changed = true;
   if (lengthOf(edit) == MAX_FIELD_LENGTH) return;
-  edit.buffer.insert(edit.cursor, 1, character);
+  edit.characters.insert(edit.characters.begin() + edit.cursor, std::string{character});
   stepRight(edit);
 }
 
@@ -65,7 +68,9 @@ bool isCharacter(uint8_t code) {
 }  // namespace
 
 void UIFeditRecord_t::load(std::string_view text, bool scrollToEnd) {
-  buffer = text.substr(0, MAX_FIELD_LENGTH);
+  characters.clear();
+  for (; !text.empty() && lengthOf(*this) < MAX_FIELD_LENGTH; text.remove_prefix(characters.back().size()))
+    characters.emplace_back(text.substr(0, screen::lengthOfFirstCell(text)));
   cursor = lengthOf(*this);
   firstVisible = scrollToEnd ? lastScroll(*this) : 0;
 }
@@ -108,7 +113,7 @@ void UIFeditRecord_t::applyKey(uint8_t code) {
       break;
     case key::deleteForward:
       changed = true;
-      buffer.erase(cursor, 1);
+      if (cursor < lengthOf(*this)) characters.erase(characters.begin() + cursor);
       break;
     default:
       if (isCharacter(code)) insert(*this, static_cast<char>(code));
@@ -117,20 +122,28 @@ void UIFeditRecord_t::applyKey(uint8_t code) {
 
 void UIFeditRecord_t::placeCursor(int line, int column) {
   selected = false;
-  size_t start = 0;
-  for (; line > 0 && buffer.find('\n', start) != std::string::npos; --line)
-    start = buffer.find('\n', start) + 1;
-  const size_t end = std::min(buffer.find('\n', start), buffer.size());
-  cursor = static_cast<int>(std::min(start + std::max(column, 0), end));
+  const auto lineBreakFrom = [&](auto start) { return std::find(start, characters.end(), LINE_BREAK); };
+  auto start = characters.begin();
+  for (; line > 0 && lineBreakFrom(start) != characters.end(); --line) start = lineBreakFrom(start) + 1;
+  const auto length = std::distance(start, lineBreakFrom(start));
+  cursor = static_cast<int>(std::distance(characters.begin(), start) +
+                            std::clamp<std::ptrdiff_t>(column, 0, length));
 }
 
 int UIFeditRecord_t::cursorLine() const {
-  return static_cast<int>(std::count(buffer.begin(), buffer.begin() + cursor, '\n'));
+  return static_cast<int>(std::count(characters.begin(), characters.begin() + cursor, LINE_BREAK));
 }
 
 int UIFeditRecord_t::cursorColumn() const {
-  const size_t lineBreak = std::string_view(buffer).substr(0, cursor).rfind('\n');
-  return lineBreak == std::string::npos ? cursor : cursor - static_cast<int>(lineBreak) - 1;
+  int column = 0;
+  while (column < cursor && characters[cursor - column - 1] != LINE_BREAK) ++column;
+  return column;
+}
+
+std::string UIFeditRecord_t::textFrom(size_t first) const {
+  std::string text;
+  for (size_t i = first; i < characters.size(); ++i) text += characters[i];
+  return text;
 }
 
 }  // namespace kavit::uif

@@ -1,10 +1,10 @@
 // The text of the field that is being edited, with its cursor and how far it is scrolled. It draws nothing.
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "uif/types.h"
 
@@ -15,10 +15,10 @@ inline constexpr int MAX_FIELD_LENGTH = 255;
 struct UIFeditRecord_t {
   UIFresourceId_t itemId = UIF_NONE;
   int visibleColumns = 1;
-  std::string buffer{};
-  int cursor = 0;         // an index into the buffer
-  int firstVisible = 0;   // the column at the field's left edge
-  bool changed = false;   // by a key, since the application was last told
+  std::vector<std::string> characters{};  // one beyond ASCII may have several bytes
+  int cursor = 0;                         // an index into them
+  int firstVisible = 0;                   // the column at the field's left edge
+  bool changed = false;                   // by a key, since the application was last told
   bool selected = false;  // all of it: the next character takes its place, any other key keeps it
 
   // The cursor goes to the end.
@@ -28,10 +28,14 @@ struct UIFeditRecord_t {
   // As near as the text allows; the column counts from the start of the line.
   void placeCursor(int line, int column);
 
-  std::string visibleText() const { return buffer.substr(std::min<size_t>(firstVisible, buffer.size())); }
+  std::string text() const { return textFrom(0); }
+  std::string visibleText() const { return textFrom(firstVisible); }
   // A stored text may hold several lines.
   int cursorLine() const;
   int cursorColumn() const;
+
+ private:
+  std::string textFrom(size_t first) const;
 };
 
 }  // namespace kavit::uif

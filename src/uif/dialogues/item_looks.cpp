@@ -1,5 +1,6 @@
 #include "uif/dialogues/item_looks.h"
 
+#include "screen/font.h"
 #include "uif/dialogues/list_table.h"
 #include "uif/dialogues/text_editing.h"
 #include "uif/dialogues/viewport.h"
@@ -309,7 +310,7 @@ wgt_label_t uifTextFieldQuery(view_id view, int resId) {
     label.colour = wgtColours().selectedText;
     label.selected = dialogue->edit()->selected;
   }
-  if (item->has(UIF_FLAG_HIDDEN_INPUT)) label.text.assign(label.text.size(), '.');
+  if (item->has(UIF_FLAG_HIDDEN_INPUT)) label.text.assign(screen::inFontCodes(label.text).size(), '.');
   return label;
 }
 

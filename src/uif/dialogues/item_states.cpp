@@ -179,7 +179,7 @@ int setItemVisible(dialogue_t& dialogue, UIFresourceId_t resId, bool visible) {
 }
 
 std::optional<std::string> UIFgetItemText(dialogue_t& dialogue, UIFresourceId_t resId) {
-  if (dialogue.isEditing(resId)) return dialogue.edit()->buffer;
+  if (dialogue.isEditing(resId)) return dialogue.edit()->text();
   if (const UIFdlgItem_t* item = dialogue.item(resId)) return hasText(*item) ? item->label : "";
   if (const auto place = uifFindListEntry(dialogue, resId)) return place->entry().text;
   return std::nullopt;

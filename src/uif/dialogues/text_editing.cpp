@@ -99,14 +99,14 @@ void uifFocusField(dialogue_t& dialogue, UIFresourceId_t itemId, bool scrollToEn
 void uifSelectText(dialogue_t& dialogue) {
   UIFeditRecord_t* edit = dialogue.edit();
   if (!edit) return;
-  edit->selected = !edit->buffer.empty();
+  edit->selected = !edit->characters.empty();
   redrawText(dialogue, edit->itemId);
 }
 
 void UIFstopEditText(dialogue_t& dialogue, bool redraw) {
   if (!dialogue.edit()) return;
   const UIFeditRecord_t edit = *std::exchange(dialogue.display->edit, std::nullopt);
-  UIFsetItemText(dialogue, edit.itemId, edit.buffer, redraw);
+  UIFsetItemText(dialogue, edit.itemId, edit.text(), redraw);
   if (edit.changed) deliverItemEvent(dialogue, edit.itemId, UIF_TEXT_CHANGED);
 }
 
@@ -143,9 +143,9 @@ void UIFeditKey(dialogue_t& dialogue, uint8_t code) {
   if (!edit) return;
   if (code == key::tab) return tabToNextField(dialogue);
   const UIFresourceId_t itemId = edit->itemId;
-  const bool wasEmpty = edit->buffer.empty();
+  const bool wasEmpty = edit->characters.empty();
   edit->applyKey(code);
-  const bool isEmpty = edit->buffer.empty();
+  const bool isEmpty = edit->characters.empty();
   redrawText(dialogue, itemId);
   if (isEmpty != wasEmpty) uifFireItemRules(dialogue, itemId, isEmpty ? UIF_TEXT_EMPTIED : UIF_TEXT_FILLED);
 }

@@ -42,7 +42,7 @@ TEST(EditRecord, TypingReplacesASelectedTextAndCursorKeysKeepIt) {
     UIFeditRecord_t edit{.visibleColumns = 10, .selected = true};
     edit.load("ab", true);
     for (const uint8_t code : keys) edit.applyKey(code);
-    EXPECT_EQ(edit.buffer, text);
+    EXPECT_EQ(edit.text(), text);
   }
 }
 
@@ -50,8 +50,18 @@ TEST(EditRecord, AFullFieldRefusesACharacterButCountsAsChanged) {
   UIFeditRecord_t edit;
   edit.load(std::string(300, 'a'), false);
   edit.applyKey('b');
-  EXPECT_EQ(edit.buffer, std::string(MAX_FIELD_LENGTH, 'a'));
+  EXPECT_EQ(edit.text(), std::string(MAX_FIELD_LENGTH, 'a'));
   EXPECT_TRUE(edit.changed);
+}
+
+TEST(EditRecord, ALetterBeyondAsciiIsOneStepAndOneColumn) {
+  UIFeditRecord_t edit{.visibleColumns = 10};
+  edit.load("Gr\u00F6\u00DFe", true);
+  EXPECT_EQ(edit.cursorColumn(), 5);
+  edit.applyKey(key::left);
+  edit.applyKey(key::deleteBackward);
+  EXPECT_EQ(edit.text(), "Gr\u00F6e");
+  EXPECT_EQ(edit.cursorColumn(), 3);
 }
 
 TEST(EditRecord, UpAndDownKeepTheColumnWhereTheLineHasIt) {
@@ -61,7 +71,7 @@ TEST(EditRecord, UpAndDownKeepTheColumnWhereTheLineHasIt) {
   edit.applyKey('X');
   edit.applyKey(key::down);
   edit.applyKey('Y');
-  EXPECT_EQ(edit.buffer, "abX\ncdeYf");
+  EXPECT_EQ(edit.text(), "abX\ncdeYf");
 }
 
 }  // namespace
