@@ -1,4 +1,6 @@
 // Tracks that continue each other, double back or have no length.
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 
 #include "design/connectivity/groups.h"
@@ -25,10 +27,12 @@ int64_t manhattan(point_t p, point_t q) {
   return std::abs(int64_t{p.x} - q.x) + std::abs(int64_t{p.y} - q.y);
 }
 
-// Which of two tracks that lie on each other gives its fix state to what stays. What is held is let go later,
-// and pre-routes may be ripped up.
+// Which of two tracks that lie on each other gives its fix state to what stays. Pre-routes may be ripped up,
+// what is held may not.
 int fixRank(fix_state_t state) {
-  return state == fix_state_t::fixed ? 4 : static_cast<int>(state);
+  constexpr std::array WEAKEST_FIRST{fix_state_t::unfixed, fix_state_t::preroute, fix_state_t::held,
+                                     fix_state_t::fixed};
+  return static_cast<int>(std::ranges::find(WEAKEST_FIRST, state) - WEAKEST_FIRST.begin());
 }
 
 bool onSpan(point_t p, point_t from, point_t to) {

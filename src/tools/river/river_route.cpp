@@ -1,6 +1,7 @@
 #include "tools/river/river_route.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -63,6 +64,35 @@ void leadToThroughPad(design_t& design, item_t& connection) {
   tidyJunction(design, *junction, false);
 }
 
+// A route that fails goes with all that it was merged with. So what is not selected is held until the end,
+// also the pieces into which a route cuts it.
+class held_tracks_t {
+ public:
+  held_tracks_t(design_t& design, const std::vector<net_t*>& nets) : design_(design), nets_(nets) {
+    for (const net_t* net : nets_)
+      for (item_t* item : itemsOf(*net)) {
+        if (!isTrack(item->kind)) continue;
+        if (item->fixState == fix_state_t::held) heldBefore_.insert(item);
+        if (item->selected || isFixedOrHeld(*item)) continue;
+        tellNetChanging(design_, *item->net());
+        setObjectFixState(design_, *item, fix_state_t::held);
+      }
+  }
+  held_tracks_t(const held_tracks_t&) = delete;
+  held_tracks_t& operator=(const held_tracks_t&) = delete;
+  ~held_tracks_t() {
+    for (const net_t* net : nets_)
+      for (item_t* item : itemsOf(*net))
+        if (isTrack(item->kind) && item->fixState == fix_state_t::held && !heldBefore_.contains(item))
+          setObjectFixState(design_, *item, fix_state_t::unfixed);
+  }
+
+ private:
+  design_t& design_;
+  const std::vector<net_t*>& nets_;
+  std::unordered_set<const item_t*> heldBefore_;
+};
+
 class river_t {
  public:
   river_t(router_t& router, const std::vector<net_t*>& nets)
@@ -71,8 +101,8 @@ class river_t {
   }
 
   void run() {
-    held_items_t held;
-    if (!design_.options.smoothing) holdWhatIsNotSelected(held);
+    std::optional<held_tracks_t> held;
+    if (!design_.options.smoothing) held.emplace(design_, nets_);
     std::vector<item_t*> connections;
     for (net_t* net : nets_)
       if (!checkInterrupt()) collectConnections(*net, connections);
@@ -101,13 +131,6 @@ class river_t {
   bool isLooseSelectedTrack(const item_t& item) const {
     return isTrack(item.kind) && item.selected && !isDeleted(item) && !isFixedOrHeld(item) &&
            !isWireBond(design_, item);
-  }
-
-  // A route that fails goes with all that it was merged with.
-  void holdWhatIsNotSelected(held_items_t& held) {
-    for (const net_t* net : nets_)
-      for (item_t* item : itemsOf(*net))
-        if (isTrack(item->kind) && !item->selected && !isFixedOrHeld(*item)) held.hold(design_, *item);
   }
 
   void collectConnections(net_t& net, std::vector<item_t*>& connections) {
