@@ -164,22 +164,26 @@ TEST_F(tidy_t, ATrackThatTurnsBackOverALongerOneRemainsOnce) {
   EXPECT_EQ(contactSide(near, longer), AT_END);
 }
 
-TEST_F(tidy_t, OfTwoTracksOnOneLineTheFixedOneStays) {
-  for (const fix_state_t state : {fix_state_t::unfixed, fix_state_t::held, fix_state_t::preroute})
+TEST_F(tidy_t, OfTwoTracksOnOneLineTheOneThatMustStayKeepsItsLength) {
+  const std::pair<fix_state_t, fix_state_t> pairs[] = {{fix_state_t::fixed, fix_state_t::unfixed},
+                                                       {fix_state_t::fixed, fix_state_t::held},
+                                                       {fix_state_t::fixed, fix_state_t::preroute},
+                                                       {fix_state_t::held, fix_state_t::preroute}};
+  for (const auto& [strong, weak] : pairs)
     for (const coord_t length : {1000, 2000, 3000}) {
       board_fixture_t other;
       net_t& wires = other.net("A");
-      item_t &pad = other.pad(wires, {0, 0}), &fixed = other.track(wires, {0, 0}, {2000, 0});
+      item_t &pad = other.pad(wires, {0, 0}), &stays = other.track(wires, {0, 0}, {2000, 0});
       item_t& copy = other.track(wires, {0, 0}, {length, 0});
-      setObjectFixState(fixed, fix_state_t::fixed);
-      setObjectFixState(copy, state);
-      other.link({&pad, &fixed, &other.pad(wires, {2000, 0})});
+      setObjectFixState(stays, strong);
+      setObjectFixState(copy, weak);
+      other.link({&pad, &stays, &other.pad(wires, {2000, 0})});
       other.link({&pad, &copy, &other.pad(wires, {length, 0})});
       tidyAroundItem(other.design, &pad);
-      double fixedLength = 0;
+      double strongLength = 0;
       for (const item_t* item : itemsOf(wires))
-        if (isTrack(item->kind) && item->fixState == fix_state_t::fixed) fixedLength += itemLength(*item);
-      EXPECT_EQ(fixedLength, 2000) << length;
+        if (isTrack(item->kind) && item->fixState == strong) strongLength += itemLength(*item);
+      EXPECT_EQ(strongLength, 2000) << length;
       EXPECT_EQ(netFaults(wires), "");
     }
 }

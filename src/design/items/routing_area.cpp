@@ -5,6 +5,7 @@
 #include "design/connectivity/contact_tests.h"
 #include "design/design.h"
 #include "design/items/board.h"
+#include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
 #include "geometry/shape.h"
 
@@ -44,6 +45,11 @@ bool selectRoutingAreaByName(design_t& design, std::string_view name) {
   if (found == design.routingAreas.end()) return false;
   setRoutingArea(design, *found);
   return true;
+}
+
+// The item's own box reaches as far as what lies outside the area.
+box_t routingAreaBox(const design_t& design) {
+  return design.routingArea ? outlinesBox(design.routingArea->outline) : designExtents(design);
 }
 
 bool itemWithinArea(const design_t& design, item_t& item) {

@@ -14,6 +14,8 @@ void setRoutingArea(design_t& design, area_item_t* area);
 // False, and nothing changes, when no area has this name.
 bool selectRoutingAreaByName(design_t& design, std::string_view name);
 
+// Around the current area, or all that is on the board.
+box_t routingAreaBox(const design_t& design);
 // Within the current area, on a layer that is active.
 bool itemInRoutingArea(const design_t& design, item_t& item);
 // Within the current area, whatever its layers are.

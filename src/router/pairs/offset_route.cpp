@@ -5,6 +5,7 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "geometry/edge.h"
 #include "geometry/grid.h"
 #include "geometry/intersect.h"
@@ -58,9 +59,7 @@ bool turnsBack(const edge_t& before, const edge_t& after) {
 class offset_way_t {
  public:
   offset_way_t(const design_t& design, const net_t& net)
-      : design_(design),
-        net_(net),
-        area_(design.routingArea ? design.routingArea->box : designExtents(design)) {}
+      : design_(design), net_(net), area_(routingAreaBox(design)) {}
 
   void add(const guide_track_t& guide, coord_t distance) {
     const edge_t& edge = guide.edge;

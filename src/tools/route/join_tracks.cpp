@@ -5,6 +5,7 @@
 #include "design/editing/insert_path.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
+#include "design/items/routing_area.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "design/settings/locked_redraw.h"
@@ -28,8 +29,7 @@ std::optional<point_t> crossingOf(const design_t& design, const item_t* a, const
   if (!a || !b) return std::nullopt;
   const line_t p = itemEndPoints(*a), q = itemEndPoints(*b);
   const intersection_t meeting = intersectLines(p.start, p.end, q.start, q.end);
-  const box_t area = design.routingArea ? design.routingArea->box : designExtents(design);
-  if (meeting.count != 1 || !pointInBox(meeting.points[0], area)) return std::nullopt;
+  if (meeting.count != 1 || !pointInBox(meeting.points[0], routingAreaBox(design))) return std::nullopt;
   return meeting.points[0];
 }
 

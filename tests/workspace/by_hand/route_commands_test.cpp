@@ -51,6 +51,17 @@ TEST_F(RouteCommands, MemoryRoutingGivesInnerPadsTheirCopperWhereThereIsRoom) {
   }
 }
 
+TEST_F(RouteCommands, TracksThatWouldMeetOutsideTheRoutingAreaAreJoinedDirectly) {
+  std::string text = handJob() + padsOf("A", {{10000, 10000}, {40000, 10600}}) +
+                     R"(.rou "A" 1 100 U 10000 10000 17000 10000 1 100 U 40000 10600 30000 10599)";
+  open(text.insert(
+      text.find(".net"),
+      R"(.rar "ALL" D 4 0 0 49000 0 0 49000 0 49000 49000 0 49000 49000 0 49000 0 0 49000 0 0 0 )"));
+  ASSERT_TRUE(design.routingArea);
+  run(joinTracksOfNets, "*");
+  EXPECT_EQ(routingOf("A"), "10000,10000-17000,10000 17000,10000-30000,10599 30000,10599-40000,10600");
+}
+
 TEST_F(RouteCommands, BusFollowsTheGuideOnBothSides) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}) +
        padsOf("B", {{10000, 9000}, {21000, 20000}}) + padsOf("C", {{10000, 11000}, {19000, 20000}}) +
@@ -204,6 +215,26 @@ TEST_F(RouteCommands, RiverLeavesRestrictedPadsOnTheirSideAlsoWhenPulledTaut) {
     EXPECT_NE(routing.find(" 20000,15000-20"), std::string::npos) << routing;
     const closed_sides_t closed(design, net("A"));
     EXPECT_TRUE(isClear("A")) << routing;
+  }
+}
+
+// The route leaves the pad along a track that is not selected, which has a fixed copy in the second case.
+TEST_F(RouteCommands, RiverLeavesTracksAsFixedAsTheyWere) {
+  for (const std::string copy : {"", "1 100 F 13000 10000 13000 20000"}) {
+    workspace.job.closeJob();
+    open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "T1" "T" "a" 20000 13000 0 0
+         .con "A" "U1" 4 "T1" 1 .rou "A" 1 100 U 13000 10000 13000 20000 )" +
+         copy);
+    selectNets(design, "A");
+    for (item_t* item : itemsOf(net("A"))) selectItem(design, *item, !isTrack(item->kind));
+    run(riverRouteNets);
+    EXPECT_TRUE(net("A").connections.empty());
+    double fixedLength = 0;
+    for (const item_t* item : itemsOf(net("A"))) {
+      EXPECT_NE(item->fixState, fix_state_t::held) << routingOf("A");
+      if (isTrack(item->kind) && item->fixState == fix_state_t::fixed) fixedLength += itemLength(*item);
+    }
+    EXPECT_EQ(fixedLength, copy.empty() ? 0 : 10000) << routingOf("A");
   }
 }
 
