@@ -36,7 +36,7 @@ class undo_brackets_t {
   // While a step is undone or redone, none of these five does anything.
   void begin(const std::string& name);
   void end(const std::string& name);     // without a begin it closes the step, if one is open
-  void cancel(const std::string& name);  // ends all levels and takes their changes back, with nothing to redo
+  void cancel(const std::string& name);  // ends all levels and takes their changes back for good
   // The active tool ends first.
   void undo();
   void redo();

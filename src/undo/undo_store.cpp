@@ -134,18 +134,18 @@ void undo_store_t::closeUndoOperation(const std::string& name, int level) {
   if (running_) return;
   if (depth_ > 0 && --depth_ > 0) return;
   joinChangedNets();
-  if (hasChanges())
+  if (hasChanges()) {
+    if (state_ != state_t::idle) clearRedoList();
     keepStep(name, level);
-  else if (state_ == state_t::open)
+  } else if (state_ == state_t::open) {
     dropFirst(undoSteps_);
+  }
   finishOperation();
   tellStepEnded(design_);
 }
 
 void undo_store_t::keepStep(const std::string& name, int level) {
-  if (state_ == state_t::idle) return;
-  clearRedoList();
-  if (state_ == state_t::lost) return;
+  if (state_ != state_t::open) return;
   undo_step_t& step = undoSteps_.front();
   step.operationName = name;
   step.level = level;
@@ -171,13 +171,18 @@ void undo_store_t::finishOperation() {
 }
 
 void undo_store_t::cancelUndoOperation() {
-  const bool hasStep = state_ == state_t::open;
+  const state_t state = state_;
   depth_ = 0;
   changedNets_.clear();
   keepStep({}, 0);
   finishOperation();
   tellStepEnded(design_);
-  if (hasStep && undoStep()) clearRedoList();
+  if (state == state_t::open && undoStep()) {
+    dropFirst(redoSteps_);
+    tellLists();
+  } else if (state != state_t::idle) {
+    clearRedoList();
+  }
 }
 
 // --- Undo and redo ---

@@ -40,7 +40,8 @@ class undo_store_t : public design_events_t {
   // --- Operations. They nest: the outermost one is the step, and its end gives the name. ---
   void openUndoOperation();
   void closeUndoOperation(const std::string& name, int level = 0);
-  // Ends the outermost operation and takes back what it changed, with nothing to redo.
+  // Ends the outermost operation and takes back what it changed. That cannot be done again, but what could
+  // before still can.
   void cancelUndoOperation();
   int depth() const { return depth_; }  // of open operations
   // Whether the open operation has changed anything so far. One that has not leaves no step in the end, and

@@ -197,12 +197,18 @@ TEST_F(Undo, AnyStepsAreTakenBackAndDoneAgain) {
 
 TEST_F(Undo, ACancelledOperationLeavesNoTrace) {
   unroute("A", "Before");
+  unroute("C", "Undone");
+  ASSERT_TRUE(store->undoStep());
   store->openUndoOperation();
   unroute("B", "Within");
   EXPECT_FALSE(store->undoStep()) << "an operation is open";
   store->cancelUndoOperation();
   EXPECT_EQ(board(), "0211");
-  EXPECT_FALSE(store->canRedo());
+  ASSERT_EQ(store->redoSteps().size(), 1u);
+  EXPECT_EQ(store->redoSteps().front().operationName, "Undone");
+  ASSERT_TRUE(store->redoStep());
+  EXPECT_EQ(board(), "0201");
+  ASSERT_TRUE(store->undoStep());
 
   store->openUndoOperation();
   store->cancelUndoOperation();
