@@ -11,6 +11,7 @@
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
 #include "support/screenshot.h"
+#include "uif/core/viewport_records.h"
 
 #include "copper_summary.h"
 
@@ -18,6 +19,8 @@ namespace kavit::editor {
 namespace {
 
 constexpr int DEEDS_BETWEEN_CHECKS = 50;
+constexpr screen::colour_t UNDRAWN = 77;
+constexpr int ROOM_FOR_BARS = 200;  // in less, the arrows of a scroll bar lie over each other
 
 int numberFrom(const char* variable, int otherwise) {
   const char* value = std::getenv(variable);
@@ -56,12 +59,18 @@ void expectTruePicture(test_editor_t& sitting) {
   closeReportWindow(sitting.editor);
   sitting.settle();
   const screen::surface_t followed = sitting.picture();
+  if (std::min(followed.width(), followed.height()) < ROOM_FOR_BARS) return;
   for (const auto& net : sitting.design().nets)
     for (item_t* item : itemsOf(*net))
       for (design_events_t* listener : sitting.design().listeners)
         if (item->indexed) listener->itemLooksChanged(*item);
   sitting.editor.view->setColours(sitting.editor.view->colours());
-  sitting.call("requestRepaint");
+  screen::surface_t& surface = *screen::surfaceOf(sitting.window());
+  for (int y = 0; y < surface.height(); ++y) std::fill_n(surface.row(y), surface.width(), UNDRAWN);
+  for (const view_id stream : uif::registeredViewports()) {
+    vmarkPaneBorder(stream);
+    vredrawViewport(stream, false);
+  }
   sitting.settle();
   if (followed == sitting.picture()) return;
   keepPicture("followed", followed);

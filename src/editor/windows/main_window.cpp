@@ -71,7 +71,6 @@ void createIconWindow(const editor_options_t& options, uint32_t existingWindow) 
   prepareWindow(GRAPHICS_WINDOW, sizeOf(MAIN_WINDOW));
   view = FIRST_VIEW;
   UIFopenWindow(GRAPHICS_WINDOW, WORLD, view);
-  UIFclearOnUpdate(MAIN_WINDOW, false);
 }
 
 void setDrawingDefaults() {
