@@ -71,16 +71,15 @@ bool liesAtBoundary(design_t& design, const track_item_t& track) {
 
 }  // namespace
 
-bool coversEndThatStays(design_t& design, item_t& cover, const std::function<bool(const item_t&)>& stays) {
+bool coversFixedEnd(design_t& design, item_t& cover) {
   return forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
-    return stays(wide) && needsCover(design, wide, side);
+    return isFixedOrHeld(wide) && needsCover(design, wide, side);
   });
 }
 
 bool narrow_ends_t::watch(item_t& cover) {
   if (isDeleted(cover)) return true;
-  if (coversEndThatStays(design_, cover, [](const item_t& wide) { return isFixedOrHeld(wide); }))
-    return false;
+  if (coversFixedEnd(design_, cover)) return false;
   forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, item_t& end) {
     necks_.push_back({design_.store.handle(&wide), endAt(wide, side), wide.width - 2 * endBackoff(wide, &end),
                       netsMet(design_, wide)});

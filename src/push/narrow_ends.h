@@ -3,7 +3,6 @@
 // Whoever takes that away sees here that the wide track keeps its distance.
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "design/items/item_store.h"
@@ -13,8 +12,8 @@ namespace kavit {
 struct design_t;
 struct net_t;
 
-// Whether a wide track that stays would come too close to something without this track or via.
-bool coversEndThatStays(design_t& design, item_t& cover, const std::function<bool(const item_t&)>& stays);
+// Whether a wide track that is fixed or held would come too close to something without this track or via.
+bool coversFixedEnd(design_t& design, item_t& cover);
 
 class narrow_ends_t {
  public:

@@ -145,6 +145,8 @@ class net_router_t {
       checkpoint_ = makeCheckpoint(net_);
       if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
     }
+    // Where conflicts are allowed, neighbours are routed anew as well.
+    if (!design_.options.errors) holdNarrowEnds(design_, net_);
     if (design_.options.reroute) ripUpForReroute(design_, net_);
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
     for (item_t* connection : net_.connections)

@@ -7,8 +7,8 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
-#include "push/narrow_ends.h"
 #include "router/passes/connection_counts.h"
+#include "router/passes/rip_up.h"
 #include "router/router.h"
 #include "router/search/regions/grid_rect_set.h"
 #include "router/search/regions/rectangles.h"
@@ -41,17 +41,10 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
   return places.empty();
 }
 
-bool isNotConcerned(const design_t& design, const item_t& item) {
+bool mustStay(const design_t& design, const item_t& item) {
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
   return item.kind == item_kind_t::via && !contactsOnActiveLayers(design, item);
-}
-
-// So does what keeps the round end of a wide track small that stays.
-bool mustStay(design_t& design, item_t& item) {
-  return isNotConcerned(design, item) || coversEndThatStays(design, item, [&](const item_t& wide) {
-           return isFixedOrHeld(wide) || isNotConcerned(design, wide);
-         });
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.
@@ -71,7 +64,7 @@ void prepared_nets_t::prepare(net_t& net) {
   design_t& design = router_.design;
   const std::vector<item_t*> items = itemsOf(net);
   // Undo must not bring copper back as held, unless it was, and what was held before ends as unfixed.
-  const auto isFreed = [&](item_t* item) {
+  const auto isFreed = [&](const item_t* item) {
     return item->kind != item_kind_t::junction && item->kind != item_kind_t::connection &&
            (item->fixState == fix_state_t::held || (!isFixedOrHeld(*item) && mustStay(design, *item)));
   };
@@ -87,6 +80,7 @@ void prepared_nets_t::prepare(net_t& net) {
     else if (!isOutOfReach(*item) && planeIsOutOfReach(design, *item))
       setOutOfReach(*item);
   }
+  holdNarrowEnds(design, net);
   if (!net.ordered) return;
   ++router_.pass.netsWithPinOrder;
   refreshNetConnections(design, net);

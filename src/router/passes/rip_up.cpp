@@ -9,8 +9,10 @@
 #include "design/design.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/unroute.h"
+#include "design/items/board.h"
 #include "design/items/routing_area.h"
 #include "design/records/pad_shapes.h"
+#include "push/narrow_ends.h"
 
 namespace kavit {
 
@@ -44,6 +46,14 @@ bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bo
 bool ripUpCandidate(const design_t& design, item_t& item) {
   return (isTrack(item.kind) || item.kind == item_kind_t::via) && !isFixedOrHeld(item) &&
          itemInRoutingArea(design, item);
+}
+
+void holdNarrowEnds(design_t& design, net_t& net) {
+  for (item_t* item : itemsOf(net)) {
+    if (isFixedOrHeld(*item) || !coversFixedEnd(design, *item) || !itemIsClear(design, *item)) continue;
+    tellNetChanging(design, net);
+    setObjectFixState(design, *item, fix_state_t::held);
+  }
 }
 
 void ripUpItems(design_t& design, net_t& net, std::vector<item_t*> items) {

@@ -10,6 +10,8 @@ namespace kavit {
 
 struct design_t;
 
+// For the rest of the run, what a wide track that stays needs to keep its distance.
+void holdNarrowEnds(design_t& design, net_t& net);
 // What carries an error mark; when smoothing, all that is not fixed.
 void ripUpForReroute(design_t& design, net_t& net);
 // Those of the items that may go, and what hangs loose then. In a deferred bracket.
