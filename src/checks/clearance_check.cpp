@@ -3,6 +3,7 @@
 #include "checks/same_net_rules.h"
 #include "design/items/create_item.h"
 #include "design/items/wire_bonds.h"
+#include "geometry/nearest_point.h"
 
 namespace kavit {
 
@@ -30,6 +31,26 @@ bool itemsNeedCheck(design_t& design, item_t& neighbour, const item_part_t& shap
   if (!ours || ours->isUnassigned())
     return shape.kind == item_kind_t::pad || neighbour.kind == item_kind_t::pad;
   return options.sameNet && sameNetPairNeedsCheck(design, neighbour, *shape.item);
+}
+
+std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item) {
+  std::vector<bare_pad_t> pads;
+  const bool isTrackItem = isTrack(item.kind);
+  if (design.rules.unconnectedPads == 0 && design.rules.unconnectedVias == 0) return pads;
+  if (!isTrackItem && !item.perLayerParts) return pads;
+  const box_t place = isTrackItem ? item.box : box_t{referencePoint(item), referencePoint(item)};
+  design.tree.visit(place, item.layers, [&](item_part_t& part) {
+    item_t& other = *part.item;
+    if (other.net() != item.net() || !(isTrackItem ? isPadKind(other.kind) : isTrack(other.kind)))
+      return false;
+    item_t &track = isTrackItem ? item : other, &pad = isTrackItem ? other : item;
+    const edge_t& edge = asTrack(track).edge;
+    const point_t at = referencePoint(pad);
+    if (layerPartNeeded(design, pad, track.layers.low) && pointOnEdge(at, edge))
+      pads.push_back({&pad, track.layers.low, at == edge.start || at == edge.end});
+    return false;
+  });
+  return pads;
 }
 
 bool itemIsClear(design_t& design, item_part_t& part) {

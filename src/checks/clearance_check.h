@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
+#include "design/records/pad_shapes.h"
 
 namespace kavit {
 
@@ -53,20 +55,38 @@ bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, cons
   return besideShape(part);
 }
 
+// Pads and vias that have copper only where something connects get it under every track of their net.
+struct bare_pad_t {
+  item_t* pad;
+  int layer;
+  bool atEnd;  // of the track: whoever lets tracks end on pads sees to their copper
+};
+// Those that lack it under a track, or where the item is such a pad itself.
+std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item);
+
 // Calls visit(item_t& other) for every item in conflict with the record until it returns true; returns
 // whether it did. The record may be an item on the board, one of its parts, or a trial item on the stack that
-// was never added. Nothing is allocated.
+// was never added. The copper counts that pads get where a track runs over them.
 template <class Visitor>
 bool forEachConflict(design_t& design, item_part_t& part, Visitor&& visit,
                      const check_options_t& options = {}) {
   if (!takesPartInChecks(part)) return false;
   if (isTrack(part.kind) && bondLengthIsWrong(design, *part.item) && visit(*part.item)) return true;
-  return forEachNeighbour(
-      design, part,
-      [&](item_t& neighbour, item_part_t& shape) {
-        return !itemsSeparated(design, shape, neighbour, options.factor) && visit(neighbour);
-      },
-      options);
+  const auto meetsNeighbour = [&](item_part_t& copper) {
+    return forEachNeighbour(
+        design, copper,
+        [&](item_t& neighbour, item_part_t& shape) {
+          return !itemsSeparated(design, shape, neighbour, options.factor) && visit(neighbour);
+        },
+        options);
+  };
+  if (meetsNeighbour(part)) return true;
+  if (!part.master) return false;
+  return std::ranges::any_of(padsToGetCopper(design, *part.item), [&](const bare_pad_t& bare) {
+    if (bare.atEnd) return false;
+    std::optional<pad_item_t> copper = missingLayerCopper(design, *bare.pad, bare.layer);
+    return copper && meetsNeighbour(*copper);
+  });
 }
 
 // Stops at the first conflict.

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
-#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/records/pad_shapes.h"
@@ -36,12 +35,11 @@ bool checked_step_t::hasNewConflict(item_t& item) const {
   });
 }
 
-// A push that parts stacked vias lays a track between them on a layer where they had no copper.
-bool checked_step_t::endLacksRoom(const item_t& track) const {
-  const int layer = track.layers.low;
-  return forEachContact(track, [&](item_t& end, contact_side_t) {
-    item_part_t* part = layerPartNeeded(design_, end, layer) ? addPadLayerPart(design_, end, layer) : nullptr;
-    if (!part || !hasNewConflict(end)) return false;
+// A push may lay tracks over pads and vias of their net, or part them, where they have no copper yet.
+bool checked_step_t::padsLackRoom(item_t& item) const {
+  return std::ranges::any_of(padsToGetCopper(design_, item), [&](const bare_pad_t& bare) {
+    item_part_t* part = addPadLayerPart(design_, *bare.pad, bare.layer);
+    if (!part || !hasNewConflict(*bare.pad)) return false;
     deletePart(design_, part);
     return true;
   });
@@ -50,7 +48,7 @@ bool checked_step_t::endLacksRoom(const item_t& track) const {
 bool checked_step_t::madeErrors() const {
   return std::ranges::any_of(changedItems_, [this](const auto& changed) {
     item_t* item = design_.store.find(changed.second);
-    return item && item->indexed && (hasNewConflict(*item) || (isTrack(item->kind) && endLacksRoom(*item)));
+    return item && item->indexed && (hasNewConflict(*item) || padsLackRoom(*item));
   });
 }
 

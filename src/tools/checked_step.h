@@ -31,7 +31,7 @@ class checked_step_t : changed_nets_t {
   void itemLeaving(item_t& item) override;
   bool wasChanged(const item_t& item) const;
   bool hasNewConflict(item_t& item) const;
-  bool endLacksRoom(const item_t& track) const;  // gives pads and vias the copper that it needs
+  bool padsLackRoom(item_t& item) const;  // gives them the copper that they need under tracks
 
   design_t& design_;
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot

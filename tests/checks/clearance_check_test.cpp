@@ -144,6 +144,23 @@ TEST(ClearanceCheck, TellsWhatMayGiveWay) {
   }
 }
 
+// The via has copper on the inner layer only once the track is joined to it.
+TEST(ClearanceCheck, CopperThatAViaGetsForATrackOnItCounts) {
+  for (const auto& [y, isClear] : {std::pair{250, false}, {350, true}}) {
+    board_fixture_t board("XYX");
+    board.design.rules.unconnectedVias = 1;
+    board.roundPad(200);
+    board.design.description.pads.back().drill = 50;
+    net_t& net = board.net("A");
+    item_t& via = board.via(net, {0, 0}, {}, 200);
+    board.track(board.net("B"), {-2000, y}, {2000, y}, 2);
+    EXPECT_TRUE(itemIsClear(board.design, via));
+    item_t& track = board.track(net, {-2000, 0}, {2000, 0}, 2);
+    EXPECT_EQ(itemIsClear(board.design, track), isClear) << y;
+    EXPECT_EQ(itemIsClear(board.design, via), isClear) << y;
+  }
+}
+
 TEST(ClearanceCheck, WireBondsHaveALength) {
   // Of the short one nothing remains between its pads.
   for (const auto& [length, conflicts] :

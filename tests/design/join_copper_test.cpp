@@ -69,19 +69,17 @@ TEST(JoinCopper, WhatTouchesNeedsNoConnection) {
   }
 }
 
-// It gets the copper for a track when there is room for it.
-TEST(JoinCopper, ViaWithoutCopperOnTheLayerStaysApart) {
+TEST(JoinCopper, AViaGetsCopperForTheTrackThatItLiesOn) {
   board_fixture_t board("XYX");
   board.design.rules.unconnectedVias = 1;
   net_t& net = board.net("A");
   pad_item_t& via = board.via(net, {1000, 0});
   board.track(net, {0, 0}, {2000, 0}, 2);
   board.connect();
-  joinTouchingCopper(board.design, net);
-  EXPECT_EQ(net.connections.size(), 1u);
-  addPadLayerPart(board.design, via, 2);
+  ASSERT_EQ(net.connections.size(), 1u);
   joinTouchingCopper(board.design, net);
   EXPECT_EQ(net.connections.size(), 0u);
+  EXPECT_FALSE(layerPartNeeded(board.design, via, 2));
   EXPECT_EQ(netFaults(net), "");
 }
 

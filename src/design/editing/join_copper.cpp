@@ -15,20 +15,13 @@ namespace kavit {
 
 namespace {
 
-// Where a track is joined to a via, the via needs its copper on that layer, for which there may be no room.
-bool lacksCopperFor(const design_t& design, const item_t& item, const item_t& other) {
-  return (isTrack(other.kind) || other.kind == item_kind_t::junction) &&
-         layerPartNeeded(design, item, other.layers.low);
-}
-
 template <class Condition>
 item_t* touchedItem(design_t& design, item_t& item, const box_t& box, Condition counts) {
   item_t* found = nullptr;
   design.tree.visit(box, item.layers, [&](item_part_t& part) {
     item_t& other = *part.item;
     if (other.group != item.group && other.net() == item.net() && counts(other) &&
-        itemsConnected(design, item, other) && !lacksCopperFor(design, item, other) &&
-        !lacksCopperFor(design, other, item))
+        itemsConnected(design, item, other))
       found = &other;
     return found != nullptr;
   });
@@ -78,6 +71,8 @@ void joinTouchingCopper(design_t& design, net_t& net) {
       if (!meeting) break;
       tellNetChanging(design, net);
       joinItemsAt(design, *item, *meeting->other, meeting->at);
+      for (item_t* joined : {item, meeting->other})
+        if (isPadKind(joined->kind) && !isDeleted(*joined)) syncItemLayerParts(design, *joined);
     }
 }
 

@@ -191,24 +191,46 @@ item_part_t* findPadLayerPart(const design_t& design, const item_t& item, int la
   return nullptr;
 }
 
+const pad_shape_t* layerCopper(const design_t& design, const item_t& item, int layer) {
+  if (!item.layers.contains(layer)) return nullptr;
+  const pad_item_t& pad = asPad(item);
+  const pad_shape_t* shape =
+      padstackShapeOnLayer(design, *pad.definition, pad.side, pad.angle, pad.mirrored, layer);
+  return shape && shape->hasCopper ? shape : nullptr;
+}
+
+box_t boxOnPad(const pad_shape_t& shape, const pad_item_t& pad) {
+  const auto [x, y] = pad.position;
+  return {{shape.box.ll.x + x, shape.box.ll.y + y}, {shape.box.ur.x + x, shape.box.ur.y + y}};
+}
+
 }  // namespace
 
 bool layerPartNeeded(const design_t& design, const item_t& item, int layer) {
   return item.perLayerParts && isInnerLayer(design.layers, layer) && !findPadLayerPart(design, item, layer);
 }
 
-item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer) {
-  if (!item.perLayerParts || !isInnerLayer(design.layers, layer) || !item.layers.contains(layer))
-    return nullptr;
-  if (item_part_t* part = findPadLayerPart(design, item, layer)) return part;
-  const pad_item_t& pad = asPad(item);
+std::optional<pad_item_t> missingLayerCopper(const design_t& design, const item_t& item, int layer) {
   const pad_shape_t* shape =
-      padstackShapeOnLayer(design, *pad.definition, pad.side, pad.angle, pad.mirrored, layer);
-  if (!shape || !shape->hasCopper) return nullptr;
-  const box_t box{{shape->box.ll.x + pad.position.x, shape->box.ll.y + pad.position.y},
-                  {shape->box.ur.x + pad.position.x, shape->box.ur.y + pad.position.y}};
+      layerPartNeeded(design, item, layer) ? layerCopper(design, item, layer) : nullptr;
+  if (!shape) return {};
+  pad_item_t copper(asPad(item));
+  copper.box = boxOnPad(*shape, copper);
+  copper.layers = spanOf(layer, layer);
+  copper.shape = shape;
+  copper.ownsShape = true;
+  copper.selfContained = shape->rectangles.size() == 1;
+  return copper;
+}
+
+item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer) {
+  if (!item.perLayerParts || !isInnerLayer(design.layers, layer)) return nullptr;
+  if (item_part_t* part = findPadLayerPart(design, item, layer)) return part;
+  const pad_shape_t* shape = layerCopper(design, item, layer);
+  if (!shape) return nullptr;
   const bool single = shape->rectangles.size() == 1;
-  item_part_t* part = newPadPart(design, item, box, spanOf(layer, layer), shape, single, item.fixState);
+  item_part_t* part = newPadPart(design, item, boxOnPad(*shape, asPad(item)), spanOf(layer, layer), shape,
+                                 single, item.fixState);
   if (!single) addPadShapeParts(design, item, *part, *shape);
   if (item.indexed)
     for (design_events_t* listener : design.listeners) listener->itemLooksChanged(item);

@@ -2,6 +2,8 @@
 // vias have on inner layers only where something connects.
 #pragma once
 
+#include <optional>
+
 #include "design/items/item.h"
 #include "design/records/pad_definition.h"
 
@@ -27,6 +29,8 @@ void syncItemLayerParts(design_t& design, item_t& item);
 // The item's part on an inner layer, made when it is missing. Null where the item needs or can have none.
 item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer);
 bool layerPartNeeded(const design_t& design, const item_t& item, int layer);
+// The copper of that part where it is missing, as an item to be tried that is never on the board.
+std::optional<pad_item_t> missingLayerCopper(const design_t& design, const item_t& item, int layer);
 // Whether a part is one of those that come and go.
 bool isPadLayerPart(const design_t& design, const item_part_t& part);
 
