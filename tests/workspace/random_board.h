@@ -1,6 +1,7 @@
 // Small random boards with much of what makes routing hard: parts that are turned, on either side or open on
-// few sides, inner pads that get copper only for a track, vias in steps, planes, routing areas, wire bonds,
-// orders of pins, and tracks that lie anywhere, some of them fixed.
+// few sides, inner pads that get copper only for a track, vias in steps, planes, routing areas, keep-outs of
+// the board and of parts, dies with wire bonds, orders of pins, rows of pins with differential pairs, and
+// tracks that lie anywhere, some of them fixed.
 #pragma once
 
 #include <algorithm>
@@ -24,6 +25,8 @@ class random_board_t {
     layers_ = hasBonds_ ? 3 + below(2) : below(3) == 0 ? 3 + below(2) : 2;
     hasPlane_ = layers_ > 2 && !hasBonds_ && below(3) == 0;
     for (int net = below(4); net >= 0; --net) addNet({'"', static_cast<char>('A' + net), '"'});
+    if (below(3) == 0) addBus();
+    for (int areas = below(2) * below(4); areas > 0; --areas) addKeepOut();
     return header() + nets_.str() + areas_.str() + library() + components_.str() + connections_.str() +
            bondPads_.str() + tracks_.str();
   }
@@ -31,11 +34,14 @@ class random_board_t {
  private:
   int below(size_t count) { return static_cast<int>(random_() % count); }
   point_t anyPlace() { return {GRID * (10 + below(180)), GRID * (10 + below(180))}; }
-  point_t freePlace() {
+  point_t freePlace(coord_t radius = 60000) {
     for (;;) {
       const point_t at = anyPlace();
-      if (std::ranges::any_of(places_, [&](point_t p) { return pointDistance(p, at) < 120000; })) continue;
-      places_.push_back(at);
+      const auto isNear = [&](const auto& taken) {
+        return pointDistance(taken.first, at) < taken.second + radius;
+      };
+      if (std::ranges::any_of(places_, isNear)) continue;
+      places_.emplace_back(at, radius);
       return at;
     }
   }
@@ -56,7 +62,7 @@ class random_board_t {
     if (layers_ < 4 || vias == 0) text << "P ";
     if (layers_ == 4 && vias == 1) text << "B U N ";
     if (layers_ == 4 && vias == 2) text << "B A 1 2 2 3 3 4 " << (below(2) ? "N " : "Y ");
-    text << GRID << ' ' << GRID << " .rol";
+    text << GRID << ' ' << GRID << (below(2) ? " DESTYPE hybrid" : "") << " .rol";
     for (int layer = 1; layer <= layers_; ++layer)
       text << ' ' << layer << ' '
            << (hasBonds_ && layer == 1   ? 'B'
@@ -67,14 +73,44 @@ class random_board_t {
          {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
       text << ' ' << rule << " 20000";
     text << " .boa" << rectangle(0, 0, SIZE, SIZE);
+    if (below(8) == 0) text << " C" << smallRectangle();
     if (below(5) == 0) text << ".rar \"LEFT\" D" << rectangle(0, 0, SIZE / 2, SIZE);
     return text.str();
+  }
+
+  std::string smallRectangle() {
+    const point_t low = anyPlace();
+    return rectangle(low.x, low.y, low.x + GRID * (5 + below(30)), low.y + GRID * (5 + below(30)));
+  }
+  void addKeepOut() {
+    const int layer = 1 + below(static_cast<size_t>(layers_));
+    areas_ << (below(2) ? ".trn " : ".vin ") << layer << ' ' << (below(2) ? layer : layers_)
+           << smallRectangle();
+  }
+
+  // Nets from one row of pins to another, the first two often a differential pair.
+  void addBus() {
+    const int pins = 2 + below(3);
+    const bool hasPair = below(2) == 0;
+    for (const char* row : {"\"J1\"", "\"J2\""}) {
+      const point_t at = freePlace(60000 * pins);
+      components_ << ".com " << row << " \"R" << pins << "\" \"a\" " << at.x << ' ' << at.y << ' '
+                  << 45 * below(8) << ' ' << below(2) << '\n';
+    }
+    for (int pin = 1; pin <= pins; ++pin) {
+      nets_ << ".net \"P" << pin << "\" U S 20000 V \"V\"\n";
+      connections_ << ".con \"P" << pin << '"';
+      for (const char* row : {" \"J1\" ", " \"J2\" "})
+        connections_ << row << pin << (hasPair && pin <= 2 ? " PAIR \"D\"" : "");
+      connections_ << '\n';
+    }
   }
 
   void addNet(const std::string& name) {
     const int width = 20000 * (1 + below(4) / 2 * 2);
     const bool isOrdered = below(6) == 0;
-    nets_ << ".net " << name << " U S 20000 U " << width << " V \"V\"" << (isOrdered ? " D" : "") << '\n';
+    nets_ << ".net " << name << " U S 20000 U " << width << " V \"V\"" << (below(8) ? "" : " G 10000")
+          << (isOrdered ? " D" : "") << '\n';
     if (hasPlane_ && areas_.str().empty())
       areas_ << ".pop " << name << " 2" << rectangle(3 * GRID, 3 * GRID, SIZE - 3 * GRID, SIZE - 3 * GRID);
     connections_ << ".con " << name;
@@ -83,9 +119,11 @@ class random_board_t {
       const point_t at = freePlace();
       const std::string part = "\"U" + std::to_string(places_.size()) + "\" ";
       const int angle = below(6) == 0 ? 15 * below(24) : 90 * below(4);
-      components_ << ".com " << part << '"' << (hasBonds_ && below(2) ? 'D' : "TM"[below(2)])
-                  << (below(3) == 0 ? 1 + below(15) : 15) << "\" \"a\" " << at.x << ' ' << at.y << ' '
-                  << angle << ' ' << (hasBonds_ ? 0 : below(2)) << '\n';
+      const char kind = hasBonds_ && below(2) ? 'D' : "TMK"[below(below(3) ? 2 : 3)];
+      components_ << ".com " << part << '"' << kind << (below(3) == 0 ? 1 + below(15) : 15) << "\" \"a\" "
+                  << at.x << ' ' << at.y << ' ' << angle << ' ' << (hasBonds_ ? 0 : below(2));
+      if (kind == 'D' && angle % 90 == 0 && below(2)) addBondPad(name, at, angle);
+      components_ << '\n';
       connections_ << ' ' << part << '1';
       if (isOrdered) connections_ << " O \"" << pin << '"';
       ends_.push_back(at);
@@ -113,6 +151,14 @@ class random_board_t {
     }
     tracks_ << '\n';
   }
+  // One of the part itself, with its wire.
+  void addBondPad(const std::string& net, point_t pin, int angle) {
+    point_t offset{80000, GRID * below(5)};
+    components_ << " bpd 1 " << offset.x << ' ' << offset.y << ' ' << 45 * below(4);
+    for (int turned = 0; turned < angle; turned += 90) offset = {-offset.y, offset.x};
+    tracks_ << ".rou " << net << " 1 5000 U " << pin.x << ' ' << pin.y << ' ' << pin.x + offset.x << ' '
+            << pin.y + offset.y << '\n';
+  }
   void addWire(const std::string& net) {
     const point_t from = ends_.front(), to{from.x + 80000, from.y + GRID * below(5)};
     bondPads_ << ".bpd " << net << " \"B\" " << to.x << ' ' << to.y << " 1 " << layers_ << " 0 U\n";
@@ -120,8 +166,8 @@ class random_board_t {
             << '\n';
   }
 
-  // Parts are called by what they are and the sides on which their pad is open: T goes through, M is mounted
-  // on a surface, D is a die.
+  // Parts are called by what they are and the sides on which their pad is open: T goes through, K does too
+  // and keeps tracks and vias away on one side, M is mounted on a surface, D is a die. R are rows of pins.
   std::string library() {
     const auto disc = [](int low, int high) {
       return " " + std::to_string(low) + " " + std::to_string(high) + " 1 -30000 0 30000 0 32766";
@@ -130,15 +176,28 @@ class random_board_t {
     const int top = hasBonds_ ? 2 : 1;
     text << ".pad \"V\" 20000" << disc(1, layers_) << " S" << disc(1, layers_) << " .pad \"M\" 0"
          << disc(top, top) << " S" << disc(layers_, layers_) << " .pad \"B\" 0" << disc(1, 2) << " S"
-         << disc(1, 2) << " .sym \"S\" 1 \"a\" 0 0\n";
-    for (const char kind : {'T', 'M', 'D'})
+         << disc(1, 2) << " .sym \"S\" 1 \"a\" 0 0 .sym \"SK\" 1 \"a\" 0 0";
+    for (const char* side : {" U", " S"})
+      text << side << " trn " << top << ' ' << top << rectangle(50000, -40000, 70000, 40000) << " vin " << top
+           << ' ' << layers_ << rectangle(50000, -60000, 100000, 60000);
+    for (int pins = 2; pins <= 4; ++pins) {
+      text << " .sym \"R" << pins << "\" " << pins << " \"a\"";
+      for (int pin = 0; pin < pins; ++pin) text << ' ' << 90000 * pin - 45000 * (pins - 1) << " 0";
+    }
+    for (int pins = 2; pins <= 4; ++pins) {
+      text << " .pak \"R" << pins << "\" \"R" << pins << "\" " << pins << " \"a\"";
+      for (int pin = 0; pin < pins; ++pin) text << " \"M\" " << (below(3) == 0 ? 10 : 15);
+    }
+    text << '\n';
+    for (const char kind : {'T', 'K', 'M', 'D'})
       for (int sides = 1; sides <= 15; ++sides)
-        text << " .pak \"" << kind << sides << "\" \"S\" 1 \"a\" \""
-             << (kind == 'T'   ? 'V'
-                 : kind == 'M' ? 'M'
-                               : 'B')
+        text << " .pak \"" << kind << sides << (kind == 'K' ? "\" \"SK\" 1 \"a\" \"" : "\" \"S\" 1 \"a\" \"")
+             << (kind == 'T' || kind == 'K' ? 'V'
+                 : kind == 'M'              ? 'M'
+                                            : 'B')
              << "\" " << sides << (kind == 'D' ? " B" : "");
-    for (const char kind : {'T', 'M', 'D'})
+    for (int pins = 2; pins <= 4; ++pins) text << " .par \"R" << pins << "\" \"R" << pins << "\" 0";
+    for (const char kind : {'T', 'K', 'M', 'D'})
       for (int sides = 1; sides <= 15; ++sides)
         text << " .par \"" << kind << sides << "\" \"" << kind << sides << "\" 0";
     return text.str() + '\n';
@@ -148,7 +207,8 @@ class random_board_t {
   int layers_ = 2;
   bool hasBonds_ = false, hasPlane_ = false;
   std::ostringstream nets_, areas_, components_, connections_, bondPads_, tracks_;
-  std::vector<point_t> places_, ends_;
+  std::vector<std::pair<point_t, coord_t>> places_;  // with the radius that is taken
+  std::vector<point_t> ends_;
 };
 
 }  // namespace kavit

@@ -37,8 +37,7 @@ void held_items_t::release() {
   for (const item_handle_t handle : items_) {
     item_t* item = design_->store.find(handle);
     // One that lay on a fixed track may stand for it by now.
-    if (item && item->fixState == fix_state_t::held)
-      setObjectFixState(*design_, *item, fix_state_t::unfixed);
+    if (item && item->fixState == fix_state_t::held) setObjectFixState(*design_, *item, fix_state_t::unfixed);
   }
   items_.clear();
 }

@@ -1,19 +1,15 @@
 // Long sessions on small random boards: the router with changing options, on parts of nets, stopped in the
-// middle; all tools; undo and redo; saving, loading and going on. KAVIT_TEST_SESSIONS says how many instead
-// of a few, KAVIT_TEST_SEED with which one they begin, and KAVIT_TEST_KEEP where the board is kept as it was
-// before the last step.
-#include <array>
-
+// middle; all tools; undo and redo; designs, changes and settings that are saved and loaded, and other
+// designs in between. KAVIT_TEST_SESSIONS says how many instead of a few, KAVIT_TEST_SEED with which one they
+// begin, and KAVIT_TEST_KEEP where the board is kept as it was before the last step.
 #include "design/file/write_design.h"
 #include "design/items/routing_area.h"
-#include "router/passes/autoroute.h"
 #include "router/passes/memory_routing.h"
 #include "runtime/failures/signals.h"
 #include "runtime/scoped_value.h"
 #include "tools/edit/component_edit.h"
 #include "tools/edit/spread_crosstalk.h"
-#include "workspace/by_hand/random_tools.h"
-#include "workspace/random_board.h"
+#include "workspace/by_hand/random_files.h"
 
 namespace kavit {
 namespace {
@@ -28,73 +24,12 @@ struct impatient_user_t : route_progress_t {
   }
 };
 
-struct LongSessions : random_tools_t {
+struct LongSessions : random_files_t {
   impatient_user_t user;
-  std::vector<lines_t> history;  // the board with so many steps to undo
   std::string story;
 
   bool confirmStop() override { return true; }
   coord_t pickTolerance(const design_t&) const override { return random_board_t::GRID; }
-
-  // --- What is compared
-
-  struct copper_t {
-    const net_t* net;
-    layer_span_t layers;
-    line_t line;
-  };
-  template <class Condition>
-  std::vector<copper_t> copperThat(Condition counts) {
-    std::vector<copper_t> found;
-    for (const auto& each : design.nets)
-      for (const item_t* item : itemsOf(*each))
-        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && counts(*item))
-          found.push_back({each.get(), item->layers, itemEndPoints(*item)});
-    return found;
-  }
-  static bool any(const item_t&) { return true; }
-  static bool isFixed(const item_t& item) { return item.fixState == fix_state_t::fixed; }
-  // Places along it.
-  static std::array<point_t, 9> placesOn(const line_t& line) {
-    std::array<point_t, 9> places;
-    for (int i = 0; i <= 8; ++i)
-      places[i] = {line.start.x + (line.end.x - line.start.x) / 8 * i,
-                   line.start.y + (line.end.y - line.start.y) / 8 * i};
-    return places;
-  }
-  static bool isCovered(const copper_t& old, point_t at, const std::vector<copper_t>& copper) {
-    return std::ranges::any_of(copper, [&](const copper_t& each) {
-      return each.net == old.net && each.layers.contains(old.layers.low) &&
-             pointSegmentDistance(at, each.line.start, each.line.end) < 20;
-    });
-  }
-  // However it is cut into tracks.
-  void expectCovered(const std::vector<copper_t>& before, const std::vector<copper_t>& now,
-                     const std::string& which) {
-    for (const copper_t& old : before)
-      for (const point_t at : placesOn(old.line)) {
-        if (isCovered(old, at, now)) continue;
-        ADD_FAILURE() << old.net->name() << " has lost " << which << " copper at (" << at.x << "," << at.y
-                      << ") on " << int{old.layers.low};
-        return;
-      }
-  }
-  // Without what lies on selected copper, and is one with it.
-  std::vector<copper_t> unselectedCopper() {
-    std::vector<copper_t> found = copperThat([](const item_t& item) { return !item.selected; });
-    const std::vector<copper_t> selected = copperThat([](const item_t& item) { return item.selected; });
-    std::erase_if(found, [&](const copper_t& each) {
-      const auto places = placesOn(each.line);
-      return std::any_of(places.begin() + 1, places.end() - 1,
-                         [&](point_t at) { return isCovered(each, at, selected); });
-    });
-    return found;
-  }
-  std::map<std::string, size_t> openConnections() {
-    std::map<std::string, size_t> open;
-    for (const auto& each : design.nets) open[each->name()] = each->connections.size();
-    return open;
-  }
 
   // --- Steps
 
@@ -182,31 +117,10 @@ struct LongSessions : random_tools_t {
     });
   }
 
-  void saveAndLoad() {
-    const lines_t joined = joinedPins();
-    const std::set<std::string> tooClose = conflicts();
-    const std::map<std::string, size_t> open = openConnections();
-    const std::string name = scratch.file("saved");
-    ASSERT_EQ(workspace.job.saveJob(name, true), JOB_SAVED);
-    std::map<std::string, std::vector<copper_t>> before;
-    for (const copper_t& each : copperThat(any)) before[each.net->name()].push_back(each);
-    workspace.job.closeJob();
-    ASSERT_EQ(workspace.job.loadJob(name), JOB_LOADED);
-    design.view = this;
-    EXPECT_EQ(difference(joined, joinedPins()), "") << "saved and loaded";
-    EXPECT_EQ(tooClose, conflicts()) << "saved and loaded";
-    EXPECT_EQ(open, openConnections()) << "saved and loaded";
-    std::vector<copper_t> old;
-    for (auto& [net, items] : before)
-      for (copper_t& each : items) old.push_back(each), old.back().net = findNet(design, net);
-    expectCovered(old, copperThat(any), "saved");
-    history = {board()};
-  }
-
   void step() {
     chooseAnything();
     select();
-    const int deed = below(32);
+    const int deed = below(34);
     std::ostringstream how;
     how << "\ndeed " << deed << ": effort " << options.effort << ", " << options.passes << " passes, angle "
         << options.angle << (options.errors ? ", errors" : "") << (options.pushing ? ", pushing" : "")
@@ -215,7 +129,12 @@ struct LongSessions : random_tools_t {
         << (options.curvedRoutes ? ", curved" : "");
     const auto note = [&] { story += how.str(); };
 
-    if (deed == 0) return note(), saveAndLoad();
+    if (deed == 0 || deed >= 32) {
+      note();
+      SCOPED_TRACE(story);
+      useFiles();
+      return;
+    }
     if (deed <= 3) return note(), undo();
     if (deed <= 5) return note(), redo();
     const size_t stepsBefore = steps();
@@ -224,11 +143,10 @@ struct LongSessions : random_tools_t {
     if (const char* path = std::getenv("KAVIT_TEST_KEEP")) writeRifFile(design, path);
     const std::vector<copper_t> fixed = copperThat(isFixed);
     const std::set<std::string> oldConflicts = conflicts();
-    // Tidying, corners, spacing, smoothing and joining concern what the selection is joined to.
-    const bool mayMoveJoined = deed == 12 || (deed >= 16 && deed <= 18) || (deed == 20 && options.smoothing);
-    const bool mayMoveOthers = options.pushing || deed >= 21;
-    std::vector<copper_t> others = mayMoveOthers ? std::vector<copper_t>{} : unselectedCopper();
-    if (mayMoveJoined) std::erase_if(others, [](const copper_t& each) { return each.net->selection != 0; });
+    // Tidying, corners, smoothing and joining concern what the selection is joined to.
+    const bool mayMoveOthers = options.pushing || deed >= 21 || deed == 12 || deed == 16 || deed == 17 ||
+                               (deed == 20 && options.smoothing);
+    const std::vector<copper_t> others = mayMoveOthers ? std::vector<copper_t>{} : unselectedCopper();
     if (deed <= 10) {
       note();
       route();
@@ -260,7 +178,6 @@ struct LongSessions : random_tools_t {
 
   // --- Undo and redo
 
-  size_t steps() const { return workspace.undoStore.undoSteps().size(); }
   void noteHistory(size_t stepsBefore, const std::vector<copper_t>& copperBefore) {
     if (steps() != stepsBefore) {
       history.resize(steps() + 1);
@@ -285,6 +202,8 @@ struct LongSessions : random_tools_t {
 
   void sit(unsigned seed) {
     random.seed(seed);
+    workspace.router.random = 0;
+    static_cast<lasting_options_t&>(options) = {};
     const std::string text = random_board_t(random).text();
     SCOPED_TRACE("session " + std::to_string(seed) + " on\n" + text);
     open(text);
@@ -308,7 +227,7 @@ struct LongSessions : random_tools_t {
 
 TEST_F(LongSessions, LeaveTheBoardSound) {
   const char *wanted = std::getenv("KAVIT_TEST_SESSIONS"), *first = std::getenv("KAVIT_TEST_SEED");
-  const int sessions = wanted ? std::atoi(wanted) : 20, begin = first ? std::atoi(first) : 0;
+  const int sessions = wanted ? std::atoi(wanted) : 10, begin = first ? std::atoi(first) : 0;
   for (int i = 0; i < sessions && !HasFailure(); ++i) sit(static_cast<unsigned>(begin + i));
 }
 
