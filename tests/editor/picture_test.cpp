@@ -4,6 +4,7 @@
 #include <random>
 
 #include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/selection_gestures.h"
 #include "design/items/board.h"
@@ -186,6 +187,21 @@ TEST(Picture, ErrorLettersAndPinLabelsComeAndGo) {
   EXPECT_FALSE(screen.shown() == plain);
   design.options.display.pinOrder = false;
   EXPECT_TRUE(screen.shown() == plain);
+}
+
+// Shorter than a pixel, it is shown as a marker, which is larger than these pads.
+TEST(Picture, NothingIsLeftOfAShortConnectionThatGoes) {
+  std::string board = PICTURED_BOARD;
+  const auto replace = [&](const std::string& text, const std::string& by) {
+    for (size_t at; (at = board.find(text)) != std::string::npos;) board.replace(at, text.size(), by);
+  };
+  replace("150000", "20000");
+  replace("\"F\" \"a\" 4000000 4000000", "\"T\" \"a\" 1005000 4005000");
+  screen_t screen(board);
+  const screen::surface_t open = screen.shown();
+  removeAndDeleteItem(screen.design(), findNet(screen.design(), "B")->connections.front());
+  EXPECT_FALSE(screen.shown() == open);
+  EXPECT_TRUE(screen.equalsFullRedraw());
 }
 
 class showing_tool_t final : public tool_session_t {

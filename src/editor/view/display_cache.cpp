@@ -119,7 +119,7 @@ void display_cache_t::place(entry_t& entry, const item_t& item) {
   entry.box = drawnBoxOf(item);
   if (entry.box == box_t{}) return;
   entry.track = isTrack(item.kind) ? trackBackoff(item) : std::nullopt;
-  entry.isSign = item.kind != item_kind_t::junction && entry.box.ll == entry.box.ur;
+  entry.isSign = item.kind == item_kind_t::connection || item.kind == item_kind_t::error_letter;
   entry.tile = &tileFor(entry.box);
   entry.tile->slots.push_back(item.slot);
   extendBoxByBox(entry.box, entry.tile->box);

@@ -43,7 +43,7 @@ struct found_in_cache_t {
 // What must be drawn again.
 struct changed_places_t {
   damage_t shapes;
-  damage_t signs;  // points of letters and markers, which reach as far as the view makes them
+  damage_t signs;  // connections and letters, whose markers reach as far as the view makes them
 };
 
 class display_cache_t {

@@ -154,9 +154,9 @@ box_t drawnBoxOf(const item_t& item) {
 
 // Always the same way round, since a line and its reverse differ in some pixels.
 void drawConnectionLine(line_t line, coord_t pixel, coord_t markerSize) {
-  if (pointDistance(line.start, line.end) < pixel) return drawCrossedSquare(line.start, markerSize);
   if (std::pair(line.end.x, line.end.y) < std::pair(line.start.x, line.start.y))
     std::swap(line.start, line.end);
+  if (pointDistance(line.start, line.end) < pixel) return drawCrossedSquare(line.start, markerSize);
   dspMove(line.start);
   dspDraw(line.end);
 }
