@@ -1,11 +1,13 @@
 #include "undo/state_before.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 
 #include "design/connectivity/net_walk.h"
 #include "design/file/description.h"
 #include "design/records/component.h"
+#include "geometry/coordinate.h"
 #include "geometry/edge.h"
 
 namespace kavit {
@@ -24,20 +26,31 @@ state_before_t::looks_t state_before_t::looksOf(const item_t& item) {
 // What delta files hold of a net, but for the error marks, which follow from it.
 state_before_t::copper_t state_before_t::copperOf(const net_t& net) {
   copper_t copper;
-  const auto count = [&copper](const item_t& item, int bulge, point_t way, point_t place, int times) {
-    const mark_t mark{looksOf(item), bulge, way.x, way.y, place.x, place.y};
-    if ((copper[mark] += times) == 0) copper.erase(mark);
-  };
+  std::map<mark_t, int> changes;  // how many straight tracks begin there, less those that end
   for (const item_t* item : itemsOf(net)) {
-    if (isPadKind(item->kind)) count(*item, 0, {}, asPad(*item).position, 1);
+    if (isPadKind(item->kind))
+      copper.emplace(looksOf(*item), 0, 0, 0, 0, asPad(*item).position.x, asPad(*item).position.y);
     if (!isTrack(item->kind)) continue;
     edge_t edge = asTrack(*item).edge;
     if (std::tie(edge.end.x, edge.end.y) < std::tie(edge.start.x, edge.start.y)) edge = reverseEdge(edge);
-    const point_t reach{edge.end.x - edge.start.x, edge.end.y - edge.start.y};
-    const coord_t steps = edge.isLine() ? std::max(std::gcd(reach.x, reach.y), 1) : 1;
-    const point_t way{reach.x / steps, reach.y / steps};
-    count(*item, edge.blg, way, edge.start, 1);
-    if (edge.isLine()) count(*item, edge.blg, way, edge.end, -1);
+    point_t way = pointDelta(edge.start, edge.end);
+    if (const coord_t steps = std::gcd(way.x, way.y); edge.isLine() && steps > 0)
+      way = {way.x / steps, way.y / steps};
+    const auto markAt = [&](point_t place) {
+      const int64_t line = int64_t{way.x} * place.y - int64_t{way.y} * place.x;
+      return mark_t(looksOf(*item), edge.blg, way.x, way.y, line, place.x, place.y);
+    };
+    if (edge.isLine()) {
+      ++changes[markAt(edge.start)];
+      --changes[markAt(edge.end)];
+    } else {
+      copper.insert(markAt(edge.start));
+    }
+  }
+  int tracks = 0;
+  for (const auto& [mark, change] : changes) {
+    const int before = std::exchange(tracks, tracks + change);
+    if ((before > 0) != (tracks > 0)) copper.insert(mark);
   }
   return copper;
 }

@@ -2,7 +2,8 @@
 // there is anything to take back.
 #pragma once
 
-#include <map>
+#include <cstdint>
+#include <set>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -19,16 +20,16 @@ class state_before_t {
   }
   void forget() { *this = {}; }
 
-  // How tracks are ordered, cut and directed does not count.
+  // How tracks are ordered, cut and directed does not count, nor what lies twice.
   bool isStill() const;
 
  private:
   // Fix state, kind, layers; the width of a track; the pad stack of a pad and its angle.
   using looks_t = std::tuple<fix_state_t, item_kind_t, int, int, coord_t, const pad_definition_t*, float>;
-  // With bulge, direction and place. A straight track counts once where it starts and minus once where it
-  // ends, so pieces in line add up to the whole.
-  using mark_t = std::tuple<looks_t, int, coord_t, coord_t, coord_t, coord_t>;
-  using copper_t = std::map<mark_t, int>;
+  // With bulge, direction, the line that it lies on, and place. Straight copper is marked where it begins and
+  // where it ends, whatever it is made of.
+  using mark_t = std::tuple<looks_t, int, coord_t, coord_t, int64_t, coord_t, coord_t>;
+  using copper_t = std::set<mark_t>;
   using bond_pad_t = std::tuple<int, coord_t, coord_t, float, bool>;
   using placement_t = std::tuple<coord_t, coord_t, float, int, bool, std::vector<bond_pad_t>>;
 

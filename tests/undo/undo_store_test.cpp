@@ -6,12 +6,14 @@
 #include <set>
 #include <sstream>
 
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
+#include "design/items/create_item.h"
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "design/records/component_move.h"
@@ -257,6 +259,19 @@ TEST_F(Undo, AnOperationThatChangesNothingLeavesNoStepAndCostsNone) {
   EXPECT_FALSE(store->canUndo());
   EXPECT_TRUE(store->redoStep()) << "what could be done again still can";
   EXPECT_EQ(board(), "0411") << "B is in pieces";
+}
+
+TEST_F(Undo, CopperThatLiesTwiceIsNoChange) {
+  store->openUndoOperation();
+  tellNetChanging(*design, net("C"));
+  pad_item_t& pad = *part("U1").pins[2].pad;
+  for (const coord_t end : {20000, 31000}) {
+    track_item_t* track =
+        createTrack(*design, pad.group, {pad.position, {end, pad.position.y}}, 100, 1, fix_state_t::unfixed);
+    linkItems(pad, *track);
+    addItemToDesign(*design, *track);
+    EXPECT_EQ(store->hasChanges(), end > 30000);
+  }
 }
 
 TEST_F(Undo, StepsWhoseFilesAreGoneEndTheList) {
