@@ -143,10 +143,12 @@ struct LongSessions : random_files_t {
     if (const char* path = std::getenv("KAVIT_TEST_KEEP")) writeRifFile(design, path);
     const std::vector<copper_t> fixed = copperThat(isFixed);
     const std::set<std::string> oldConflicts = conflicts();
-    // Tidying, corners, smoothing and joining concern what the selection is joined to.
-    const bool mayMoveOthers = options.pushing || deed >= 21 || deed == 12 || deed == 16 || deed == 17 ||
-                               (deed == 20 && options.smoothing);
-    const std::vector<copper_t> others = mayMoveOthers ? std::vector<copper_t>{} : unselectedCopper();
+    // Tidying, corners, spacing, smoothing and joining concern what the selection is joined to.
+    const bool mayMoveJoined = deed == 12 || (deed >= 16 && deed <= 18) || (deed == 20 && options.smoothing);
+    const bool mayMoveOthers = options.pushing || deed >= 21;
+    std::vector<copper_t> others = mayMoveOthers ? std::vector<copper_t>{} : unselectedCopper();
+    if (mayMoveJoined)
+      std::erase_if(others, [&](const copper_t& each) { return findNet(design, each.net)->selection != 0; });
     if (deed <= 10) {
       note();
       route();
