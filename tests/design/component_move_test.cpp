@@ -292,6 +292,19 @@ TEST_F(component_move_test_t, WireBondsStretchBetweenTerminalsAndBondPads) {
   EXPECT_EQ(faults(), "");
 }
 
+TEST_F(component_move_test_t, ABondPadOnOneOfTheComponentTurnsWithIt) {
+  design = loadText(boardText("1 B 2 X") + R"(.net "A" U S 100 V ""
+      .pad "P" 0 1 2 1 -300 0 300 0 32766 S 1 2 1 -300 0 300 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 B .par "DIE" "K" 0
+      .com "U" "DIE" "a" 100000 100000 0 0 bpd 1 80000 0 0 .con "A" "U" 1
+      .bpd "A" "P" 180000 100000 1 2 0 U .rou "A" 1 20 U 100000 100000 180000 100000 )");
+  EXPECT_TRUE(rotateComponent(*design, component("U"), 45));
+  for (const item_t* item : itemsOf(*findNet(*design, "A")))
+    if (item->kind == item_kind_t::bond_pad) {
+      EXPECT_EQ(asPad(*item).position, component("U").bondPads[0]->position);
+    }
+}
+
 // Of U2, which moves away with a track and a via on the wire of U1.
 TEST_F(component_move_test_t, AViaLeavesTheWireOfAnotherComponent) {
   design = loadText(boardText("1 B 2 X") + R"(.net "A" U S 100 V "V"

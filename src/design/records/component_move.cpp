@@ -131,6 +131,13 @@ void component_move_t::turnTo(float angle) {
   arrive();
 }
 
+// The component's own pads are rounded in another way, and what stood on one of them still does.
+point_t component_move_t::turnedPosition(const item_t& item, point_t centre, float angle) const {
+  for (const item_t* other : listContacts(item))
+    if (isPadKind(other->kind) && asPad(*other).component == &component_) return referencePoint(*other);
+  return rotatePoint(referencePoint(item), centre, angle);
+}
+
 // What moves along without being part of the component.
 void component_move_t::turnCompanions(float angle) {
   const point_t centre{component_.record->x, component_.record->y};
@@ -142,7 +149,7 @@ void component_move_t::turnCompanions(float angle) {
                    rotatePoint(edge.end, centre, angle));
       continue;
     }
-    const point_t position = rotatePoint(referencePoint(*item), centre, angle);
+    const point_t position = turnedPosition(*item, centre, angle);
     if (item->kind == item_kind_t::bond_pad) {
       const pad_item_t& pad = asPad(*item);
       items_.replace(*item, *createPadItem(design_, pad.group, pad.definition, position, nullptr, 0,

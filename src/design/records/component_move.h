@@ -39,6 +39,7 @@ class component_move_t {
   void takeRouting(const item_t& pad);
   bool replaceItems(bool mayLosePads);
   void replaceItem(item_t* old, item_t* replacement);
+  point_t turnedPosition(const item_t& item, point_t centre, float angle) const;
   void turnCompanions(float angle);
   void keepOnCopper(item_t& junction);
   void arrive();
