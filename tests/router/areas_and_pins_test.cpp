@@ -78,6 +78,30 @@ TEST(Pins, CopperThatATrackGivesAPadCountsAsAnError) {
   routerTearDown(*design);
 }
 
+TEST(Pins, BeyondTheRoutingAreaAreNotRoutedAcrossOthersEither) {
+  const auto design = loadText(R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 4 Y 3 U 2 X 1 U
+      .spc T-P 20000 T-V 20000 T-T 20000 T-C 20000 T-R 20000 V-P 20000 V-V 20000 V-C 20000 V-R 20000 P-P 20000
+      P-C 20000 P-R 20000
+      .boa 4 0 0 5000000 0 0 5000000 0 5000000 5000000 0 5000000 5000000 0 5000000 0 0 5000000 0 0 0
+      .rar "LEFT" D 4 0 0 1000000 0 0 1000000 0 1000000 5000000 0 1000000 5000000 0 5000000 0 0 5000000 0 0 0
+      .net "C" U S 20000 V "V" .net "B" U S 20000 V "V" D .net "A" U S 20000 V "V"
+      .pad "V" 20000 1 4 1 -30000 0 30000 0 32766 S 1 4 1 -30000 0 30000 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "V" 15 .pak "L" "S" 1 "a" "V" 9 .par "K" "K" 0 .par "L" "L" 0
+      .com "B1" "L" "a" 1250000 1610000 45 1 .com "B2" "K" "a" 410000 830000 0 0
+      .com "A1" "K" "a" 1450000 1090000 0 0 .com "A2" "K" "a" 1850000 1500000 0 0
+      .con "B" "B2" 1 "B1" 1 .con "A" "A2" 1 "A1" 1 .rou "C" 1 20000 U 1500000 540000 1450000 1500000)");
+  push_engine_t push(*design);
+  router_t router(*design, push);
+  setUpRouterTables(router);
+  tool_options_t& options = design->options;
+  options.errors = options.reroute = true;
+  options.effort = options.passes = 2;
+  selectNets(*design, "*");
+  autoRouteSelected(router);
+  EXPECT_EQ(findNet(*design, "A")->connections.size(), 1u);
+  routerTearDown(*design);
+}
+
 TEST(Areas, AreJoinedInTheirCopperWhateverTheirShape) {
   const std::string apart = R"("SM" "a" 2857500 2540000 0 0)", inside = R"("TH" "a" 635000 635000 0 0)";
   const std::string triangle =

@@ -3,6 +3,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "geometry/coordinate.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
@@ -34,11 +35,15 @@ bool offerSeed(search_t& search, item_part_t& from, search_node_t& seed, int32_t
   return pushSearchNode(search, seed, true) != nullptr;
 }
 
-// What a track of the net that starts at a pin would come too close to.
-crossing_t pinCrossing(search_t& search, point_t at, int layer) {
+// What a track of the net that starts at a pin would come too close to. Beyond the routing area that may be
+// nothing, but no track starts there.
+crossing_t pinCrossing(search_t& search, item_t& item, int layer) {
   net_t& net = *search.current.net;
+  const point_t at = referencePoint(item);
   const coord_t width = netTrackWidth(search.design, net, layer, search.design.options.widthType);
   track_item_t track = trialTrack(search.design, net, {at, at}, width, layer);
+  if (!itemWithinArea(search.design, track)) return {BLOCKED, INFINITE_COST};
+  if (item.perLayerParts) return padLayerPartCost(search, item, layer);
   crossing_t worst;
   forEachConflict(search.design, track, [&](const item_t& other) {
     const crossing_t crossing = conflictPrice(search, other);
@@ -84,8 +89,7 @@ void seedPointItem(search_t& search, item_t& item) {
       if (search.costs.alongLayersOnly() && info.runsAlongX()) sides &= LEFT_RIGHT;
       if (search.costs.alongLayersOnly() && info.runsAlongY()) sides &= BOTTOM_TOP;
       if (sides == 0 || !itemRoutableOnLayer(search.design, item, layer)) continue;
-      const crossing_t crossing =
-          item.perLayerParts ? padLayerPartCost(search, item, layer) : pinCrossing(search, at, layer);
+      const crossing_t crossing = pinCrossing(search, item, layer);
       if (crossing.level >= BLOCKED || (crossing.level != 0 && !search.design.options.errors)) continue;
       search_node_t seed =
           makeSearchNode(node_kind_t::seed, sides,
