@@ -117,7 +117,8 @@ std::string areaCounts(const design_t& design, const std::vector<item_t*>& items
     const std::string piece =
         layer == ALL_LAYERS ? formatted("  (ALL) %d", count) : formatted("  (%d) %d", layer, count);
     if (column + piece.size() > LINE_WIDTH) {
-      text += '\n' + std::string(INDENT, ' ');
+      text += '\n';
+      text.append(INDENT, ' ');
       column = INDENT;
     }
     text += piece;
