@@ -92,11 +92,7 @@ std::vector<separation_t> checkItem(design_t& design, item_part_t& part, const c
 }
 
 track_item_t trialTrack(design_t&, net_t& net, const edge_t& edge, coord_t width, int layer) {
-  track_item_t track(trackKind(edge));
-  shapeTrack(track, edge, width);
-  track.layers = spanOf(layer, layer);
-  track.group = net.groups;
-  return track;
+  return looseTrack(edge, width, spanOf(layer, layer), net.groups);
 }
 
 }  // namespace kavit

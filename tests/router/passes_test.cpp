@@ -248,9 +248,7 @@ TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
     return sides;
   };
   {
-    const closed_sides_t closed(
-        router.design, *router.search.current.net,
-        router.costs.alongLayersOnly() ? pad_exit_t::alongLayers : pad_exit_t::straight);
+    const closed_sides_t closed(router.search);
     EXPECT_EQ(clearSides(), LEFT_RIGHT);
   }
   EXPECT_EQ(clearSides(), ALL_SIDES);

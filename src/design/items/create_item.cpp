@@ -83,6 +83,14 @@ void shapeTrack(track_item_t& track, const edge_t& edge, coord_t width) {
   track.box = {{box.ll.x - half, box.ll.y - half}, {box.ur.x + half, box.ur.y + half}};
 }
 
+track_item_t looseTrack(const edge_t& edge, coord_t width, layer_span_t layers, group_t* group) {
+  track_item_t track(trackKind(edge));
+  shapeTrack(track, edge, width);
+  track.layers = layers;
+  track.group = group;
+  return track;
+}
+
 track_item_t* createTrack(design_t& design, group_t* group, const edge_t& edge, coord_t width, int layer,
                           fix_state_t fixState) {
   track_item_t* track = design.store.add(std::make_unique<track_item_t>(trackKind(edge)));

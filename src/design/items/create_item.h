@@ -33,6 +33,7 @@ item_t* duplicateItem(design_t& design, const item_t& item);
 // design and have no parts.
 void shapeTrack(track_item_t& track, const edge_t& edge, coord_t width);
 item_kind_t trackKind(const edge_t& edge);
+track_item_t looseTrack(const edge_t& edge, coord_t width, layer_span_t layers, group_t* group);
 
 // Adds one outline part, or one part made from a pad-stack shape. The part enters the spatial tree when the
 // item is in the design. `owner` is the shape-owning part that an outline part belongs to, or null.

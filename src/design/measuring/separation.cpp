@@ -275,10 +275,7 @@ bool padsReachToBoundary(const design_t& design, const item_t& item, item_t& bou
   const std::optional<edge_t> beyond = trackBeyondPads(design, track);
   if (!beyond) return true;
   if (*beyond == track.edge) return false;
-  track_item_t rest(trackKind(*beyond));
-  shapeTrack(rest, *beyond, track.width);
-  rest.layers = track.layers;
-  rest.group = track.group;
+  track_item_t rest = looseTrack(*beyond, track.width, track.layers, track.group);
   return keepDistance(design, rest, boundary, factor);
 }
 

@@ -307,9 +307,7 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
   if (!options.lockGraphics)
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
-  const closed_sides_t closed(
-      router.design, *router.search.current.net,
-      router.costs.alongLayersOnly() ? pad_exit_t::alongLayers : pad_exit_t::straight);
+  const closed_sides_t closed(router.search);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;
   if (terminals.first) onGrid.emplace(router.design.options.contour, false);

@@ -186,7 +186,7 @@ class corridor_builder_t {
       if (!range) continue;
       std::vector<coord_t> lines;
       if (search_.delay.hasMinimum())  // the detour is meant
-        lines.push_back(snapped(chain_[i].entry, vertical, *range));
+        lines.push_back(snapped(chain_[i].entry, vertical, *range, grid_));
       else
         lines = linesThrough(i, vertical, *range, grid_, MOST_LINES);
       for (const coord_t place : placesAcross(i, side))
@@ -227,8 +227,9 @@ class corridor_builder_t {
     }
   }
 
-  coord_t snapped(point_t entry, bool vertical, const range_t& range) const {
-    return std::clamp(nearGridCoord(vertical ? entry.x : entry.y, grid_), range.low, range.high);
+  // The line nearest to where the way comes in.
+  static coord_t snapped(point_t entry, bool vertical, const range_t& range, coord_t grid) {
+    return std::clamp(nearGridCoord(vertical ? entry.x : entry.y, grid), range.low, range.high);
   }
 
   // Where a way through a side passes the station. The room behind a stretch that turns a corner overlaps the
@@ -265,8 +266,7 @@ class corridor_builder_t {
     const search_node_t& node = *chain_[i].node;
     const coord_t grid = search_.design.rules.viaGrid;
     const range_t range = viaRange(node, vertical);
-    const coord_t entry = vertical ? chain_[i].entry.x : chain_[i].entry.y;
-    const coord_t nearest = std::clamp(nearGridCoord(entry, grid), range.low, range.high);
+    const coord_t nearest = snapped(chain_[i].entry, vertical, range, grid);
     const coord_t step =
         gridAbove(waitingPinReach(search_, search_.current.fullWidth[node.layer], node.layer), grid);
     std::vector<coord_t> found{nearest};
@@ -284,8 +284,7 @@ class corridor_builder_t {
     if (!extents) return;
     const coord_t grid = search_.design.rules.viaGrid;
     const range_t range = viaRange(node, vertical);
-    const coord_t entry = vertical ? chain_[i].entry.x : chain_[i].entry.y;
-    const coord_t nearest = std::clamp(nearGridCoord(entry, grid), range.low, range.high);
+    const coord_t nearest = snapped(chain_[i].entry, vertical, range, grid);
     const box_t& copper = extents->largest;
     const coord_t size = vertical ? copper.ur.x - copper.ll.x : copper.ur.y - copper.ll.y;
     const coord_t step = gridAbove(size + search_.design.spacing.viaClearance[node.layer], grid);

@@ -15,6 +15,7 @@
 #include "geometry/grid.h"
 #include "geometry/placement_rotation.h"
 #include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
 
 namespace kavit {
 
@@ -43,6 +44,10 @@ box_t copperBox(const design_t& design, const item_t& item, int layer, double an
 }
 
 }  // namespace
+
+closed_sides_t::closed_sides_t(const search_t& search)
+    : closed_sides_t(search.design, *search.current.net,
+                     search.costs.alongLayersOnly() ? pad_exit_t::alongLayers : pad_exit_t::straight) {}
 
 closed_sides_t::closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit)
     : design_(design), exit_(exit) {

@@ -9,14 +9,13 @@
 namespace kavit {
 
 struct design_t;
-
-// Tracks that leave a pad may turn at its border, or only where they keep their distance from it. Layers with
-// a direction may close the sides across it as well.
-enum class pad_exit_t : uint8_t { turning, straight, alongLayers };
+struct search_t;
 
 class closed_sides_t {
  public:
-  closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit = pad_exit_t::turning);
+  // Of the net that is searched for, as the pass wants its pads to be left.
+  explicit closed_sides_t(const search_t& search);
+  closed_sides_t(design_t& design, const net_t& net) : closed_sides_t(design, net, pad_exit_t::turning) {}
   // Of the other pads of a pad's net that lie at least partly within the box.
   closed_sides_t(design_t& design, const pad_item_t& pad, const box_t& within);
   closed_sides_t(const closed_sides_t&) = delete;
@@ -27,6 +26,12 @@ class closed_sides_t {
   item_t* padOf(const item_t& area) const;
 
  private:
+  // Tracks that leave a pad may turn at its border, or only where they keep their distance from it. Layers
+  // with a direction may close the sides across it as well.
+  enum class pad_exit_t : uint8_t { turning, straight, alongLayers };
+
+  closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit);
+
   struct block_t {
     item_t *area, *pad;
   };

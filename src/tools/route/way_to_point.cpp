@@ -87,9 +87,7 @@ path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   const lone_target_t target(router.design, item);
   const scoped_value_t onlyTarget(router.search.specialTarget, &item);
   const scoped_value_t budget(router.search.nodeBudget, NODE_BUDGET);
-  const closed_sides_t closed(
-      router.design, *router.search.current.net,
-      router.costs.alongLayersOnly() ? pad_exit_t::alongLayers : pad_exit_t::straight);
+  const closed_sides_t closed(router.search);
   if (!collectTargets(router.search)) return {};
   path_t path = searchRoute(router.search, source.group(), effortModeOf(router.design.options)).path;
   if (!path.empty()) {
