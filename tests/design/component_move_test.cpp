@@ -6,6 +6,7 @@
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/unroute.h"
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/component.h"
@@ -333,6 +334,18 @@ TEST_F(component_move_test_t, ATrackDoesNotJoinATerminalWithoutCopper) {
   EXPECT_TRUE(setComponentSide(*design, component("U1"), 1));
   EXPECT_EQ(connections("A"), 1u);
   EXPECT_EQ(faults(), "");
+}
+
+TEST_F(component_move_test_t, NorWhenTheViaBetweenThemGoes) {
+  design = loadText(boardText("1 B 2 X") + R"(.net "A" U S 100 V ""
+      .pad "P" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+      .sym "S" 1 "a" 0 0 .pak "D" "S" 1 "a" "P" 15 B .pak "K" "S" 1 "a" "P" 15 .par "DIE" "D" 0 .par "T" "K" 0
+      .com "U1" "DIE" "a" 100000 100000 0 1 .com "U2" "T" "a" 200000 100000 0 0 .con "A" "U1" 1 "U2" 1
+      .via "A" "P" 100000 100000 1 2 U .rou "A" 2 100 U 100000 100000 200000 100000 )");
+  ASSERT_EQ(connections("A"), 0u);
+  for (item_t* item : itemsOf(*findNet(*design, "A")))
+    if (item->kind == item_kind_t::via) unrouteItem(*design, *item);
+  EXPECT_EQ(connections("A"), 1u);
 }
 
 TEST_F(component_move_test_t, AViaUnderAPadThatLeavesKeepsTheTracks) {

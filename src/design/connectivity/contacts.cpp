@@ -6,6 +6,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "design/records/pad_shapes.h"
 #include "runtime/failures/failure.h"
 
 namespace kavit {
@@ -116,6 +117,13 @@ item_t* insertIntoConnection(design_t& design, item_t& a, item_t& b) {
 }
 
 void relinkContacts(design_t& design, item_t& from, item_t& to, int flags) {
+  // Not every pad has copper on all its layers, or gets it with a track.
+  const auto reaches = [&](const item_t& other) {
+    const int layer = other.layers.low;
+    return layerSpansOverlap(other, to) &&
+           (!isPadKind(to.kind) || isPadKind(other.kind) || itemPresentOnLayer(design, to, layer) ||
+            layerPartNeeded(design, to, layer));
+  };
   const auto relink = [&](const contact_list_t& contacts) {
     const contact_list_t before = contacts;
     for (item_t* other : before) {
@@ -125,7 +133,7 @@ void relinkContacts(design_t& design, item_t& from, item_t& to, int flags) {
         continue;  // moved already: it was attached on both sides
       } else if (other->kind == item_kind_t::connection) {
         if (flags & RELINK_CONNECTIONS) replaceContactRedrawn(design, *other, from, to);
-      } else if ((flags & RELINK_ALL) || ((flags & RELINK_SHARED_LAYER) && layerSpansOverlap(*other, to))) {
+      } else if ((flags & RELINK_ALL) || ((flags & RELINK_SHARED_LAYER) && reaches(*other))) {
         replaceContact(*other, from, to);
       }
     }
