@@ -7,6 +7,7 @@
 #include "design/records/name_tables.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/router.h"
 
@@ -51,8 +52,8 @@ struct routed_t {
   }
 };
 
-// On the only layer that is free the pad gets copper, and what is there may not move.
-TEST(Pins, CopperThatATrackGivesAPadCountsAsAnError) {
+// On the only layer that is free the pads of A get copper, and what is there may not move.
+std::string crowdedInnerPads() {
   const std::string pad = " 1 -40000 0 40000 0 32766 ",
                     wall =
                         " 4 700000 0 800000 0 0 800000 0 800000 5000000 0 "
@@ -60,10 +61,21 @@ TEST(Pins, CopperThatATrackGivesAPadCountsAsAnError) {
   const std::string library = R"(.pad "P" 20000 1 3)" + pad + "S 1 3" + pad + R"(
       .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "K" "K" 0
       .com "A1" "K" "a" 500000 1000000 0 0 .com "A2" "K" "a" 1000000 1000000 0 0 )";
-  const auto design = loadText(boardText("1 U 2 U 3 U", "0 0 1 1 P 10000 10000") +
-                               R"(.net "A" U S 20000 V "" .net "B" U S 20000 V "" .trn 1 1)" + wall +
-                               ".trn 3 3" + wall + library + R"(.con "A" "A1" 1 "A2" 1
-      .rou "B" 2 20000 F 300000 1050000 1200000 1050000)");
+  return boardText("1 U 2 U 3 U", "0 0 1 1 P 10000 10000") +
+         R"(.net "A" U S 20000 V "" .net "B" U S 20000 V "" .trn 1 1)" + wall + ".trn 3 3" + wall + library +
+         R"(.con "A" "A1" 1 "A2" 1 .rou "B" 2 20000 F 300000 1050000 1200000 1050000)";
+}
+
+TEST(Pins, ARouteThatGivesThemCopperWithoutRoomIsOpened) {
+  const auto design = loadText(crowdedInnerPads() + R"( .rou "A" 2 20000 U 500000 1000000 1000000 1000000)");
+  net_t& net = *findNet(*design, "A");
+  EXPECT_TRUE(net.connections.empty());
+  openConflictsAtOnce(*design, {&net});
+  EXPECT_EQ(net.connections.size(), 1u);
+}
+
+TEST(Pins, CopperThatATrackGivesAPadCountsAsAnError) {
+  const auto design = loadText(crowdedInnerPads());
   push_engine_t push(*design);
   router_t router(*design, push);
   setUpRouterTables(router);

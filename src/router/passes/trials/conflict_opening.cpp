@@ -4,7 +4,6 @@
 #include <functional>
 #include <unordered_set>
 
-#include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/items/board.h"
@@ -26,7 +25,7 @@ struct way_t {
 size_t countConflicts(design_t& design, const std::vector<item_t*>& way) {
   std::unordered_set<const item_t*> others;
   for (item_t* item : way)
-    forEachConflict(design, *item, [&](const item_t& other) {
+    forEachRouteConflict(design, *item, [&](const item_t& other) {
       others.insert(&other);
       return false;
     });
@@ -38,7 +37,9 @@ way_t worstWay(design_t& design, net_t& net) {
   if (net.fixState == net_fix_t::fixed) return worst;
   std::unordered_set<const item_t*> seen;
   for (item_t* item : itemsOf(net)) {
-    if (!ripUpCandidate(design, *item) || seen.contains(item) || itemIsClear(design, *item)) continue;
+    if (!ripUpCandidate(design, *item) || seen.contains(item) ||
+        !forEachRouteConflict(design, *item, [](const item_t&) { return true; }))
+      continue;
     const std::vector<item_t*> way = collectTrackRun(design, *item);
     seen.insert(way.begin(), way.end());
     if (const size_t others = countConflicts(design, way); others > worst.others)
