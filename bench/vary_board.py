@@ -14,7 +14,8 @@ from pathlib import Path
 
 from repeat_board import sections, write_section
 
-PLACED = '.rar', '.trn', '.vin', '.pro', '.txt', '.cop', '.pop', '.via', '.bpd', '.rou'
+PLACED = '.rar', '.pro', '.txt', '.cop', '.via', '.bpd', '.rou'
+AREAS = {'.boa': 0, '.trn': 2, '.vin': 2, '.pop': 2}  # what stands before their outlines: net or layers
 
 
 class Variant:
@@ -44,8 +45,9 @@ class Variant:
         return tokens[:3] + self.point(*tokens[3:5]) + [f'{(float(tokens[5]) + turn) % 360:g}'] + tokens[6:]
 
     def section(self, keyword, tokens):
-        if keyword == '.boa':
-            return self.outline(tokens)
+        if keyword in AREAS:
+            start = AREAS[keyword]
+            return tokens[:start] + self.outline(tokens[start:])
         if keyword == '.com':
             return self.component(tokens)
         if keyword == '.rol' and self.quarters % 2:
@@ -73,7 +75,7 @@ def main():
     given = parser.parse_args()
     board = sections(given.board)
     if any(keyword in PLACED for keyword, _ in board):
-        sys.exit(f'{given.board} has areas or routing: only the outline and components can be turned.')
+        sys.exit(f'{given.board} has texts or routing, which are not turned.')
     given.folder.mkdir(parents=True, exist_ok=True)
     for number in range(given.count):
         Variant(number, given.wider, given.angle).write(board, given.folder / f'{given.board.stem}-{number}.rif')
