@@ -90,7 +90,8 @@ std::optional<entry_t> cheapestEntry(const search_t& search, const std::vector<s
   std::optional<entry_t> best;
   for (const search_node_t* node : nodes) {
     if (node->layer != layer || leastCost(*node) > limit) continue;
-    const std::optional<entry_t> entry = nodeEntryCost(search, box, layer, node);
+    const std::optional<entry_t> entry =
+        node == promising ? fromPromising : nodeEntryCost(search, box, layer, node);
     if (!entry || (best && entry->cost >= best->cost)) continue;
     best = entry;
     limit = std::min<int64_t>(limit, entry->cost - 1);

@@ -1,5 +1,7 @@
 #include "router/search/regions/grid_rect_set.h"
 
+#include <algorithm>
+
 #include "geometry/coordinate.h"
 
 namespace kavit {
@@ -52,17 +54,18 @@ bool grid_rect_set_t::cut(const box_t& box) {
   cut_.clear();
   if (box.ll.x >= box.ur.x || box.ll.y >= box.ur.y || !boxesOverlapStrictly(box, bounds_)) return false;
   const box_t gap = snapRectOutward(box, grid_);  // from the last free grid line to the next one
+  const auto isCut = [&gap](const grid_rect_t& rect) { return boxesOverlapStrictly(rect.box, gap); };
+  if (std::ranges::none_of(rects_, isCut)) return false;
   touching_.clear();
   size_t kept = 0;
   for (const grid_rect_t& rect : rects_) {
-    if (boxesOverlapStrictly(rect.box, gap)) {
+    if (isCut(rect)) {
       cut_.push_back(rect);
       continue;
     }
     if (boxesOverlap(rect.box, gap)) touching_.push_back(rect);
     rects_[kept++] = rect;
   }
-  if (cut_.empty()) return false;
   rects_.resize(kept);
 
   // A piece can only be covered by another piece beyond the same side, or by what ends at that side.

@@ -31,8 +31,10 @@ class crossed_routing_t {
   bool canBeCrossed(size_t i) const {
     return crossed_[i].crossing.level < BLOCKED && crossed_[i].part->layers.meets(type_.layers);
   }
-  // The places where one does, with the prices of all that is crossed there.
+  // The places where one does.
   grid_rect_set_t& placesAcross(size_t i);
+  // Adds the prices of what else is crossed there.
+  void addOthers(size_t i, grid_rect_set_t& places) const;
 
  private:
   struct crossed_t {
@@ -79,8 +81,12 @@ grid_rect_set_t& crossed_routing_t::placesAcross(size_t i) {
   } else if (centreLine) {
     places.add(boxOverlap(*centreLine, centres_), crossing.level, crossing.price);
   }
+  return places;
+}
+
+void crossed_routing_t::addOthers(size_t i, grid_rect_set_t& places) const {
   for (size_t j = 0; j < crossed_.size() && !places.empty(); ++j) {
-    if (crossed_[j].part->item == part->item) continue;
+    if (crossed_[j].part->item == crossed_[i].part->item) continue;
     for (const box_t& box : boxesOf(j)) {
       if (crossed_[j].crossing.level >= BLOCKED)
         places.subtract(box);
@@ -88,7 +94,6 @@ grid_rect_set_t& crossed_routing_t::placesAcross(size_t i) {
         places.raise(box, crossed_[j].crossing.level, crossed_[j].crossing.price);
     }
   }
-  return places;
 }
 
 }  // namespace
@@ -98,8 +103,13 @@ int offerCrossingSites(search_t& search, search_marker_t& region, const via_type
   via_sites_t sites(search, region, type, around, type.excluded, via_crossing_t::priced);
   crossed_routing_t routing(search, type, around);
   int found = 0;
-  for (size_t i = 0; i < routing.count(); ++i)
-    if (routing.canBeCrossed(i)) found += sites.offerAt(routing.placesAcross(i));
+  for (size_t i = 0; i < routing.count(); ++i) {
+    if (!routing.canBeCrossed(i)) continue;
+    grid_rect_set_t& places = routing.placesAcross(i);
+    sites.keepRoom(places);  // first: mostly nothing is left to be priced
+    routing.addOthers(i, places);
+    found += sites.offerAt(places);
+  }
   return found;
 }
 

@@ -65,6 +65,7 @@ via_sites_t::via_sites_t(search_t& search, search_marker_t& region, const via_ty
   }
   scratch_.passing.clear();
   scratch_.leaving.clear();
+  scratch_.reached.clear();
   addKeepOutsOn(type.layerByLayer ? spanOf(layer_, layer_) : type.layers, via_use_t::passes,
                 scratch_.passing);
   if (needsRoomFor(via_use_t::endsTrack, layer_))
@@ -115,13 +116,17 @@ int via_sites_t::offerAll() {
   grid_rect_set_t& sites = scratch_.free;
   sites.reset(search_.design.rules.viaGrid);
   sites.add(around_.centres);
+  keepRoom(sites);
   return offerAt(sites);
 }
 
-int via_sites_t::offerAt(grid_rect_set_t& places) {
+void via_sites_t::keepRoom(grid_rect_set_t& places) const {
   cut(places, scratch_.passing);
   cut(places, scratch_.leaving);
   cutCorners(places);
+}
+
+int via_sites_t::offerAt(const grid_rect_set_t& places) {
   if (type_.layerByLayer) return offerLayerByLayer(places, -1) + offerLayerByLayer(places, 1);
   int found = 0;
   for (int layer = type_.layers.low; layer <= type_.layers.high; ++layer) found += offerOn(layer, places);
@@ -170,8 +175,9 @@ int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
     here = &scratch_.onLayer;
   }
   if (isPlane) return found + offerOnPlanes(layer, *here);
-  for (const grid_rect_t& site : here->rects()) offerSpace(layer, site);
-  return found + static_cast<int>(here->rects().size());
+  const std::vector<grid_rect_t>& free = here->rects();
+  for (size_t i = 0; i < free.size(); ++i) offerSpace(layer, free[i], entryTo(i, free[i].box));
+  return found + static_cast<int>(free.size());
 }
 
 int via_sites_t::offerOnPlanes(int layer, const grid_rect_set_t& sites) {
@@ -217,10 +223,20 @@ int via_sites_t::offerOnTargets(int layer) {
 
 // --- Nodes ---
 
+std::optional<entry_t> via_sites_t::entryTo(const box_t& site) const {
+  return seedReachCost(search_, region_, site, layer_);
+}
+
+const std::optional<entry_t>& via_sites_t::entryTo(size_t number, const box_t& site) const {
+  std::vector<via_scratch_t::reached_site_t>& reached = scratch_.reached;
+  if (number >= reached.size()) reached.resize(number + 1);
+  if (reached[number].box != site) reached[number] = {site, entryTo(site)};
+  return reached[number].entry;
+}
+
 // None when no way leads from the region to the site.
-std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, node_kind_t kind, int layer,
-                                                 int32_t surcharge) const {
-  const auto entry = seedReachCost(search_, region_, site.box, layer_);
+std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, const std::optional<entry_t>& entry,
+                                                 node_kind_t kind, int layer, int32_t surcharge) const {
   if (!entry) return std::nullopt;
   const box_t& around = type_.keepAwayBox[static_cast<size_t>(layer)];
   const box_t box{{site.box.ll.x + around.ll.x, site.box.ll.y + around.ll.y},
@@ -237,15 +253,15 @@ std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, node_k
   return node;
 }
 
-void via_sites_t::offerSpace(int layer, const grid_rect_t& site) {
-  auto node = nodeAt(site, node_kind_t::via, layer, SPACE_SURCHARGE);
+void via_sites_t::offerSpace(int layer, const grid_rect_t& site, const std::optional<entry_t>& entry) {
+  auto node = nodeAt(site, entry, node_kind_t::via, layer, SPACE_SURCHARGE);
   if (!node || boundReached(search_, node->cost, 0)) return;
   node->openSides = static_cast<uint8_t>(openSides(search_, layer));
   if (!viaSiteAlreadyReached(search_, *node)) pushSearchNode(search_, *node);
 }
 
 void via_sites_t::offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge) {
-  auto node = nodeAt(site, node_kind_t::targetVia, layer, surcharge);
+  auto node = nodeAt(site, entryTo(site.box), node_kind_t::targetVia, layer, surcharge);
   if (!node) return;
   // A net may have hundreds of them below a region. The best one counts, unless it arrives too early.
   if (node->cost > cheapestLanding_ && !search_.delay.active) return;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "router/search/current_net.h"
+#include "router/search/entry_costs.h"
 #include "router/search/regions/grid_rect_set.h"
 #include "router/search/search_node.h"
 #include "router/search/vias/via_keep_outs.h"
@@ -29,6 +30,12 @@ struct via_scratch_t {
   keep_outs_t passing, leaving, arriving;  // on the whole way, on the region's layer, on the layer reached
   std::vector<box_t> crossed;
   grid_rect_set_t free, onWay, onLayer, landing;
+
+  struct reached_site_t {
+    box_t box;
+    std::optional<entry_t> entry;
+  };
+  std::vector<reached_site_t> reached;
 };
 
 // What the search does with routing of other nets that a via would be too close to.
@@ -44,18 +51,23 @@ class via_sites_t {
   // Offers a node for every site on every layer that the via reaches: on free space, planes and targets.
   // Returns how many sites there are.
   int offerAll();
-  // The same for these places, less those without room.
-  int offerAt(grid_rect_set_t& places);
+  // Takes away the places without room on the way from the region to another layer.
+  void keepRoom(grid_rect_set_t& places) const;
+  // Offers nodes for places with room.
+  int offerAt(const grid_rect_set_t& places);
 
  private:
   int offerLayerByLayer(const grid_rect_set_t& places, int step);
   int offerOn(int layer, const grid_rect_set_t& sites);
   int offerOnPlanes(int layer, const grid_rect_set_t& sites);
   int offerOnTargets(int layer);
-  void offerSpace(int layer, const grid_rect_t& site);
+  void offerSpace(int layer, const grid_rect_t& site, const std::optional<entry_t>& entry);
   void offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge);
-  std::optional<search_node_t> nodeAt(const grid_rect_t& site, node_kind_t kind, int layer,
-                                      int32_t surcharge) const;
+  std::optional<search_node_t> nodeAt(const grid_rect_t& site, const std::optional<entry_t>& entry,
+                                      node_kind_t kind, int layer, int32_t surcharge) const;
+  std::optional<entry_t> entryTo(const box_t& site) const;
+  // The same for one of several sites, which are mostly the same on all layers.
+  const std::optional<entry_t>& entryTo(size_t number, const box_t& site) const;
 
   bool reaches(int layer) const;
   bool needsRoomFor(via_use_t use, int layer) const;
