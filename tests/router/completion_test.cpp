@@ -116,6 +116,32 @@ TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {
   EXPECT_EQ(std::tuple(router.pass.routed, router.pass.errors, router.pass.failed), std::tuple(1, 2, 0));
 }
 
+// A lies across the board from one side to the other. B and C can only be joined across it.
+TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
+  net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
+  board.pad(a, {-6000, 6000});
+  board.pad(a, {6000, 6000});
+  board.track(a, {-6000, 6000}, {6000, 6000}, 1);
+  board.keepOut({{-31000, 5900}, {-6200, 6100}});
+  board.keepOut({{6200, 5900}, {41000, 6100}});
+  for (net_t* net : {&b, &c}) {
+    const coord_t x = net == &b ? -3000 : 3000;
+    board.pad(*net, {x, 0});
+    board.pad(*net, {x, 12000});
+    board.keepOut({{x - 100, -31000}, {x + 100, -300}});
+    board.keepOut({{x - 100, 12300}, {x + 100, 41000}});
+  }
+  finish();
+  for (const bool leavesErrors : {false, true}) {
+    SCOPED_TRACE(leavesErrors);
+    board.selectAll();
+    autoRouteSelected(router, leavesErrors);
+    EXPECT_EQ(a.connections.size(), 0u);
+    EXPECT_EQ(countOpenConnections(nets), leavesErrors ? 0 : 2);
+    for (net_t* net : nets) EXPECT_EQ(netFaults(*net), "");
+  }
+}
+
 TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {
   net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
   const auto way = [&](net_t& net, point_t from, point_t to) {

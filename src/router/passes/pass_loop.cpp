@@ -120,6 +120,7 @@ class pass_loop_t {
 
     pass_.passNumber = 1;
     atStart_.emplace(design_);
+    if (negotiates()) noteOldConflicts();
     countNetsWithDelayErrors();
     router_.followers.tell(&route_progress_t::runStarts, router_);
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
@@ -175,12 +176,17 @@ class pass_loop_t {
       const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, nets_);
     }
-    if (mustOpenConflicts() && isLastPass()) {
-      openConflictsAtOnce(design_, nets_);
-      isOver_ = true;
-    }
-    if (checkInterrupt()) atStart_->restoreLostConnections(leavesErrors_ && design_.options.errors);
+    isOver_ = negotiates() && isLastPass();
+    if (isOver_ && !leavesErrors_) openConflictsAtOnce(design_, nets_);
+    if (isOver_ || checkInterrupt()) bringBackLost();
     endPass();
+  }
+
+  // Ways are given for others as long as that helps the board, but none that a net had from the start.
+  void bringBackLost() {
+    const conflicts_left_t atMost = checkInterrupt() ? conflicts_left_t::old : conflicts_left_t::none;
+    atStart_->restoreLostConnections(leavesErrors_ && design_.options.errors ? conflicts_left_t::any
+                                                                             : atMost);
   }
 
   void smooth() {
@@ -328,6 +334,12 @@ class pass_loop_t {
   // They were marked when each net was routed, but what it met may have moved since.
   void markErrors() {
     for (net_t* net : nets_) checkNetClearance(router_, *net);
+  }
+
+  void noteOldConflicts() {
+    for (net_t* net : nets_)
+      if (!checkNetClearance(router_, *net)) atStart_->noteConflicts(*net);
+    pass_.conflicts = {};
   }
 
   void countNetsWithDelayErrors() {

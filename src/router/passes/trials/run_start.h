@@ -1,18 +1,27 @@
 // The board as a run found it. One that is stopped in the middle has ripped up what it had no time to route
-// again.
+// again, and others may have given a connection of one net for those of others.
 #pragma once
 
 #include "router/passes/trials/changed_nets.h"
 
 namespace kavit {
 
+enum class conflicts_left_t { none, old, any };
+
 class run_start_t : public changed_nets_t {
  public:
   using changed_nets_t::changed_nets_t;
 
-  // Nets that lack a connection which they had at the start get their old routing back. Unless errors may be
-  // left, what has taken its place is opened.
-  void restoreLostConnections(bool leavesErrors);
+  // The errors of this net are marked, and nothing has changed yet.
+  void noteConflicts(net_t& net);
+  // Nets that lack a connection which they had at the start get their old routing back; when no conflicts may
+  // be left, without what was in conflict. Unless any may, what has taken its place is opened.
+  void restoreLostConnections(conflicts_left_t left);
+
+ private:
+  bool restore(const changed_t& before, conflicts_left_t left);
+
+  std::unordered_set<const net_t*> inConflict_;
 };
 
 }  // namespace kavit
