@@ -69,18 +69,21 @@ TEST(JoinCopper, WhatTouchesNeedsNoConnection) {
   }
 }
 
-TEST(JoinCopper, AViaGetsCopperForTheTrackThatItLiesOn) {
-  board_fixture_t board("XYX");
-  board.design.rules.unconnectedVias = 1;
-  net_t& net = board.net("A");
-  pad_item_t& via = board.via(net, {1000, 0});
-  board.track(net, {0, 0}, {2000, 0}, 2);
-  board.connect();
-  ASSERT_EQ(net.connections.size(), 1u);
-  joinTouchingCopper(board.design, net);
-  EXPECT_EQ(net.connections.size(), 0u);
-  EXPECT_FALSE(layerPartNeeded(board.design, via, 2));
-  EXPECT_EQ(netFaults(net), "");
+TEST(JoinCopper, AViaGetsCopperForTheTrackThatRunsOverIt) {
+  for (const bool isAttached : {false, true}) {  // to the track's end, by another way
+    board_fixture_t board("XYX");
+    board.design.rules.unconnectedVias = 1;
+    net_t& net = board.net("A");
+    item_t &via = board.via(net, {1000, 0}), &track = board.track(net, {0, 0}, {2000, 0}, 2);
+    if (isAttached)
+      board.link({&via, &board.track(net, {1000, 0}, {0, 0}), &board.via(net, {0, 0}), &track});
+    else
+      board.connect();
+    joinTouchingCopper(board.design, net);
+    EXPECT_EQ(net.connections.size(), 0u);
+    EXPECT_FALSE(layerPartNeeded(board.design, via, 2)) << isAttached;
+    EXPECT_EQ(netFaults(net), "");
+  }
 }
 
 }  // namespace

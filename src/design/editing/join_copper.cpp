@@ -55,6 +55,17 @@ std::optional<meeting_t> findTouched(design_t& design, item_t& item) {
   return {};
 }
 
+void joinGroupsThatTouch(design_t& design, net_t& net) {
+  const deferred_delete_t deferred(design);
+  for (item_t* item : itemsOf(net))
+    while (!isDeleted(*item)) {
+      const std::optional<meeting_t> meeting = findTouched(design, *item);
+      if (!meeting) break;
+      tellNetChanging(design, net);
+      joinItemsAt(design, *item, *meeting->other, meeting->at);
+    }
+}
+
 }  // namespace
 
 item_t* copperUnder(design_t& design, item_t& item) {
@@ -63,17 +74,9 @@ item_t* copperUnder(design_t& design, item_t& item) {
 }
 
 void joinTouchingCopper(design_t& design, net_t& net) {
-  if (net.isUnassigned() || !net.groupsBuilt || net.connections.empty()) return;
-  const deferred_delete_t deferred(design);
-  for (item_t* item : itemsOf(net))
-    while (!isDeleted(*item)) {
-      const std::optional<meeting_t> meeting = findTouched(design, *item);
-      if (!meeting) break;
-      tellNetChanging(design, net);
-      joinItemsAt(design, *item, *meeting->other, meeting->at);
-      for (item_t* joined : {item, meeting->other})
-        if (isPadKind(joined->kind) && !isDeleted(*joined)) syncItemLayerParts(design, *joined);
-    }
+  if (net.isUnassigned() || !net.groupsBuilt) return;
+  if (!net.connections.empty()) joinGroupsThatTouch(design, net);
+  syncNetLayerParts(design, net);
 }
 
 }  // namespace kavit

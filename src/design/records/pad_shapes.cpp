@@ -11,6 +11,7 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "geometry/edge.h"
+#include "geometry/nearest_point.h"
 #include "geometry/placement_rotation.h"
 #include "geometry/rectangles_of_outline.h"
 #include "geometry/shape.h"
@@ -192,7 +193,7 @@ item_part_t* findPadLayerPart(const design_t& design, const item_t& item, int la
 }
 
 const pad_shape_t* layerCopper(const design_t& design, const item_t& item, int layer) {
-  if (!item.layers.contains(layer)) return nullptr;
+  if (!item.layers.contains(layer) || pinBarsLayer(design, item, layer)) return nullptr;
   const pad_item_t& pad = asPad(item);
   const pad_shape_t* shape =
       padstackShapeOnLayer(design, *pad.definition, pad.side, pad.angle, pad.mirrored, layer);
@@ -237,20 +238,41 @@ item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer) {
   return part;
 }
 
-void syncItemLayerParts(design_t& design, item_t& item) {
+namespace {
+
+bool hasTrackOver(const design_t& design, const item_t& item, int layer) {
+  const net_t* net = item.net();
+  if (!net || net->isUnassigned()) return false;
+  const point_t at = referencePoint(item);
+  return design.tree.visit({at, at}, spanOf(layer, layer), [&](const item_part_t& part) {
+    const item_t& other = *part.item;
+    return isTrack(other.kind) && other.net() == net && pointOnEdge(at, asTrack(other).edge);
+  });
+}
+
+template <class Condition>
+void keepLayerPartsWhere(design_t& design, item_t& item, Condition isNeeded) {
   if (!item.perLayerParts) return;
   for (int layer = item.layers.low; layer <= item.layers.high; ++layer) {
-    const layer_info_t& info = design.layers[layer];
-    if (!isInnerLayer(design.layers, layer) || !info.isRouted()) continue;
-    if (hasContactOnLayer(item, layer))
+    if (!isInnerLayer(design.layers, layer) || !design.layers[layer].isRouted()) continue;
+    if (isNeeded(layer))
       addPadLayerPart(design, item, layer);
     else if (item_part_t* part = findPadLayerPart(design, item, layer))
       deletePart(design, part);
   }
 }
 
+}  // namespace
+
+void syncItemLayerParts(design_t& design, item_t& item) {
+  keepLayerPartsWhere(design, item, [&](int layer) { return hasContactOnLayer(item, layer); });
+}
+
 void syncNetLayerParts(design_t& design, net_t& net) {
-  for (item_t* item : itemsOf(net)) syncItemLayerParts(design, *item);
+  for (item_t* item : itemsOf(net))
+    keepLayerPartsWhere(design, *item, [&](int layer) {
+      return hasContactOnLayer(*item, layer) || hasTrackOver(design, *item, layer);
+    });
 }
 
 }  // namespace kavit

@@ -23,7 +23,8 @@ const pad_shape_t* padstackShapeOnLayer(const design_t& design, const pad_defini
 const pad_shape_t* shapeGroupOnLayer(const pad_shape_set_t& set, int layer);
 bool padstackOnLayer(const design_t& design, const pad_definition_t& definition, int side, int layer);
 
-// Gives and takes parts on inner layers as the contacts of the items require.
+// Give and take parts on inner layers as the contacts of the items require; for a whole net also where tracks
+// run over pads that they are not attached to.
 void syncNetLayerParts(design_t& design, net_t& net);
 void syncItemLayerParts(design_t& design, item_t& item);
 // The item's part on an inner layer, made when it is missing. Null where the item needs or can have none.
