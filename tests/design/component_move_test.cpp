@@ -336,12 +336,27 @@ TEST_F(component_move_test_t, ATrackDoesNotJoinATerminalWithoutCopper) {
   EXPECT_EQ(faults(), "");
 }
 
-TEST_F(component_move_test_t, NorWhenTheViaBetweenThemGoes) {
+TEST_F(component_move_test_t, NorDoesAVia) {
   design = loadText(boardText("1 B 2 X") + R"(.net "A" U S 100 V ""
       .pad "P" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
       .sym "S" 1 "a" 0 0 .pak "D" "S" 1 "a" "P" 15 B .pak "K" "S" 1 "a" "P" 15 .par "DIE" "D" 0 .par "T" "K" 0
       .com "U1" "DIE" "a" 100000 100000 0 1 .com "U2" "T" "a" 200000 100000 0 0 .con "A" "U1" 1 "U2" 1
       .via "A" "P" 100000 100000 1 2 U .rou "A" 2 100 U 100000 100000 200000 100000 )");
+  EXPECT_EQ(connections("A"), 1u);
+  moveComponentTo(*design, component("U1"), {100000, 200000});
+  moveComponentTo(*design, component("U1"), {100000, 100000});
+  EXPECT_EQ(connections("A"), 1u);
+  EXPECT_EQ(faults(), "");
+}
+
+// U1 has copper on layer 1, and nothing but its hole on layer 2.
+TEST_F(component_move_test_t, ATrackDoesNotJoinAHoleWhenTheViaBetweenThemGoes) {
+  design = loadText(boardText() + R"(.net "A" U S 100 V "V"
+      .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+      .pad "H" 100 1 1 1 -200 0 200 0 32766 S 2 2 1 -200 0 200 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "V" 15 .pak "L" "S" 1 "a" "H" 15 .par "T" "K" 0 .par "O" "L" 0
+      .com "U1" "O" "a" 100000 100000 0 0 .com "U2" "T" "a" 200000 100000 0 0 .con "A" "U1" 1 "U2" 1
+      .via "A" "V" 100000 100000 1 2 U .rou "A" 2 100 U 100000 100000 200000 100000 )");
   ASSERT_EQ(connections("A"), 0u);
   for (item_t* item : itemsOf(*findNet(*design, "A")))
     if (item->kind == item_kind_t::via) unrouteItem(*design, *item);

@@ -275,7 +275,8 @@ void net_builder_t::attachNewJunction(item_t& parent, const item_t& track, point
 bool net_builder_t::shareLayer(const item_t& a, const item_t& b) const {
   if (!layerSpansOverlap(a, b)) return false;
   const bool padA = isPadKind(a.kind), padB = isPadKind(b.kind);
-  if (padA == padB) return true;
+  if (padA && padB) return takesContact(design_, a, b);
+  if (!padA && !padB) return true;
   return padA ? itemPresentOnLayer(design_, a, b.layers.low) : itemPresentOnLayer(design_, b, a.layers.low);
 }
 

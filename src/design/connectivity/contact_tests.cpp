@@ -46,12 +46,9 @@ bool areasMeet(const design_t& design, const item_t& a, const item_t& b) {
   return boxesMeet && itemSeparation(a, b).distance < 1;
 }
 
-// Tracks end on junctions, and not every pin has copper on their layer, or gets it with the track.
-bool takesPoint(const design_t& design, const item_t& item, const item_t& other) {
-  const int layer = other.layers.low;
-  if (pinBarsLayer(design, item, layer)) return false;
-  return !isPadKind(item.kind) || isPadKind(other.kind) || itemPresentOnLayer(design, item, layer) ||
-         layerPartNeeded(design, item, layer);
+bool hasOrGetsCopper(const design_t& design, const item_t& pad, int layer) {
+  return !pinBarsLayer(design, pad, layer) &&
+         (itemPresentOnLayer(design, pad, layer) || layerPartNeeded(design, pad, layer));
 }
 
 bool touch(const design_t& design, const item_t& first, const item_t& second, bool needsCopper) {
@@ -76,12 +73,21 @@ bool touch(const design_t& design, const item_t& first, const item_t& second, bo
   if (kindA == shape_kind_t::area) return areasMeet(design, *a, *b);
   if (kindB == shape_kind_t::point)
     return referencePoint(*a) == referencePoint(*b) &&
-           (!needsCopper || (takesPoint(design, *a, *b) && takesPoint(design, *b, *a)));
+           (!needsCopper || (takesContact(design, *a, *b) && takesContact(design, *b, *a)));
   return pointInBox(referencePoint(*a), b->box) && hasCopperFor(*a, *b) &&
          pointInCopper(referencePoint(*a), *b);
 }
 
 }  // namespace
+
+bool takesContact(const design_t& design, const item_t& item, const item_t& other) {
+  if (!isPadKind(item.kind)) return true;
+  if (!isPadKind(other.kind)) return hasOrGetsCopper(design, item, other.layers.low);
+  const layer_span_t common = item.layers.clippedTo(other.layers);
+  for (int layer = common.low; layer <= common.high; ++layer)
+    if (hasOrGetsCopper(design, item, layer) && hasOrGetsCopper(design, other, layer)) return true;
+  return false;
+}
 
 bool itemsConnected(design_t& design, item_t& a, item_t& b) {
   return layerSpansOverlap(a, b) && touch(design, a, b, true);

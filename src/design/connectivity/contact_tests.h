@@ -13,6 +13,9 @@ bool itemsConnected(design_t& design, item_t& a, item_t& b);  // electrically, o
 bool itemsTouch(design_t& design, item_t& a, item_t& b);      // by shape alone
 bool pointInCopper(point_t point, const item_t& area);        // on the border counts
 
+// Not every pad or via has copper on all its layers, or gets it with what joins it there.
+bool takesContact(const design_t& design, const item_t& item, const item_t& other);
+
 struct layer_set_t {
   std::array<bool, 256> has{};
   int count = 0;

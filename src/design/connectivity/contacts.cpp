@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/groups.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "design/records/pad_shapes.h"
 #include "runtime/failures/failure.h"
 
 namespace kavit {
@@ -117,12 +117,8 @@ item_t* insertIntoConnection(design_t& design, item_t& a, item_t& b) {
 }
 
 void relinkContacts(design_t& design, item_t& from, item_t& to, int flags) {
-  // Not every pad has copper on all its layers, or gets it with a track.
   const auto reaches = [&](const item_t& other) {
-    const int layer = other.layers.low;
-    return layerSpansOverlap(other, to) &&
-           (!isPadKind(to.kind) || isPadKind(other.kind) || itemPresentOnLayer(design, to, layer) ||
-            layerPartNeeded(design, to, layer));
+    return layerSpansOverlap(other, to) && takesContact(design, to, other);
   };
   const auto relink = [&](const contact_list_t& contacts) {
     const contact_list_t before = contacts;
