@@ -64,7 +64,8 @@ class mitre_run_t {
       }
     }
     waiting_.release();
-    tidyItems(design_, met_);
+    if (hasMitred_) return tidyItems(design_, met_);
+    for (item_t* junction : met_) tidyJunction(design_, *junction, false);  // the tracks stay as they were
   }
 
  private:
@@ -82,6 +83,7 @@ class mitre_run_t {
   std::unordered_set<const item_t*> queued_;
   std::deque<closed_sides_t> closed_;
   std::vector<item_t*> met_;  // all junctions that were looked at
+  bool hasMitred_ = false;
 };
 
 void mitre_run_t::collect(net_t& net) {
@@ -119,6 +121,7 @@ void mitre_run_t::mitre(item_t& junction) {
   if (limit < least) return;
   const coord_t size = clearMitreSize(design_, *corner, limit);
   if (size < least) return;
+  hasMitred_ = true;
   if (design_.options.curvedRoutes) return insertArc(junction, *corner, size);
 
   // A corner moves along its horizontal track, a branch towards the one track without a counterpart.

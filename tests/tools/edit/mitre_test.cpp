@@ -113,5 +113,20 @@ TEST(Mitring, ABranchIsCutOnBothSides) {
   EXPECT_EQ(routing(net), "0,0-700,0 700,0-1000,300 1000,300-1000,1000 1000,300-1300,0 1300,0-2000,0");
 }
 
+// It would leave no step to undo, and an older one would not give back the same tracks.
+TEST(Mitring, JoinsNoTracksWhereThereIsNothingToCut) {
+  board_fixture_t board("U");
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.pad(net, {2000, 0});
+  board.track(net, {0, 0}, {1000, 0});
+  board.track(net, {1000, 0}, {2000, 0});
+  board.connect();
+  selectNets(board.design, "*");
+  mitreSelectedNets(board.design);
+  EXPECT_EQ(routing(net), "0,0-1000,0 1000,0-2000,0");
+  EXPECT_EQ(netFaults(net), "");
+}
+
 }  // namespace
 }  // namespace kavit
