@@ -1,5 +1,4 @@
-// The router as a part of your own program. It takes the four files of `kavit -rcf`, and builds in half the
-// time of kavit, since no editor is in it.
+// What `make route` runs: `kavit -rcf` without the editor, which builds in half the time.
 #include <cstdio>
 #include <memory>
 
