@@ -88,6 +88,11 @@ bool narrow_ends_t::watch(item_t& cover) {
   return true;
 }
 
+void narrow_ends_t::watchAll(const net_t& net) {
+  for (item_t* item : itemsOf(net))
+    if (!isFixedOrHeld(*item) && !watch(*item)) held_.hold(design_, *item);
+}
+
 void narrow_ends_t::watchEnds(const net_t& net) {
   if (net.isUnassigned()) return;
   for (item_t* item : itemsOf(net)) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "design/items/item_store.h"
+#include "design/items/wire_bonds.h"
 
 namespace kavit {
 
@@ -21,6 +22,8 @@ class narrow_ends_t {
 
   // Before a track or via goes. False when a fixed track needs it.
   bool watch(item_t& cover);
+  // Before anything of the net may go or change its place. What fixed tracks need is held meanwhile.
+  void watchAll(const net_t& net);
   // Before pads of the net, or what else its wide tracks end on, may leave their place.
   void watchEnds(const net_t& net);
   // While pads are on their way: whether the fixed tracks that they left keep the distance that they need.
@@ -43,6 +46,7 @@ class narrow_ends_t {
 
   design_t& design_;
   std::vector<neck_t> necks_;
+  held_items_t held_;
 };
 
 }  // namespace kavit

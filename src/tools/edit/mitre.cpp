@@ -20,6 +20,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
+#include "push/narrow_ends.h"
 #include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
@@ -64,8 +65,12 @@ class mitre_run_t {
       }
     }
     waiting_.release();
-    if (hasMitred_) return tidyItems(design_, met_);
-    for (item_t* junction : met_) tidyJunction(design_, *junction, false);  // the tracks stay as they were
+    if (hasMitred_) {
+      tidyItems(design_, met_);
+      ends_.keepClear();
+    } else {  // the tracks stay as they were
+      for (item_t* junction : met_) tidyJunction(design_, *junction, false);
+    }
   }
 
  private:
@@ -78,6 +83,7 @@ class mitre_run_t {
   void insertArc(item_t& junction, const corner_t& corner, coord_t size);
 
   design_t& design_;
+  narrow_ends_t ends_{design_};
   held_items_t wires_, waiting_;  // corners that wait, so that mitres beside them leave them alone
   std::array<std::vector<item_t*>, BRANCHES + 1> lists_;
   std::unordered_set<const item_t*> queued_;
@@ -88,6 +94,7 @@ class mitre_run_t {
 
 void mitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
+  ends_.watchAll(net);
   bool told = false;
   for (item_t* item : itemsOf(net)) {
     wires_.holdWireBondItem(design_, *item);

@@ -18,6 +18,7 @@
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/grid.h"
+#include "push/narrow_ends.h"
 #include "router/search/closed_sides.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/program/user_interface.h"
@@ -80,6 +81,7 @@ class unmitre_run_t {
       if (round + 1 < ROUNDS) halveAll();
     }
     tidyItems(design_, tracks_);
+    ends_.keepClear();
   }
 
  private:
@@ -92,6 +94,7 @@ class unmitre_run_t {
 
   design_t& design_;
   const coord_t grid_;
+  narrow_ends_t ends_{design_};
   held_items_t wires_;
   std::deque<closed_sides_t> closed_;
   std::vector<item_t*> tracks_;
@@ -106,6 +109,7 @@ bool unmitre_run_t::qualifies(item_t& item) const {
 
 void unmitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
+  ends_.watchAll(net);
   bool told = false;
   for (item_t* item : itemsOf(net)) {
     if (!qualifies(*item)) continue;

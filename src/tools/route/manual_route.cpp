@@ -185,9 +185,7 @@ void manual_route_t::findGuide() {
 bool manual_route_t::commit() {
   // A route that runs back over older tracks takes them away.
   narrow_ends_t ends(design_);
-  const box_t tail = tail_.box();
-  for (item_t* item : itemsOf(*net()))
-    if (isTrack(item->kind) && boxesOverlap(item->box, tail) && !tail_.contains(*item)) ends.watch(*item);
+  ends.watchAll(*net());
   const bool isComplete = settleAndJoin();
   ends.keepClear();
   return isComplete;

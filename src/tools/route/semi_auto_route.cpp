@@ -14,6 +14,7 @@
 #include "design/measuring/separation.h"
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
+#include "push/narrow_ends.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/rectangles.h"
@@ -121,6 +122,8 @@ void semi_auto_route_t::doRtp(point_t cursor) {
 bool semi_auto_route_t::fixRtp() {
   if (busy_ || !tail_.start() || !tail_.connection()) return false;
   const scoped_value_t busy(busy_, true);
+  narrow_ends_t ends(design_);
+  ends.watchAll(*net());
   settleTail();
   bool joins = false;
   if (tail_.start() && tail_.connection()) {
@@ -133,6 +136,7 @@ bool semi_auto_route_t::fixRtp() {
     const auto isFixed = [](const item_t* item) { return item->fixState == fix_state_t::fixed; };
     if (std::ranges::any_of(itemsOf(group), isFixed)) stripDanglingInGroup(design_, group);
   }
+  ends.keepClear();
   finishStep();
   return joins;
 }

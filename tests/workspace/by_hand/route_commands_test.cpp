@@ -6,6 +6,7 @@
 #include "router/search/closed_sides.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/selection_commands.h"
+#include "tools/edit/unmitre.h"
 #include "tools/river/river_route.h"
 #include "tools/route/bus_route.h"
 #include "tools/route/join_tracks.h"
@@ -130,6 +131,43 @@ TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
     workspace.run(
         "step", [&] { routesAnew ? autoRouteSelected(workspace.router, false) : unrouteSelection(design); });
     EXPECT_TRUE(isClear("B")) << routingOf("A");
+  }
+}
+
+// The narrow one at the end of the upper wide track keeps it clear of B.
+TEST_F(RouteCommands, WorkByHandLeavesTheEndsOfFixedWideTracksCovered) {
+  const struct {
+    const char* what;
+    std::string narrow;
+    std::function<void()> work;
+  } cases[] = {
+      {"unmitring", "1 100 U 20000 10000 17000 7000 1 100 U 17000 7000 17000 4000",
+       [&] { unmitreSelectedNets(design); }},
+      {"another way", "1 100 U 20000 10000 20000 9000",
+       [&] {
+         ASSERT_TRUE(workspace.manualRoute.startManRtp({15000, 10000}, false));
+         workspace.manualRoute.doManRtp({15000, 4000});
+         workspace.manualRoute.commitManualRoute();
+         workspace.manualRoute.end();
+       }},
+      {"a way of the router", "1 100 U 20000 10000 20000 11000",
+       [&] {
+         const line_t open = itemEndPoints(*net("A").connections.front());
+         ASSERT_TRUE(workspace.semiAutoRoute.startRtp(open.start, false));
+         workspace.semiAutoRoute.doRtp(open.end);
+         EXPECT_TRUE(workspace.semiAutoRoute.fixRtp());
+         workspace.semiAutoRoute.endRtp();
+       }},
+  };
+  for (const auto& c : cases) {
+    workspace.job.closeJob();
+    open(handJob() + padsOf("A", {{10000, 10000}, {10000, 4000}}) + padsOf("B", {{20480, 20000}}) +
+         R"(.rou "A" 1 1000 F 10000 10000 20000 10000 1 1000 F 10000 4000 20000 4000 )" + c.narrow +
+         R"( .rou "B" 1 100 U 20480 20000 20480 10360)");
+    selectNets(design, "A");
+    workspace.run("step", c.work);
+    EXPECT_TRUE(isClear("B")) << c.what << " " << routingOf("A");
+    for (const item_t* item : itemsOf(net("A"))) EXPECT_NE(item->fixState, fix_state_t::held) << c.what;
   }
 }
 
