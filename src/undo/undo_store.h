@@ -72,6 +72,7 @@ class undo_store_t : public design_events_t {
 
   void netChanging(net_t& net) override;
   void componentChanging(component_t& component) override;
+  void netLoaded(net_t& net) override { changedNets_.erase(&net); }  // joined as the file has it
   void itemAdded(item_t& item) override { noticeUntold(item); }
   void itemLeaving(item_t& item) override { noticeUntold(item); }
   void optionsChanged() override { trimUndoList(); }

@@ -14,6 +14,7 @@
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/job/apply_delta.h"
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "design/records/component_move.h"
@@ -272,6 +273,22 @@ TEST_F(Undo, CopperThatLiesTwiceIsNoChange) {
     addItemToDesign(*design, *track);
     EXPECT_EQ(store->hasChanges(), end > 30000);
   }
+}
+
+// Loading joins tracks only at their ends, be it a whole design or its changes.
+TEST_F(Undo, LoadedChangesAreJoinedAsTheyWereSaved) {
+  scratch.write("changes.oif", R"(.rif .net "A" U S 100 V ""
+      .rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 15000 10000 15000 5000
+      1 100 U 15000 5000 30000 10000 .eof)");
+  {
+    undo_brackets_t brackets(*store);
+    const undo_operation_t operation(brackets, "Load Delta");
+    EXPECT_TRUE(loadDeltaFile(*design, scratch.file("changes.oif")));
+  }
+  EXPECT_EQ(net("A").connections.size(), 1u);
+  EXPECT_EQ(netFaults(net("A")), "");
+  store->clearUndoList();
+  std::filesystem::remove(scratch.file("changes.oif"));
 }
 
 TEST_F(Undo, StepsWhoseFilesAreGoneEndTheList) {

@@ -32,6 +32,7 @@ class design_events_t {
 
   virtual void netChanging(net_t&) {}              // before its first change of an operation
   virtual void componentChanging(component_t&) {}  // likewise
+  virtual void netLoaded(net_t&) {}                // after a delta has replaced all its routing
   virtual void layersChanged() {}        // letters, active flags or widths: derived tables are stale
   virtual void currentLayerChanged() {}  // and with it the order of the layers
   virtual void shownLayersChanged() {}

@@ -65,6 +65,7 @@ void applyDelta(design_t& design, const rif_design_t& delta, delta_source_t sour
     if (net->isUnassigned()) continue;
     buildNetGroups(design, *net);
     syncNetLayerParts(design, *net);
+    for (design_events_t* listener : design.listeners) listener->netLoaded(*net);
   }
 }
 
