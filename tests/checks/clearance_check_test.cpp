@@ -123,6 +123,23 @@ TEST(ClearanceCheck, TakesNothingForNeighboursThatCannotBeTooClose) {
   EXPECT_EQ(conflictsOf(board.design, pad), "DK");
 }
 
+// Its border may be touched, but only from without.
+TEST(ClearanceCheck, NothingFitsIntoAKeepOut) {
+  board_fixture_t board;
+  design_t& design = board.design;
+  net_t &a = board.net("A"), &none = *design.unassignedNet;
+  const box_t box{{-500, -100}, {500, 100}};
+  board.area(item_kind_t::no_track_area, none, box, spanOf(1, 1));
+  board.area(item_kind_t::no_via_area, none, box, spanOf(2, 2));
+  for (const coord_t half : {90, 100, 110}) {
+    EXPECT_FALSE(itemIsClear(design, board.track(a, {-300, 0}, {300, 0}, 1, 2 * half))) << half;
+    EXPECT_FALSE(itemIsClear(design, board.via(a, {0, 0}, spanOf(2, 2), half))) << half;
+    const coord_t beside = 100 + half;
+    EXPECT_TRUE(itemIsClear(design, board.track(a, {-300, beside}, {300, beside}, 1, 2 * half))) << half;
+    EXPECT_TRUE(itemIsClear(design, board.via(a, {0, beside}, spanOf(2, 2), half))) << half;
+  }
+}
+
 TEST(ClearanceCheck, TellsWhatMayGiveWay) {
   struct case_t {
     fix_state_t fixState;

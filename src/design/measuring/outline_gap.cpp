@@ -176,6 +176,11 @@ outline_gap_t gapAmongHoles(const outline_gap_t& gap, std::span<const outline_t>
   return nearest;
 }
 
+// What lies inside is never clear, not even where it touches the border from within.
+coord_t distanceInside(coord_t toBorder) {
+  return std::min(-toBorder, -1);
+}
+
 }  // namespace
 
 point_t outline_gap_t::middle() const {
@@ -204,7 +209,7 @@ outline_gap_t trackOutlinesGap(const edge_t& track, coord_t width, const placed_
     if (gap.overlap == firstInside) gap = gapAmongHoles(gap, other.holes, measure);
     if (isWorse(gap, best)) best = gap;
   }
-  if (best.overlap == firstInside) best.distance = -best.distance;
+  if (best.overlap == firstInside) best.distance = distanceInside(best.distance);
   best.first = moved(best.first, other.position);
   best.second = moved(best.second, other.position);
   const edge_t nearest = moved(lineSegment(best.lines.first, best.lines.second), other.position);
@@ -236,7 +241,7 @@ outline_gap_t outlinesGap(const placed_outlines_t& first, const placed_outlines_
       }
     }
   }
-  if (best.overlap != apart) best.distance = -best.distance;
+  if (best.overlap != apart) best.distance = distanceInside(best.distance);
   return best;
 }
 
