@@ -27,6 +27,7 @@ struct impatient_user_t : route_progress_t {
 struct LongSessions : random_files_t {
   impatient_user_t user;
   std::string story;
+  bool wasRecut = false;  // a deed without a step has joined tracks in one line
 
   bool confirmStop() override { return true; }
   coord_t pickTolerance(const design_t&) const override { return random_board_t::GRID; }
@@ -186,20 +187,25 @@ struct LongSessions : random_files_t {
     } else {  // tracks in one line may have been joined, no more
       expectCovered(copperBefore, copperThat(any), "unrecorded");
       expectCovered(copperThat(any), copperBefore, "before unrecorded");
+      wasRecut = wasRecut || history[steps()] != board();
     }
     history[steps()] = board();
+  }
+  // Steps know nothing of tracks that were cut or joined between them.
+  void expectHistory(const char* which) {
+    SCOPED_TRACE(story);
+    if (wasRecut) return;
+    EXPECT_EQ(difference(history.at(steps()), board()), "") << which;
   }
   void undo() {
     if (!workspace.undoStore.canUndo()) return;
     workspace.undo.undo();
-    SCOPED_TRACE(story);
-    EXPECT_EQ(difference(history.at(steps()), board()), "") << "undone";
+    expectHistory("undone");
   }
   void redo() {
     if (!workspace.undoStore.canRedo()) return;
     workspace.undo.redo();
-    SCOPED_TRACE(story);
-    EXPECT_EQ(difference(history.at(steps()), board()), "") << "redone";
+    expectHistory("redone");
   }
 
   void sit(unsigned seed) {
@@ -211,6 +217,7 @@ struct LongSessions : random_files_t {
     open(text);
     pitch = design.rules.minimumTrackPitch;
     history = {board()};
+    wasRecut = false;
     story.clear();
     const following_t following(workspace.router.followers, user);
     for (int round = 0; round < 20 && !HasFailure(); ++round) {
