@@ -2,6 +2,8 @@
 
 #include "router/passes/route_cleanup.h"
 
+#include "checks/net_laws.h"
+
 #include "routed_board.h"
 
 namespace kavit {
@@ -78,6 +80,19 @@ TEST(Cleanup, StraightensRoutes) {
     EXPECT_EQ(stats.total, test.length);
     EXPECT_EQ(board.whatIsWrong(net), "");
   }
+}
+
+TEST(Cleanup, LeavesOnePointWhereTracksLedBackToIt) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  const point_t at{4000, 0};
+  board.link({&board.pad(net, {0, 0}), &board.track(net, {0, 0}, at, 1, 2 * board.WIDTH),
+              &board.junction(net, at), &board.track(net, at, {4000, 3000}),
+              &board.track(net, {4000, 3000}, at), &board.junction(net, at),
+              &board.track(net, at, {9000, 0}, 1, 3 * board.WIDTH), &board.pad(net, {9000, 0})});
+  cleanUpRoutes(board.router, {&net});
+  EXPECT_EQ(netRouteStats(board.design, net).segments, 2);
+  EXPECT_TRUE(netIsSound(board.design, net));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
@@ -76,12 +77,16 @@ class cleanup_t {
   }
   void remove(item_t& track) {
     beginChange();
-    if (item_t* below = track.end.first()) handOverRoots(track, below);
-    if (track.start.empty())
-      detachAllContacts(track);
-    else
+    item_t *above = track.start.first(), *below = track.end.first();
+    if (below) handOverRoots(track, below);
+    if (above)
       bridgeOverItem(track);
+    else
+      detachAllContacts(track);
     deleteItem(design_, &track);
+    // Two points of the net that lie on each other are one.
+    if (above && below && isPointItem(above->kind) && isPointItem(below->kind))
+      tidyJunction(design_, above->kind == item_kind_t::junction ? *above : *below, false);
   }
   void beginChange() {
     if (changed_) return;
