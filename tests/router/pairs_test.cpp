@@ -127,6 +127,28 @@ TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
   EXPECT_EQ(tracks[1], tracks[3]);
 }
 
+// The second net can follow the first one for most of the way, but its end is walled in.
+TEST(Pairs, LeaveNoPiecesThatNothingJoins) {
+  routed_board_t board("XY");
+  net_t &b = board.net("B"), &a = board.net("A");
+  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 8000}), &board.pad(b, {18000, 8000}),
+               &board.pad(b, {0, 2000})};
+  pair.valid = true;
+  for (const box_t& wall : {box_t{{17000, 7000}, {19000, 7100}},
+                            {{17000, 8900}, {19000, 9000}},
+                            {{17000, 7000}, {17100, 9000}},
+                            {{18900, 7000}, {19000, 9000}}})
+    board.keepOut(wall);
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a), "");
+  EXPECT_EQ(b.connections.size(), 1u);
+  EXPECT_TRUE(board.tracksOf(b).empty());
+  EXPECT_EQ(board.router.pass.failed, 1);
+}
+
 // The pins of both ends stand across the way, and vias stand where it turns: the second net goes round on the
 // side where it has room.
 TEST(Pairs, RunSideBySideRoundTheirOwnPinsAndVias) {

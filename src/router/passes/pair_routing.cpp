@@ -65,11 +65,14 @@ struct terminal_route_t {
 // All routing of a net and what was tried for its connections, to go back to.
 class net_memory_t {
  public:
-  explicit net_memory_t(net_t& net) : net_(net), routing_(makeCheckpoint(net)) {
+  explicit net_memory_t(net_t& net)
+      : net_(net), routing_(makeCheckpoint(net)), priority_(net.priority), failed_(net.failed) {
     for (const item_t* connection : net.connections) connections_.push_back(stateOf(*connection));
   }
   void restore(design_t& design) {
     restoreCheckpoint(design, net_, routing_);
+    net_.priority = priority_;
+    net_.failed = failed_;
     for (item_t* connection : net_.connections) {
       const connection_t now = stateOf(*connection);
       const auto before = std::ranges::find(connections_, now.box, &connection_t::box);
@@ -93,6 +96,8 @@ class net_memory_t {
 
   net_t& net_;
   net_checkpoint_t routing_;
+  int32_t priority_;
+  bool failed_;
   std::vector<connection_t> connections_;
 };
 
@@ -100,8 +105,9 @@ class net_memory_t {
 // to be routed alone.
 class partner_routing_t {
  public:
-  partner_routing_t(router_t& router, const net_pair_t& pair)
+  partner_routing_t(router_t& router, const net_pair_t& pair, int effortMode)
       : router_(router),
+        effortMode_(effortMode),
         design_(router.design),
         guideStart_(*pair.first),
         guideEnd_(*pair.second),
@@ -165,12 +171,13 @@ class partner_routing_t {
     return false;
   }
 
-  // Where something stands beside the guide, the partner leaves it: what is clear stays for now, and the
-  // search that routes the partner alone has only the gaps to close.
+  // Where something stands beside the guide, the partner leaves it: what is clear stays when a search closes
+  // the gaps.
   void followInPieces() {
     const terminal_route_t guide = guideRoute();
     item_t* track = guide.firstTrack();
     if (!track) return;
+    const size_t open = partner_.connections.size();
     net_memory_t before(partner_);
     const deferred_delete_t deferred(design_);
     const followed_route_t found =
@@ -185,10 +192,16 @@ class partner_routing_t {
       else
         blocked.push_back(item);
     }
-    if (kept < all / 2)
-      before.restore(design_);
-    else
-      unrouteItems(design_, blocked);
+    unrouteItems(design_, blocked);
+    if (kept < all / 2 || !joinPieces(open)) before.restore(design_);
+  }
+
+  bool joinPieces(size_t open) {
+    const route_pass_state_t pass = router_.pass;
+    giveNetTurn(router_, partner_, effortMode_);
+    if (start_->group == end_->group && partner_.connections.size() < open) return true;
+    router_.pass = pass;
+    return false;
   }
 
   void makeRoom() {
@@ -215,6 +228,7 @@ class partner_routing_t {
   }
 
   router_t& router_;
+  int effortMode_;
   design_t& design_;
   pad_item_t &guideStart_, &guideEnd_;
   net_t &guide_, &partner_;
@@ -232,7 +246,7 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     const net_pair_t& pair = found->second;
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair).run();
+    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair, effortMode).run();
     net->handled = true;
   }
 }
