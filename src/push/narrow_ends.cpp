@@ -129,7 +129,7 @@ bool narrow_ends_t::fixedTracksAreClear(const std::vector<item_t*>& moved) const
 }
 
 // A track that is too short to have a tip becomes narrow as a whole.
-void narrow_ends_t::narrowTip(item_t& wide, const neck_t& neck) const {
+void narrow_ends_t::narrowTip(item_t& wide, const neck_t& neck) {
   item_t* tip = &wide;
   const coord_t width = asTrack(wide).width;
   if (itemLength(wide) > 2.0 * width) {
@@ -138,12 +138,16 @@ void narrow_ends_t::narrowTip(item_t& wide, const neck_t& neck) const {
     lengthenEdge(rest, isAtStart, -width / 2.0);
     item_t* second = splitTrackInTwo(design_, wide, isAtStart ? rest.start : rest.end);
     const line_t ends = itemEndPoints(*second);
-    if (ends.start == neck.at || ends.end == neck.at) tip = second;
+    const auto isOnSecond = [&ends](point_t at) { return ends.start == at || ends.end == at; };
+    if (isOnSecond(neck.at)) tip = second;
+    for (neck_t& other : necks_)
+      if (isOnSecond(other.at) && resolveReplacedItem(design_.store.find(other.wide)) == &wide)
+        other.wide = design_.store.handle(second);
   }
   setTrackWidth(design_, *tip, neck.width);
 }
 
-void narrow_ends_t::keepClear() const {
+void narrow_ends_t::keepClear() {
   for (const neck_t& neck : necks_) {
     item_t* wide = resolveReplacedItem(design_.store.find(neck.wide));
     if (!wide || !isTrack(wide->kind) || isFixedOrHeld(*wide)) continue;

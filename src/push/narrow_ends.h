@@ -31,7 +31,7 @@ class narrow_ends_t {
   bool fixedTracksAreClear(const std::vector<item_t*>& moved) const;
   // After the change: wide tracks that have come too close get narrow tips, or go where a pad at a boundary
   // has left them.
-  void keepClear() const;
+  void keepClear();
 
  private:
   // Where a wide track ends on something that covers it.
@@ -42,7 +42,7 @@ class narrow_ends_t {
     std::vector<const net_t*> metAnyway{};  // to which the track is too close as it is
   };
 
-  void narrowTip(item_t& wide, const neck_t& neck) const;
+  void narrowTip(item_t& wide, const neck_t& neck);
 
   design_t& design_;
   std::vector<neck_t> necks_;

@@ -319,6 +319,18 @@ TEST_F(RouteCommands, AWideTrackKeepsANarrowTipWhereItsRoundEndWouldBeTooClose) 
   EXPECT_TRUE(isClear("A"));
 }
 
+TEST_F(RouteCommands, AWideTrackKeepsNarrowTipsAtBothEnds) {
+  open(handJob() + padsOf("A", {{10000, 15000}, {15000, 15000}}) +
+       padsOf("B", {{9500, 10000}, {15500, 10000}}) +
+       R"(.rou "A" 1 100 U 10000 15000 10000 10000 1 300 U 10000 10000 15000 10000
+                   1 100 U 15000 10000 15000 15000)");
+  ASSERT_TRUE(isClear("A"));
+  for (const char* pin : {"A1", "A2"}) selectItem(design, *soleAttachedTrack(padOf(pin)), true);
+  unrouteSelection(design);
+  EXPECT_EQ(routingOf("A"), "10000,10000-10150,10000 10150,10000-14850,10000 14850,10000-15000,10000");
+  EXPECT_TRUE(isClear("A"));
+}
+
 TEST_F(RouteCommands, MitringCountsTheNetsThatMissTheirDelaysForIt) {
   const std::string plain = R"(.net "A" U S 100 U 300 V "V")";
   const std::string timed = R"(.cla "HS" -1 SPO "1" DL 1 0.01 2 0.01 .net "A" U S 100 V "V" C "HS" D)";
