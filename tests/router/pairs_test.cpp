@@ -167,6 +167,27 @@ TEST(Pairs, RunSideBySideRoundTheirOwnPinsAndVias) {
   EXPECT_GT(shareBeside(b, a, 1000), 0.8);
 }
 
+// The second net pushes a neighbour aside before it comes to a gap that only the first one fits through.
+TEST(Pairs, MoveNothingWhereOneCannotFollow) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B"), &other = board.net("C");
+  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 10000}), &board.pad(b, {19600, 10000}),
+               &board.pad(b, {0, 400})};
+  pair.valid = true;
+  board.track(other, {3000, -300}, {10000, -300}, 1);
+  board.keepOut({{-30000, 5000}, {19900, 5100}});
+  board.keepOut({{20100, 5000}, {40000, 5100}});
+  board.finish();
+  const auto before = board.tracksOf(other);
+  board.options.pushing = true;
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a), "");
+  EXPECT_EQ(b.connections.size(), 1u);
+  EXPECT_EQ(board.tracksOf(other), before);
+}
+
 TEST(Pairs, DoNotRouteANetThatWasNotChosen) {
   pair_board_t board;
   board.route("A");

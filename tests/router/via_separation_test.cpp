@@ -41,12 +41,11 @@ TEST_P(ViaSeparation, MovesBothOnlyAsFarAsNeeded) {
   net_t &a = board.net("A"), &b = board.net("B");
   const ends_t followed = route(a, test.followed), added = route(b, test.added);
   board.finish();
-  const bool moves = test.followedVia != test.followed.via || test.addedVia != test.added.via;
-  EXPECT_EQ(separateFollowedVias(board.design, followed.start, followed.end, added.start, added.end), moves);
+  separateFollowedVias(board.design, followed.start, followed.end, added.start, added.end);
   EXPECT_EQ(followed.via.position, test.followedVia);
   EXPECT_EQ(added.via.position, test.addedVia);
   EXPECT_EQ(netFaults(a) + netFaults(b), "");
-  if (moves) {
+  if (test.followedVia != test.followed.via || test.addedVia != test.added.via) {
     EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
   }
 }

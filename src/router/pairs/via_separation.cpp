@@ -199,20 +199,15 @@ bool crowds(design_t& design, item_t& via, const item_t& other) {
 
 }  // namespace
 
-bool separateFollowedVias(design_t& design, item_t& followedStart, item_t& followedEnd, item_t& newStart,
+void separateFollowedVias(design_t& design, item_t& followedStart, item_t& followedEnd, item_t& newStart,
                           item_t& newEnd) {
   const deferred_delete_t deferred(design);
   const std::vector<item_t*> followed = viasFromEnd(design, followedStart, followedEnd);
   const std::vector<item_t*> added = viasFromEnd(design, newStart, newEnd);
-  bool moved = false;
   for (size_t i = 0; i < std::min(followed.size(), added.size()); ++i) {
     item_t &first = *followed[i], &second = *added[i];
-    if (!crowds(design, second, first) && !crowds(design, first, second)) continue;
-    const point_t firstBefore = referencePoint(first), secondBefore = referencePoint(second);
-    separatePair(design, first, second);
-    moved |= referencePoint(first) != firstBefore || referencePoint(second) != secondBefore;
+    if (crowds(design, second, first) || crowds(design, first, second)) separatePair(design, first, second);
   }
-  return moved;
 }
 
 }  // namespace kavit

@@ -11,8 +11,8 @@ namespace kavit {
 struct design_t;
 
 // The ways between two items of a net each, the new one beside the followed one. Vias of both may move, with
-// short tracks that lead there; no pair moves twice. Returns whether any did.
-bool separateFollowedVias(design_t& design, item_t& followedStart, item_t& followedEnd, item_t& newStart,
+// short tracks that lead there; no pair moves twice.
+void separateFollowedVias(design_t& design, item_t& followedStart, item_t& followedEnd, item_t& newStart,
                           item_t& newEnd);
 
 // Tracks, vias and junctions between two items of a net, from the start on. The net hangs from the start

@@ -5,20 +5,17 @@
 #include <utility>
 
 #include "checks/clearance_check.h"
-#include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
+#include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
-#include "design/ratsnest/connections.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
 #include "router/pairs/route_following.h"
 #include "router/pairs/via_separation.h"
 #include "router/passes/autoroute.h"
-#include "router/passes/connection_counts.h"
 #include "router/passes/net_routing.h"
-#include "router/passes/trials/net_checkpoint.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
@@ -60,45 +57,6 @@ struct terminal_route_t {
     for (item_t* item : items)
       if (isRouting(*item) && !isFixedOrHeld(*item)) setObjectFixState(*item, fix_state_t::preroute);
   }
-};
-
-// All routing of a net and what was tried for its connections, to go back to.
-class net_memory_t {
- public:
-  explicit net_memory_t(net_t& net)
-      : net_(net), routing_(makeCheckpoint(net)), priority_(net.priority), failed_(net.failed) {
-    for (const item_t* connection : net.connections) connections_.push_back(stateOf(*connection));
-  }
-  void restore(design_t& design) {
-    restoreCheckpoint(design, net_, routing_);
-    net_.priority = priority_;
-    net_.failed = failed_;
-    for (item_t* connection : net_.connections) {
-      const connection_t now = stateOf(*connection);
-      const auto before = std::ranges::find(connections_, now.box, &connection_t::box);
-      if (before == connections_.end()) continue;
-      setObjectHighlight(design, *connection, before->selected);
-      setAttempt(*connection, before->attempt);
-      setObjectFixState(design, *connection, before->fixState);
-    }
-  }
-
- private:
-  struct connection_t {
-    box_t box;
-    fix_state_t fixState;
-    attempt_t attempt;
-    bool selected;
-  };
-  static connection_t stateOf(const item_t& connection) {
-    return {connection.box, connection.fixState, attemptOf(connection), connection.selected};
-  }
-
-  net_t& net_;
-  net_checkpoint_t routing_;
-  int32_t priority_;
-  bool failed_;
-  std::vector<connection_t> connections_;
 };
 
 // The second net of a pair beside the first one, which is routed already. Where it cannot follow, it is left
@@ -146,19 +104,19 @@ class partner_routing_t {
            });
   }
 
-  // What does not work out leaves both nets as they were.
+  // What does not work out leaves the board as it was: neighbours may have moved to where the guide stood.
   bool follow(via_room_t viaRoom, std::optional<route_side_t> side) {
     const terminal_route_t guide = guideRoute();
     item_t* track = guide.firstTrack();
     if (!track) return false;
     const bool guideWasClear = guide.isClear(design_);
-    net_memory_t guideBefore(guide_), partnerBefore(partner_);
-    const deferred_delete_t deferred(design_);
+    way_back_t wayBack(design_);
+    for (net_t* net : {&guide_, &partner_}) wayBack.netChanging(*net);
     const followed_route_t found =
         followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, viaRoom, side);
     if (found.items.empty()) return false;
 
-    const bool guideChanged = separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
+    separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
     const double length = partnerRoute().length();
     makeRoom();
     // What cannot move may have pushed the new route off its guide.
@@ -166,8 +124,7 @@ class partner_routing_t {
       tidyNetJunctions(design_, *start_->group);
       return true;
     }
-    partnerBefore.restore(design_);
-    if (guideChanged) guideBefore.restore(design_);
+    wayBack.take();
     return false;
   }
 
@@ -178,8 +135,8 @@ class partner_routing_t {
     item_t* track = guide.firstTrack();
     if (!track) return;
     const size_t open = partner_.connections.size();
-    net_memory_t before(partner_);
-    const deferred_delete_t deferred(design_);
+    way_back_t wayBack(design_);
+    wayBack.netChanging(partner_);
     const followed_route_t found =
         followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, via_room_t::none);
     double kept = 0, all = 0;
@@ -193,14 +150,18 @@ class partner_routing_t {
         blocked.push_back(item);
     }
     unrouteItems(design_, blocked);
-    if (kept < all / 2 || !joinPieces(open)) before.restore(design_);
+    if (kept < all / 2 || !joinPieces(open)) wayBack.take();
   }
 
   bool joinPieces(size_t open) {
     const route_pass_state_t pass = router_.pass;
+    const int32_t priority = partner_.priority;
+    const bool failed = partner_.failed;
     giveNetTurn(router_, partner_, effortMode_);
     if (start_->group == end_->group && partner_.connections.size() < open) return true;
     router_.pass = pass;
+    partner_.priority = priority;
+    partner_.failed = failed;
     return false;
   }
 
