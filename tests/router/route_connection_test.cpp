@@ -130,5 +130,18 @@ TEST_F(RouteConnection, ConflictsStayOnlyWhereTheyAreAllowed) {
   EXPECT_GT(other.priority, 0);
 }
 
+// Another net leaves too little room between its track and a wall.
+TEST_F(RouteConnection, OthersMoveOnlyWherePushingIsAllowed) {
+  pad_item_t& source = board.pad(net, {0, 0});
+  board.pad(net, {6000, 0});
+  for (const int layer : {1, 2}) board.track(other, {-20000, 150}, {30000, 150}, layer);
+  board.keepOut({{-30000, -9000}, {40000, -100}});
+  board.finish();
+  const auto before = board.tracksOf(other);
+  design.options.errors = true;
+  EXPECT_EQ(route(source), route_result_t::withConflicts);
+  EXPECT_EQ(board.tracksOf(other), before);
+}
+
 }  // namespace
 }  // namespace kavit

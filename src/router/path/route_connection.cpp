@@ -73,6 +73,7 @@ class route_insertion_t {
 
   void push() { pushAroundRoute(search_.push, items_, sourcePart_, targetPart_); }
   void makeRoom() {
+    if (!design_.options.pushing) return;
     if (found_.result == route_result_t::withConflicts) push();
     if (hasConflicts()) push();
   }
