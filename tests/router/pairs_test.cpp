@@ -188,6 +188,27 @@ TEST(Pairs, MoveNothingWhereOneCannotFollow) {
   EXPECT_EQ(board.tracksOf(other), before);
 }
 
+// The second net turns off from an old track that is not selected, and too close to something.
+TEST(Pairs, LeaveCopperThatIsNotSelected) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = {&board.pad(a, {0, 400}), &board.pad(a, {9600, 12000}), &board.pad(b, {10000, 12000}),
+               &board.pad(b, {0, 0})};
+  pair.valid = true;
+  item_t& old = board.track(a, {0, 400}, {9800, 400});
+  board.track(board.net("C"), {900, 520}, {1100, 520});
+  board.finish();
+  for (net_t* net : {&a, &b}) selectNets(board.design, net->name());
+  selectItem(board.design, old, false);
+  autoRouteSelected(board.router);
+  double length = 0;
+  for (const auto& track : board.tracksOf(a))
+    if (track.line.start.y == 400 && track.line.end.y == 400)
+      length += pointDistanceD(track.line.start, track.line.end);
+  EXPECT_EQ(length, 9800);
+}
+
 TEST(Pairs, DoNotRouteANetThatWasNotChosen) {
   pair_board_t board;
   board.route("A");

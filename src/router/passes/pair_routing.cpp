@@ -144,7 +144,7 @@ class partner_routing_t {
     for (item_t* item : found.items) {
       const double length = isTrack(item->kind) ? itemLength(*item) : 0;
       all += length;
-      if (itemIsClear(design_, *item))
+      if (isFixedOrHeld(*item) || itemIsClear(design_, *item))  // old tracks below it stay
         kept += length;
       else
         blocked.push_back(item);
