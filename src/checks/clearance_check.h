@@ -59,7 +59,7 @@ bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, cons
 struct bare_pad_t {
   item_t* pad;
   int layer;
-  bool atEnd;  // of the track: whoever lets tracks end on pads sees to their copper
+  bool atEnd;  // of the track
 };
 // Those that lack it under a track, or where the item is such a pad itself.
 std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item);
@@ -83,7 +83,8 @@ bool forEachConflict(design_t& design, item_part_t& part, Visitor&& visit,
   if (meetsNeighbour(part)) return true;
   if (!part.master) return false;
   return std::ranges::any_of(padsToGetCopper(design, *part.item), [&](const bare_pad_t& bare) {
-    if (bare.atEnd) return false;
+    // Whoever lets a track end on a pad sees to its copper; a via may come to where one has ended before.
+    if (bare.atEnd && isTrack(part.kind)) return false;
     std::optional<pad_item_t> copper = missingLayerCopper(design, *bare.pad, bare.layer);
     return copper && meetsNeighbour(*copper);
   });

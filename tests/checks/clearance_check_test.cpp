@@ -175,6 +175,8 @@ TEST(ClearanceCheck, CopperThatAViaGetsForATrackOnItCounts) {
     item_t& track = board.track(net, {-2000, 0}, {2000, 0}, 2);
     EXPECT_EQ(itemIsClear(board.design, track), isClear) << y;
     EXPECT_EQ(itemIsClear(board.design, via), isClear) << y;
+    asTrack(track).edge.start = {0, 0};
+    EXPECT_EQ(itemIsClear(board.design, via), isClear) << "where the track ends, " << y;
   }
 }
 
