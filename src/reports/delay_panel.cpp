@@ -13,6 +13,7 @@
 #include "design/records/statistics.h"
 #include "design/settings/units.h"
 #include "runtime/text/formatted.h"
+#include "runtime/text/letters.h"
 
 namespace kavit {
 
@@ -43,14 +44,15 @@ double maximumNetDelay(const net_t& net) {
 class panel_text_t {
  public:
   explicit panel_text_t(const display_units_t& units)
-      : ruleColumn_(RULE_COLUMN + static_cast<int>(units.name.size())) {
+      : ruleColumn_(RULE_COLUMN + static_cast<int>(letterCount(units.name))) {
     panel.title = std::string(ruleColumn_ - TITLE_INSET, ' ') + "Rule          Initial       Current     ";
     panel.isPanel = true;
   }
 
   void add(const std::string& label, const std::string& rule, const std::string& initial,
            const std::string& current, cell_colour_t colour = cell_colour_t::withinRule) {
-    panel.text += formatted("%-*s%-*s%-*s%-*s\n", ruleColumn_ - 1, label.c_str(), CELL_STEP, rule.c_str(),
+    const int labelBytes = ruleColumn_ - 1 + static_cast<int>(label.size() - letterCount(label));
+    panel.text += formatted("%-*s%-*s%-*s%-*s\n", labelBytes, label.c_str(), CELL_STEP, rule.c_str(),
                             CELL_STEP, initial.c_str(), CELL_WIDTH, current.c_str());
     const int line = static_cast<int>(panel.cells.size()) + 1;
     panel.cells.push_back({line, ruleColumn_ + 2 * CELL_STEP, CELL_WIDTH, colour});

@@ -4,6 +4,8 @@
 #include <span>
 #include <string_view>
 
+#include "runtime/text/letters.h"
+
 namespace kavit::screen {
 
 namespace {
@@ -262,19 +264,9 @@ std::array<glyph_t, 256> makeGlyphs() {
 
 }  // namespace
 
-size_t lengthOfFirstCell(std::string_view text) {
-  if (text.empty()) return 0;
-  const unsigned char first = text.front();
-  const size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC2 ? 2 : 1;
-  const std::string_view rest = text.substr(0, length).substr(1);
-  const bool isSequence = rest.size() + 1 == length &&
-                          std::ranges::all_of(rest, [](unsigned char byte) { return byte >> 6 == 0b10; });
-  return isSequence ? length : 1;
-}
-
 std::string inFontCodes(std::string_view text) {
   std::string codes;
-  while (const size_t length = lengthOfFirstCell(text)) {
+  while (const size_t length = lengthOfFirstLetter(text)) {
     const unsigned char first = text.front();
     const bool isInFont = length == 2 && first <= 0xC3;
     codes += length == 1 ? text.front() : isInFont ? static_cast<char>(first << 6 | (text[1] & 0x3F)) : '?';

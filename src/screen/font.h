@@ -18,8 +18,6 @@ using glyph_t = std::array<uint8_t, FONT_HEIGHT>;  // rows from the top, the hig
 // One code for each cell that the text takes: names of files and the like come in UTF-8. What is no UTF-8 is
 // Latin-1 already, and what the font lacks becomes a question mark.
 std::string inFontCodes(std::string_view text);
-// How many bytes the first of them takes.
-size_t lengthOfFirstCell(std::string_view text);
 
 // Control characters are blank.
 const glyph_t& glyphOf(unsigned char character);

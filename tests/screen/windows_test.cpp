@@ -187,6 +187,25 @@ TEST_F(Windows, NeitherAMissingManagerNorAnotherProgramTakesAWindowAway) {
   closeScreen();
 }
 
+TEST_F(Windows, AnXServerGetsTitlesInItsOwnEncoding) {
+  const x_server_t server;
+  ASSERT_TRUE(openScreen(server.name()));
+  const window_id_t window = open("a", {0, 0, 50, 50});
+  setWindowTitle(window,
+                 "Pr\xC3\xBC"
+                 "fung");
+  syncScreen();
+  Display* other = XOpenDisplay(server.name().c_str());
+  char* title = nullptr;
+  XFetchName(other, nativeNumberOf(window), &title);
+  EXPECT_STREQ(title,
+               "Pr\xFC"
+               "fung");
+  XFree(title);
+  XCloseDisplay(other);
+  closeScreen();
+}
+
 TEST_F(Windows, InputComesBeforePaintsAndTimersAndMovesCollapse) {
   memory_screen_t user;
   const window_id_t window = open("a", {0, 0, 50, 50});

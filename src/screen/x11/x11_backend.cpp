@@ -9,6 +9,7 @@
 
 #include "runtime/failures/failure.h"
 #include "screen/backend.h"
+#include "screen/font.h"
 #include "screen/x11/x11_images.h"
 #include "screen/x11/x11_keys.h"
 
@@ -71,8 +72,7 @@ class x11_backend_t : public backend_t {
       case window_request_t::take_keyboard:
         return takeKeyboard(native);
       case window_request_t::retitle:
-        XStoreName(display_, native, window.options.title.c_str());
-        return;
+        return nameWindow(native, window.options.title);
     }
   }
 
@@ -179,10 +179,15 @@ class x11_backend_t : public backend_t {
     XWMHints hints{.flags = InputHint, .input = True};
     XSetWMHints(display_, native, &hints);
     XSetWMProtocols(display_, native, &deleteWindow_, 1);
-    XStoreName(display_, native, options.title.c_str());
+    nameWindow(native, options.title);
     if (const window_t* owner = findWindow(options.owner))
       XSetTransientForHint(display_, native, owner->nativeNumber);
     hintPlace(window);
+  }
+
+  // The server takes this for Latin-1.
+  void nameWindow(Window native, const std::string& title) {
+    XStoreName(display_, native, inFontCodes(title).c_str());
   }
 
   void close(Window native) {

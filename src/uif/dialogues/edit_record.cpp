@@ -4,7 +4,7 @@
 #include <iterator>
 #include <utility>
 
-#include "screen/font.h"
+#include "runtime/text/letters.h"
 #include "uif/input/editing_keys.h"
 
 namespace kavit::uif {
@@ -70,7 +70,7 @@ bool isCharacter(uint8_t code) {
 void UIFeditRecord_t::load(std::string_view text, bool scrollToEnd) {
   characters.clear();
   for (; !text.empty() && lengthOf(*this) < MAX_FIELD_LENGTH; text.remove_prefix(characters.back().size()))
-    characters.emplace_back(text.substr(0, screen::lengthOfFirstCell(text)));
+    characters.emplace_back(text.substr(0, lengthOfFirstLetter(text)));
   cursor = lengthOf(*this);
   firstVisible = scrollToEnd ? lastScroll(*this) : 0;
 }

@@ -175,7 +175,7 @@ int UIFTEXTgetLine(uiftext_t text, int line, std::string& characters) {
   return readText(text, [&](const text_store_t& store) -> int {
     if (line < 1 || line > store.lineCount()) return UIFTEXT_BAD_RANGE;
     characters.clear();
-    for (const text_cell_t& cell : textGetLine(store, line).cells) characters += cell.character;
+    for (const text_cell_t& cell : textGetLine(store, line).cells) characters += cell.character.bytes();
     return 0;
   });
 }

@@ -4,6 +4,8 @@
 #include <span>
 #include <utility>
 
+#include "runtime/text/letters.h"
+
 namespace kavit::uif {
 
 namespace {
@@ -116,8 +118,16 @@ void putCode(text_store_t& text, int type, uint8_t index) {
   if (line.atEnd.attribute(type) == before) line.atEnd.attribute(type) = index;
 }
 
-void appendPlain(std::string& characters, char character) {
-  if (character != FILL_CELL) characters += character == TAB_CELL ? '\t' : character;
+void appendPlain(std::string& characters, text_character_t character) {
+  if (character == TAB_CELL)
+    characters += '\t';
+  else if (character != FILL_CELL)
+    characters += character.bytes();
+}
+
+text_character_t characterAtStart(std::string_view text) {
+  if (text.starts_with('\t')) return TAB_CELL;
+  return text_character_t(text.substr(0, lengthOfFirstLetter(text)));
 }
 
 }  // namespace
@@ -133,8 +143,8 @@ int textDisplayLength(const text_store_t& text, int line) {
 
 char textCharacterAt(const text_store_t& text, text_position_t position) {
   const text_line_t& line = textGetLine(text, position.line);
-  return position.column >= 1 && position.column <= lengthOf(line) ? line.cells[position.column - 1].character
-                                                                   : '\0';
+  if (position.column < 1 || position.column > lengthOf(line)) return '\0';
+  return line.cells[position.column - 1].character.bytes().front();
 }
 
 text_position_t textResolve(const text_store_t& text, text_position_t position) {
@@ -167,7 +177,8 @@ void textInsert(text_store_t& text, std::string_view bytes) {
     const std::string_view plain = bytes.substr(0, bytes.find_first_of(SPECIAL));
     const text_style_t style = writingStyle(text);
     cells.clear();
-    for (const char character : plain) cells.push_back({character == '\t' ? TAB_CELL : character, style});
+    for (std::string_view rest = plain; !rest.empty(); rest.remove_prefix(lengthOfFirstLetter(rest)))
+      cells.push_back({characterAtStart(rest), style});
     putCells(text, cells);
     bytes.remove_prefix(plain.size());
     if (bytes.starts_with('\n')) {
@@ -222,7 +233,7 @@ std::string textGetRange(const text_store_t& text, const text_range_t& range, bo
     if (&line != &fragment.front()) characters += '\n';
     for (const text_cell_t& cell : line.cells)
       if (raw)
-        characters += cell.character;
+        characters += cell.character.bytes();
       else
         appendPlain(characters, cell.character);
   }

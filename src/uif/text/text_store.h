@@ -4,6 +4,8 @@
 // codes of printed text and of files exist only on the way in and out.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <compare>
 #include <cstdint>
 #include <optional>
@@ -24,8 +26,22 @@ struct text_style_t {
   friend bool operator==(const text_style_t&, const text_style_t&) = default;
 };
 
+// One character in UTF-8, or a byte that is none.
+class text_character_t {
+ public:
+  constexpr text_character_t(char byte) : bytes_{byte} {}
+  explicit text_character_t(std::string_view bytes) { std::ranges::copy(bytes, bytes_.begin()); }
+  std::string_view bytes() const {
+    return {bytes_.begin(), std::find(bytes_.begin() + 1, bytes_.end(), '\0')};
+  }
+  friend bool operator==(const text_character_t&, const text_character_t&) = default;
+
+ private:
+  std::array<char, 4> bytes_{};
+};
+
 struct text_cell_t {
-  char character = ' ';
+  text_character_t character = ' ';
   text_style_t style;
 };
 
@@ -58,7 +74,7 @@ struct text_store_t {
   int lineCount() const { return static_cast<int>(lines.size()); }
 };
 
-// A line outside the text is empty, and a cell outside a line is a zero.
+// A line outside the text is empty, and a cell outside a line is a zero. Of a character it is the first byte.
 const text_line_t& textGetLine(const text_store_t& text, int line);
 int textDisplayLength(const text_store_t& text, int line);
 char textCharacterAt(const text_store_t& text, text_position_t position);

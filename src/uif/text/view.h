@@ -24,7 +24,7 @@ struct text_region_t {
 // One row as it is on the screen.
 struct painted_row_t {
   struct cell_t {
-    char character = ' ';
+    text_character_t character = ' ';
     text_style_t style;
     bool highlighted = false;
     friend bool operator==(const cell_t&, const cell_t&) = default;

@@ -40,8 +40,8 @@ painted_row_t wantedRow(const uiftext_view_t& view, int row) {
     const auto [character, style] = line.cells[column - 1];
     const bool blank =
         character == TAB_CELL || character == FILL_CELL || character == '\r' || character == '\0';
-    wanted.cells.push_back(
-        {blank ? ' ' : character, style, anySelected && tvCellSelected(view, {number, column})});
+    wanted.cells.push_back({blank ? text_character_t(' ') : character, style,
+                            anySelected && tvCellSelected(view, {number, column})});
   }
   if (line.cells.empty() && view.first.column == 1 && anySelected && tvCellSelected(view, {number, 1}))
     wanted.cells.push_back({' ', line.atEnd, true});
@@ -71,8 +71,8 @@ void drawCells(const uiftext_view_t& view, int row, const std::vector<painted_ro
     for (;
          end < cells.size() && cells[end].style == first.style && cells[end].highlighted == first.highlighted;
          ++end)
-      run += cells[end].character;
-    const UIFrect_t rect = cellRect(view, row, static_cast<int>(start), static_cast<int>(run.size()));
+      run += cells[end].character.bytes();
+    const UIFrect_t rect = cellRect(view, row, static_cast<int>(start), static_cast<int>(end - start));
     const int colour = view.colourMap[first.style.colour];
     if (first.highlighted) fill(view, rect, colour);
     drawCharacters(view, {rect.topL.x, rect.botR.y}, run, first.highlighted ? PAPER : colour,

@@ -35,6 +35,7 @@ TEST(TextStore, WritesAtThePositionInBothModes) {
       {false, {4, 2}, "X", "abc\ndef\n\n X", {4, 3}},
       {false, {2, 4}, "\n", "abc\ndef\n", {3, 1}},
       {false, {1, 2}, "\t", "a\tbc\ndef", {1, 5}},
+      {true, {1, 2}, "\xC3\xB6\xE2\x82\xAC", "a\xC3\xB6\xE2\x82\xAC\ndef", {1, 4}},
       {false, {1, 2}, "\x1d\x02X", "a<2>Xbc\n<0>def", {1, 3}},
       {false,
        {2, 4},
