@@ -5,6 +5,7 @@
 #include "design/items/item.h"
 #include "design/records/component.h"
 #include "design/records/net.h"
+#include "runtime/text/letters.h"
 
 namespace kavit {
 
@@ -23,9 +24,15 @@ inline int pinNumber(const pad_item_t& pad) {
 
 constexpr size_t COMPONENT_WIDTH = 10;  // of the columns for components in dialogues
 // A name in a column of a dialogue. What is too long shows its end: names that belong together begin alike.
-inline std::string nameCell(const std::string& name, size_t width) {
-  if (name.size() <= width) return std::string(width - name.size(), ' ') + name;
-  return ".." + name.substr(name.size() - width + 2);
+inline std::string fittingName(std::string_view name, size_t width) {
+  size_t letters = letterCount(name);
+  if (letters <= width) return std::string(name);
+  for (; letters > width - 2; --letters) name.remove_prefix(lengthOfFirstLetter(name));
+  return ".." + std::string(name);
+}
+inline std::string nameCell(std::string_view name, size_t width) {
+  const std::string fitting = fittingName(name, width);
+  return std::string(width - letterCount(fitting), ' ') + fitting;
 }
 
 }  // namespace kavit

@@ -88,7 +88,7 @@ TEST_F(tables_test_t, DifferentialPairs) {
   EXPECT_TRUE(has(diffPairList(design, {}).text(), "-\n\nNo differential pairs in selected data\n\n"));
 }
 
-TEST_F(tables_test_t, LongNamesOfAPairCanBeToldApart) {
+TEST_F(tables_test_t, LongNamesCanBeToldApart) {
   const std::string clk = R"(attr "pin_diff_pair" "clk")";
   const std::string first = "BACKPLANE_CONNECTOR_CLOCK_P", second = "BACKPLANE_CONNECTOR_CLOCK_N";
   open(boardText() + PLAIN_UNITS + ".net \"" + first + R"(" U S 100 V "V" .net ")" + second +
@@ -100,6 +100,7 @@ TEST_F(tables_test_t, LongNamesOfAPairCanBeToldApart) {
   ASSERT_EQ(lines.size(), 2u);
   EXPECT_EQ(lines[0][2], ".._CONNECTOR_CLOCK_P");
   EXPECT_EQ(lines[1][2], ".._CONNECTOR_CLOCK_N");
+  EXPECT_EQ(netStatisticsList(design, {&net(first)}).lines()[0][0], "..CONNECTOR_CLOCK_P");
 }
 
 }  // namespace

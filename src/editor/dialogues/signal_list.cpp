@@ -10,6 +10,7 @@
 #include "design/records/net_records.h"
 #include "editor/dialogues/rows.h"
 #include "editor/windows/main_window.h"
+#include "reports/names.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/text/text.h"
 #include "uif/names.h"
@@ -22,6 +23,7 @@ using net_set_t = std::unordered_set<const net_t*>;
 
 constexpr rows_t ALL_NETS{SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE};
 constexpr rows_t CHOSEN_NETS{SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE2};
+constexpr size_t NET_WIDTH = 22;  // of the columns of both
 
 struct attribute_list_t {
   UIFresourceId_t list, nameColumn, valueColumn;
@@ -110,7 +112,7 @@ void setUpSignalDialog(design_t& design) {
   refreshSelectionStates(design);
   UIFclearList(SIGNAL_DLG_ID, DLG_SIGNAL_LIST_1);
   for (size_t row = 0; const net_t* net : design.netsByNaturalName) {
-    ALL_NETS.add(DLG_SIGNAL_COL_1, row, net->name());
+    ALL_NETS.add(DLG_SIGNAL_COL_1, row, fittingName(net->name(), NET_WIDTH));
     ALL_NETS.select(row++, net->selection != 0);
   }
   for (const attribute_owner_t owner : OWNERS) {
@@ -127,7 +129,8 @@ void setUpSignalDialog(design_t& design) {
 void fillSignalListDialog(const design_t& design) {
   const std::vector<net_t*> chosen = netsChosenIn(design, ALL_NETS.dialogue, ALL_NETS.root);
   UIFclearList(SIGNAL_DLG_ID, DLG_SIGNAL_LIST_2);
-  for (size_t row = 0; const net_t* net : chosen) CHOSEN_NETS.add(DLG_SIGNAL_COL_2, row++, net->name());
+  for (size_t row = 0; const net_t* net : chosen)
+    CHOSEN_NETS.add(DLG_SIGNAL_COL_2, row++, fittingName(net->name(), NET_WIDTH));
   UIFrefreshList(SIGNAL_DLG_ID, DLG_SIGNAL_LIST_1);
   UIFrefreshList(SIGNAL_DLG_ID, DLG_SIGNAL_LIST_2);
   for (const attribute_owner_t owner : OWNERS) followChoice(design, owner, {chosen.begin(), chosen.end()});

@@ -13,6 +13,7 @@
 #include "design/items/item_geometry.h"
 #include "design/records/statistics.h"
 #include "design/settings/units.h"
+#include "reports/names.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
@@ -23,6 +24,7 @@ namespace {
 
 constexpr int STATISTICS_NOT_WRITTEN = 9250055;
 constexpr size_t NET_RULE_WIDTH = 92;
+constexpr size_t NET_COLUMN_WIDTH = 19;  // of the column in the dialogue
 
 // The Manhattan length of the ratsnest if nothing were routed. It is made for copies of the terminals, which
 // never come onto the board and of which nobody hears.
@@ -80,7 +82,7 @@ table_row_t rowOf(const std::string& name, const net_figures_t& net, bool modifi
            routing.wrongWay, net.ratio(), 1.0 * routing.vias, 1.0 * routing.blind, 1.0 * routing.buried})
     row.keys.push_back({largestFirst(figure)});
   row.keys.push_back({trueFirst(modified)});
-  row.lines.push_back({formatted("%19s", name.c_str()), count(net.connections), count(net.left),
+  row.lines.push_back({nameCell(name, NET_COLUMN_WIDTH), count(net.connections), count(net.left),
                        length(9, net.unrouted), length(9, routing.total), length(9, routing.angled),
                        length(9, routing.wrongWay), formatted("%5.2f", net.ratio()), count(routing.vias),
                        count(routing.blind), count(routing.buried), mark});
@@ -111,7 +113,7 @@ sortable_table_t netStatisticsList(design_t& design, const std::vector<net_t*>& 
   }
   if (table.rows.size() < 2) return table;
   table.footer = rowOf("TOTALS", totals, false, design.rules.units);
-  table.footer.lines.front().front() = formatted("%19s", "TOTALS      ");
+  table.footer.lines.front().front() = nameCell("TOTALS      ", NET_COLUMN_WIDTH);
   table.footer.text.insert(0, "\n");
   return table;
 }
