@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "geometry/print.h"
+#include "router/search/best_first_search.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
@@ -196,6 +197,22 @@ TEST_F(Expansion, TracksLeaveAPinStraightWhereNoGridLineLeadsOut) {
   EXPECT_EQ(open[0].box, (box_t{{1980, 1350}, {2080, 1350}}));
   EXPECT_EQ(open[0].conflict, 2);
   EXPECT_EQ(growSearchRegion(router.search, open[0]).ur.y, 4000);
+}
+
+TEST_F(Expansion, AWayThatIsHemmedInAtTheEndOfATrackDoesNotFollowItAgain) {
+  board.track(other, {2330, 2570}, {2000, 2000});
+  board.track(other, {1690, 2000}, {2000, 2000}, 1, 220);
+  board.via(other, {1690, 2000}, {}, 200);
+  start();
+  board.design.options.errors = true;
+  board.design.options.angle = 0;
+  makeFloodMarker(router.search, {{1550, 1800}, {1980, 1950}}, 1);
+  const auto place = [](contact_kind_t kind, point_t at) {
+    return side_contact_t{kind, LEFT | BOTTOM, boxAround(at, 50), nullptr};
+  };
+  makeDiagonalCrossing(router.search, origin, place(contact_kind_t::diagonalStart, {2330, 2570}),
+                       place(contact_kind_t::diagonalEnd, {2000, 2000}), 1);
+  EXPECT_EQ(continueSearch(router.search, 1000).result, route_result_t::exhausted);
 }
 
 TEST_F(Expansion, RegionsThatMeetLeadIntoEachOther) {

@@ -139,7 +139,7 @@ class region_exits_t {
       } else if (contact.kind == contact_kind_t::obstacle) {
         if (isMarker(contact.item) && admitsTrack(contact)) meetRegion(contact);
       } else if (contact.kind == contact_kind_t::diagonalStart) {
-        makeDiagonalCrossing(search_, from_, contact, ring[i + 1], layer_);
+        offerPassage(contact, ring[i + 1]);
       }
     }
   }
@@ -147,8 +147,7 @@ class region_exits_t {
   void offerPushes() {
     auto& ring = perimeter_.pushRing;
     for (size_t i = 0; i < ring.size(); ++i) {
-      if (ring[i].kind == contact_kind_t::diagonalStart)
-        makeDiagonalCrossing(search_, from_, ring[i], ring[i + 1], layer_);
+      if (ring[i].kind == contact_kind_t::diagonalStart) offerPassage(ring[i], ring[i + 1]);
       if (ring[i].kind != contact_kind_t::free) continue;
       side_contact_t contact = ring[i];
       const side_contact_t &previous = ring[(i + ring.size() - 1) % ring.size()],
@@ -214,6 +213,12 @@ class region_exits_t {
     for (size_t j = (i + step) % ring.size(); j != i; j = (j + step) % ring.size())
       if (ring[j].kind < contact_kind_t::diagonalStart && ring[j].box.ll != ring[j].box.ur) return &ring[j];
     return nullptr;
+  }
+
+  void offerPassage(const side_contact_t& start, const side_contact_t& end) {
+    // One that ends where this node could not grow is what the node came from, and would bring it back.
+    if (!node_.marker && boxContains(end.box, node_.box)) return;
+    makeDiagonalCrossing(search_, from_, start, end, layer_);
   }
 
   void offerGap(const side_contact_t& contact, int conflict, int32_t price) {
