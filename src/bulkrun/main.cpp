@@ -9,6 +9,7 @@ int main(int argc, char** argv) {
   using namespace kavit;
   try {
     installSignalHandlers();
+    handleHangUp();
     require(setEnvironmentDefault("vmr_programs", programsDirectory()));
     UIFinit("bulkrun", "", "", argc, argv);
     bulkrun::main_window_t(programsDirectory()).run();

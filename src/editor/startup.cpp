@@ -43,11 +43,15 @@ int runUnattended(editor_t& editor, bool macroFound) {
   const bool complete = macroFound && editor.application->CEDawaitMacroEnd();
   const bool allTaken = macros.refusedEntries() == 0;
   if (!allTaken) errorLine("kavit: not every event of the macro was taken");
-  if (editor.workspace->job.anythingChanged())
+  const bool succeeded = complete && allTaken && !editor.application->fileFailed;
+  if (editor.workspace->job.anythingChanged()) {
+    // The clean-up keeps what it had changed until then.
+    if (!succeeded) throw failure_t(JOB_STOPPED, "The macro has failed before its changes were saved");
     errorLine("kavit: what the macro changed is not saved: a macro that is to keep it ends with a save");
+  }
   macros.UICflushEventMacroQueue();
   if (!editor.application->hasEnded()) editor.hooks->UICsendMsgEvent("FORCE_EXIT");
-  return complete && allTaken && !editor.application->fileFailed ? 0 : 1;
+  return succeeded ? 0 : 1;
 }
 
 }  // namespace

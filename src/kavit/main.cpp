@@ -83,6 +83,7 @@ int runBatch(const command_line_t& line) {
   const user_interface_scope_t scope(*statusRecords);
   const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitStatus(line.exitNotice); });
   try {
+    handleHangUp();
     openMessages();
     runBatchJob(line.batchFiles);
   } catch (...) {

@@ -1,8 +1,11 @@
+#include <csignal>
 #include <gtest/gtest.h>
 #include <thread>
 
 #include "bulkrun/windows/main_window.h"
 #include "bulkrun/windows/templates.h"
+#include "runtime/failures/failure.h"
+#include "runtime/failures/signals.h"
 #include "runtime/files/files.h"
 #include "support/dialogue_places.h"
 #include "support/look_for.h"
@@ -100,6 +103,24 @@ TEST_F(BatchWindows, AStrategyIsEditedAndItsJobCancelled) {
   type("run\n");
   sit();
   EXPECT_EQ(folder.read("s.rtr"), "job a\nmulti \nquit\n");
+  EXPECT_EQ(folder.read("a.oif"), ".rif 6 .eof");
+}
+
+TEST_F(BatchWindows, ASignalEndsItWithAFailureThatKeepsWhatIsRouted) {
+  folder.replaceRouter("trap 'cp $3 $4; exit 1' TERM; touch started; while :; do sleep 0.05; done");
+  folder.write("a.rif", ".rif 6 .eof");
+  folder.write("defaults.rtr", "job a\nsingle\n");
+  waitUntil([] { return fileExists("started"); });
+  user.then([] { std::raise(SIGTERM); });
+  const auto stop = [this] {
+    installSignalHandlers();
+    try {
+      sit();
+    } catch (const failure_t&) {
+      std::_Exit(reportFailure());
+    }
+  };
+  EXPECT_EXIT(stop(), testing::ExitedWithCode(1), "");
   EXPECT_EQ(folder.read("a.oif"), ".rif 6 .eof");
 }
 

@@ -1,5 +1,6 @@
 // Whole batch runs on a board with two straight nets.
 #include <algorithm>
+#include <csignal>
 
 #include "design/design_texts.h"
 #include "support/look_for.h"
@@ -199,12 +200,8 @@ TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNothingElse) {
   scratch.write("open.rlk", "");  // an editor has this design
   const struct {
     const char *results, *status;
-  } cases[] = {{"out.rif", "./job.rcf"},
-               {"out.rif", "./in.rif"},
-               {"out.rif", "./out.rif"},
-               {"out.rif", "other.rif"},
-               {"job.rcf", "run.sta"},
-               {"open.rif", "run.sta"}};
+  } cases[] = {{"out.rif", "./job.rcf"}, {"out.rif", "./in.rif"}, {"out.rif", "./out.rif"},
+               {"out.rif", "other.rif"}, {"job.rcf", "run.sta"},  {"open.rif", "run.sta"}};
   const std::string control = scratch.read("job.rcf");
   for (const auto& c : cases) {
     EXPECT_EQ(runFiles("job.rcf", "in.rif", c.results, c.status), 1) << c.status;
@@ -238,13 +235,17 @@ TEST_F(BatchRun, ResultsAndStatusMayGoToTheOutput) {
 }
 
 TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
-  const std::string untilItHasSaved = "sh -c '\"$0\" \"$@\" & for i in $(seq 600); do [ -s " +
-                                      scratch.file("out.rif") +
-                                      " ] && break; sleep 0.1; done; kill $!; wait $!' '" KAVIT_PROGRAM "'";
-  EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "in.rif", untilItHasSaved), 1);
-  EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.err \"JOB_STOPPED\"\n"));
-  EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "out.rif"), 0);
-  EXPECT_NE(routing(), "");
+  std::signal(SIGHUP, SIG_DFL);  // who runs tests with nohup has it ignored
+  for (const std::string signal : {"TERM", "HUP"}) {
+    const std::string untilItHasSaved = "sh -c '\"$0\" \"$@\" & for i in $(seq 600); do [ -s " +
+                                        scratch.file("out.rif") + " ] && break; sleep 0.1; done; kill -" +
+                                        signal + " $!; wait $!' '" KAVIT_PROGRAM "'";
+    std::filesystem::remove(scratch.file("out.rif"));
+    EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "in.rif", untilItHasSaved), 1) << signal;
+    EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.err \"JOB_STOPPED\"\n")) << signal;
+    EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "out.rif"), 0);
+    EXPECT_NE(routing(), "");
+  }
 }
 
 }  // namespace

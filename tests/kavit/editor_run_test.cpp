@@ -75,6 +75,10 @@ TEST_F(EditorRun, EndsAfterItsMacroWithAStatusThatTells) {
   scratch.write("lost.rmc", "menu TOPBAR_HIDMENU_AROUTE\n");
   EXPECT_EQ(run(job + " -b " + scratch.file("lost")), 0);
   EXPECT_TRUE(holds(scratch.read("err"), "not saved"));
+  EXPECT_FALSE(fileExists(job + ".oif"));
+  scratch.write("broken.rmc", "menu TOPBAR_HIDMENU_AROUTE\nnonsense\n");
+  EXPECT_EQ(run(job + " -b " + scratch.file("broken")), 1);
+  EXPECT_TRUE(holds(scratch.read("board.oif"), ".rou")) << "nobody is there to save what it has done";
   EXPECT_EQ(run(job + " -b " + scratch.file("missing")), 1);
   EXPECT_EQ(run(scratch.file("missing") + " -b " + scratch.file("empty")), 1);
   EXPECT_FALSE(fileExists(job + ".rlk"));

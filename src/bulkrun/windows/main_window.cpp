@@ -93,7 +93,7 @@ void main_window_t::run() {
   vddSetKeysFollowKeyboard(true);
   vddSetStopKeyHandlers([] {}, [] {});
   UIFsetIdleAction([] {
-    if (stopRequested()) fatalError(QUIET_EXIT);
+    if (stopRequested()) fatalError(JOB_STOPPED);
   });
   showParameters(session_.parameters, {});
   form_.display(false);
