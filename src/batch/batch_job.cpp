@@ -7,6 +7,7 @@
 #include "batch/jobs.h"
 #include "batch/route_control_file.h"
 #include "batch/status_record.h"
+#include "design/interaction/selection.h"
 #include "design/job/lock_file.h"
 #include "design/job/open_design.h"
 #include "runtime/failures/failure.h"
@@ -73,6 +74,7 @@ void runBatchJob(const batch_files_t& files) {
   applyControlArea(design, control);
   applyControlLayers(design, control);
   applyControlNets(design, control);
+  if (selectedNets(design).empty()) failureMessage("No_such_nets");
   runRcfJob(workspace.router, control, files);
 }
 

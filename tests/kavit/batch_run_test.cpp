@@ -65,7 +65,7 @@ class BatchRun : public Program {
 };
 
 TEST_F(BatchRun, AJobThatChangesNothingWritesWhatItRead) {
-  EXPECT_EQ(runJob(".rcf 2 .job U" + NONE), 0);
+  EXPECT_EQ(runJob(".rcf 2 .job U" + ALL), 0);
   EXPECT_EQ(stages(), "");
   EXPECT_EQ(sortedWords("out.rif"), sortedWords("in.rif"));
   EXPECT_EQ(scratch.read("out") + scratch.read("err"), "");
@@ -152,6 +152,8 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   EXPECT_EQ(runJob(".rcf 2 .job F 5 .ran \"nowhere\" .lay 1 .sig \"B\" .eof"), 0);
   EXPECT_EQ(stages(), ".sp_str 5 1 .err \"No_such_routing_area\" .sp_end 1 1 0 10000 t");
   EXPECT_EQ(routing(), ".rou \"B\" 1 25400 U 1270000 1905000 3810000 1905000");
+  EXPECT_EQ(runJob(".rcf 2 .job F 5" + NONE), 0);
+  EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_nets\""));
   // 256 names no layer, as a list without any does.
   EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay 256 .sig \"*\" .eof"), 0);
   EXPECT_EQ(routing(), "");
