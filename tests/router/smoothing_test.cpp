@@ -86,6 +86,20 @@ TEST_F(Smoothing, FailedTrialsHoldOpenConnections) {
   EXPECT_EQ(other.connections.front()->fixState, fix_state_t::held);
 }
 
+// The pin in the middle is left open, although it would be nearer to both others.
+TEST_F(Smoothing, JoinsThePinsThatWereJoined) {
+  const pad_item_t &first = board.pad(net, {0, 0}), &last = board.pad(net, {20000, 0});
+  board.pad(net, {10000, 3000});
+  board.track(net, {0, 0}, {0, -5000}, 1);
+  board.track(net, {0, -5000}, {20000, -5000}, 1);
+  board.track(net, {20000, -5000}, {20000, 0}, 1);
+  board.finish();
+  run();
+  EXPECT_EQ(first.group, last.group);
+  EXPECT_EQ(net.connections.size(), 1u);
+  EXPECT_EQ(netRouteStats(board.design, net).total, 20000);
+}
+
 // Hundreds of pins with a via each into a plane would otherwise cost a trial of the whole net each.
 TEST_F(Smoothing, TriesNothingForShortWaysIntoAPlane) {
   struct changes_t : design_events_t {

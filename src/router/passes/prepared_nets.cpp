@@ -69,7 +69,7 @@ void prepared_nets_t::prepare(net_t& net) {
            (item->fixState == fix_state_t::held || (!isFixedOrHeld(*item) && mustStay(design, *item)));
   };
   if (std::ranges::any_of(items, isFreed)) tellNetChanging(design, net);
-  withheld_.note(net);
+  withheld_.note(net, !design.options.smoothing);
   for (item_t* item : items) {
     if (item->kind == item_kind_t::junction) continue;
     wireBonds_.holdWireBondItem(design, *item);

@@ -58,11 +58,11 @@ std::optional<int> withheld_connections_t::islandOf(const islands_t& islands, co
   return std::nullopt;
 }
 
-void withheld_connections_t::note(const net_t& net) {
-  if (allSelected(net.connections)) return;
+void withheld_connections_t::note(const net_t& net, bool mayJoinSelected) {
+  if (net.connections.empty() || (mayJoinSelected && allSelected(net.connections))) return;
   joined_groups_t joined(net);
   for (const item_t* connection : net.connections)
-    if (connection->selected) joined.join(*connection);
+    if (mayJoinSelected && connection->selected) joined.join(*connection);
   for (const item_t* item : itemsOf(net))
     if (item->kind != item_kind_t::connection && item->kind != item_kind_t::junction)
       islands_[&net][placeOf(*item)] = joined.setOf(item->group);

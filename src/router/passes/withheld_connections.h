@@ -1,5 +1,6 @@
-// Of a partly selected net the router joins only what the selected connections lead to. Connections are made
-// anew whenever routing is ripped up or put back, so it is not enough to hold the others once.
+// Of a partly selected net the router joins only what the selected connections lead to, and smoothing no more
+// than was joined. Connections are made anew whenever routing is ripped up or put back, so it is not enough
+// to hold the others once.
 #pragma once
 
 #include <map>
@@ -15,8 +16,8 @@ struct design_t;
 
 class withheld_connections_t {
  public:
-  // Before a run: notes which copper of the net may be joined, unless all of its connections are selected.
-  void note(const net_t& net);
+  // Before a run: notes which copper of the net may be joined, unless that is all of it.
+  void note(const net_t& net, bool mayJoinSelected);
   // Before the net is routed: open connections lead to all that may be joined, and the others are held.
   void apply(design_t& design, net_t& net) const;
 
