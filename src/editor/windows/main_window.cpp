@@ -17,6 +17,7 @@
 #include "runtime/program/user_interface.h"
 #include "runtime/system/environment.h"
 #include "uic/interpreter.h"
+#include "uif/dialogues/modal.h"
 #include "uif/uif.h"
 
 namespace kavit::editor {
@@ -101,7 +102,8 @@ void init_x_stuff(editor_t& editor, int xid) {
   editor.hooks->hooksAddWindowActions(GRAPHICS_WINDOW);
   setDrawingDefaults();
   UIFsetWindowAction(MAIN_WINDOW, UIF_CLOSE, [&editor] {
-    editor.hooks->UICsendMsgEvent("EMULATE_EXIT");
+    // A command that waits for an answer still needs the design.
+    if (!uif::UIFmodalActive()) editor.hooks->UICsendMsgEvent("EMULATE_EXIT");
     return true;
   });
   UIFattachEventAction(UIF_PEER_MESSAGE_EVENT, [&editor](int /*event*/, int number) {
