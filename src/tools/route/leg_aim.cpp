@@ -12,6 +12,7 @@
 #include "geometry/intersect.h"
 #include "geometry/nearest_point.h"
 #include "router/search/regions/rectangles.h"
+#include "tools/route/route_start.h"
 
 namespace kavit {
 
@@ -66,7 +67,7 @@ point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor) {
   if (!goal) return onGrid;
   if (!isTrack(goal->kind)) return referencePoint(*goal);
   const edge_t& edge = asTrack(*goal).edge;
-  return edge.isLine() ? pointOnStraightTrack(onGrid, edge) : nearestPointOnEdge(onGrid, edge);
+  return edge.isLine() ? pointOnStraightTrack(onGrid, edge) : pointOntoTrack(onGrid, edge);
 }
 
 // --- Corner and target ---

@@ -33,7 +33,7 @@ item_t& nearerEnd(const design_t& design, const item_t& connection, point_t poin
 
 item_t& junctionOnTrack(design_t& design, item_t& track, point_t point) {
   const edge_t edge = itemEdge(track);
-  const point_t at = nearestPointOnEdge(nearGridPoint(point, design.rules.trackGrid), edge);
+  const point_t at = pointOntoTrack(nearGridPoint(point, design.rules.trackGrid), edge);
   item_t* neighbour = at == edge.start ? track.start.first() : at == edge.end ? track.end.first() : nullptr;
   if (neighbour) return *ensureJunction(design, track, *neighbour);
   item_t& junction = *splitTrackAt(design, track, at);
@@ -60,6 +60,10 @@ int layerToStartOn(const design_t& design, const item_t& item) {
 item_t& makeStartObject(design_t& design, item_t& item, point_t point) {
   if (isPointItem(item.kind)) return item;
   return isTrack(item.kind) ? junctionOnTrack(design, item, point) : junctionOnArea(design, item, point);
+}
+
+point_t pointOntoTrack(point_t point, const edge_t& track) {
+  return pointOnEdge(point, track) ? point : nearestPointOnEdge(point, track);
 }
 
 std::optional<line_t> anchorLineOf(const item_t* item) {

@@ -22,6 +22,9 @@ int layerToStartOn(const design_t& design, const item_t& item);
 // The pad, via or junction at the point. Tracks and areas get a junction.
 item_t& makeStartObject(design_t& design, item_t& item, point_t point);
 
+// Where a route meets a track: the ends of arcs count exactly, which rounding would miss.
+point_t pointOntoTrack(point_t point, const edge_t& track);
+
 // The line that the next leg continues: that of a straight track, or of the only one at a junction.
 std::optional<line_t> anchorLineOf(const item_t* item);
 

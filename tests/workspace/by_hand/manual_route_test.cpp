@@ -59,6 +59,16 @@ TEST_F(ManualRoute, AClickOnTheTargetPadCompletesTheRouteWhereverTheFirstLegEnds
   }
 }
 
+// There rounding puts the nearest point of the arc beside its end.
+TEST_F(ManualRoute, BeginsExactlyWhereAnArcEnds) {
+  open(handJob() + PADS +
+       R"(.rou "A" 1 100 F 10000 10000 10200 11900 A 8191 1 100 F 10200 11900 11000 11900)");
+  ASSERT_TRUE(route.startManRtp({10200, 11900}, false));
+  click({10200, 14000});
+  route.end();
+  EXPECT_EQ(routingOf("A"), "10000,10000-10200,11900~8191 10200,11900-10200,14000 10200,11900-11000,11900");
+}
+
 TEST_F(ManualRoute, LegsKeepTheAngleAndGoWhenTheRouteEnds) {
   open(handJob() + PADS + R"(.rou "A" 1 100 U 10000 10000 12000 10000)");
   const std::string before = routingOf("A");
