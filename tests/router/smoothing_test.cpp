@@ -37,6 +37,31 @@ TEST_F(Smoothing, ReplacesADetour) {
   EXPECT_EQ(std::tuple(stats.vias, stats.segments, stats.total), std::tuple(0, 1, 20000.0));
 }
 
+// The first half of A gets room where B ends, and then the second half finds no way any more.
+TEST(SmoothingWithPushing, TakesBackWhatMadeRoomForNothing) {
+  routed_board_t board("U");
+  net_t &net = board.net("A"), &other = board.net("B");
+  for (const coord_t x : {0, 10000, 20000}) board.pad(net, {x, 0});
+  board.track(net, {0, 0}, {0, 200}, 1);
+  board.track(net, {0, 200}, {10000, 200}, 1);
+  board.track(net, {10000, 200}, {10000, 0}, 1);
+  board.track(net, {10000, 0}, {20000, 0}, 1);
+  board.track(other, {3000, 0}, {7000, 0}, 1);
+  for (const box_t& wall : {box_t{{1000, 100}, {2800, 400}},
+                            {{1000, 400}, {9000, 40000}},
+                            {{1000, -30000}, {9000, -100}},
+                            {{15000, -30000}, {15100, 40000}}})
+    board.keepOut(wall);
+  board.finish();
+  const auto before = board.tracksOf(net), beside = board.tracksOf(other);
+  board.smooth();
+  board.options.pushing = true;
+  selectNets(board.design, "A");
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.tracksOf(net), before);
+  EXPECT_EQ(board.tracksOf(other), beside);
+}
+
 // Alone neither net can do better: the other one has to change layers.
 TEST_F(Smoothing, MovesAnotherNetThatForcesVias) {
   net_t& other = board.net("B");

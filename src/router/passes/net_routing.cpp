@@ -10,6 +10,7 @@
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
+#include "design/editing/way_back.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
@@ -142,7 +143,8 @@ class net_router_t {
 
   void prepare() {
     if (design_.options.smoothing) {
-      checkpoint_ = makeCheckpoint(net_);
+      wayBack_.emplace(design_);
+      wayBack_->netChanging(net_);
       if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
     }
     // Where conflicts are allowed, neighbours are routed anew as well.
@@ -229,12 +231,13 @@ class net_router_t {
   // Short ways are led in loops. Where there is no room for these, other ways may have it.
   void giveSignalsTime() {
     if (tuneDelays(design_, net_) || !design_.options.reroute || pass_.round > 1 || checkInterrupt()) return;
-    const net_checkpoint_t shortWays = makeCheckpoint(net_);
+    way_back_t shortWays(design_);
+    shortWays.netChanging(net_);
     const int violations = countDelayViolations(design_, net_), ofOrder = countOrderErrors(design_, net_);
     const int priority = net_.priority;
     const auto counted = counted_;
     uncount();
-    restoreCheckpoint(design_, net_, fixedPartOf(shortWays));
+    restoreCheckpoint(design_, net_, fixedPartOf(makeCheckpoint(net_)));
     refreshNetConnections(design_, net_);
     computeGroupWeights(router_.search, net_);
     {
@@ -247,7 +250,7 @@ class net_router_t {
         std::ranges::count(counted_, &route_pass_state_t::errors) <=
             std::ranges::count(counted, &route_pass_state_t::errors))
       return;
-    restoreCheckpoint(design_, net_, shortWays);
+    shortWays.take();
     uncount();
     for (int route_pass_state_t::*which : counted) count(which);
     // The net is complete, whatever the other search came to.
@@ -269,9 +272,9 @@ class net_router_t {
            (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_);
   }
 
+  // Others may have moved to where the net was.
   void restore() {
-    restoreCheckpoint(design_, net_, checkpoint_);
-    holdConnections(net_);
+    wayBack_->take();
     uncount();
     net_.delayViolations = violationsBefore_;
   }
@@ -292,7 +295,7 @@ class net_router_t {
   int effortMode_;
   terminal_pair_t terminals_;
 
-  net_checkpoint_t checkpoint_;
+  std::optional<way_back_t> wayBack_;  // of smoothing
   int32_t violationsBefore_;
   size_t openBefore_;
   double wrongWayBefore_ = 0;
