@@ -46,8 +46,9 @@ std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item) {
     item_t &track = isTrackItem ? item : other, &pad = isTrackItem ? other : item;
     const edge_t& edge = asTrack(track).edge;
     const point_t at = referencePoint(pad);
-    if (layerPartNeeded(design, pad, track.layers.low) && pointOnEdge(at, edge))
-      pads.push_back({&pad, track.layers.low, at == edge.start || at == edge.end});
+    const int layer = track.layers.low;
+    if (design.layers[layer].isRouted() && layerPartNeeded(design, pad, layer) && pointOnEdge(at, edge))
+      pads.push_back({&pad, layer, at == edge.start || at == edge.end});
     return false;
   });
   return pads;

@@ -55,7 +55,8 @@ bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, cons
   return besideShape(part);
 }
 
-// Pads and vias that have copper only where something connects get it under every track of their net.
+// Pads and vias that have copper only where something connects get it under every track of their net, but for
+// those on planes.
 struct bare_pad_t {
   item_t* pad;
   int layer;

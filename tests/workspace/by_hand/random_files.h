@@ -44,7 +44,8 @@ struct random_files_t : random_checks_t {
     load(name);
     setRoutingArea(design, hasRoutingArea ? design.routingAreas.front() : nullptr);
     EXPECT_TRUE(!anyChanges || workspace.run("Load Delta", [&] { return workspace.job.loadDeltaJob(name); }));
-    history.resize(steps() + 1, board());
+    history.resize(steps() + 1);
+    history.back() = board();
     expectStill(before, "separately saved");
   }
 
