@@ -65,5 +65,21 @@ TEST(MemoryRouting, JoinsPadsThatFaceEachOther) {
   }
 }
 
+// The second one leads back over the first.
+TEST(MemoryRouting, KeepsTheCopperOfOlderTracks) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  for (const coord_t x : {0, 20000}) board.pad(net, {x, 0});
+  board.track(net, {0, 0}, {0, 9000}, 2).fixState = fix_state_t::preroute;
+  board.track(net, {0, 4000}, {0, 9000}, 2).fixState = fix_state_t::preroute;
+  board.finish();
+  board.selectAll();
+  EXPECT_EQ(memoryRouteSelected(board.router).routed, 1);
+  const std::vector<routed_board_t::seen_track_t> expected = {
+      {{{0, 0}, {0, 9000}}, 2, board.WIDTH, fix_state_t::preroute},
+      {{{0, 0}, {20000, 0}}, 1, board.WIDTH, fix_state_t::unfixed}};
+  EXPECT_EQ(board.tracksOf(net), expected);
+}
+
 }  // namespace
 }  // namespace kavit

@@ -7,6 +7,7 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/held_tracks.h"
 #include "design/editing/insert_path.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
@@ -296,6 +297,8 @@ memory_result_t memoryRouteSelected(router_t& router) {
   memory_result_t result;
   result.marked = markConnections(design, nets);
   redraw_pause_t pause(static_cast<size_t>(result.marked) >= MANY_CHANGES);
+  const deferred_delete_t deferred(design);
+  const held_tracks_t held(design, nets, [](const item_t&) { return true; });
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
     if (checkInterrupt()) break;
     const layer_info_t& info = design.layers[layer];

@@ -10,6 +10,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/held_tracks.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
@@ -64,35 +65,6 @@ void leadToThroughPad(design_t& design, item_t& connection) {
   tidyJunction(design, *junction, false);
 }
 
-// A route that fails goes with all that it was merged with. So what is not selected is held until the end,
-// also the pieces into which a route cuts it.
-class held_tracks_t {
- public:
-  held_tracks_t(design_t& design, const std::vector<net_t*>& nets) : design_(design), nets_(nets) {
-    for (const net_t* net : nets_)
-      for (item_t* item : itemsOf(*net)) {
-        if (!isTrack(item->kind)) continue;
-        if (item->fixState == fix_state_t::held) heldBefore_.insert(item);
-        if (item->selected || isFixedOrHeld(*item)) continue;
-        tellNetChanging(design_, *item->net());
-        setObjectFixState(design_, *item, fix_state_t::held);
-      }
-  }
-  held_tracks_t(const held_tracks_t&) = delete;
-  held_tracks_t& operator=(const held_tracks_t&) = delete;
-  ~held_tracks_t() {
-    for (const net_t* net : nets_)
-      for (item_t* item : itemsOf(*net))
-        if (isTrack(item->kind) && item->fixState == fix_state_t::held && !heldBefore_.contains(item))
-          setObjectFixState(design_, *item, fix_state_t::unfixed);
-  }
-
- private:
-  design_t& design_;
-  const std::vector<net_t*>& nets_;
-  std::unordered_set<const item_t*> heldBefore_;
-};
-
 class river_t {
  public:
   river_t(router_t& router, const std::vector<net_t*>& nets)
@@ -101,8 +73,10 @@ class river_t {
   }
 
   void run() {
+    // A route that fails goes with all that it was merged with.
     std::optional<held_tracks_t> held;
-    if (!design_.options.smoothing) held.emplace(design_, nets_);
+    if (!design_.options.smoothing)
+      held.emplace(design_, nets_, [](const item_t& track) { return !track.selected; });
     std::vector<item_t*> connections;
     for (net_t* net : nets_)
       if (!checkInterrupt()) collectConnections(*net, connections);
