@@ -14,6 +14,7 @@
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/ratsnest/connections.h"
+#include "push/narrow_ends.h"
 #include "push/push_engine.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
@@ -166,7 +167,11 @@ void tidySelectedNets(design_t& design) {
   for (net_t* net : selectedNets(design)) {
     if (checkInterrupt()) return;
     tellNetChanging(design, *net);
+    const deferred_delete_t deferred(design);
+    narrow_ends_t ends(design);
+    ends.watchAll(*net);
     stripDanglingRouting(design, *net, dangling_mode_t::openEnds);
+    ends.keepClear();
   }
 }
 

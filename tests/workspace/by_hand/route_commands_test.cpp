@@ -143,6 +143,8 @@ TEST_F(RouteCommands, WorkByHandLeavesTheEndsOfFixedWideTracksCovered) {
   } cases[] = {
       {"unmitring", "1 100 U 20000 10000 17000 7000 1 100 U 17000 7000 17000 4000",
        [&] { unmitreSelectedNets(design); }},
+      {"tidying", "1 100 U 20000 10000 20000 9000 1 100 U 10000 10000 10000 4000",
+       [&] { tidySelectedNets(design); }},
       {"another way", "1 100 U 20000 10000 20000 9000",
        [&] {
          ASSERT_TRUE(workspace.manualRoute.startManRtp({15000, 10000}, false));
