@@ -5,11 +5,14 @@
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "design/records/name_tables.h"
+#include "design/records/pad_shapes.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/router.h"
+
+#include "routed_board.h"
 
 namespace kavit {
 namespace {
@@ -72,6 +75,25 @@ TEST(Pins, ARouteThatGivesThemCopperWithoutRoomIsOpened) {
   EXPECT_TRUE(net.connections.empty());
   openConflictsAtOnce(*design, {&net});
   EXPECT_EQ(net.connections.size(), 1u);
+}
+
+// The via stays, and has copper on the inner layer only for this track.
+TEST(Pins, ARouteThatGivesAFixedViaCopperWithoutRoomIsOpened) {
+  for (const auto& [x, remain] : {std::pair{-320, 0u}, {-360, 1u}}) {
+    routed_board_t board("XYX");
+    board.design.rules.unconnectedVias = 1;
+    board.roundPad(200);
+    board.design.description.pads.back().drill = 50;
+    net_t& net = board.net("A");
+    board.via(net, {0, 0}, {}, 200).fixState = fix_state_t::fixed;
+    board.pad(net, {4000, 0});
+    board.track(net, {0, 0}, {4000, 0}, 2);
+    board.track(board.net("B"), {x, -1000}, {x, 1000}, 2);
+    board.finish();
+    syncNetLayerParts(board.design, net);
+    openConflictsAtOnce(board.design, {&net});
+    EXPECT_EQ(board.tracksOf(net).size(), remain) << x;
+  }
 }
 
 TEST(Pins, CopperThatATrackGivesAPadCountsAsAnError) {

@@ -34,8 +34,8 @@ void collectTracksAtLayerParts(const design_t& design, const item_t& item, std::
 
 bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bool(item_t&)>& visit) {
   if (forEachConflict(design, item, visit)) return true;
-  return isTrack(item.kind) && forEachContact(item, [&](const item_t& end, contact_side_t) {
-           if (end.kind != item_kind_t::pad || !end.perLayerParts) return false;
+  return isTrack(item.kind) && forEachContact(item, [&](item_t& end, contact_side_t) {
+           if (!end.perLayerParts || ripUpCandidate(design, end)) return false;
            return std::ranges::any_of(end.parts, [&](item_part_t* part) {
              return part->layers.low == item.layers.low && isPadLayerPart(design, *part) &&
                     forEachConflict(design, *part, visit);

@@ -16,8 +16,8 @@ void holdNarrowEnds(design_t& design, net_t& net);
 void ripUpForReroute(design_t& design, net_t& net);
 // Those of the items that may go, and what hangs loose then. In a deferred bracket.
 void ripUpItems(design_t& design, net_t& net, std::vector<item_t*> items);
-// What is too close to a track or via, or to the copper that a pad has on an inner layer only because the
-// track ends there. Until visit returns true; returns whether it did.
+// What is too close to a track or via, or to the copper that a pad or a via that stays has on an inner layer
+// only because the track ends there. Until visit returns true; returns whether it did.
 bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bool(item_t&)>& visit);
 // Whether a track or via may be ripped up at all.
 bool ripUpCandidate(const design_t& design, item_t& item);
