@@ -126,19 +126,31 @@ void requireClearance(const push_node_t& a, push_node_t& b, const separations_t&
   }
 }
 
+// All of its copper. The item's own record may be no more than a drill.
+push_part_t wholeOf(const push_node_t& node) {
+  push_part_t whole = node.parts.front();
+  for (const push_part_t& part : node.parts) {
+    whole.frontMargin = std::max(whole.frontMargin, part.frontMargin);
+    whole.backMargin = std::max(whole.backMargin, part.backMargin);
+    whole.extent.low = std::min(whole.extent.low, part.extent.low);
+    whole.extent.high = std::max(whole.extent.high, part.extent.high);
+  }
+  return whole;
+}
+
 }  // namespace
 
 void projectNodeClearances(const push_engine_t& push, const push_node_t& node,
                            std::span<push_node_t* const> chain) {
   if (node.kind == push_node_kind_t::axial_track || node.forward.empty()) return;
-  const push_part_t& own = node.parts.front();
+  const push_part_t own = wholeOf(node);
   const coord_t largest = push.operation().largestMargin;
   const coord_t clearance = itemPushClearance(push.design(), *own.item).lower;
   const coord_t front = node.forward.highest() + own.frontMargin + clearance;
   for (push_node_t* other : chain) {
     if (other->core.back >= front + largest) break;  // and all after it
     if (other == &node || other->settled || other->forward.empty()) continue;
-    const push_part_t& theirs = other->parts.front();
+    const push_part_t theirs = wholeOf(*other);
     if (other->core.back - theirs.backMargin >= front || theirs.extent.low >= own.extent.high + clearance ||
         own.extent.low >= theirs.extent.high + clearance)
       continue;

@@ -320,6 +320,25 @@ TEST(MakingRoom, PadsGetCopperOnAnInnerLayerWhereThereIsRoomForIt) {
   }
 }
 
+// The via has copper only where a track ends on it, and none of its own.
+TEST(MakingRoom, BuriedViasGiveWayWithTheirCopper) {
+  pushed_board_t board("XXXX");
+  board.design.rules.unconnectedVias = 1;
+  board.design.rules.blindVias = true;
+  board.roundPad(300).record->drill = 60;
+  net_t& net = board.net("A");
+  pad_item_t& via = board.via(net, {1000, 600}, spanOf(2, 3), 300);
+  board.track(net, {1000, 600}, {1000, 2000}, 3);
+  addPadLayerPart(board.design, via, 3);
+  board.track(board.net("B"), {0, 100}, {2000, 100}, 3);
+  track_item_t& fixed = board.track(board.net("new"), {0, 0}, {2000, 0}, 3);
+  setObjectFixState(fixed, fix_state_t::fixed);
+  board.connect();
+  pushItemAside(board.push, fixed);
+  EXPECT_EQ(via.position, (point_t{1000, 700}));
+  for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
+}
+
 // --- Routes ---
 
 TEST(MakingRoom, RouteComesBackAsItStandsAfterwards) {
