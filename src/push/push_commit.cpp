@@ -71,6 +71,19 @@ item_t* nextInLine(const item_t& track, item_t* end) {
   return next && next->kind == track.kind && next->layers == track.layers ? next : nullptr;
 }
 
+// Of the widest track that goes on from the end of one. Its own where it ends on anything else.
+coord_t widthBeyond(const track_item_t& track, const item_t& end) {
+  if (isTrack(end.kind)) return asTrack(end).width;
+  if (end.kind != item_kind_t::junction) return track.width;
+  coord_t widest = 0;
+  const bool endsOnOthers = forEachContact(end, [&](const item_t& other, contact_side_t) {
+    if (&other == &track || other.kind == item_kind_t::connection) return false;
+    if (isTrack(other.kind)) widest = std::max(widest, asTrack(other).width);
+    return !isTrack(other.kind);
+  });
+  return endsOnOthers || widest == 0 ? track.width : widest;
+}
+
 class commit_t {
  public:
   commit_t(push_engine_t& push, push_node_t& node)
@@ -195,8 +208,7 @@ void commit_t::reconnectEnd(item_t& track, contact_side_t side, point_t from, po
   item_t* contact = contactAt(track, side);
   if (from == to || !contact || follows(*contact, to)) return;
   // Room was made for what goes on from the old end, and a wide track may go on as a narrow one.
-  const item_t* next = nextInLine(track, contact);
-  const coord_t width = std::min(asTrack(track).width, asTrack(next ? *next : track).width);
+  const coord_t width = std::min(asTrack(track).width, widthBeyond(asTrack(track), *contact));
   item_t& connector = addTrack(from, to, width, track.layers.low);
   insertAtSide(track, side, connector);
   remember(&connector);

@@ -47,17 +47,19 @@ TEST(MakingRoom, NewTrackMovesItsNeighboursApart) {
 }
 
 TEST(MakingRoom, WhereAWideTrackGoesOnNarrowTheStepIsNarrow) {
-  pushed_board_t board;
-  net_t& pushed = board.net("pushed");
-  board.track(pushed, {0, 0}, {2000, 0}, 1, 400);
-  setObjectFixState(board.track(pushed, {2000, 0}, {4000, 0}), fix_state_t::fixed);
-  item_t& added = board.track(board.net("new"), {0, -200}, {3000, -200});
-  setObjectFixState(added, fix_state_t::fixed);
-  board.connect();
-  pushItemAside(board.push, added);
-  EXPECT_EQ(board.faults(), "");
-  EXPECT_EQ(board.tracksOf(pushed).size(), 3u);
-  for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
+  for (const point_t end : {point_t{4000, 0}, {3000, 1000}}) {  // in line, or at an angle
+    pushed_board_t board;
+    net_t& pushed = board.net("pushed");
+    board.track(pushed, {0, 0}, {2000, 0}, 1, 400);
+    setObjectFixState(board.track(pushed, {2000, 0}, end), fix_state_t::fixed);
+    item_t& added = board.track(board.net("new"), {0, -200}, {3000, -200});
+    setObjectFixState(added, fix_state_t::fixed);
+    board.connect();
+    pushItemAside(board.push, added);
+    EXPECT_EQ(board.faults(), "");
+    EXPECT_EQ(board.tracksOf(pushed).size(), 3u);
+    for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
+  }
 }
 
 struct neighbour_case_t {
