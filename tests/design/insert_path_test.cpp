@@ -128,6 +128,25 @@ TEST_F(insert_path_t, RemovesTheStubThatLedToTheConnection) {
   }
 }
 
+// The end of one track lies on another one that came later.
+TEST_F(insert_path_t, JoinsTracksThatMeetWithoutAnotherOne) {
+  item_t &pad = board.pad(net, {3000, 1000}), &end = board.junction(net, {1000, 0});
+  board.link({&pad, &board.track(net, {3000, 1000}, {1000, 0}), &end});
+  item_t &open = board.junction(net, {1000, 500}), &far = board.pad(net, {1000, -2000});
+  track_item_t& track = board.track(net, {1000, 500}, {1000, -2000});
+  group_t* group = newGroup(net);
+  group->root = &open;
+  for (item_t* item : {&open, static_cast<item_t*>(&track), &far}) item->group = group;
+  board.link({&open, &track, &far});
+  addItemToDesign(design, *createConnectionItem(design, &end, &open));
+  ASSERT_EQ(netFaults(net), "");
+
+  EXPECT_TRUE(insert(end, track, {{1000, 0}, {1000, 0}}).empty());
+  EXPECT_EQ(netFaults(net), "");
+  EXPECT_EQ(groups(), 1);
+  EXPECT_EQ(itemsOf(net).size(), 4u);
+}
+
 // Paths between any two places of a net: it stays sound, and every insertion joins what it says.
 TEST_F(insert_path_t, AnyNumberOfPathsKeepsTheNetSound) {
   std::mt19937 random(5);

@@ -138,6 +138,15 @@ void linkPath(item_t& a, const std::vector<item_t*>& path, item_t& b) {
   if (contactSide(*last, b) == NOT_ATTACHED) linkItems(*last, b);
 }
 
+// Between items that meet already.
+void dropEmptyTracks(design_t& design, std::vector<item_t*>& path) {
+  std::erase_if(path, [&](item_t* item) {
+    if (!isStraightTrack(item->kind) || asTrack(*item).edge.start != asTrack(*item).edge.end) return false;
+    removeAndDeleteItem(design, item);
+    return true;
+  });
+}
+
 // What became of the path; neighbours that were merged count once.
 void resolvePath(std::vector<item_t*>& path) {
   std::vector<item_t*> resolved;
@@ -161,6 +170,7 @@ void insertPathItems(design_t& design, item_t& itemA, item_t& itemB, point_t atA
     return;
   }
 
+  dropEmptyTracks(design, path);
   rerootAtItem(design, a);
   const bool joins = a.group != b.group;
   std::vector<item_t*> replaced;
