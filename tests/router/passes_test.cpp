@@ -235,6 +235,26 @@ TEST_F(Passes, RipsUpOnlyWhatIsInConflictUnlessItSmooths) {
   EXPECT_EQ(board.tracksOf(net).front().fixState, fix_state_t::fixed);
 }
 
+// The round end of the wide track would be too close to B without the narrow one, which is too close to C.
+TEST_F(Passes, LeavesANarrowTrackThatAFixedWideOneNeeds) {
+  net_t &net = board.net("A"), &other = board.net("B");
+  board.pad(net, {0, 0});
+  board.pad(net, {0, -3000});
+  item_t& wide = board.track(net, {0, 0}, {5000, 0}, 1, 400);
+  board.track(net, {5000, 0}, {10000, 0});
+  board.track(net, {10000, 0}, {10000, -3000});
+  board.track(net, {10000, -3000}, {0, -3000});
+  wide.fixState = board.track(other, {5100, 300}, {6000, 300}).fixState =
+      board.track(board.net("C"), {7000, 100}, {8000, 100}).fixState = fix_state_t::fixed;
+  board.finish();
+  board.selectAll();
+  design.options.errors = false;
+  design.options.reroute = true;
+  ASSERT_TRUE(itemIsClear(design, wide));
+  autoRouteSelected(router);
+  EXPECT_TRUE(itemIsClear(design, wide));
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;
