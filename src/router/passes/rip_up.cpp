@@ -50,7 +50,7 @@ bool ripUpCandidate(const design_t& design, item_t& item) {
 
 void holdNarrowEnds(design_t& design, net_t& net) {
   for (item_t* item : itemsOf(net)) {
-    if (isFixedOrHeld(*item) || !coversFixedEnd(design, *item) || !itemIsClear(design, *item)) continue;
+    if (isFixedOrHeld(*item) || !coversFixedEnd(design, *item)) continue;
     tellNetChanging(design, net);
     setObjectFixState(design, *item, fix_state_t::held);
   }

@@ -230,9 +230,8 @@ void drag_session_t::keep() {
   const busy_scope_t busy;
   if (component_) {
     const std::vector<item_handle_t> items = overlay().floating;
-    const bool hasMoved = component_->isElsewhere();
     component_.reset();
-    if (hasMoved && getRouteOnMoveToggle(design_)) routeComponent(items);
+    if (getRouteOnMoveToggle(design_)) routeComponent(items);
   } else if (item()) {
     settleItem(design_, *item());
   }

@@ -20,10 +20,6 @@ namespace kavit {
 
 namespace {
 
-point_t placeOf(const component_t& component) {
-  return {component.record->x, component.record->y};
-}
-
 void watchTracksAt(const component_t& component, narrow_ends_t& ends) {
   std::vector<const net_t*> nets;
   const auto watch = [&](const pad_item_t* pad) {
@@ -127,29 +123,20 @@ std::vector<component_t*> selectedComponents(const design_t& design) {
 }  // namespace
 
 component_drag_t::component_drag_t(design_t& design, component_t& component)
-    : design_(design),
-      component_(component),
-      home_(placeOf(component)),
-      wayBack_(design),
-      leftEnds_(design) {
+    : design_(design), component_(component), leftEnds_(design) {
   watchTracksAt(component, leftEnds_);
   move_.emplace(design, component, true);
 }
 
 component_drag_t::~component_drag_t() {
+  const deferred_delete_t deferred(design_);
   move_.reset();
-  if (isElsewhere())
-    leftEnds_.keepClear();
-  else
-    wayBack_.take();
-}
-
-bool component_drag_t::isElsewhere() const {
-  return placeOf(component_) != home_;
+  leftEnds_.keepClear();
 }
 
 drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor) {
-  const point_t from = placeOf(component_);
+  const rif_component_rec_t& record = *component_.record;
+  const point_t from{record.x, record.y};
   const point_t to =
       nearGridPoint(translatePoint(from, pointDelta(asPad(pad).position, cursor)), design_.rules.trackGrid);
   obstacle_.clear();

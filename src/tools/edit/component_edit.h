@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 
-#include "design/editing/way_back.h"
 #include "design/records/component_move.h"
 #include "push/narrow_ends.h"
 #include "tools/drag/drag_step.h"
@@ -15,8 +14,7 @@ namespace kavit {
 
 class undo_brackets_t;
 
-// A component on its way under the cursor, off the board until the drag ends. Where it ends at the place that
-// it came from, the board is exactly as it was.
+// A component on its way under the cursor, off the board until the drag ends.
 class component_drag_t {
  public:
   component_drag_t(design_t& design, component_t& component);
@@ -28,15 +26,12 @@ class component_drag_t {
   drag_step_t step(item_t& pad, point_t previous, point_t cursor);
   // What kept the last step from being taken, in words for the user. Empty when nothing did.
   const std::string& obstacle() const { return obstacle_; }
-  bool isElsewhere() const;  // than where the drag began
   const std::vector<item_t*>& items() const { return move_->items(); }
   const std::vector<item_t*>& wireBonds() const { return move_->wireBonds(); }
 
  private:
   design_t& design_;
   component_t& component_;
-  const point_t home_;
-  way_back_t wayBack_;
   narrow_ends_t leftEnds_;  // of wide tracks that stay behind
   std::optional<component_move_t> move_;
   std::string obstacle_;
