@@ -53,6 +53,28 @@ TEST_F(Completion, OpenConnectionTakesItsWayAndOthersFindNewOnes) {
     for (const item_t* item : itemsOf(*net)) EXPECT_NE(item->fixState, fix_state_t::held);
 }
 
+// The way ends in the middle of a track that is held.
+TEST_F(Completion, WhatWasHeldBeforeStaysSo) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  board.pad(a, {0, 0});
+  board.pad(a, {3000, 12000});
+  board.track(a, {3000, 12000}, {-3000, 12000}).fixState = fix_state_t::held;
+  board.pad(b, {-6000, 4000});
+  board.pad(b, {6000, 4000});
+  board.track(b, {-6000, 4000}, {6000, 4000}, 1);
+  board.keepOut({{-30000, 8000}, {-1000, 8200}});
+  board.keepOut({{1000, 8000}, {40000, 8200}});
+  finish();
+  ASSERT_EQ(a.connections.size(), 1u);
+
+  EXPECT_EQ(makeWay(router, nets, HIGHEST_EFFORT_MODE, 20).connections, 0);
+  EXPECT_GT(board.tracksOf(a).size(), 2u);
+  for (const auto& track : board.tracksOf(a)) {
+    const bool wasThere = track.line.start.y == 12000 && track.line.end.y == 12000;
+    EXPECT_EQ(track.fixState, wasThere ? fix_state_t::held : fix_state_t::unfixed);
+  }
+}
+
 // Both need the one door in a wall across the board.
 TEST_F(Completion, RoutesWithErrorsStayMarkedAndCounted) {
   net_t &a = board.net("A"), &b = board.net("B");

@@ -9,6 +9,7 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
+#include "geometry/nearest_point.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
@@ -35,6 +36,18 @@ bool isPartOf(const net_checkpoint_t& routing, const item_t& item) {
   const edge_t& edge = asTrack(item).edge;
   return std::ranges::any_of(routing.tracks, [&](const net_checkpoint_t::track_t& track) {
     return track.layer == item.layers.low && track.edge.start == edge.start && track.edge.end == edge.end;
+  });
+}
+
+// Whether the item lies on the routing, or some of that on the item: tracks are cut and joined.
+bool liesOn(const net_checkpoint_t& routing, const item_t& item) {
+  if (!isTrack(item.kind)) return isPartOf(routing, item);
+  const auto covers = [](const edge_t& edge, const edge_t& piece) {
+    return pointOnEdge(piece.start, edge) && pointOnEdge(piece.end, edge);
+  };
+  return std::ranges::any_of(routing.tracks, [&](const net_checkpoint_t::track_t& track) {
+    return track.layer == item.layers.low &&
+           (covers(track.edge, asTrack(item).edge) || covers(asTrack(item).edge, track.edge));
   });
 }
 
@@ -141,7 +154,7 @@ class way_maker_t {
       if (heldBefore == held_.end()) continue;
       for (item_t* item : itemsOf(*net))
         if (item->fixState == fix_state_t::held && (isTrack(item->kind) || item->kind == item_kind_t::via) &&
-            !isPartOf(heldBefore->second, *item))
+            !liesOn(heldBefore->second, *item))
           setObjectFixState(design_, *item, fix_state_t::unfixed);
     }
     held_.clear();
