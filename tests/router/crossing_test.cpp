@@ -125,18 +125,14 @@ TEST_F(Crossing, ObstaclesGrowByTheirSpacing) {
 }
 
 TEST_F(Crossing, OnlyPadsOfTurnedComponentsStandAtOddAngles) {
-  rif_component_rec_t record;
-  component_t component;
-  component.record = &record;
   pad_item_t& pad = board.pad(own, {0, 9000});
-  pad.component = &component;
   pad.sides = RIGHT;
   for (const auto& [angle, odd] :
        {std::pair{0.0f, false}, {270, false}, {45, true}, {90.5f, true}, {-90, false}}) {
-    record.rotation = angle;
+    pad.angle = angle;
     EXPECT_EQ(padAtOddAngle(pad), odd) << angle;
   }
-  record.rotation = 45;
+  pad.angle = 45;
   pad.sides = ALL_SIDES;
   EXPECT_FALSE(padAtOddAngle(pad));
 }

@@ -133,9 +133,10 @@ TEST_F(Seeds, LeaveATurnedPadStraightUntilItsCopperEnds) {
   pad_item_t& pin = board.pad(net, {2000, 2000}, {}, 300);
   start(pin);
   rif_package_alternate_t package{.pins = {{.sideCode = RIGHT}}};
-  rif_component_rec_t record{.packageAlternate = &package, .rotation = 30};
+  rif_component_rec_t record{.packageAlternate = &package};
   component_t component{.record = &record, .pins = {{.pad = &pin}}};
   pin.component = &component;
+  pin.angle = 30;
   pin.sides = RIGHT;
   ASSERT_TRUE(padAtOddAngle(pin));
   const auto exits = [&] {

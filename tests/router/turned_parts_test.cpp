@@ -16,27 +16,40 @@
 namespace kavit {
 namespace {
 
+constexpr int BONDED = -1;  // a die whose bond pads are turned by 30 degrees
+
 // Two rows of three narrow pads on one layer, each pad joined with the one that has its number.
 std::string twoRows(int left, int right) {
   const std::string pad =
       " 4 -600 -150 600 -150 0 600 -150 600 150 0 600 150 -600 150 0 -600 150 -600 -150 0\n";
-  std::string text = ".rif 6 .btp 0 0 0 0 P 50 50 .rol 1 X .spc";
+  std::string text = ".rif 6 .btp 0 0 0 0 P 50 50 .rol 1 B 2 X .spc";
   for (const char* rule :
        {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
     text += std::string(" ") + rule + " 150";
   text += "\n.boa 4 0 0 15000 0 0 15000 0 15000 10000 0 15000 10000 0 10000 0 0 10000 0 0 0\n";
   for (const char* net : {"A", "B", "C"}) text += std::string(".net \"") + net + "\" U S 200 V \"PIN\"\n";
-  text += ".pad \"PIN\" 0 1 1" + pad + "S 1 1" + pad;
+  text += ".pad \"PIN\" 0 2 2" + pad + "S 2 2" + pad;
+  text += ".pad \"BOND\" 0 1 2" + pad + "S 1 2" + pad;
   text += ".sym \"ROW\" 3 \"STD\" 0 -500 0 0 0 500\n";
-  text += ".pak \"ROW\" \"ROW\" 3 \"STD\" \"PIN\" 15 \"PIN\" 15 \"PIN\" 15 .par \"ROW\" \"ROW\" 0\n";
-  text += ".com \"L\" \"ROW\" \"STD\" 4000 5000 " + std::to_string(left) + " 0\n";
+  text += ".pak \"ROW\" \"ROW\" 3 \"STD\" \"PIN\" 15 \"PIN\" 15 \"PIN\" 15\n";
+  text += ".pak \"DIE\" \"ROW\" 3 \"STD\" \"BOND\" 4 B \"BOND\" 4 B \"BOND\" 4 B\n";
+  text += ".par \"ROW\" \"ROW\" 0 .par \"DIE\" \"DIE\" 0\n";
+  text += left == BONDED
+              ? ".com \"L\" \"DIE\" \"STD\" 3000 5000 0 0 bpd 1 1250 67 30 2 1000 0 30 3 750 -67 30\n"
+              : ".com \"L\" \"ROW\" \"STD\" 4000 5000 " + std::to_string(left) + " 0\n";
   text += ".com \"R\" \"ROW\" \"STD\" 11000 5000 " + std::to_string(right) + " 0\n";
-  return text + ".con \"A\" \"L\" 1 \"R\" 1 .con \"B\" \"L\" 2 \"R\" 2 .con \"C\" \"L\" 3 \"R\" 3 .eof\n";
+  text += ".con \"A\" \"L\" 1 \"R\" 1 .con \"B\" \"L\" 2 \"R\" 2 .con \"C\" \"L\" 3 \"R\" 3\n";
+  if (left == BONDED)
+    text +=
+        ".rou \"A\" 1 50 U 3000 4500 4250 4567 .rou \"B\" 1 50 U 3000 5000 4000 5000 "
+        ".rou \"C\" 1 50 U 3000 5500 3750 5433\n";
+  return text + ".eof\n";
 }
 
 // Between its neighbours a pad can only be left the way it points.
 TEST(TurnedParts, AreRoutedLikeThoseOnTheGrid) {
-  for (const auto& [left, right] : {std::pair{0, 0}, {45, 45}, {45, 0}, {0, 45}, {30, 135}}) {
+  for (const auto& [left, right] :
+       {std::pair{0, 0}, {45, 45}, {45, 0}, {0, 45}, {30, 135}, {BONDED, 0}, {BONDED, 135}}) {
     SCOPED_TRACE(std::to_string(left) + " and " + std::to_string(right) + " degrees");
     const scratch_directory_t scratch;
     scratch.write("board.rif", twoRows(left, right));
@@ -68,9 +81,10 @@ TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
     for (const point_t from : {point_t{1850, 2150}, {2150, 1850}})
       board.track(other, from, {from.x + hemmedFor, from.y + hemmedFor});
     rif_package_alternate_t package{.pins = {{.sideCode = RIGHT}}};
-    rif_component_rec_t record{.packageAlternate = &package, .rotation = 45};
+    rif_component_rec_t record{.packageAlternate = &package};
     component_t component{.record = &record, .pins = {{.pad = &pin}}};
     pin.component = &component;
+    pin.angle = 45;
     pin.sides = RIGHT;
     board.connect();
     board.design.options.vias = false;

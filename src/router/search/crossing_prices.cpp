@@ -33,11 +33,10 @@ int32_t repeatPrice(const search_t& search, const item_t& item) {
   return price;
 }
 
-// How far a pad's component is turned beyond a multiple of 90 degrees.
+// How far a pad or bond pad is turned beyond a multiple of 90 degrees.
 float rotationPastQuarter(const item_t& item) {
-  const component_t* component = item.kind == item_kind_t::pad ? asPad(item).component : nullptr;
-  const float rotation = component && component->record ? component->record->rotation : 0;
-  return rotation == 0 ? 0 : std::fmod(rotation, 90.0f);
+  const bool isTurnable = item.kind == item_kind_t::pad || item.kind == item_kind_t::bond_pad;
+  return isTurnable ? std::fmod(asPad(item).angle, 90.0f) : 0;
 }
 
 }  // namespace

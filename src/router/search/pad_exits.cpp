@@ -127,15 +127,16 @@ std::array<int, 4> exitAngleList(int sides, double rotation, bool mirrored) {
 
 pad_exits_t padExitAngles(const item_t& item) {
   const pad_item_t& pad = asPad(item);
-  pad_exits_t exits;
+  pad_exits_t exits{.rotation = pad.mirrored ? -pad.angle : pad.angle, .mirrored = pad.mirrored};
   const component_t* component = pad.component;
-  if (!component || !component->record || !component->record->packageAlternate) return exits;
-  const auto& pins = component->record->packageAlternate->pins;
-  if (pad.pin >= 0 && static_cast<size_t>(pad.pin) < pins.size())
-    exits.sides = pins[static_cast<size_t>(pad.pin)].sideCode & ALL_SIDES;
-  exits.mirrored = pad.mirrored;
-  exits.rotation = exits.mirrored ? -component->record->rotation : component->record->rotation;
-  exits.angles = exitAngleList(exits.sides, component->record->rotation, exits.mirrored);
+  if (pad.kind == item_kind_t::bond_pad) {
+    exits.sides = ALL_SIDES;
+  } else if (component && component->record && component->record->packageAlternate) {
+    const auto& pins = component->record->packageAlternate->pins;
+    if (pad.pin >= 0 && static_cast<size_t>(pad.pin) < pins.size())
+      exits.sides = pins[static_cast<size_t>(pad.pin)].sideCode & ALL_SIDES;
+  }
+  exits.angles = exitAngleList(exits.sides, pad.angle, pad.mirrored);
   return exits;
 }
 

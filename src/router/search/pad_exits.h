@@ -1,5 +1,5 @@
-// Pads of turned components that a track may only enter through some of their sides: it leaves them at the
-// component's angle, straight until it is past the copper.
+// Pads of turned components and turned bond pads: a track leaves them at their angle, straight until it is past
+// the copper. It may only enter some pads through certain sides.
 #pragma once
 
 #include <array>
@@ -12,7 +12,7 @@ namespace kavit {
 struct search_t;
 
 struct pad_exits_t {
-  int sides = 0;        // of the pin, as if the component were not turned
+  int sides = 0;        // as if the pad were not turned
   double rotation = 0;  // of the copper, in degrees
   bool mirrored = false;
   std::array<int, 4> angles{};  // by side; 0: closed
