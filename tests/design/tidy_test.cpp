@@ -3,6 +3,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
+#include "design/items/routing_area.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"
@@ -112,6 +113,18 @@ TEST_F(tidy_t, JoinsTwoTracksWhereTheyAreAlike) {
       EXPECT_EQ(itemEndPoints(*items[1]), (line_t{{0, 0}, {3000, 0}}));
     }
   }
+}
+
+TEST_F(tidy_t, LeavesWhatIsOutsideTheRoutingArea) {
+  setRoutingArea(design, &board.area(item_kind_t::routing_area, *design.unassignedNet,
+                                     {{-1000, -1000}, {2000, 1000}}, design.layers.range()));
+  item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {3000, 0});
+  item_t& node = board.junction(net, {1000, 0});
+  board.link({&left, &board.track(net, {0, 0}, {1000, 0}), &node, &board.track(net, {1000, 0}, {3000, 0}),
+              &right});
+  tidyJunction(design, node, true);
+  EXPECT_EQ(netFaults(net), "");
+  EXPECT_EQ(itemsOf(net).size(), 4u);
 }
 
 TEST_F(tidy_t, JoinsArcsAroundOneCentre) {

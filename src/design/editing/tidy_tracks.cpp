@@ -12,6 +12,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "geometry/line_equation.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/log.h"
@@ -125,6 +126,8 @@ bool tidying_t::mergeTracks(item_t& a, item_t& b, const edge_t& edge) {
     return track.fixState == fix_state_t::unfixed || track.fixState == fix_state_t::preroute;
   };
   if (&a == kept_ || &b == kept_ || asTrack(a).width != asTrack(b).width) return false;
+  // What lies outside the routing area stays, whatever becomes of the other.
+  if (itemWithinArea(design_, a) != itemWithinArea(design_, b)) return false;
   if (a.fixState != b.fixState) {
     if (!isLoose(a) || !isLoose(b)) return false;
     setObjectFixState(design_, a, fix_state_t::unfixed);
