@@ -62,6 +62,20 @@ bool needsCover(design_t& design, track_item_t& wide, contact_side_t side) {
   return meetsMore(design, open, netsMet(design, wide));
 }
 
+// A track that was cut near one of its ends.
+struct cut_track_t {
+  item_t *tip, *rest;
+};
+cut_track_t cutTip(design_t& design, item_t& track, point_t end, double length) {
+  edge_t rest = asTrack(track).edge;
+  const bool isAtStart = rest.start == end;
+  lengthenEdge(rest, isAtStart, -length);
+  item_t* second = splitTrackInTwo(design, track, isAtStart ? rest.start : rest.end);
+  const line_t ends = itemEndPoints(*second);
+  if (ends.start == end || ends.end == end) return {second, &track};
+  return {&track, second};
+}
+
 // Board outlines and routing areas have records of their own for what lies outside.
 bool liesAtBoundary(design_t& design, const track_item_t& track) {
   return design.tree.visit(clearanceRegion(design, track, 1), track.layers, [](const item_part_t& part) {
@@ -75,6 +89,17 @@ bool coversFixedEnd(design_t& design, item_t& cover) {
   return forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
     return isFixedOrHeld(wide) && needsCover(design, wide, side);
   });
+}
+
+item_t* splitCoverOfFixedEnd(design_t& design, item_t& cover) {
+  item_t* tip = nullptr;
+  forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
+    if (!isFixedOrHeld(wide) || !needsCover(design, wide, side)) return false;
+    if (isTrack(cover.kind) && itemLength(cover) > wide.width)
+      tip = cutTip(design, cover, endAt(wide, side), wide.width / 2.0).tip;
+    return true;
+  });
+  return tip;
 }
 
 bool narrow_ends_t::watch(item_t& cover) {
@@ -133,16 +158,11 @@ void narrow_ends_t::narrowTip(item_t& wide, const neck_t& neck) {
   item_t* tip = &wide;
   const coord_t width = asTrack(wide).width;
   if (itemLength(wide) > 2.0 * width) {
-    edge_t rest = asTrack(wide).edge;
-    const bool isAtStart = rest.start == neck.at;
-    lengthenEdge(rest, isAtStart, -width / 2.0);
-    item_t* second = splitTrackInTwo(design_, wide, isAtStart ? rest.start : rest.end);
-    const line_t ends = itemEndPoints(*second);
-    const auto isOnSecond = [&ends](point_t at) { return ends.start == at || ends.end == at; };
-    if (isOnSecond(neck.at)) tip = second;
+    const cut_track_t cut = cutTip(design_, wide, neck.at, width / 2.0);
+    tip = cut.tip;
     for (neck_t& other : necks_)
-      if (isOnSecond(other.at) && resolveReplacedItem(design_.store.find(other.wide)) == &wide)
-        other.wide = design_.store.handle(second);
+      if (other.at != neck.at && resolveReplacedItem(design_.store.find(other.wide)) == &wide)
+        other.wide = design_.store.handle(cut.rest);
   }
   setTrackWidth(design_, *tip, neck.width);
 }

@@ -15,6 +15,8 @@ struct net_t;
 
 // Whether a wide track that is fixed or held would come too close to something without this track or via.
 bool coversFixedEnd(design_t& design, item_t& cover);
+// The piece of such a track that is enough, cut off from the rest; null when it has none.
+item_t* splitCoverOfFixedEnd(design_t& design, item_t& cover);
 
 class narrow_ends_t {
  public:

@@ -16,6 +16,7 @@
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
+#include "push/narrow_ends.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/rip_up.h"
@@ -280,11 +281,14 @@ class net_router_t {
   }
 
   void tidy() {
+    narrow_ends_t ends(design_);
+    if (!design_.options.errors) ends.watchAll(net_);
     for (group_t *group = net_.groups, *next; group; group = next) {
       next = group->next;
       tidyNetJunctions(design_, *group);
     }
     stripDanglingRouting(design_, net_, dangling_mode_t::openEnds);
+    ends.keepClear();
     pass_.netsWithDelayErrors += (net_.delayViolations > 0) - (violationsBefore_ > 0);
   }
 

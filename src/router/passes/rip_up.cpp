@@ -1,6 +1,7 @@
 #include "router/passes/rip_up.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "checks/clearance_check.h"
@@ -52,14 +53,19 @@ void holdNarrowEnds(design_t& design, net_t& net) {
   for (item_t* item : itemsOf(net)) {
     if (isFixedOrHeld(*item) || !coversFixedEnd(design, *item)) continue;
     tellNetChanging(design, net);
-    setObjectFixState(design, *item, fix_state_t::held);
+    // Of what is in conflict itself only the end has to stay.
+    if (design.options.reroute && !itemIsClear(design, *item)) item = splitCoverOfFixedEnd(design, *item);
+    if (item && itemIsClear(design, *item)) setObjectFixState(design, *item, fix_state_t::held);
   }
 }
 
 void ripUpItems(design_t& design, net_t& net, std::vector<item_t*> items) {
+  narrow_ends_t ends(design);
+  if (!design.options.errors) ends.watchAll(net);
   std::erase_if(items, [&](item_t* item) { return !ripUpCandidate(design, *item); });
   unrouteItems(design, items);
   stripDanglingRouting(design, net, dangling_mode_t::beforeConnections);
+  ends.keepClear();
   net.connectionsStale = true;
 }
 
@@ -69,10 +75,7 @@ void ripUpForReroute(design_t& design, net_t& net) {
     if ((design.options.smoothing || item->errorMark) && ripUpCandidate(design, *item)) items.push_back(item);
     if (item->perLayerParts) collectTracksAtLayerParts(design, *item, items);
   }
-  if (items.empty()) return;
-  unrouteItems(design, items);
-  stripDanglingRouting(design, net, dangling_mode_t::beforeConnections);
-  net.connectionsStale = true;
+  if (!items.empty()) ripUpItems(design, net, std::move(items));
 }
 
 }  // namespace kavit

@@ -134,6 +134,38 @@ TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
   }
 }
 
+// It crosses a track of another net and is routed anew.
+TEST_F(RouteCommands, ATrackInConflictLeavesItsEndWhereAFixedWideOneNeedsIt) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 2000}}) + padsOf("B", {{20480, 20000}}) +
+       padsOf("C", {{15000, 6000}, {25000, 6000}}) +
+       R"(.rou "A" 1 1000 F 10000 10000 20000 10000 1 100 U 20000 10000 20000 2000
+          .rou "B" 1 100 U 20480 20000 20480 10360 .rou "C" 1 100 F 15000 6000 25000 6000)");
+  ASSERT_TRUE(isClear("B"));
+  ASSERT_FALSE(isClear("C"));
+  selectNets(design, "A");
+  options.reroute = true;
+  workspace.run("Autoroute", [&] { autoRouteSelected(workspace.router, false); });
+  EXPECT_TRUE(isClear("B") && isClear("C")) << routingOf("A");
+  EXPECT_TRUE(net("A").connections.empty());
+}
+
+// A route begins where a narrow track ended that led nowhere. The pin there is on the other side of the board.
+TEST_F(RouteCommands, AWideRouteKeepsANarrowTipForATrackThatIsTidiedAway) {
+  std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+                     padsOf("B", {{9750, 5000}, {9750, 15000}}) +
+                     R"(.rou "A" 1 100 U 10000 10000 10000 13000 .rou "B" 1 100 U 9750 5000 9750 15000)";
+  text.replace(text.find("10000 10000 0 0"), 15, "10000 10000 0 1");
+  open(text.replace(text.find("S 1 1 1 -300"), 5, "S 2 2"));
+  ASSERT_TRUE(isClear("B"));
+  selectNets(design, "A");
+  options.vias = false;
+  options.pushing = true;
+  options.widthType = width_type_t::unnecked;
+  workspace.run("Autoroute", [&] { autoRouteSelected(workspace.router, false); });
+  EXPECT_EQ(routingOf("A"), "10000,10000-10150,10000 10150,10000-20000,10000");
+  EXPECT_TRUE(isClear("B"));
+}
+
 // The narrow one at the end of the upper wide track keeps it clear of B.
 TEST_F(RouteCommands, WorkByHandLeavesTheEndsOfFixedWideTracksCovered) {
   const struct {
