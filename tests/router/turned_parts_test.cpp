@@ -18,15 +18,18 @@ namespace {
 
 constexpr int BONDED = -1;  // a die whose bond pads are turned by 30 degrees
 
-// Two rows of three narrow pads on one layer, each pad joined with the one that has its number.
-std::string twoRows(int left, int right) {
+// Two rows of three narrow pads on one layer, each pad joined with the one that has its number. The board
+// begins at `edge`.
+std::string twoRows(int left, int right, point_t second = {11000, 5000}, int edge = 0) {
   const std::string pad =
       " 4 -600 -150 600 -150 0 600 -150 600 150 0 600 150 -600 150 0 -600 150 -600 -150 0\n";
   std::string text = ".rif 6 .btp 0 0 0 0 P 50 50 .rol 1 B 2 X .spc";
   for (const char* rule :
        {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
     text += std::string(" ") + rule + " 150";
-  text += "\n.boa 4 0 0 15000 0 0 15000 0 15000 10000 0 15000 10000 0 10000 0 0 10000 0 0 0\n";
+  const std::string x = std::to_string(edge);
+  text += "\n.boa 4 " + x + " 0 15000 0 0 15000 0 15000 10000 0 15000 10000 " + x + " 10000 0 " + x +
+          " 10000 " + x + " 0 0\n";
   for (const char* net : {"A", "B", "C"}) text += std::string(".net \"") + net + "\" U S 200 V \"PIN\"\n";
   text += ".pad \"PIN\" 0 2 2" + pad + "S 2 2" + pad;
   text += ".pad \"BOND\" 0 1 2" + pad + "S 1 2" + pad;
@@ -37,7 +40,8 @@ std::string twoRows(int left, int right) {
   text += left == BONDED
               ? ".com \"L\" \"DIE\" \"STD\" 3000 5000 0 0 bpd 1 1250 67 30 2 1000 0 30 3 750 -67 30\n"
               : ".com \"L\" \"ROW\" \"STD\" 4000 5000 " + std::to_string(left) + " 0\n";
-  text += ".com \"R\" \"ROW\" \"STD\" 11000 5000 " + std::to_string(right) + " 0\n";
+  text += ".com \"R\" \"ROW\" \"STD\" " + std::to_string(second.x) + " " + std::to_string(second.y) + " " +
+          std::to_string(right) + " 0\n";
   text += ".con \"A\" \"L\" 1 \"R\" 1 .con \"B\" \"L\" 2 \"R\" 2 .con \"C\" \"L\" 3 \"R\" 3\n";
   if (left == BONDED)
     text +=
@@ -46,28 +50,39 @@ std::string twoRows(int left, int right) {
   return text + ".eof\n";
 }
 
+// Routes the board and returns how many connections are left.
+size_t openAfterRouting(const std::string& board) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", board);
+  design_t design;
+  setUpRouter(design, scratch.file("board.rif"));
+  push_engine_t push(design);
+  router_t router(design, push);
+  setUpRouterTables(router);
+  design.options.errors = design.options.pushing = design.options.reroute = true;
+  design.options.effort = design.options.passes = 10;
+  selectNets(design, "*");
+  autoRouteSelected(router);
+  size_t open = 0;
+  for (const auto& net : design.nets) {
+    open += net->connections.size();
+    EXPECT_EQ(netFaults(*net), "");
+  }
+  routerTearDown(design);
+  return open;
+}
+
 // Between its neighbours a pad can only be left the way it points.
 TEST(TurnedParts, AreRoutedLikeThoseOnTheGrid) {
   for (const auto& [left, right] :
-       {std::pair{0, 0}, {45, 45}, {45, 0}, {0, 45}, {30, 135}, {BONDED, 0}, {BONDED, 135}}) {
-    SCOPED_TRACE(std::to_string(left) + " and " + std::to_string(right) + " degrees");
-    const scratch_directory_t scratch;
-    scratch.write("board.rif", twoRows(left, right));
-    design_t design;
-    setUpRouter(design, scratch.file("board.rif"));
-    push_engine_t push(design);
-    router_t router(design, push);
-    setUpRouterTables(router);
-    design.options.errors = design.options.pushing = design.options.reroute = true;
-    design.options.effort = design.options.passes = 10;
-    selectNets(design, "*");
-    autoRouteSelected(router);
-    for (const auto& net : design.nets) {
-      EXPECT_TRUE(net->connections.empty()) << net->name();
-      EXPECT_EQ(netFaults(*net), "");
-    }
-    routerTearDown(design);
-  }
+       {std::pair{0, 0}, {45, 45}, {45, 0}, {0, 45}, {30, 135}, {BONDED, 0}, {BONDED, 135}})
+    EXPECT_EQ(openAfterRouting(twoRows(left, right)), 0) << left << " and " << right << " degrees";
+}
+
+TEST(TurnedParts, AreNotRoutedBesideTheBoard) {
+  const point_t ahead{6000, 7000};
+  EXPECT_EQ(openAfterRouting(twoRows(45, 45, ahead)), 0);
+  EXPECT_EQ(openAfterRouting(twoRows(45, 45, ahead, 12000)), 3);
 }
 
 // Tracks run along both sides of the pin's way out, with no room for it to turn.

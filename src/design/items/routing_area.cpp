@@ -64,6 +64,14 @@ bool itemInRoutingArea(const design_t& design, item_t& item) {
   return false;
 }
 
+bool liesOutside(const design_t& design, point_t at, layer_span_t layers) {
+  return design.tree.visit({at, at}, layers, [&](const item_part_t& part) {
+    if (part.kind != item_kind_t::board_outline && part.kind != item_kind_t::routing_area) return false;
+    const area_item_t& area = asArea(*part.item);
+    return pointOutlinesDistance(at, area.outline, area.holes) > 0;
+  });
+}
+
 bool contactsOnActiveLayers(const design_t& design, const item_t& item) {
   const layer_set_t contacts = contactLayers(design, item);
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {

@@ -14,7 +14,6 @@
 #include "design/items/routing_area.h"
 #include "design/measuring/separation.h"
 #include "geometry/grid.h"
-#include "geometry/shape.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/path/via_placement.h"
@@ -139,7 +138,8 @@ class ball_vias_t {
     if (!via.definition) return false;
     item_t* item =
         createViaItem(design_, net_.groups, via.definition, via.at, via.span, fix_state_t::unfixed);
-    const bool isClear = itemIsClear(design_, *item) && !touchesAPad(*item) && !liesOutside(*item);
+    const bool isClear = itemIsClear(design_, *item) && !touchesAPad(*item) &&
+                         !liesOutside(design_, asPad(*item).position, item->layers);
     deleteItem(design_, item);
     return isClear;
   }
@@ -148,15 +148,6 @@ class ball_vias_t {
   bool touchesAPad(const item_t& via) const {
     return design_.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
       return isPadKind(part.kind) && itemSeparation(via, *part.item).distance <= 0;
-    });
-  }
-
-  // Checks measure how far it is to the edge of the board, whichever side of it the via is on.
-  bool liesOutside(const item_t& via) const {
-    return design_.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
-      if (part.kind != item_kind_t::board_outline && part.kind != item_kind_t::routing_area) return false;
-      const area_item_t& area = asArea(*part.item);
-      return pointOutlinesDistance(asPad(via).position, area.outline, area.holes) > 0;
     });
   }
 

@@ -64,7 +64,8 @@ struct trial_t {
 trial_t tryTrack(search_t& search, point_t from, point_t to, int layer) {
   track_item_t track = trialTrack(search.design, *search.current.net, {from, to},
                                   search.current.fullWidth[static_cast<size_t>(layer)], layer);
-  if (!itemWithinArea(search.design, track)) return {};
+  const auto isBeside = [&](point_t at) { return liesOutside(search.design, at, track.layers); };
+  if (!itemWithinArea(search.design, track) || (isBeside(from) && isBeside(to))) return {};
   if (tempTrackIsClear(search, from, to, layer)) return {true, true};
   const tool_options_t& options = search.design.options;
   return {false, !options.smoothing && options.errors && tempTrackClearOfFixed(search, from, to, layer)};
