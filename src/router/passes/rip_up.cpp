@@ -53,9 +53,10 @@ void holdNarrowEnds(design_t& design, net_t& net) {
   for (item_t* item : itemsOf(net)) {
     if (isFixedOrHeld(*item) || !coversFixedEnd(design, *item)) continue;
     tellNetChanging(design, net);
-    // Of what is in conflict itself only the end has to stay.
-    if (design.options.reroute && !itemIsClear(design, *item)) item = splitCoverOfFixedEnd(design, *item);
-    if (item && itemIsClear(design, *item)) setObjectFixState(design, *item, fix_state_t::held);
+    // Of what is in conflict itself the end is enough.
+    const bool goes = design.options.reroute && !itemIsClear(design, *item);
+    item_t* tip = goes ? splitCoverOfFixedEnd(design, *item) : nullptr;
+    setObjectFixState(design, tip ? *tip : *item, fix_state_t::held);
   }
 }
 

@@ -149,7 +149,7 @@ TEST_F(RouteCommands, ATrackInConflictLeavesItsEndWhereAFixedWideOneNeedsIt) {
   EXPECT_TRUE(net("A").connections.empty());
 }
 
-// A route begins where a narrow track ended that led nowhere. The pin there is on the other side of the board.
+// A route begins where a narrow track ended that led nowhere. The pin there is on the board's other side.
 TEST_F(RouteCommands, AWideRouteKeepsANarrowTipForATrackThatIsTidiedAway) {
   std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
                      padsOf("B", {{9750, 5000}, {9750, 15000}}) +
