@@ -230,8 +230,9 @@ void drag_session_t::keep() {
   const busy_scope_t busy;
   if (component_) {
     const std::vector<item_handle_t> items = overlay().floating;
+    const bool hasMoved = component_->isElsewhere();
     component_.reset();
-    if (getRouteOnMoveToggle(design_)) routeComponent(items);
+    if (hasMoved && getRouteOnMoveToggle(design_)) routeComponent(items);
   } else if (item()) {
     settleItem(design_, *item());
   }

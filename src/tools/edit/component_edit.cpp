@@ -20,6 +20,10 @@ namespace kavit {
 
 namespace {
 
+point_t placeOf(const component_t& component) {
+  return {component.record->x, component.record->y};
+}
+
 void watchTracksAt(const component_t& component, narrow_ends_t& ends) {
   std::vector<const net_t*> nets;
   const auto watch = [&](const pad_item_t* pad) {
@@ -53,17 +57,21 @@ bool isClearOfCompanions(design_t& design, const component_move_t& move) {
   });
 }
 
-// Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check.
+// Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check. Where
+// it returns false, tracks that were cut and joined meanwhile are as before.
 template <class Change>
 void changeComponent(design_t& design, component_t& component, Change&& change) {
   const deferred_delete_t deferred(design);
+  changed_nets_t netsBefore(design);
   narrow_ends_t leftEnds(design);
   watchTracksAt(component, leftEnds);
   move_check_t check;
   if (!design.options.errors)
     check = [&](const component_move_t& move) { return isClear(design, move, leftEnds); };
-  change(check);
-  leftEnds.keepClear();
+  if (change(check))
+    leftEnds.keepClear();
+  else
+    netsBefore.takeBack();
 }
 
 std::string nameOf(const item_t& item) {
@@ -123,7 +131,11 @@ std::vector<component_t*> selectedComponents(const design_t& design) {
 }  // namespace
 
 component_drag_t::component_drag_t(design_t& design, component_t& component)
-    : design_(design), component_(component), leftEnds_(design) {
+    : design_(design),
+      component_(component),
+      home_(placeOf(component)),
+      netsBefore_(design),
+      leftEnds_(design) {
   watchTracksAt(component, leftEnds_);
   move_.emplace(design, component, true);
 }
@@ -131,12 +143,18 @@ component_drag_t::component_drag_t(design_t& design, component_t& component)
 component_drag_t::~component_drag_t() {
   const deferred_delete_t deferred(design_);
   move_.reset();
-  leftEnds_.keepClear();
+  if (isElsewhere())
+    leftEnds_.keepClear();
+  else
+    netsBefore_.takeBack();
+}
+
+bool component_drag_t::isElsewhere() const {
+  return placeOf(component_) != home_;
 }
 
 drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor) {
-  const rif_component_rec_t& record = *component_.record;
-  const point_t from{record.x, record.y};
+  const point_t from = placeOf(component_);
   const point_t to =
       nearGridPoint(translatePoint(from, pointDelta(asPad(pad).position, cursor)), design_.rules.trackGrid);
   obstacle_.clear();
@@ -166,6 +184,7 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
     if (component->record->rotation != static_cast<float>(angle))
       rotateComponent(design, *component, static_cast<float>(angle));
     setComponentSide(design, *component, side);
+    return true;
   });
   component->record->fixed = fixed;
 }
@@ -178,7 +197,8 @@ void rotateSelectedComponents(design_t& design, undo_brackets_t& undo) {
   for (component_t* component : components)
     if (!component->record->fixed)
       changeComponent(design, *component, [&](const move_check_t& check) {
-        rotateComponent(design, *component, turned(component->record->rotation, angleStep(design)), check);
+        const float angle = turned(component->record->rotation, angleStep(design));
+        return rotateComponent(design, *component, angle, check);
       });
   if (components.empty())
     for (pad_item_t* bondPad : selectedPads(design, item_kind_t::bond_pad))
@@ -195,8 +215,8 @@ void swapSelectedComponents(design_t& design, undo_brackets_t& undo) {
         const auto isClearThere = [&](const component_move_t& move) {
           return check(move) && isClearOfCompanions(design, move);
         };
-        setComponentSide(design, *component, 1 - component->record->side,
-                         check ? move_check_t(isClearThere) : check);
+        return setComponentSide(design, *component, 1 - component->record->side,
+                                check ? move_check_t(isClearThere) : check);
       });
 }
 

@@ -8,13 +8,15 @@
 
 #include "design/records/component_move.h"
 #include "push/narrow_ends.h"
+#include "router/passes/trials/changed_nets.h"
 #include "tools/drag/drag_step.h"
 
 namespace kavit {
 
 class undo_brackets_t;
 
-// A component on its way under the cursor, off the board until the drag ends.
+// A component on its way under the cursor, off the board until the drag ends. Where it ends at the place that
+// it came from, the board is as it was.
 class component_drag_t {
  public:
   component_drag_t(design_t& design, component_t& component);
@@ -26,12 +28,15 @@ class component_drag_t {
   drag_step_t step(item_t& pad, point_t previous, point_t cursor);
   // What kept the last step from being taken, in words for the user. Empty when nothing did.
   const std::string& obstacle() const { return obstacle_; }
+  bool isElsewhere() const;  // than where the drag began
   const std::vector<item_t*>& items() const { return move_->items(); }
   const std::vector<item_t*>& wireBonds() const { return move_->wireBonds(); }
 
  private:
   design_t& design_;
   component_t& component_;
+  const point_t home_;
+  changed_nets_t netsBefore_;
   narrow_ends_t leftEnds_;  // of wide tracks that stay behind
   std::optional<component_move_t> move_;
   std::string obstacle_;

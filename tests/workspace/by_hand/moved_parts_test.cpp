@@ -137,6 +137,30 @@ struct MovedParts : random_hand_t {
   }
 };
 
+// To be tried elsewhere they leave their nets, and tracks are tidied where they come back. Two of A lie on one
+// line at the pin.
+TEST_F(MovedParts, LeaveNoTraceWhereThereIsNoRoom) {
+  open(handJob() + R"(.com "R1" "R" "a" 20000 20000 0 0 )" + padsOf("B", {{20000, 22000}}) +
+       R"(.con "A" "R1" 1 .rou "A" 1 200 U 20000 20000 20000 18000 1 100 U 20000 20000 20000 17000 )");
+  options.moveComponents = true;
+  options.angle = 90;
+  const lines_t before = board();
+  const std::function<void()> moves[] = {
+      [&] {
+        ASSERT_EQ(workspace.drag.startMoveSegment({20000, 20000}), move_start_t::started);
+        workspace.drag.doMoveSegment({20000, 22000});
+        workspace.drag.end();
+      },
+      [&] { rotateSelectedComponents(design, workspace.undo); },
+  };
+  for (const auto& move : moves) {
+    select({&padOf("R1")});
+    move();
+    EXPECT_EQ(difference(before, board()), "");
+    EXPECT_FALSE(workspace.undoStore.canUndo());
+  }
+}
+
 TEST_F(MovedParts, StayJoinedAndCanBeTakenBackExactly) {
   for (int session = 0; session < 20 && !HasFailure(); ++session) {
     SCOPED_TRACE("session " + std::to_string(session));
