@@ -95,5 +95,22 @@ TEST(Cleanup, LeavesOnePointWhereTracksLedBackToIt) {
   EXPECT_TRUE(netIsSound(board.design, net));
 }
 
+TEST(Cleanup, LeavesNoCopperTwiceWhereTwoRoutesLeaveAPadAnew) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  for (const coord_t side : {-1, 1}) {
+    const point_t route[] = {
+        {0, 0}, {1000 * side, 0}, {1000 * side, 2000}, {9000 * side, 2000}, {9000 * side, 5000}};
+    for (int i = 0; i < 4; ++i)
+      board.track(net, route[i], route[i + 1]).fixState = i == 3 ? fix_state_t::fixed : fix_state_t::unfixed;
+    board.pad(net, route[4]);
+  }
+  board.finish();
+  cleanUpRoutes(board.router, {&net});
+  EXPECT_EQ(netRouteStats(board.design, net).total, 2000 + 18000 + 6000);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 }  // namespace
 }  // namespace kavit

@@ -54,6 +54,8 @@ class cleanup_t {
       if (isMovable(item)) pullDogLegToPad(*item);
       if (isMovable(item)) stepsToCorner(*item);
     }
+    // They may have come to lie on other tracks that end where they do.
+    for (item_t* track : reshaped_) tidyAroundItem(design_, track);
     return changed_;
   }
 
@@ -73,7 +75,7 @@ class cleanup_t {
     if (line.start == line.end)
       remove(track);
     else
-      setTrackEnds(design_, track, line.start, line.end);
+      reshaped_.push_back(setTrackEnds(design_, track, line.start, line.end));
   }
   void remove(item_t& track) {
     beginChange();
@@ -97,6 +99,7 @@ class cleanup_t {
   design_t& design_;
   net_t& net_;
   bool changed_ = false;
+  std::vector<item_t*> reshaped_;
 };
 
 void cleanup_t::joinCollinear(item_t& track) {
