@@ -47,6 +47,15 @@ TEST(MemoryRouting, JoinsPadsThatFaceEachOther) {
        [](routed_board_t&, net_t& net) {
          for (item_t* item : itemsOf(net)) item->sides = BOTTOM_TOP;
        }},
+      {"beside the board",
+       {0, 0},
+       {20000, 0},
+       0,
+       {},
+       [](routed_board_t& board, net_t&) {
+         board.area(item_kind_t::board_outline, *board.design.unassignedNet, {{0, 5000}, {20000, 20000}},
+                    board.design.layers.range());
+       }},
   };
   for (const memory_case_t& test : cases) {
     SCOPED_TRACE(test.what);

@@ -108,7 +108,8 @@ class layer_router_t {
       return std::nullopt;
     const point_t at = asPad(*item).position;
     const item_part_t* part = partOnLayer(*item, layer_);
-    if (!part || at != nearGridPoint(at, grid_)) return std::nullopt;
+    if (!part || at != nearGridPoint(at, grid_) || liesOutside(design_, at, spanOf(layer_, layer_)))
+      return std::nullopt;
     return memory_pad_end_t{item, lane_.turned(at), lane_.turned(part->box)};
   }
   bool hasExit(const item_t& item, bool ahead) const {
