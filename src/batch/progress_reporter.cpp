@@ -70,7 +70,7 @@ void progress_reporter_t::passEnds(const router_t& router) {
   else
     status_.append(endRecord(stage(), router.pass.passNumber,
                              {.errors = end.errors,
-                              .failed = end.failed,
+                              .failed = end.total - end.completed - end.errors,  // in fixed nets, too
                               .tracks = end.tracks,
                               .vias = end.vias,
                               .length = length,

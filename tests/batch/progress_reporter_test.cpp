@@ -82,12 +82,14 @@ TEST_F(ProgressReporter, OnlyTheBestPassIsSaved) {
   for (const auto& pass : passes) {
     router.pass.errors = pass.errors;
     router.pass.failed = pass.failed;
+    // One more is open in a fixed net, which the pass leaves alone.
+    router.pass.routed = router.pass.connectionsToRoute - pass.errors - pass.failed - 1;
     std::filesystem::remove(scratch.file("out.rif"));
     reporter.passStarts(router);
     now += 120;
     reporter.passEnds(router);
     EXPECT_EQ(scratch.read("out.rif") != "(none)", pass.saved) << pass.errors << " " << pass.failed;
-    const std::string counts = std::to_string(pass.errors) + " " + std::to_string(pass.failed);
+    const std::string counts = std::to_string(pass.errors) + " " + std::to_string(pass.failed + 1);
     EXPECT_TRUE(scratch.read("run.sta").ends_with("\n.mp_end 2 " + counts + " 0 0 0 12" +
                                                   (pass.saved ? " S\n" : "\n")))
         << scratch.read("run.sta");
