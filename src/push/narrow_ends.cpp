@@ -83,6 +83,13 @@ bool liesAtBoundary(design_t& design, const track_item_t& track) {
   });
 }
 
+// Also beside the pad's centre, where the two are not attached.
+bool liesOnPad(const design_t& design, const track_item_t& track, point_t end) {
+  return design.tree.visit({end, end}, track.layers, [&track](const item_part_t& part) {
+    return isPadKind(part.kind) && part.item->net() == track.net();
+  });
+}
+
 }  // namespace
 
 bool coversFixedEnd(design_t& design, item_t& cover) {
@@ -124,12 +131,12 @@ void narrow_ends_t::watchEnds(const net_t& net) {
     if (!isTrack(item->kind) || isWireBond(design_, *item)) continue;
     track_item_t& track = asTrack(*item);
     for (const contact_side_t side : {AT_START, AT_END}) {
-      item_t* end = (side == AT_START ? track.start : track.end).first();
-      const coord_t backoff = endBackoff(track, end);
-      const bool isCovered = backoff > 0 || (end && isPadKind(end->kind) && liesAtBoundary(design_, track));
+      const point_t at = endAt(track, side);
+      const coord_t backoff = endBackoff(track, (side == AT_START ? track.start : track.end).first());
+      const bool isCovered = backoff > 0 || (liesOnPad(design_, track, at) && liesAtBoundary(design_, track));
       if (!isCovered || 2 * backoff >= track.width) continue;
-      necks_.push_back({design_.store.handle(item), endAt(track, side),
-                        backoff > 0 ? track.width - 2 * backoff : 0, netsMet(design_, track)});
+      necks_.push_back({design_.store.handle(item), at, backoff > 0 ? track.width - 2 * backoff : 0,
+                        netsMet(design_, track)});
     }
   }
 }

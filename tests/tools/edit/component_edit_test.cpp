@@ -212,9 +212,12 @@ TEST_F(component_edit_test_t, AWideTrackThatLosesItsPadStaysClear) {
     }
 }
 
-// On a pad a track may reach over the border of the routing area.
+// On a pad a track may reach over the border of the routing area, also where it only lies there.
 TEST_F(component_edit_test_t, ATrackThatLosesItsPadAtABorderGoesOrKeepsIt) {
-  for (const bool fixed : {false, true}) {
+  for (const auto& [letter, ends] : {std::pair("U", "10000 10000 30000 10000"),
+                                     {"F", "10000 10000 30000 10000"},
+                                     {"U", "20000 10000 29980 10000"},
+                                     {"F", "20000 10000 29980 10000"}}) {
     const auto board =
         loadText(boardText() +
                  R"(.rar "LEFT" D 4 0 0 30000 0 0 30000 0 30000 50000 0 30000 50000 0 50000 0 0 50000 0 0 0
@@ -223,7 +226,7 @@ TEST_F(component_edit_test_t, ATrackThatLosesItsPadAtABorderGoesOrKeepsIt) {
         .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
         .com "A1" "T" "a" 30000 10000 0 0 .com "A2" "T" "a" 10000 10000 0 0 .con "A" "A1" 1 "A2" 1
         .rou "A" 1 100 )" +
-                 std::string(fixed ? "F" : "U") + " 10000 10000 30000 10000 ");
+                 std::string(letter) + " " + ends);
     undo_store_t store(*board);
     undo_brackets_t steps(store);
     const component_t& part = *findComponent(*board, "A1");
@@ -231,8 +234,8 @@ TEST_F(component_edit_test_t, ATrackThatLosesItsPadAtABorderGoesOrKeepsIt) {
     ASSERT_TRUE(itemsAreClear(*board, itemsOf(net)));
     selectItem(*board, *part.pins[0].pad, true);
     swapSelectedComponents(*board, steps);
-    EXPECT_EQ(part.record->side, fixed ? 0 : 1);
-    EXPECT_TRUE(itemsAreClear(*board, itemsOf(net)));
+    EXPECT_EQ(part.record->side, *letter == 'F' ? 0 : 1) << ends;
+    EXPECT_TRUE(itemsAreClear(*board, itemsOf(net))) << ends;
   }
 }
 
