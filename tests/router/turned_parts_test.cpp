@@ -112,5 +112,24 @@ TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
   }
 }
 
+// Bond pads fan out around a die: on both sides the one above reaches farther than the one that is wanted.
+TEST(TurnedParts, AreFoundBehindNeighboursThatReachFarther) {
+  router_fixture_t board{"U"};
+  net_t &net = board.net("A"), &other = board.net("B");
+  const pad_definition_t& narrow =
+      board.padDefinition("NARROW", board_fixture_t::rectangle({{-150, -75}, {150, 75}}));
+  addItemToDesign(board.design, *createPadItem(board.design, net.groups, &narrow, {4000, 4000}, nullptr, 0,
+                                               18, spanOf(1, 1), fix_state_t::fixed));
+  board.pad(other, {4000, 3740}, {}, narrow, 14);
+  board.pad(other, {4000, 4260}, {}, narrow, 22);
+  item_t& source = board.pad(net, {6000, 4000});
+  board.connect();
+  board.design.options.vias = false;
+  board.start(net);
+  board.routeFrom(source);
+  collectTargets(board.router.search);
+  EXPECT_EQ(searchRoute(board.router.search, *source.group, 22).result, route_result_t::routed);
+}
+
 }  // namespace
 }  // namespace kavit

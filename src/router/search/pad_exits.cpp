@@ -204,7 +204,9 @@ void enterOddAnglePad(search_t& search, item_part_t& from, const box_t& region, 
 }
 
 void enterTurnedPadsNear(search_t& search, item_part_t& from, const box_t& region, int layer) {
-  const box_t near = grownBox(region, search.current.fullWidth[layer]);
+  const coord_t spacing = itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, layer);
+  // The region ends at that distance from whichever pad of a row reaches farthest.
+  const box_t near = grownBox(region, spacing + search.current.halfWidth[layer]);
   for (item_part_t* pad : search.targets->turnedPads) {
     const point_t at = referencePoint(*pad->item);
     const box_t& shape = pad->shape->box;

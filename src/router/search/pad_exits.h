@@ -1,5 +1,5 @@
-// Pads of turned components and turned bond pads: a track leaves them at their angle, straight until it is past
-// the copper. It may only enter some pads through certain sides.
+// Pads and bond pads that stand at an angle: a track leaves them the way they point, straight until it is
+// past the copper, and some of them only through certain sides.
 #pragma once
 
 #include <array>
