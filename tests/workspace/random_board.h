@@ -1,7 +1,7 @@
 // Small random boards with much of what makes routing hard: parts that are turned, on either side or open on
 // few sides, inner pads that get copper only for a track, vias in steps, planes, routing areas, keep-outs of
-// the board and of parts, dies with wire bonds, orders of pins, rows of pins with differential pairs, and
-// tracks that lie anywhere, some of them fixed.
+// the board and of parts, copper areas, dies with wire bonds, orders of pins, rows of pins with differential
+// pairs, and tracks and arcs that lie anywhere, some of them fixed.
 #pragma once
 
 #include <algorithm>
@@ -130,6 +130,7 @@ class random_board_t {
     }
     connections_ << '\n';
     for (int runs = below(4); runs > 0; --runs) addRun(name);
+    if (!hasPlane_ && below(3) == 0) addCopper(name);
     if (hasBonds_) addWire(name);
     ends_.clear();
   }
@@ -147,9 +148,17 @@ class random_board_t {
       (below(2) ? to.x : to.y) = below(2) ? at.x : at.y;
       tracks_ << ' ' << layer << " 20000 " << letter << ' ' << at.x << ' ' << at.y << ' ' << to.x << ' '
               << to.y;
+      if (below(10) == 0 && to != at) tracks_ << " A " << 1000 * (below(21) - 10) + 500;
       at = to;
     }
     tracks_ << '\n';
+  }
+  // An area around a pin or anywhere.
+  void addCopper(const std::string& net) {
+    const point_t at = below(2) ? ends_[random_() % ends_.size()] : anyPlace();
+    areas_ << ".cop " << net << ' ' << (hasBonds_ ? 2 : 1) + below(2)
+           << rectangle(at.x - GRID * (3 + below(5)), at.y - GRID * (3 + below(5)),
+                        at.x + GRID * (5 + below(30)), at.y + GRID * (5 + below(30)));
   }
   // One of the part itself, with its wire.
   void addBondPad(const std::string& net, point_t pin, int angle) {

@@ -140,10 +140,12 @@ bool unmitre_run_t::straighten(item_t& item, size_t ways) {
     std::vector<point_t> points{edge.start};
     points.insert(points.end(), corners.begin(), corners.end());
     points.push_back(edge.end);
+    points.erase(std::ranges::unique(points).begin(), points.end());  // an arc's ends may lie in one row
     if (corners.empty() || !isClear(item, points)) continue;
     reshapeTrack(design_, item, {edge.start, edge.end}, asTrack(item).width);
     std::vector<item_t*> pieces{&item};
-    for (const point_t corner : corners) pieces.push_back(splitTrackInTwo(design_, *pieces.back(), corner));
+    for (size_t i = 1; i + 1 < points.size(); ++i)
+      pieces.push_back(splitTrackInTwo(design_, *pieces.back(), points[i]));
     tidyItems(design_, pieces);
     return true;
   }

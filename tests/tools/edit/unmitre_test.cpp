@@ -3,6 +3,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 
+#include "checks/net_laws.h"
 #include "design/board_fixture.h"
 #include "design/interaction/selection.h"
 #include "design/net_faults.h"
@@ -59,6 +60,21 @@ TEST(Unmitring, TurnsDiagonalsIntoCornersWhereThereIsRoom) {
     unmitreSelectedNets(board.design);
     EXPECT_EQ(routing(board.a), c.routing) << c.what;
     EXPECT_EQ(netFaults(board.a), "") << c.what;
+  }
+}
+
+TEST(Unmitring, LaysAnArcWhoseEndsLieInOneRowOnTheTrackBesideIt) {
+  for (const point_t pin : {point_t{0, 0}, {0, 1000}}) {
+    board_fixture_t board("U");
+    net_t& net = board.net("A");
+    board.pad(net, pin);
+    for (const int16_t bulge : {0, 4500}) board.track(net, {0, 0}, {0, 1000}, 1, board.WIDTH, bulge);
+    board.connect();
+    board.design.options.curvedRoutes = true;
+    selectNets(board.design, "A");
+    unmitreSelectedNets(board.design);
+    EXPECT_EQ(routing(net), "0,0-0,1000");
+    EXPECT_TRUE(netIsSound(board.design, net)) << pin.y;
   }
 }
 

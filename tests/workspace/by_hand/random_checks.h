@@ -12,38 +12,46 @@ struct random_checks_t : random_tools_t {
   struct copper_t {
     std::string net;
     layer_span_t layers;
-    line_t line;
+    edge_t edge;
   };
   template <class Condition>
   std::vector<copper_t> copperThat(Condition counts) {
     std::vector<copper_t> found;
     for (const auto& each : design.nets)
-      for (const item_t* item : itemsOf(*each))
-        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && counts(*item))
-          found.push_back({each->name(), item->layers, itemEndPoints(*item)});
+      for (const item_t* item : itemsOf(*each)) {
+        if (!counts(*item)) continue;
+        if (isTrack(item->kind)) found.push_back({each->name(), item->layers, asTrack(*item).edge});
+        if (item->kind == item_kind_t::via)
+          found.push_back({each->name(), item->layers, {referencePoint(*item), referencePoint(*item)}});
+      }
     return found;
   }
   static bool any(const item_t&) { return true; }
   static bool isFixed(const item_t& item) { return item.fixState == fix_state_t::fixed; }
-  // Places along it.
-  static std::array<point_t, 9> placesOn(const line_t& line) {
+  // Places along it, from one part of its length on to as far from its end.
+  static std::array<point_t, 9> placesOn(const edge_t& edge, double from = 0) {
+    const auto at = [&](double fraction) {
+      return edge.isLine() ? point_t{toCoord(edge.start.x + (edge.end.x - edge.start.x) * fraction),
+                                     toCoord(edge.start.y + (edge.end.y - edge.start.y) * fraction)}
+                           : pointAlongArc(arcFromSegment(edge), fraction);
+    };
     std::array<point_t, 9> places;
-    for (int i = 0; i <= 8; ++i)
-      places[i] = {line.start.x + (line.end.x - line.start.x) / 8 * i,
-                   line.start.y + (line.end.y - line.start.y) / 8 * i};
+    for (size_t i = 0; i < places.size(); ++i)
+      places[i] = at(from + (1 - 2 * from) / 8 * static_cast<double>(i));
     return places;
   }
+  // Where arcs are cut their bulges are rounded.
   static bool isCovered(const copper_t& old, point_t at, const std::vector<copper_t>& copper) {
     return std::ranges::any_of(copper, [&](const copper_t& each) {
       return each.net == old.net && each.layers.contains(old.layers.low) &&
-             pointSegmentDistance(at, each.line.start, each.line.end) < 20;
+             pointEdgeDistance(at, each.edge) < (each.edge.isLine() ? 20 : 200);
     });
   }
   // However it is cut into tracks.
   void expectCovered(const std::vector<copper_t>& before, const std::vector<copper_t>& now,
                      const std::string& which) {
     for (const copper_t& old : before)
-      for (const point_t at : placesOn(old.line)) {
+      for (const point_t at : placesOn(old.edge)) {
         if (isCovered(old, at, now)) continue;
         ADD_FAILURE() << old.net << " has lost " << which << " copper at (" << at.x << "," << at.y << ") on "
                       << int{old.layers.low};
@@ -55,10 +63,8 @@ struct random_checks_t : random_tools_t {
     std::vector<copper_t> found = copperThat([](const item_t& item) { return !item.selected; });
     const std::vector<copper_t> selected = copperThat([](const item_t& item) { return item.selected; });
     const auto isOneWithSelected = [&](const copper_t& each) {
-      const auto [from, to] = each.line;
-      const double part = 5000 / std::max(pointDistanceD(from, to), 10000.0);
-      const coord_t byX = toCoord((to.x - from.x) * part), byY = toCoord((to.y - from.y) * part);
-      return std::ranges::any_of(placesOn({{from.x + byX, from.y + byY}, {to.x - byX, to.y - byY}}),
+      const double end = 5000 / std::max(pointDistanceD(each.edge.start, each.edge.end), 10000.0);
+      return std::ranges::any_of(placesOn(each.edge, end),
                                  [&](point_t at) { return isCovered(each, at, selected); });
     };
     std::erase_if(found, isOneWithSelected);
