@@ -145,7 +145,7 @@ TEST_F(pad_shapes_test_t, InnerLayersHaveCopperWhereSomethingConnects) {
   EXPECT_FALSE(layerPartNeeded(design, via, 2));
   EXPECT_EQ(addPadLayerPart(design, via, 2), addPadLayerPart(design, via, 2));
 
-  detachContact(via, inner);
+  removeAndDeleteItem(design, &inner);
   syncItemLayerParts(design, via);
   EXPECT_EQ(picture.changes, 2);
   design.listeners.clear();

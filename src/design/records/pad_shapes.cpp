@@ -265,7 +265,11 @@ void keepLayerPartsWhere(design_t& design, item_t& item, Condition isNeeded) {
 }  // namespace
 
 void syncItemLayerParts(design_t& design, item_t& item) {
-  keepLayerPartsWhere(design, item, [&](int layer) { return hasContactOnLayer(item, layer); });
+  // A track that runs over it is joined to it when the change is complete, if there is room for the copper.
+  keepLayerPartsWhere(design, item, [&](int layer) {
+    return hasContactOnLayer(item, layer) ||
+           (findPadLayerPart(design, item, layer) && hasTrackOver(design, item, layer));
+  });
 }
 
 void syncNetLayerParts(design_t& design, net_t& net) {
