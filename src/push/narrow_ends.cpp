@@ -181,6 +181,7 @@ void narrow_ends_t::keepClear() {
     const edge_t& edge = asTrack(*wide).edge;
     if ((edge.start != neck.at && edge.end != neck.at) || !meetsMore(design_, *wide, neck.metAnyway))
       continue;
+    tellNetChanging(design_, *wide->net());
     if (neck.width > 0)
       narrowTip(*wide, neck);
     else
