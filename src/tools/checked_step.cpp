@@ -5,6 +5,8 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
+#include "design/items/item_geometry.h"
+#include "design/measuring/track_backoff.h"
 #include "design/records/pad_shapes.h"
 #include "runtime/program/user_interface.h"
 
@@ -15,15 +17,39 @@ bool checked_step_t::wasChanged(const item_t& item) const {
   return found != changedItems_.end() && found->second == design_.store.handle(&item);
 }
 
+void checked_step_t::netChanging(net_t& net) {
+  const size_t known = count();
+  changed_nets_t::netChanging(net);
+  if (count() == known) return;
+  for (const item_t* item : itemsOf(net)) {
+    if (!isTrack(item->kind)) continue;
+    const track_item_t& track = asTrack(*item);
+    if (endBackoff(track, track.start.first()) > 0 || endBackoff(track, track.end.first()) > 0)
+      covered_[item->slot] = {design_.store.handle(item), trackBackoff(track)};
+  }
+}
+
 void checked_step_t::itemAdded(item_t& item) {
   changedItems_[item.slot] = design_.store.handle(&item);
+}
+
+// Of an item that the step has not touched itself. What covered the end of a track may be gone already.
+bool checked_step_t::forEachOldConflict(item_t& item, const std::function<bool(item_t&)>& visit) const {
+  const auto found = covered_.find(item.slot);
+  if (found == covered_.end() || found->second.track != design_.store.handle(&item))
+    return forEachConflict(design_, item, visit);
+  const std::optional<edge_t>& counts = found->second.counts;
+  if (!counts) return false;
+  const track_item_t& track = asTrack(item);
+  track_item_t core = trialTrack(design_, *track.net(), *counts, track.width, track.layers.low);
+  return forEachConflict(design_, core, visit);
 }
 
 // Two items that the step has not touched yet were like this before it.
 void checked_step_t::itemLeaving(item_t& item) {
   if (wasChanged(item)) return;
   const spacing_mode_scope_t rules(design_, spacing_mode_t::minimum);
-  forEachConflict(design_, item, [&](const item_t& other) {
+  forEachOldConflict(item, [&](const item_t& other) {
     if (!wasChanged(other)) conflictsBefore_.insert({{item.net(), other.net()}, {other.net(), item.net()}});
     return false;
   });
@@ -33,6 +59,19 @@ bool checked_step_t::hasNewConflict(item_t& item) const {
   return forEachConflict(design_, item, [&](const item_t& other) {
     return !conflictsBefore_.contains({item.net(), other.net()});
   });
+}
+
+// One that has changed itself is looked at like everything else.
+bool checked_step_t::hasLostCover(const covered_t& before) const {
+  item_t* item = design_.store.find(before.track);
+  if (!item || !item->indexed || wasChanged(*item) || trackBackoff(*item) == before.counts) return false;
+  std::set<const net_t*> metAnyway;
+  forEachOldConflict(*item, [&](const item_t& other) {
+    metAnyway.insert(other.net());
+    return false;
+  });
+  return forEachConflict(design_, *item,
+                         [&](const item_t& other) { return !metAnyway.contains(other.net()); });
 }
 
 // A push may lay tracks over pads and vias of their net, or part them, where they have no copper yet.
@@ -46,10 +85,12 @@ bool checked_step_t::padsLackRoom(item_t& item) const {
 }
 
 bool checked_step_t::madeErrors() const {
-  return std::ranges::any_of(changedItems_, [this](const auto& changed) {
+  const auto isTooClose = [this](const auto& changed) {
     item_t* item = design_.store.find(changed.second);
     return item && item->indexed && (hasNewConflict(*item) || padsLackRoom(*item));
-  });
+  };
+  return std::ranges::any_of(changedItems_, isTooClose) ||
+         std::ranges::any_of(covered_, [this](const auto& each) { return hasLostCover(each.second); });
 }
 
 clear_test_t clearTestOf(design_t& design) {

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <utility>
 #include <vector>
@@ -19,23 +20,33 @@ class checked_step_t : changed_nets_t {
  public:
   explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design) {}
 
-  // Whether something that was changed is too close to a net that the changed items were clear of before.
+  // Whether something that was changed is too close to a net that the changed items were clear of before, or a
+  // wide track that has lost what covered its end.
   bool madeErrors() const;
   // Tracks and vias of the changed nets are as before the step, but they are other items now.
   using changed_nets_t::takeBack;
 
  private:
   using net_pair_t = std::pair<const net_t*, const net_t*>;
+  // A track that ends on something narrower, and what of it counts.
+  struct covered_t {
+    item_handle_t track;
+    std::optional<edge_t> counts;
+  };
 
+  void netChanging(net_t& net) override;
   void itemAdded(item_t& item) override;
   void itemLeaving(item_t& item) override;
   bool wasChanged(const item_t& item) const;
   bool hasNewConflict(item_t& item) const;
+  bool forEachOldConflict(item_t& item, const std::function<bool(item_t&)>& visit) const;
+  bool hasLostCover(const covered_t& before) const;
   bool padsLackRoom(item_t& item) const;  // gives them the copper that they need under tracks
 
   design_t& design_;
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
   std::set<net_pair_t> conflictsBefore_;            // both ways round
+  std::map<uint32_t, covered_t> covered_;           // by slot
 };
 
 // For items that are only tried; none where errors are allowed.

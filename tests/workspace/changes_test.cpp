@@ -22,11 +22,6 @@ struct Changes : open_job_t {
   const group_t* groupOf(std::string_view component) {
     return findComponent(design, component)->pins[0].pad->group;
   }
-  void drag(point_t from, point_t to) {
-    ASSERT_EQ(workspace.drag.startMoveSegment(from), move_start_t::started);
-    workspace.drag.doMoveSegment(to);
-    workspace.drag.end();
-  }
   void autoroute() {
     workspace.run("Autoroute", [&] { autoRouteSelected(workspace.router); });
   }

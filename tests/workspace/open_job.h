@@ -113,6 +113,11 @@ struct open_job_t : testing::Test, user_interface_t {
     scratch.write(name + ".rif", text + " .eof\n");
     require(workspace.job.loadJob(scratch.file(name)) == JOB_LOADED);
   }
+  void drag(point_t from, point_t to) {
+    ASSERT_EQ(workspace.drag.startMoveSegment(from), move_start_t::started);
+    workspace.drag.doMoveSegment(to);
+    workspace.drag.end();
+  }
   void TearDown() override {
     endActiveTool(design);
     expectTruePicture();

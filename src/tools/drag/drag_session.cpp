@@ -89,11 +89,19 @@ class item_place_t {
 };
 
 // A via or bond pad that was dropped on copper of its net is joined to it.
-void settleItem(design_t& design, item_t& item) {
+void joinDropped(design_t& design, item_t& item) {
   if (!isPadKind(item.kind) || item.net()->isUnassigned()) return tidyAroundItem(design, &item);
   moving_items_t dropped(design);
   dropped.add(item);
   dropped.putBack();
+}
+
+void settleItem(design_t& design, item_t& item) {
+  if (design.options.errors) return joinDropped(design, item);
+  checked_step_t check(design);
+  tellNetChanging(design, *item.net());
+  joinDropped(design, item);
+  if (check.madeErrors()) check.takeBack();
 }
 
 }  // namespace

@@ -177,6 +177,12 @@ TEST_F(RouteCommands, WorkByHandLeavesTheEndsOfFixedWideTracksCovered) {
        [&] { unmitreSelectedNets(design); }},
       {"tidying", "1 100 U 20000 10000 20000 9000 1 100 U 10000 10000 10000 4000",
        [&] { tidySelectedNets(design); }},
+      {"a drag to the end of the wide track", "1 100 U 20000 10000 20000 9000",
+       [&] { drag({20000, 9000}, {20000, 10000}); }},
+      {"a drag onto the wide track", "1 100 U 20000 10000 20000 9000",
+       [&] { drag({20000, 9000}, {19000, 10000}); }},
+      {"the end of a drag", "1 100 U 20000 10000 15000 10000 1 100 U 15000 10000 15000 4000",
+       [&] { drag({20000, 9900}, {19000, 9900}); }},
       {"another way", "1 100 U 20000 10000 20000 9000",
        [&] {
          ASSERT_TRUE(workspace.manualRoute.startManRtp({15000, 10000}, false));
