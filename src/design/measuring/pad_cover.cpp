@@ -13,6 +13,7 @@ namespace kavit {
 namespace {
 
 constexpr int MOST_STEPS = 16;
+constexpr coord_t ROUNDED = 2;  // by so much the outline of a turned pad may lie farther in
 
 // How far a round end may move from one point towards another and stay within an outline around the position;
 // negative when it is not within it at the start. Each step takes the room that the end has there.
@@ -21,7 +22,7 @@ double wayWithin(const outline_t& outline, point_t position, point_t from, point
   double way = -1;
   for (int step = 0; step < MOST_STEPS && way < length; ++step) {
     const point_t at = way > 0 ? pointTowards(from, to, way) : from;
-    const coord_t room = -pointEdgesDistance(pointDelta(position, at), outline) - half;
+    const coord_t room = ROUNDED - pointEdgesDistance(pointDelta(position, at), outline) - half;
     if (room < 0 || (room == 0 && way >= 0)) break;
     way = std::max(way, 0.0) + room;
     if (length == 0) break;

@@ -239,5 +239,23 @@ TEST_F(component_edit_test_t, ATrackThatLosesItsPadAtABorderGoesOrKeepsIt) {
   }
 }
 
+// The border lies just where the track comes out of the pad.
+TEST_F(component_edit_test_t, ARoundPadCoversATrackHoweverItIsTurned) {
+  const auto board = loadText(
+      boardText() + R"(.rar "LEFT" D 4 0 0 30000 0 0 30000 0 30000 50000 0 30000 50000 0 50000 0 0 50000 0 0 0
+      .net "A" U S 100 V "" .pad "P" 0 1 1 1 -350 0 350 0 32766 S
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+      .com "A1" "T" "a" 30250 10000 0 0 .con "A" "A1" 1
+      .rou "A" 1 100 F 20000 10000 30250 10000)");
+  undo_store_t store(*board);
+  undo_brackets_t steps(store);
+  const net_t& net = *findNet(*board, "A");
+  ASSERT_TRUE(itemsAreClear(*board, itemsOf(net)));
+  selectItem(*board, *findComponent(*board, "A1")->pins[0].pad, true);
+  board->options.angle = 45;
+  rotateSelectedComponents(*board, steps);
+  EXPECT_TRUE(itemsAreClear(*board, itemsOf(net)));
+}
+
 }  // namespace
 }  // namespace kavit
