@@ -5,6 +5,7 @@
 #include "design/items/create_item.h"
 #include "design/job/apply_delta.h"
 
+#include "design_texts.h"
 #include "loaded_design.h"
 #include "net_faults.h"
 
@@ -75,6 +76,19 @@ TEST_F(delta_changes_t, NetsGetTheRoutingOfTheDelta) {
   EXPECT_TRUE(std::ranges::none_of(itemsOf(none), [](const item_t* item) { return isTrack(item->kind); }));
   EXPECT_EQ(marker.net(), &none);
   design->tree.check();
+}
+
+// The second track leads back over the first; moving a part tidies what leaves its pins.
+TEST(DeltaChanges, APartThatStaysInItsPlaceLeavesItsTracksAlone) {
+  const auto design = loadText(changed(BOARD, ".rou \"A\" 1 100 U 100000 100000 200000 100000",
+                                       ".rou \"A\" 1 100 U 100000 100000 150000 100000 "
+                                       "1 100 U 150000 100000 120000 100000"));
+  const scratch_directory_t scratch;
+  scratch.write("a.oif", R"(.rif .com "U1" "" "" 100000 100000 0 0 F .eof)");
+  const std::vector<item_t*> before = itemsOf(*findNet(*design, "A"));
+  EXPECT_TRUE(loadDeltaFile(*design, scratch.file("a.oif")));
+  EXPECT_TRUE(findComponent(*design, "U1")->record->fixed);
+  EXPECT_EQ(itemsOf(*findNet(*design, "A")), before);
 }
 
 }  // namespace

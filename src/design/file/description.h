@@ -243,6 +243,8 @@ struct rif_com_bond_pad_t {
   coord_t dx = 0, dy = 0;
   float angle = 0;
   bool fixed = false;
+
+  bool operator==(const rif_com_bond_pad_t&) const = default;
 };
 struct rif_com_pin_t {
   int32_t pin = 0;

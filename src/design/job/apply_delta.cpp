@@ -1,6 +1,7 @@
 #include "design/job/apply_delta.h"
 
 #include <algorithm>
+#include <tuple>
 #include <unordered_set>
 
 #include "design/connectivity/build_connectivity.h"
@@ -32,6 +33,10 @@ void placeComponent(design_t& design, const rif_component_rec_t& placed) {
   component_t& component = *findComponent(design, placed.name);
   tellComponentChanging(design, component);
   rif_component_rec_t& record = *component.record;
+  const auto place = [&record] {
+    return std::tuple(record.alternate, record.x, record.y, record.rotation, record.side, record.bondPads);
+  };
+  const auto before = place();
   if (!placed.alternate.empty())
     record.alternate = placed.alternate;
   else if (placed.side != record.side)
@@ -42,7 +47,7 @@ void placeComponent(design_t& design, const rif_component_rec_t& placed) {
   record.side = placed.side;
   record.fixed = placed.fixed;
   record.bondPads = placed.bondPads;
-  applyComponentSide(design, component);
+  if (place() != before) applyComponentSide(design, component);  // else its tracks stay as they are
 }
 
 }  // namespace
