@@ -265,7 +265,7 @@ void keepLayerPartsWhere(design_t& design, item_t& item, Condition isNeeded) {
 }  // namespace
 
 void syncItemLayerParts(design_t& design, item_t& item) {
-  // A track that runs over it is joined to it when the change is complete, if there is room for the copper.
+  // Copper below a track that runs over it stays: the two are joined when the change is complete.
   keepLayerPartsWhere(design, item, [&](int layer) {
     return hasContactOnLayer(item, layer) ||
            (findPadLayerPart(design, item, layer) && hasTrackOver(design, item, layer));
