@@ -69,9 +69,10 @@ class random_board_t {
                : hasPlane_ && layer == 2 ? 'P'
                                          : "UXY"[below(3)]);
     text << " .spc";
+    const bool rulesDiffer = below(2);
     for (const char* rule :
          {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
-      text << ' ' << rule << " 20000";
+      text << ' ' << rule << ' ' << (rulesDiffer ? 10000 + 5000 * below(5) : 20000);
     text << " .boa" << rectangle(0, 0, SIZE, SIZE);
     if (below(8) == 0) text << " C" << smallRectangle();
     if (below(5) == 0) text << ".rar \"LEFT\" D" << rectangle(0, 0, SIZE / 2, SIZE);
@@ -139,6 +140,7 @@ class random_board_t {
   void addRun(const std::string& net) {
     point_t at = below(3) == 0 ? anyPlace() : ends_[random_() % ends_.size()];
     const char letter = "UUUFR"[below(5)];
+    const int width = below(2) ? 20000 : 10000 * (1 + below(4));
     const int first = hasBonds_ ? 2 : 1;
     int layer = first + below(static_cast<size_t>(layers_ - first + 1));
     if (hasPlane_ && layer == 2) layer = 1;
@@ -146,8 +148,8 @@ class random_board_t {
     for (int tracks = 1 + below(3); tracks > 0; --tracks) {
       point_t to = below(3) == 0 ? ends_[random_() % ends_.size()] : anyPlace();
       (below(2) ? to.x : to.y) = below(2) ? at.x : at.y;
-      tracks_ << ' ' << layer << " 20000 " << letter << ' ' << at.x << ' ' << at.y << ' ' << to.x << ' '
-              << to.y;
+      tracks_ << ' ' << layer << ' ' << width << ' ' << letter << ' ' << at.x << ' ' << at.y << ' ' << to.x
+              << ' ' << to.y;
       if (below(10) == 0 && to != at) tracks_ << " A " << 1000 * (below(21) - 10) + 500;
       at = to;
     }
