@@ -114,6 +114,17 @@ TEST(Separation, TheRuleForgivesRoundingWhereThereIsAGap) {
       << "three times the rule";
 }
 
+// What the narrow track leaves of the arc has an end and a bulge in whole numbers, which bend it a little.
+TEST(Separation, AnArcComesNoCloserWhereANarrowTrackCoversItsEnd) {
+  board_fixture_t board;
+  net_t& a = board.net("A");
+  item_t& arc = board.track(a, {350000, 1520000}, {1640000, 350000}, 1, 40000, -9500);
+  const item_t& other = board.track(board.net("B"), {1590000, 934873}, {292475, 1569791}, 1, 20000, 6995);
+  const coord_t distance = itemSeparation(arc, other).distance;
+  linkItems(arc, board.track(a, {1640000, 350000}, {1640000, 380000}, 1, 20000));
+  EXPECT_GE(itemSeparation(arc, other).distance, distance);
+}
+
 // The quick answer leaves out what boxes already decide; it must never differ from the full measurement.
 TEST(Separation, TheQuickAnswerIsThatOfTheFullMeasurement) {
   std::mt19937 random(3);

@@ -68,7 +68,8 @@ class measured_pair_t {
     const outline_gap_t gap = measureWith(&side_t::line, a, b, corner, enough);
     if (gap.distance <= 0 || !mayTouchBehindEnds()) return gap;
     const outline_gap_t whole = measureWith(&side_t::wholeLine, a, b, corner, NO_DISTANCE);
-    return whole.distance <= FORGIVEN ? whole : gap;
+    // What is shortened is never closer than the whole, though a rounded arc may seem so.
+    return whole.distance <= FORGIVEN || whole.distance > gap.distance ? whole : gap;
   }
 
   coord_t distance(const item_part_t& a, const item_part_t& b, coord_t enough) {
