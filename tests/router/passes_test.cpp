@@ -255,6 +255,25 @@ TEST_F(Passes, LeavesANarrowTrackThatAFixedWideOneNeeds) {
   EXPECT_TRUE(itemIsClear(design, wide));
 }
 
+// The outer corner of the wide tracks would be too close to B without the narrow one, which leads nowhere
+// when the third pin is reached another way.
+TEST_F(Passes, WideTracksStayClearWhenANewWayTakesTheirNarrowOneAway) {
+  net_t &net = board.net("A"), &other = board.net("B");
+  for (const point_t at : {point_t{0, 0}, {2000, -3200}, {5000, 4000}}) board.pad(net, at);
+  board.track(net, {0, 0}, {5000, 0}, 1, 400);
+  board.track(net, {5000, 0}, {5000, 4000}, 1, 400);
+  board.track(net, {5000, 0}, {5000, -3000});
+  for (const line_t line : {line_t{{5200, -200}, {6000, -200}}, {{4000, -5000}, {4000, -400}}})
+    board.track(other, line.start, line.end).fixState = fix_state_t::fixed;
+  board.finish();
+  board.selectAll();
+  design.options.errors = false;
+  ASSERT_TRUE(checkNetClearance(router, net));
+  route();
+  EXPECT_TRUE(net.connections.empty());
+  EXPECT_TRUE(checkNetClearance(router, net));
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;

@@ -125,6 +125,7 @@ class net_router_t {
         net_(net),
         effortMode_(effortMode),
         terminals_(terminals),
+        wideEnds_(design_),
         violationsBefore_(net.delayViolations),
         openBefore_(net.connections.size()) {}
 
@@ -151,10 +152,16 @@ class net_router_t {
     // Where conflicts are allowed, neighbours are routed anew as well.
     if (!design_.options.errors) holdNarrowEnds(design_, net_);
     if (design_.options.reroute) ripUpForReroute(design_, net_);
+    watchWideEnds();
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
     for (item_t* connection : net_.connections)
       if (attemptOf(*connection) == attempt_t::retry) setAttempt(*connection, attempt_t::open);
     computeGroupWeights(router_.search, net_);
+  }
+
+  // A new way takes older tracks away that lead nowhere then.
+  void watchWideEnds() {
+    if (!design_.options.errors) wideEnds_.watchAll(net_);
   }
 
   void routeConnections() {
@@ -281,14 +288,13 @@ class net_router_t {
   }
 
   void tidy() {
-    narrow_ends_t ends(design_);
-    if (!design_.options.errors) ends.watchAll(net_);
+    watchWideEnds();
     for (group_t *group = net_.groups, *next; group; group = next) {
       next = group->next;
       tidyNetJunctions(design_, *group);
     }
     stripDanglingRouting(design_, net_, dangling_mode_t::openEnds);
-    ends.keepClear();
+    wideEnds_.keepClear();
     pass_.netsWithDelayErrors += (net_.delayViolations > 0) - (violationsBefore_ > 0);
   }
 
@@ -299,6 +305,7 @@ class net_router_t {
   int effortMode_;
   terminal_pair_t terminals_;
 
+  narrow_ends_t wideEnds_;
   std::optional<way_back_t> wayBack_;  // of smoothing
   int32_t violationsBefore_;
   size_t openBefore_;
