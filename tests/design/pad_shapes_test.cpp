@@ -150,6 +150,10 @@ TEST_F(pad_shapes_test_t, InnerLayersHaveCopperWhereSomethingConnects) {
   EXPECT_EQ(picture.changes, 2);
   design.listeners.clear();
   EXPECT_EQ(widthOn(2), 100);
+
+  design.layers[2].direction = 'P';  // where it does not come and go
+  EXPECT_FALSE(layerPartNeeded(design, via, 2));
+  EXPECT_EQ(addPadLayerPart(design, via, 2), nullptr);
   design.tree.check();
   removeAndDeleteItem(design, &via);  // before its definition ends
 }

@@ -179,6 +179,15 @@ bool padstackOnLayer(const design_t& design, const pad_definition_t& definition,
 
 // --- Parts on inner layers ---
 
+namespace {
+
+// On planes and layers without a use nothing is routed, and what the file has there gets no copper either.
+bool mayNeedPart(const layer_table_t& layers, int layer) {
+  return isInnerLayer(layers, layer) && layers[layer].hasUse() && !layers[layer].isPlane();
+}
+
+}  // namespace
+
 bool isPadLayerPart(const design_t& design, const item_part_t& part) {
   return part.item->perLayerParts && part.ownsShape && part.shape && !part.shape->set->innerDefault &&
          part.layers.low == part.layers.high && isInnerLayer(design.layers, part.layers.low);
@@ -208,7 +217,7 @@ box_t boxOnPad(const pad_shape_t& shape, const pad_item_t& pad) {
 }  // namespace
 
 bool layerPartNeeded(const design_t& design, const item_t& item, int layer) {
-  return item.perLayerParts && isInnerLayer(design.layers, layer) && !findPadLayerPart(design, item, layer);
+  return item.perLayerParts && mayNeedPart(design.layers, layer) && !findPadLayerPart(design, item, layer);
 }
 
 std::optional<pad_item_t> missingLayerCopper(const design_t& design, const item_t& item, int layer) {
@@ -225,7 +234,7 @@ std::optional<pad_item_t> missingLayerCopper(const design_t& design, const item_
 }
 
 item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer) {
-  if (!item.perLayerParts || !isInnerLayer(design.layers, layer)) return nullptr;
+  if (!item.perLayerParts || !mayNeedPart(design.layers, layer)) return nullptr;
   if (item_part_t* part = findPadLayerPart(design, item, layer)) return part;
   const pad_shape_t* shape = layerCopper(design, item, layer);
   if (!shape) return nullptr;
