@@ -40,23 +40,42 @@ point_t endAt(const track_item_t& track, contact_side_t side) {
   return side == AT_START ? edge.start : edge.end;
 }
 
-// Calls visit(wide, side, end) for every wider track that ends on the cover, by itself or on a junction with
-// it, until it returns true; returns whether it did.
+bool isBoundary(item_kind_t kind) {
+  return kind == item_kind_t::board_outline || kind == item_kind_t::routing_area;
+}
+
+// Whether a track may end there, at a boundary, only as long as it does so on a via.
+bool needsViaAtBoundary(design_t& design, const track_item_t& track, point_t end) {
+  track_item_t cap = trialTrack(design, *track.net(), {end, end}, track.width, track.layers.low);
+  return design.tree.visit(clearanceRegion(design, cap, 1), cap.layers, [&](const item_part_t& part) {
+    separation_t gap;
+    return isBoundary(part.kind) && !measureSeparation(design, cap, *part.item, gap);
+  });
+}
+
+// Calls visit(wide, side, end) for every track that ends on the cover, by itself or on a junction with it,
+// and is wider or needs it at a boundary, until it returns true; returns whether it did.
 template <class Visitor>
-bool forEachWideEnd(item_t& cover, Visitor&& visit) {
-  if (!isTrack(cover.kind) && cover.kind != item_kind_t::via) return false;
+bool forEachWideEnd(design_t& design, item_t& cover, Visitor&& visit) {
+  const bool isVia = cover.kind == item_kind_t::via;
+  if (!isTrack(cover.kind) && !isVia) return false;
+  const auto covers = [&](const track_item_t& track, item_t& end) {
+    return endBackoff(track, &end) > 0 ||
+           (isVia && needsViaAtBoundary(design, track, endAt(track, contactSide(track, end))));
+  };
   return forEachContact(cover, [&](item_t& contact, contact_side_t) {
     const bool isJunction = contact.kind == item_kind_t::junction;
     item_t& end = isJunction ? contact : cover;
     return std::ranges::any_of(isJunction ? listContacts(contact) : std::vector{&contact}, [&](item_t* wide) {
-      return wide != &cover && isTrack(wide->kind) && endBackoff(asTrack(*wide), &end) > 0 &&
+      return wide != &cover && isTrack(wide->kind) && covers(asTrack(*wide), end) &&
              visit(asTrack(*wide), contactSide(*wide, end), end);
     });
   });
 }
 
 // Whether its round end would be too close in the open.
-bool needsCover(design_t& design, track_item_t& wide, contact_side_t side) {
+bool needsCover(design_t& design, track_item_t& wide, contact_side_t side, const item_t& cover) {
+  if (cover.kind == item_kind_t::via && needsViaAtBoundary(design, wide, endAt(wide, side))) return true;
   track_item_t open = trialTrack(design, *wide.net(), wide.edge, wide.width, wide.layers.low);
   (side == AT_START ? open.end : open.start) = side == AT_START ? wide.end : wide.start;
   return meetsMore(design, open, netsMet(design, wide));
@@ -78,9 +97,8 @@ cut_track_t cutTip(design_t& design, item_t& track, point_t end, double length) 
 
 // Board outlines and routing areas have records of their own for what lies outside.
 bool liesAtBoundary(design_t& design, const track_item_t& track) {
-  return design.tree.visit(clearanceRegion(design, track, 1), track.layers, [](const item_part_t& part) {
-    return part.kind == item_kind_t::board_outline || part.kind == item_kind_t::routing_area;
-  });
+  return design.tree.visit(clearanceRegion(design, track, 1), track.layers,
+                           [](const item_part_t& part) { return isBoundary(part.kind); });
 }
 
 // Also beside the pad's centre, where the two are not attached.
@@ -93,15 +111,15 @@ bool liesOnPad(const design_t& design, const track_item_t& track, point_t end) {
 }  // namespace
 
 bool coversFixedEnd(design_t& design, item_t& cover) {
-  return forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
-    return isFixedOrHeld(wide) && needsCover(design, wide, side);
+  return forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
+    return isFixedOrHeld(wide) && needsCover(design, wide, side, cover);
   });
 }
 
 item_t* splitCoverOfFixedEnd(design_t& design, item_t& cover) {
   item_t* tip = nullptr;
-  forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
-    if (!isFixedOrHeld(wide) || !needsCover(design, wide, side)) return false;
+  forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
+    if (!isFixedOrHeld(wide) || !needsCover(design, wide, side, cover)) return false;
     if (isTrack(cover.kind) && itemLength(cover) > wide.width)
       tip = cutTip(design, cover, endAt(wide, side), wide.width / 2.0).tip;
     return true;
@@ -112,9 +130,10 @@ item_t* splitCoverOfFixedEnd(design_t& design, item_t& cover) {
 bool narrow_ends_t::watch(item_t& cover) {
   if (isDeleted(cover)) return true;
   if (coversFixedEnd(design_, cover)) return false;
-  forEachWideEnd(cover, [&](track_item_t& wide, contact_side_t side, item_t& end) {
-    necks_.push_back({design_.store.handle(&wide), endAt(wide, side), wide.width - 2 * endBackoff(wide, &end),
-                      netsMet(design_, wide)});
+  forEachWideEnd(design_, cover, [&](track_item_t& wide, contact_side_t side, item_t& end) {
+    const coord_t backoff = endBackoff(wide, &end);
+    necks_.push_back({design_.store.handle(&wide), endAt(wide, side),
+                      backoff > 0 ? wide.width - 2 * backoff : 0, netsMet(design_, wide)});
     return false;
   });
   return true;

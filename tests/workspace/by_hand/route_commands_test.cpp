@@ -371,6 +371,18 @@ TEST_F(RouteCommands, AWideTrackKeepsNarrowTipsAtBothEnds) {
   EXPECT_TRUE(isClear("A"));
 }
 
+// Tracks keep more distance from the board's edge than vias do, but for where they lie on one.
+TEST_F(RouteCommands, AViaAtTheEdgeOfTheBoardStaysWhereAFixedTrackNeedsIt) {
+  std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}});
+  open(text.replace(text.find("T-R 100"), 7, "T-R 400") + R"(.via "A" "V" 10000 350 1 2 U .via "A" "V" 20000 1000 1 2 U
+      .rou "A" 1 100 F 10000 10000 10000 350 1 100 F 20000 10000 20000 1000)");
+  ASSERT_TRUE(isClear("A"));
+  selectNets(design, "A");
+  unrouteSelection(design);
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{10000, 350}}));
+  EXPECT_TRUE(isClear("A"));
+}
+
 TEST_F(RouteCommands, MitringCountsTheNetsThatMissTheirDelaysForIt) {
   const std::string plain = R"(.net "A" U S 100 U 300 V "V")";
   const std::string timed = R"(.cla "HS" -1 SPO "1" DL 1 0.01 2 0.01 .net "A" U S 100 V "V" C "HS" D)";
