@@ -55,5 +55,20 @@ TEST(Machines, NameInTextsOnlyAtnsAndCallbacksThatExist) {
   }
 }
 
+// An event puts a value there, whatever it is, so a constant would take every event and not only its own.
+TEST(Machines, TakeWhatEventsBringInVariables) {
+  const uic::registry_t callbacks = editor::callbackTable();
+  uic::atn_list_t atns;
+  ASSERT_TRUE(uic::readAtnText(installed("kavit.atn"), atns, {callbacks, installed_names_t(), {}}));
+  for (const uic::atn_t& atn : atns)
+    for (const uic::atn_state_t& state : atn.states)
+      for (const uic::atn_transition_t& transition : state.transitions)
+        for (const uic::atn_event_match_t& event : transition.events)
+          for (const auto& [declaration, mode] : event.variables)
+            EXPECT_TRUE(mode == uic::match_mode_t::key ||
+                        atn.declarations[declaration].kind != uic::declared_as_t::constant)
+                << atn.name << " " << state.name << ": " << uic::UICeventName(event.code);
+}
+
 }  // namespace
 }  // namespace kavit
