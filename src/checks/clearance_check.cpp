@@ -84,7 +84,7 @@ std::vector<separation_t> checkItem(design_t& design, item_part_t& part, const c
   forEachNeighbour(
       design, part,
       [&](item_t& neighbour, item_part_t& shape) {
-        if (itemsSeparated(design, shape, neighbour, options.factor)) return false;
+        if (itemsSeparated(design, shape, neighbour, options.factor, !options.offBoard)) return false;
         measureSeparation(design, shape, neighbour, conflicts.emplace_back(), options.factor);
         return false;
       },

@@ -77,7 +77,8 @@ bool forEachConflict(design_t& design, item_part_t& part, Visitor&& visit,
     return forEachNeighbour(
         design, copper,
         [&](item_t& neighbour, item_part_t& shape) {
-          return !itemsSeparated(design, shape, neighbour, options.factor) && visit(neighbour);
+          return !itemsSeparated(design, shape, neighbour, options.factor, !options.offBoard) &&
+                 visit(neighbour);
         },
         options);
   };

@@ -57,14 +57,15 @@ TEST_F(violation_markers_test_t, NamesTracksThatAreTooClose) {
   EXPECT_EQ(marked(), "B1 1990/2000 ") << "not selected, not touched";
 }
 
-// Tools let it lie there: components are parked beside the board with what belongs to them.
+// Tools let it lie there: components are parked beside the board with what belongs to them. The second one
+// runs round a corner.
 TEST(BoardOutline, ATrackBesideTheBoardIsAnError) {
-  const auto design =
-      loadText(boardText() + R"(.net "A" U S 100 V "" .rou "A" 1 100 U 6000000 0 6000000 9000)");
+  const auto design = loadText(boardText() + R"(.net "A" U S 100 V "" .rou "A" 1 100 U 6000000 0 6000000 9000
+                                                .rou "A" 1 100 U 4000000 6500000 6500000 4000000)");
   violation_markers_t markers(*design);
   selectNets(*design, "*");
-  EXPECT_EQ(markers.checkTree().total(), 1);
-  EXPECT_EQ(design->errorMarkers.at(0)->box.ll.x, 6000000);
+  EXPECT_EQ(markers.checkTree().total(), 2);
+  EXPECT_EQ(design->errorMarkers.at(1)->box.ll.x, 6000000);
   for (item_t* item : itemsOf(*findNet(*design, "A"))) EXPECT_TRUE(itemIsClear(*design, *item));
 }
 

@@ -60,7 +60,9 @@ bool runsAlongAxis(const edge_t& edge) {
 // that touches anything but their own net it counts all the same.
 class measured_pair_t {
  public:
-  measured_pair_t(const item_t& a, const item_t& b) : first_{a}, second_{b} {}
+  measured_pair_t(const item_t& a, const item_t& b, bool mayLieBeside = false) : first_{a}, second_{b} {
+    if (mayLieBeside) outside_ = false;
+  }
 
   // Distances from `enough` on need not be exact.
   outline_gap_t measure(const item_part_t& a, const item_part_t& b, int corner,
@@ -258,8 +260,8 @@ bool measureSeparation(const design_t& design, item_part_t& a, item_t& b, separa
 
 namespace {
 
-bool keepDistance(const design_t& design, item_part_t& a, item_t& b, int factor) {
-  measured_pair_t pair(*a.item, b);
+bool keepDistance(const design_t& design, item_part_t& a, item_t& b, int factor, bool mayLieBeside) {
+  measured_pair_t pair(*a.item, b, mayLieBeside);
   return !forEachPair(a, b, [&](item_part_t& first, item_part_t& second) {
     const coord_t spacing = spacingInSpan(design, a, b, first.layers.clippedTo(second.layers));
     if (spacing < 0) return false;
@@ -270,21 +272,23 @@ bool keepDistance(const design_t& design, item_part_t& a, item_t& b, int factor)
 }
 
 // A track that is too close to a boundary only where it lies on its own pads.
-bool padsReachToBoundary(const design_t& design, const item_t& item, item_t& boundary, int factor) {
+bool padsReachToBoundary(const design_t& design, const item_t& item, item_t& boundary, int factor,
+                         bool mayLieBeside) {
   if (!isTrack(item.kind) || !isBoundary(boundary.kind)) return false;
   const track_item_t& track = asTrack(item);
   const std::optional<edge_t> beyond = trackBeyondPads(design, track);
   if (!beyond) return true;
   if (*beyond == track.edge) return false;
   track_item_t rest = looseTrack(*beyond, track.width, track.layers, track.group);
-  return keepDistance(design, rest, boundary, factor);
+  return keepDistance(design, rest, boundary, factor, mayLieBeside);
 }
 
 }  // namespace
 
-bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int factor) {
-  return !itemsInteract(a, b) || keepDistance(design, a, b, factor) ||
-         padsReachToBoundary(design, *a.item, b, factor) || padsReachToBoundary(design, b, *a.item, factor);
+bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int factor, bool mayLieBeside) {
+  return !itemsInteract(a, b) || keepDistance(design, a, b, factor, mayLieBeside) ||
+         padsReachToBoundary(design, *a.item, b, factor, mayLieBeside) ||
+         padsReachToBoundary(design, b, *a.item, factor, mayLieBeside);
 }
 
 }  // namespace kavit

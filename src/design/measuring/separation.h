@@ -30,7 +30,9 @@ struct separation_t {
 // True when no layer is short of its rule. factor multiplies the rules.
 bool measureSeparation(const design_t& design, item_part_t& a, item_t& b, separation_t& result,
                        int factor = 1);
-// The same answer without the figures; stops at the first layer that is short.
-bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int factor = 1);
+// The same answer without the figures; stops at the first layer that is short. A track that may lie beside a
+// boundary only has to keep its distance from it there.
+bool itemsSeparated(const design_t& design, item_part_t& a, item_t& b, int factor = 1,
+                    bool mayLieBeside = false);
 
 }  // namespace kavit
