@@ -151,6 +151,11 @@ TEST_F(pad_shapes_test_t, InnerLayersHaveCopperWhereSomethingConnects) {
   design.listeners.clear();
   EXPECT_EQ(widthOn(2), 100);
 
+  board.area(item_kind_t::copper, net, {{-500, -500}, {500, 500}}, spanOf(2, 2));
+  addPadLayerPart(design, via, 2);
+  syncItemLayerParts(design, via);
+  EXPECT_EQ(widthOn(2), 600) << "joined to the area when the change is complete";
+
   design.layers[2].direction = 'P';  // where it does not come and go
   EXPECT_FALSE(layerPartNeeded(design, via, 2));
   EXPECT_EQ(addPadLayerPart(design, via, 2), nullptr);

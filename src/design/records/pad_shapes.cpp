@@ -249,13 +249,25 @@ item_part_t* addPadLayerPart(design_t& design, item_t& item, int layer) {
 
 namespace {
 
-bool hasTrackOver(const design_t& design, const item_t& item, int layer) {
+template <class Condition>
+bool meetsOwnCopper(const design_t& design, const item_t& item, int layer, Condition meets) {
   const net_t* net = item.net();
   if (!net || net->isUnassigned()) return false;
   const point_t at = referencePoint(item);
   return design.tree.visit({at, at}, spanOf(layer, layer), [&](const item_part_t& part) {
-    const item_t& other = *part.item;
-    return isTrack(other.kind) && other.net() == net && pointOnEdge(at, asTrack(other).edge);
+    return part.item->net() == net && meets(*part.item, at);
+  });
+}
+
+bool hasTrackOver(const design_t& design, const item_t& item, int layer) {
+  return meetsOwnCopper(design, item, layer, [](const item_t& other, point_t at) {
+    return isTrack(other.kind) && pointOnEdge(at, asTrack(other).edge);
+  });
+}
+
+bool liesInArea(const design_t& design, const item_t& item, int layer) {
+  return meetsOwnCopper(design, item, layer, [](const item_t& other, point_t at) {
+    return other.kind == item_kind_t::copper && pointInCopper(at, other);
   });
 }
 
@@ -274,10 +286,12 @@ void keepLayerPartsWhere(design_t& design, item_t& item, Condition isNeeded) {
 }  // namespace
 
 void syncItemLayerParts(design_t& design, item_t& item) {
-  // Copper below a track that runs over it stays: the two are joined when the change is complete.
+  // Copper below a track that runs over it, or in a copper area, stays: they are joined when the change is
+  // complete.
   keepLayerPartsWhere(design, item, [&](int layer) {
     return hasContactOnLayer(item, layer) ||
-           (findPadLayerPart(design, item, layer) && hasTrackOver(design, item, layer));
+           (findPadLayerPart(design, item, layer) &&
+            (hasTrackOver(design, item, layer) || liesInArea(design, item, layer)));
   });
 }
 
