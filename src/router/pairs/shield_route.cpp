@@ -108,6 +108,9 @@ route_segments_t shieldRing(design_t& design, const net_t& net, item_t& start, i
   const coord_t beyond = clearanceAtNode(design, net, tour.front());
   lengthenEdge(ring.front().edge, true, beyond);
   lengthenEdge(ring.back().edge, false, beyond);
+  // Cutting rounds the bulge of an arc. One step farther from the signal it is nowhere too near.
+  for (route_segment_t& segment : ring)
+    if (segment.edge.isArc()) segment.edge.blg += static_cast<int>(SIDE);
   ring.push_back({lineSegment(ring.back().edge.end, ring.front().edge.start), static_cast<layer_t>(layer)});
   return ring;
 }
