@@ -44,38 +44,47 @@ bool isBoundary(item_kind_t kind) {
   return kind == item_kind_t::board_outline || kind == item_kind_t::routing_area;
 }
 
-// Whether a track may end there, at a boundary, only as long as it does so on a via.
-bool needsViaAtBoundary(design_t& design, const track_item_t& track, point_t end) {
+// How wide the end of a track may be at a boundary where it lies on no via.
+coord_t widthAtBoundary(design_t& design, const track_item_t& track, point_t end) {
   track_item_t cap = trialTrack(design, *track.net(), {end, end}, track.width, track.layers.low);
-  return design.tree.visit(clearanceRegion(design, cap, 1), cap.layers, [&](const item_part_t& part) {
-    separation_t gap;
-    return isBoundary(part.kind) && !measureSeparation(design, cap, *part.item, gap);
+  coord_t missing = 0;
+  design.tree.visit(clearanceRegion(design, cap, 1), cap.layers, [&](const item_part_t& part) {
+    if (isBoundary(part.kind) && part.ownsShape)
+      missing = std::max(
+          missing, spacingBetween(design, cap, part, cap.layers.low) - itemSeparation(cap, part).distance);
+    return false;
   });
+  return std::max(track.width - 2 * missing, 0);
 }
 
-// Calls visit(wide, side, end) for every track that ends on the cover, by itself or on a junction with it,
-// and is wider or needs it at a boundary, until it returns true; returns whether it did.
+// How wide the end of a track may be without the track or via on which it lies.
+coord_t widthInTheOpen(design_t& design, const track_item_t& track, item_t& end, const item_t& cover) {
+  const coord_t covered = track.width - 2 * endBackoff(track, &end);
+  if (cover.kind != item_kind_t::via) return covered;
+  return std::min(covered, widthAtBoundary(design, track, endAt(track, contactSide(track, end))));
+}
+
+// Calls visit(wide, side, width) for every track that ends on the cover, by itself or on a junction with it,
+// and may have to be narrower there without it, until it returns true; returns whether it did.
 template <class Visitor>
 bool forEachWideEnd(design_t& design, item_t& cover, Visitor&& visit) {
-  const bool isVia = cover.kind == item_kind_t::via;
-  if (!isTrack(cover.kind) && !isVia) return false;
-  const auto covers = [&](const track_item_t& track, item_t& end) {
-    return endBackoff(track, &end) > 0 ||
-           (isVia && needsViaAtBoundary(design, track, endAt(track, contactSide(track, end))));
-  };
+  if (!isTrack(cover.kind) && cover.kind != item_kind_t::via) return false;
   return forEachContact(cover, [&](item_t& contact, contact_side_t) {
     const bool isJunction = contact.kind == item_kind_t::junction;
     item_t& end = isJunction ? contact : cover;
     return std::ranges::any_of(isJunction ? listContacts(contact) : std::vector{&contact}, [&](item_t* wide) {
-      return wide != &cover && isTrack(wide->kind) && covers(asTrack(*wide), end) &&
-             visit(asTrack(*wide), contactSide(*wide, end), end);
+      if (wide == &cover || !isTrack(wide->kind)) return false;
+      track_item_t& track = asTrack(*wide);
+      const coord_t width = widthInTheOpen(design, track, end, cover);
+      return width < track.width && visit(track, contactSide(track, end), width);
     });
   });
 }
 
 // Whether its round end would be too close in the open.
 bool needsCover(design_t& design, track_item_t& wide, contact_side_t side, const item_t& cover) {
-  if (cover.kind == item_kind_t::via && needsViaAtBoundary(design, wide, endAt(wide, side))) return true;
+  if (cover.kind == item_kind_t::via && widthAtBoundary(design, wide, endAt(wide, side)) < wide.width)
+    return true;
   track_item_t open = trialTrack(design, *wide.net(), wide.edge, wide.width, wide.layers.low);
   (side == AT_START ? open.end : open.start) = side == AT_START ? wide.end : wide.start;
   return meetsMore(design, open, netsMet(design, wide));
@@ -111,14 +120,14 @@ bool liesOnPad(const design_t& design, const track_item_t& track, point_t end) {
 }  // namespace
 
 bool coversFixedEnd(design_t& design, item_t& cover) {
-  return forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
+  return forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, coord_t) {
     return isFixedOrHeld(wide) && needsCover(design, wide, side, cover);
   });
 }
 
 item_t* splitCoverOfFixedEnd(design_t& design, item_t& cover) {
   item_t* tip = nullptr;
-  forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, const item_t&) {
+  forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, coord_t) {
     if (!isFixedOrHeld(wide) || !needsCover(design, wide, side, cover)) return false;
     if (isTrack(cover.kind) && itemLength(cover) > wide.width)
       tip = cutTip(design, cover, endAt(wide, side), wide.width / 2.0).tip;
@@ -130,10 +139,8 @@ item_t* splitCoverOfFixedEnd(design_t& design, item_t& cover) {
 bool narrow_ends_t::watch(item_t& cover) {
   if (isDeleted(cover)) return true;
   if (coversFixedEnd(design_, cover)) return false;
-  forEachWideEnd(design_, cover, [&](track_item_t& wide, contact_side_t side, item_t& end) {
-    const coord_t backoff = endBackoff(wide, &end);
-    necks_.push_back({design_.store.handle(&wide), endAt(wide, side),
-                      backoff > 0 ? wide.width - 2 * backoff : 0, netsMet(design_, wide)});
+  forEachWideEnd(design_, cover, [&](track_item_t& wide, contact_side_t side, coord_t width) {
+    necks_.push_back({design_.store.handle(&wide), endAt(wide, side), width, netsMet(design_, wide)});
     return false;
   });
   return true;

@@ -40,7 +40,7 @@ class narrow_ends_t {
   struct neck_t {
     item_handle_t wide;
     point_t at;
-    coord_t width;                          // that is covered; 0 for all of it
+    coord_t width;                          // that the end may have in the open; 0 for none
     std::vector<const net_t*> metAnyway{};  // to which the track is too close as it is
   };
 

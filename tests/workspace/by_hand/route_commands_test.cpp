@@ -234,6 +234,18 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
     EXPECT_NE(routingOf("G").find(piece), std::string::npos) << routingOf("G");
 }
 
+TEST_F(RouteCommands, AShieldKeepsItsDistanceFromArcs) {
+  for (const char* bulge : {"4250", "5500"}) {
+    workspace.job.closeJob();
+    open(changed(handJob(), "T-T 100", "T-T 20000") + padsOf("A", {{1000000, 1000000}, {1560000, 1160000}}) +
+         R"(.rou "A" 1 100 U 1000000 1000000 1560000 1160000 A )" + bulge);
+    options.shieldSignal = "G";
+    run(shieldNets, "A");
+    EXPECT_GT(tracks("G"), 0);
+    EXPECT_TRUE(isClear("A")) << bulge;
+  }
+}
+
 TEST_F(RouteCommands, AShieldMayBelongToANetThatIsOnlyAPlane) {
   open(planeJob() + padsOf("B", {{10000, 10000}, {20000, 10000}}) +
        R"(.rou "B" 1 100 U 10000 10000 20000 10000)");
@@ -380,6 +392,16 @@ TEST_F(RouteCommands, AViaAtTheEdgeOfTheBoardStaysWhereAFixedTrackNeedsIt) {
   selectNets(design, "A");
   unrouteSelection(design);
   EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{10000, 350}}));
+  EXPECT_TRUE(isClear("A"));
+}
+
+TEST_F(RouteCommands, ATrackGetsANarrowTipWhereItsViaLeavesItAtTheEdgeOfTheBoard) {
+  open(changed(handJob(), "V-R 100", "V-R 50") + padsOf("A", {{10000, 10000}}) +
+       R"(.via "A" "V" 280 10000 1 2 U .rou "A" 1 380 U 280 10000 10000 10000)");
+  ASSERT_TRUE(isClear("A"));
+  for (item_t* item : itemsOf(net("A"))) selectItem(design, *item, item->kind == item_kind_t::via);
+  unrouteSelection(design);
+  EXPECT_EQ(routingOf("A"), "280,10000-470,10000 470,10000-10000,10000");
   EXPECT_TRUE(isClear("A"));
 }
 
