@@ -136,6 +136,27 @@ TEST(Pins, BeyondTheRoutingAreaAreNotRoutedAcrossOthersEither) {
   routerTearDown(*design);
 }
 
+TEST(Pins, WithTheirCentreBeyondTheRoutingAreaAreNoTargets) {
+  const auto design = loadText(R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 X 2 Y
+      .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000
+      P-C 10000 P-R 10000
+      .boa 4 0 0 5000000 0 0 5000000 0 5000000 5000000 0 5000000 5000000 0 5000000 0 0 5000000 0 0 0
+      .rar "LEFT" D 4 0 0 1000000 0 0 1000000 0 1000000 5000000 0 1000000 5000000 0 5000000 0 0 5000000 0 0 0
+      .net "A" U S 10000 V "V" .net "B" U S 10000 V "V"
+      .pad "V" 20000 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "V" 15 .par "K" "K" 0
+      .com "A1" "K" "a" 400000 400000 0 0 .com "A2" "K" "a" 1020000 400000 0 0
+      .com "B1" "K" "a" 1020000 900000 0 0 .com "B2" "K" "a" 400000 900000 0 0
+      .con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 "B2" 1)");
+  push_engine_t push(*design);
+  router_t router(*design, push);
+  setUpRouterTables(router);
+  selectNets(*design, "*");
+  autoRouteSelected(router);
+  for (const char* name : {"A", "B"}) EXPECT_EQ(findNet(*design, name)->connections.size(), 1u) << name;
+  routerTearDown(*design);
+}
+
 TEST(Areas, AreJoinedInTheirCopperWhateverTheirShape) {
   const std::string apart = R"("SM" "a" 2857500 2540000 0 0)", inside = R"("TH" "a" 635000 635000 0 0)";
   const std::string triangle =
