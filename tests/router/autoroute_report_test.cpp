@@ -28,7 +28,7 @@ TEST(AutorouteReport, RewritesOneRowAPassAndEndsBelowThem) {
     pass.failed = pass.passNumber;
     pass.vias = 7;
     pass.segments = 99;
-    pass.length = 2540000;
+    pass.length = 25.4e9;  // more than a coordinate holds
     report.passEnds(router);
   }
   pass.totalTime = 360000;
@@ -38,7 +38,7 @@ TEST(AutorouteReport, RewritesOneRowAPassAndEndsBelowThem) {
   ASSERT_EQ(lines.size(), 5u);
   EXPECT_EQ(lines[0], "Pass  Total  Att'd  Routed  Errors  Fails  Vias   Segs     Length    Time");
   EXPECT_EQ(lines[1], std::string(lines[0].size() + 1, '-'));
-  EXPECT_EQ(lines[2].substr(0, 66), "  1      40     24     20       3      1      7     99      1000.0");
+  EXPECT_EQ(lines[2].substr(0, 66), "  1      40     24     20       3      1      7     99  10000000.0");
   EXPECT_EQ(lines[3].substr(0, 18), "  2      40     25");
   EXPECT_EQ(lines[4], "Completed : Total time =   01:00:00");
   EXPECT_EQ(shown, 6);

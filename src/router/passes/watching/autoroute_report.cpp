@@ -1,6 +1,5 @@
 #include "router/passes/watching/autoroute_report.h"
 
-#include <algorithm>
 #include <cstdio>
 
 #include "design/settings/units.h"
@@ -75,9 +74,8 @@ void autoroute_report_t::writeRow(const router_t& router, bool isFinal) {
   std::string row = formatted("%3d  %6d %6d", pass.passNumber, router.design.totalConnections, attempted);
   if (!smoothing) row += formatted(" %6d %7d %6d", pass.routed, pass.errors, pass.failed);
   if (pass.netsWithPinOrder > 0) row += formatted(" %7d          ", pass.netsWithDelayErrors);
-  const auto length = static_cast<coord_t>(std::min<double>(pass.length, INT32_MAX));
   row += formatted(" %6d %6d %11s%10s", pass.vias, pass.segments,
-                   formatLength(router.design.rules.units, length).c_str(),
+                   formatLength(router.design.rules.units, pass.length).c_str(),
                    processorTimeText(lastRow_ - pass.passStart).c_str());
 
   lines_.resize(LINES_ABOVE_ROWS + static_cast<size_t>(pass.passNumber));
