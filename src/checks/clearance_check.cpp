@@ -1,6 +1,7 @@
 #include "checks/clearance_check.h"
 
 #include "checks/same_net_rules.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/items/create_item.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/nearest_point.h"
@@ -39,16 +40,21 @@ std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item) {
   if (design.rules.unconnectedPads == 0 && design.rules.unconnectedVias == 0) return pads;
   if (!isTrackItem && !item.perLayerParts) return pads;
   const box_t place = isTrackItem ? item.box : box_t{referencePoint(item), referencePoint(item)};
+  const auto note = [&](item_t& pad, const item_t& copper) {
+    const int layer = copper.layers.low;
+    const point_t at = referencePoint(pad);
+    if (!design.layers[layer].isRouted() || !layerPartNeeded(design, pad, layer)) return;
+    if (!isTrack(copper.kind)) {
+      if (pointInCopper(at, copper)) pads.push_back({&pad, layer, false});
+    } else if (const edge_t& edge = asTrack(copper).edge; pointOnEdge(at, edge)) {
+      pads.push_back({&pad, layer, at == edge.start || at == edge.end});
+    }
+  };
   design.tree.visit(place, item.layers, [&](item_part_t& part) {
     item_t& other = *part.item;
-    if (other.net() != item.net() || !(isTrackItem ? isPadKind(other.kind) : isTrack(other.kind)))
-      return false;
-    item_t &track = isTrackItem ? item : other, &pad = isTrackItem ? other : item;
-    const edge_t& edge = asTrack(track).edge;
-    const point_t at = referencePoint(pad);
-    const int layer = track.layers.low;
-    if (design.layers[layer].isRouted() && layerPartNeeded(design, pad, layer) && pointOnEdge(at, edge))
-      pads.push_back({&pad, layer, at == edge.start || at == edge.end});
+    if (other.net() != item.net()) return false;
+    if (isTrackItem && isPadKind(other.kind)) note(other, item);
+    if (!isTrackItem && (isTrack(other.kind) || other.kind == item_kind_t::copper)) note(item, other);
     return false;
   });
   return pads;

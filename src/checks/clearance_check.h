@@ -56,13 +56,13 @@ bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, cons
 }
 
 // Pads and vias that have copper only where something connects get it under every track of their net, but for
-// those on planes.
+// those on planes, and in its copper areas.
 struct bare_pad_t {
   item_t* pad;
   int layer;
   bool atEnd;  // of the track
 };
-// Those that lack it under a track, or where the item is such a pad itself.
+// Those that lack it under a track, or where the item is such a pad itself also in a copper area.
 std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item);
 
 // Calls visit(item_t& other) for every item in conflict with the record until it returns true; returns

@@ -161,8 +161,8 @@ TEST(ClearanceCheck, TellsWhatMayGiveWay) {
   }
 }
 
-// The via has copper on the inner layer only once the track is joined to it.
-TEST(ClearanceCheck, CopperThatAViaGetsForATrackOnItCounts) {
+// The via has copper on the inner layer only once the track or area is joined to it.
+TEST(ClearanceCheck, CopperThatAViaGetsForWhatItLiesOnCounts) {
   for (const auto& [y, isClear] : {std::pair{250, false}, {350, true}}) {
     board_fixture_t board("XYX");
     board.design.rules.unconnectedVias = 1;
@@ -177,6 +177,9 @@ TEST(ClearanceCheck, CopperThatAViaGetsForATrackOnItCounts) {
     EXPECT_EQ(itemIsClear(board.design, via), isClear) << y;
     asTrack(track).edge.start = {0, 0};
     EXPECT_EQ(itemIsClear(board.design, via), isClear) << "where the track ends, " << y;
+    asTrack(track).edge.start = {100, 0};
+    board.copper(net, {{-2000, -100}, {2000, 100}}, 2);
+    EXPECT_EQ(itemIsClear(board.design, via), isClear) << "in a copper area, " << y;
   }
 }
 
