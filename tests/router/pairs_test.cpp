@@ -2,6 +2,7 @@
 
 #include "geometry/nearest_point.h"
 #include "router/pairs/via_separation.h"
+#include "router/search/closed_sides.h"
 
 #include "routed_board.h"
 
@@ -165,6 +166,22 @@ TEST(Pairs, RunSideBySideRoundTheirOwnPinsAndVias) {
   EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
   EXPECT_GT(shareBeside(a, b, 1000), 0.8);
   EXPECT_GT(shareBeside(b, a, 1000), 0.8);
+}
+
+// The first net runs straight up, and the second one may not leave its pin that way.
+TEST(Pairs, LeavePinsThroughOpenSidesOnly) {
+  routed_board_t board("U");
+  net_t &b = board.net("B"), &a = board.net("A");
+  pad_item_t& start = board.pad(b, {-400, 0});
+  start.sides = LEFT | RIGHT;
+  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {0, 9200}), &board.pad(b, {-400, 10000}), &start};
+  pair.valid = true;
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  const closed_sides_t closed(board.design, b);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
 }
 
 // The second net pushes a neighbour aside before it comes to a gap that only the first one fits through.

@@ -18,6 +18,7 @@
 #include "router/passes/net_routing.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/router.h"
+#include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 
@@ -110,6 +111,7 @@ class partner_routing_t {
     item_t* track = guide.firstTrack();
     if (!track) return false;
     const bool guideWasClear = guide.isClear(design_);
+    const closed_sides_t closed(design_, partner_);
     way_back_t wayBack(design_);
     for (net_t* net : {&guide_, &partner_}) wayBack.netChanging(*net);
     const followed_route_t found =
@@ -141,13 +143,16 @@ class partner_routing_t {
         followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, via_room_t::none);
     double kept = 0, all = 0;
     std::vector<item_t*> blocked;
-    for (item_t* item : found.items) {
-      const double length = isTrack(item->kind) ? itemLength(*item) : 0;
-      all += length;
-      if (isFixedOrHeld(*item) || itemIsClear(design_, *item))  // old tracks below it stay
-        kept += length;
-      else
-        blocked.push_back(item);
+    {
+      const closed_sides_t closed(design_, partner_);
+      for (item_t* item : found.items) {
+        const double length = isTrack(item->kind) ? itemLength(*item) : 0;
+        all += length;
+        if (isFixedOrHeld(*item) || itemIsClear(design_, *item))  // old tracks below it stay
+          kept += length;
+        else
+          blocked.push_back(item);
+      }
     }
     unrouteItems(design_, blocked);
     if (kept < all / 2 || !joinPieces(open)) wayBack.take();
