@@ -57,6 +57,22 @@ TEST(Pairs, KeepTheirDistanceWithViasAndAll) {
   }
 }
 
+// Its open connection begins at the end of a narrow track, without which the wide ones come too close to C.
+TEST(Pairs, TheSecondNetLeavesItsOlderWideTracksClear) {
+  pair_board_t board;
+  board.pad(board.b, {22000, 12000});
+  board.pad(board.a, {-3000, 0});
+  board.track(board.a, {-3000, 0}, {0, 0});
+  board.track(board.b, {18000, 8600}, {18000, 12000}, 1, 400);
+  board.track(board.b, {18000, 12000}, {22000, 12000}, 1, 400);
+  board.track(board.b, {18000, 12000}, {10000, 12000});
+  board.track(board.net("C"), {17800, 12200}, {17800, 13000}).fixState = fix_state_t::fixed;
+  board.design.options.errors = false;
+  board.route();
+  EXPECT_EQ(vias(board, board.b1, board.b2).size(), 2u);
+  EXPECT_EQ(board.whatIsWrong(board.b), "");
+}
+
 // How much of a net's tracks has one of the other net within a distance.
 double shareBeside(const net_t& net, const net_t& other, coord_t distance) {
   double beside = 0, all = 0;

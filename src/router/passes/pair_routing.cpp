@@ -5,12 +5,14 @@
 #include <utility>
 
 #include "checks/clearance_check.h"
+#include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
 #include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "geometry/nearest_point.h"
+#include "push/narrow_ends.h"
 #include "push/push_engine.h"
 #include "router/pairs/route_following.h"
 #include "router/pairs/via_separation.h"
@@ -81,8 +83,17 @@ class partner_routing_t {
 
   void run() {
     if (!isOpen() || !guideRoute().isComplete) return;
-    const size_t open = partner_.connections.size();
+    const deferred_delete_t deferred(design_);
     tellNetChanging(design_, partner_);
+    narrow_ends_t wideEnds(design_);
+    if (!design_.options.errors) wideEnds.watchAll(partner_);
+    routeBeside();
+    wideEnds.keepClear();
+  }
+
+ private:
+  void routeBeside() {
+    const size_t open = partner_.connections.size();
     // Pins behind the guide's ends can be reached on either side of it.
     for (const std::optional<route_side_t> side :
          {std::optional<route_side_t>{}, {route_side_t::left}, {route_side_t::right}})
@@ -94,7 +105,6 @@ class partner_routing_t {
     followInPieces();
   }
 
- private:
   terminal_route_t guideRoute() const { return {design_, guideStart_, guideEnd_}; }
   terminal_route_t partnerRoute() const { return {design_, *start_, *end_}; }
 
