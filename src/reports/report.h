@@ -30,6 +30,7 @@ struct report_t {
   std::vector<report_cell_t> cells;
   std::vector<report_block_t> blocks;  // from top to bottom
   bool isPanel = false;                // of a running tool: shown without scroll bars, and never filed
+  std::string titleInFile;             // where it is another
 };
 
 // Shows one report at a time.
@@ -41,6 +42,7 @@ class report_view_t {
   virtual void update(const report_t&) {}  // the text and the cells of the one that is shown
   virtual void close() {}
   virtual void filed(const std::string& /*path*/) {}  // a report or table is in that file now
+  virtual void dropped() {}  // the options send a report neither to the screen nor to a file
 };
 
 }  // namespace kavit

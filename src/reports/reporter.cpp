@@ -8,7 +8,6 @@
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/job/job.h"
-#include "reports/report_file.h"
 #include "reports/tables/sortable_table.h"
 #include "runtime/program/user_interface.h"
 
@@ -36,12 +35,19 @@ void reporter_t::generateReport(report_t report, const std::vector<item_t*>& hig
     for (item_t* item : highlighted) highlight(*item, true);
     view_->show(shown_.emplace(report));
   }
-  if (!options.toFile || report.isPanel) return;
-  // What follows the last line break is a line too, even if it is empty.
-  const report_file_result_t result = writeReportFile(design_, job_, report.title, report.text + '\n');
+  if (report.isPanel) return;
+  const report_file_result_t result =
+      options.toFile ? writeReport(report) : report_file_result_t::noFileName;
   if (result == report_file_result_t::failed)
     showMessage(REPORT_NOT_WRITTEN, NOT_WRITTEN_TEXT, message_kind_t::information);
   if (result == report_file_result_t::written) tellFiled();
+  if (result == report_file_result_t::noFileName && !options.toScreen) view_->dropped();
+}
+
+report_file_result_t reporter_t::writeReport(const report_t& report) const {
+  // What follows the last line break is a line too, even if it is empty.
+  return writeReportFile(design_, job_, report.titleInFile.empty() ? report.title : report.titleInFile,
+                         report.text + '\n');
 }
 
 void reporter_t::updatePanel(report_t panel) {

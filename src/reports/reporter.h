@@ -8,6 +8,7 @@
 
 #include "design/items/design_events.h"
 #include "reports/report.h"
+#include "reports/report_file.h"
 
 namespace kavit {
 
@@ -46,6 +47,7 @@ class reporter_t : design_events_t {
     bool before = false;
   };
 
+  report_file_result_t writeReport(const report_t& report) const;
   void tellFiled() const;
   void designClosing() override;
   void highlight(item_t& item, bool on);

@@ -36,7 +36,7 @@ inline std::string routeOf(const std::string& net, const std::vector<point_t>& p
 struct reported_job_t : open_job_t, report_view_t {
   reporter_t& reporter = workspace.reporter;
   report_t report;  // the last one
-  bool isShown = false;
+  bool isShown = false, isDropped = false;
   std::vector<std::string> messages;
 
   reported_job_t() { reporter.setView(this); }
@@ -45,6 +45,7 @@ struct reported_job_t : open_job_t, report_view_t {
   void show(const report_t& shown) override { isShown = true, report = shown; }
   void update(const report_t& shown) override { report = shown; }
   void close() override { isShown = false; }
+  void dropped() override { isDropped = true; }
   void showMessage(message_kind_t, int number, std::string_view text) override {
     messages.push_back(std::to_string(number) + ' ' + std::string(text));
   }

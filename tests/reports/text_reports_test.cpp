@@ -79,6 +79,10 @@ TEST_F(text_reports_test_t, TheReportFileCollectsSectionsUnlessItIsOverwritten) 
   design.options.report.overwrite = true;
   reporter.generateReport({"Third", "three"});
   EXPECT_EQ(filed(), "\n\tThird\n\t=====\n" + header + "three\n");
+  EXPECT_FALSE(isDropped);
+  design.options.report.toFile = false;
+  reporter.generateReport({"Fourth", "four"});
+  EXPECT_TRUE(isDropped) << "and the user wonders where it is";
   EXPECT_TRUE(messages.empty());
 }
 

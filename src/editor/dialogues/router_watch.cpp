@@ -6,7 +6,6 @@
 #include "editor/glue/hooks.h"
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
-#include "runtime/scoped_value.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -57,17 +56,13 @@ void router_watch_t::showProgress() {
   selectGraphicsView();
 }
 
-// The panel becomes a report like any other, but file and window have different titles.
+// The panel becomes a report like any other.
 void router_watch_t::runEnds(const router_t& router) {
   autoroute_report_t::runEnds(router);
   room_ = 0;
-  report_options_t& options = workspace_.design.options.report;
-  {
-    const scoped_value_t onlyToFile(options.toScreen, false);
-    workspace_.reporter.generateReport(reportOf(TITLE_IN_FILE, text(), false));
-  }
-  const scoped_value_t onlyToScreen(options.toFile, false);
-  workspace_.reporter.generateReport(reportOf(WINDOW_TITLE, text(), false));
+  report_t report = reportOf(WINDOW_TITLE, text(), false);
+  report.titleInFile = TITLE_IN_FILE;
+  workspace_.reporter.generateReport(std::move(report));
   selectGraphicsView();
 }
 

@@ -90,6 +90,10 @@ void report_window_t::filed(const std::string& path) {
   editor_.messageLine->note("Written to " + baseName(path));
 }
 
+void report_window_t::dropped() {
+  editor_.messageLine->note("Options > Reports: all off");
+}
+
 void report_window_t::takeText(const report_t& report) {
   text_ = UIFTEXTcreateText();
   UIFTEXTprint(text_, report.text);

@@ -27,6 +27,7 @@ class report_window_t final : report_view_t {
   void update(const report_t& report) override;
   void close() override;
   void filed(const std::string& path) override;
+  void dropped() override;
 
   void takeText(const report_t& report);
   UIFrect_t reportWindowSize(const report_t& report) const;
