@@ -146,6 +146,7 @@ std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogu
 
 void changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change) {
   const std::vector<net_t*> nets = netsMatching(design, trimString(pattern));
+  if (nets.empty()) userInterface().showMessage(message_kind_t::information, 0, "No net matches.");
   changeNets(design, {nets.begin(), nets.end()}, change);
 }
 
