@@ -145,7 +145,8 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     item_kind_t selected;
     const char* line;
   } cases[] = {{"TOOLS_MITRE", "A", item_kind_t::pad, "Mitre: no track selected"},
-               {"TOOLS_UNMITRE", "A", item_kind_t::x_track, "no mitre has room for a corner"},
+               {"TOOLS_UNMITRE", "A", item_kind_t::x_track, "Unmitre: no corner is mitred"},
+               {"HIDMENU_CHWID", "A", item_kind_t::x_track, "Change Width: already that wide"},
                {"TOOLS_FOOTCOPY", "A", item_kind_t::x_track, "no pad with a fan-out selected"},
                {"TOOLS_RESXTALK", "A", item_kind_t::x_track, "Crosstalk: the design has no rules"},
                {"HIDMENU_UNROUTE", "B2", item_kind_t::connection, "Unroute: no track or via selected"},

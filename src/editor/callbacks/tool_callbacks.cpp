@@ -1,6 +1,8 @@
 // The commands that work on the selection. Each shows its own name and the busy cursor; the state machines
 // make a step to undo of it. One that changes nothing says why in the message line.
+#include <algorithm>
 #include <functional>
+#include <vector>
 
 #include "checks/crosstalk/conductors.h"
 #include "design/connectivity/net_walk.h"
@@ -8,6 +10,7 @@
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
 #include "design/records/inactive_layers.h"
+#include "design/records/spacing_rules.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/user.h"
@@ -123,21 +126,39 @@ constexpr tool_t FIX{"Fix", workpieces::FIXABLE,
 constexpr tool_t UNFIX{"Unfix", workpieces::FIXABLE,
                        [](workspace_t& workspace) { unfixSelectedItems(workspace.design); },
                        always<"nothing is fixed">};
+
+std::vector<const item_t*> selectedTracks(const design_t& design) {
+  std::vector<const item_t*> tracks;
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* item : itemsOf(*net))
+      if (item->selected && isTrack(item->kind)) tracks.push_back(item);
+  return tracks;
+}
+
+std::string whyNotWidened(const design_t& design) {
+  const auto hasWidth = [&](const item_t* track) {
+    return asTrack(*track).width ==
+           netTrackWidth(design, *track->net(), track->layers.low, design.options.widthType);
+  };
+  return std::ranges::all_of(selectedTracks(design), hasWidth) ? "already that wide" : "no track can take it";
+}
 constexpr tool_t CHANGE_WIDTH{"Change Width", workpieces::TRACK,
                               [](workspace_t& workspace) { changeWidthOfSelection(workspace.push); },
-                              always<"no track can take it">};
+                              whyNotWidened};
 constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
                       always<"no track ends in the open">};
 
 std::string whyNotUnmitred(const design_t& design) {
   const bool curved = design.options.curvedRoutes;
-  const item_kind_t otherKind = curved ? item_kind_t::angled_track : item_kind_t::curved_track;
-  for (const net_t* net : selectedNets(design))
-    for (const item_t* item : itemsOf(*net))
-      if (item->selected && item->kind == otherKind)
-        return curved ? "set Corners to Straight" : "set Corners to Curved";
-  return "no mitre has room for a corner";
+  const auto isAnyOf = [tracks = selectedTracks(design)](item_kind_t kind) {
+    return std::ranges::any_of(tracks, [kind](const item_t* track) { return track->kind == kind; });
+  };
+  if (isAnyOf(curved ? item_kind_t::angled_track : item_kind_t::curved_track))
+    return curved ? "set Corners to Straight" : "set Corners to Curved";
+  return isAnyOf(curved ? item_kind_t::curved_track : item_kind_t::angled_track)
+             ? "no mitre has room for a corner"
+             : "no corner is mitred";
 }
 constexpr tool_t UNMITRE{"Unmitre", workpieces::TRACK,
                          [](workspace_t& workspace) { unmitreSelectedNets(workspace.design); },
@@ -251,7 +272,7 @@ void mitreTree(workspace_t& workspace, message_line_t& line) {
   const bool changed =
       runAsStep(workspace, "Mitre", [&](workspace_t& same) { missed = mitreSelectedNets(same.design); });
   if (!changed)
-    tell(line, "Mitre", whyUnchanged(workspace.design, workpieces::TRACK, "no corner has room for it"));
+    tell(line, "Mitre", whyUnchanged(workspace.design, workpieces::TRACK, "no corner can be cut"));
   else if (missed > 0)
     tell(line, "Mitre", formatted("%d net(s) miss their delays", missed));
 }
