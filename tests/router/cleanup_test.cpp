@@ -82,6 +82,17 @@ TEST(Cleanup, StraightensRoutes) {
   }
 }
 
+TEST(Cleanup, LeavesFixedNetsAlone) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  board.track(net, {0, 0}, {3000, 0});
+  board.track(net, {3000, 0}, {9000, 0});
+  board.finish();
+  net.fixState = net_fix_t::fixed;
+  cleanUpRoutes(board.router, {&net});
+  EXPECT_EQ(netRouteStats(board.design, net).segments, 2);
+}
+
 TEST(Cleanup, LeavesOnePointWhereTracksLedBackToIt) {
   routed_board_t board;
   net_t& net = board.net("A");

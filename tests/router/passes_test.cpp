@@ -305,6 +305,18 @@ TEST_F(Passes, WaysStayThatGoOnInOlderOnesWithErrors) {
   EXPECT_EQ(board.whatIsWrong(net), "");
 }
 
+TEST_F(Passes, OrderedNetsReachTheirCopperAreas) {
+  net_t& net = board.net("A");
+  net.ordered = true;
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0});
+  board.copper(net, {{8000, 6000}, {12000, 9000}});
+  board.finish();
+  board.selectAll();
+  route();
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 // The connection starts at the open end of a track of 20000.
 TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   net_t& net = board.net("A");

@@ -160,7 +160,10 @@ void cleanup_t::stepsToCorner(item_t& track) {
 
 void cleanUpRoutes(router_t& router, const std::vector<net_t*>& nets) {
   std::vector<net_t*> open = nets;
-  std::erase_if(open, [](const net_t* net) { return hasLeastDelays(*net); });  // their detours are meant
+  // Fixed nets stay as they are, and the detours of some others are meant.
+  std::erase_if(open, [](const net_t* net) {
+    return net->fixState == net_fix_t::fixed || hasLeastDelays(*net);
+  });
   while (!open.empty() && !checkInterrupt()) {
     std::erase_if(open, [&](net_t* net) {
       const closed_sides_t closed(router.design, *net);

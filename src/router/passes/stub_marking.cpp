@@ -66,7 +66,8 @@ void stub_marks_t::openAround(item_t& end) {
     open.pop_back();
     if (!closed_.contains(item) || !openItem(*item, end, length)) continue;
     // Beyond a branch lie pins that come earlier: whatever joins there would come before the end, too.
-    if (!isLimited() && item != &end && item->end.size() > 1) continue;
+    const bool isBranch = !isLimited() && item != &end && item->end.size() > 1;
+    if (isBranch || isCopperArea(item->kind)) continue;
     for (item_t* next : item->end) open.push_back({next, length});
   }
 }
@@ -97,7 +98,7 @@ bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
     length += whole;
   } else if (item.kind == item_kind_t::pad) {
     if (!mayShareStub(end, item)) return false;
-  } else if (!isPointItem(item.kind)) {
+  } else if (!isPointItem(item.kind) && !isCopperArea(item.kind)) {
     return false;
   }
   closed_.erase(&item);

@@ -52,21 +52,21 @@ box_t padstackExtent(const design_t& design, const pad_definition_t& definition,
 
 std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint_options_t& options,
                                          const net_t& net, int layer) {
-  fanout_via_t via;
-  via.definition =
-      options.viaName.empty() ? net.record->via.target : findPadDefinition(design, options.viaName);
-  if (via.definition) via.extent = padstackExtent(design, *via.definition, 0, false, layer);
-  if (!via.definition || via.extent.ll == via.extent.ur) {
-    showMessage(9250060, "Pad stack for via not found or zero sized via.");
-    return std::nullopt;
-  }
-
   const item_t* plane = netPlaneItem(net);
   const int other = plane ? plane->layers.low : neighbouringLayer(design.layers, layer);
   layer_span_t span = spanOf(layer, other);
   if (options.layer1 != 0 && options.layer2 != 0) span.extend({options.layer1, options.layer2});
   span = span.clippedTo(design.layers.range());
+  fanout_via_t via;
   if (other != 0) via.choice = chooseViaSpan(design, span.low, span.high);
+
+  via.definition = options.viaName.empty() ? viaPadstackForSpan(design, net, via.choice.span)
+                                           : findPadDefinition(design, options.viaName);
+  if (via.definition) via.extent = padstackExtent(design, *via.definition, 0, false, layer);
+  if (!via.definition || via.extent.ll == via.extent.ur) {
+    showMessage(9250060, "Pad stack for via not found or zero sized via.");
+    return std::nullopt;
+  }
   if (!via.choice.span.empty()) return via;
   showMessage(9250061, "Via not possible.");
   return std::nullopt;

@@ -52,6 +52,16 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   EXPECT_EQ(viasOf("A").size(), 5u);
 }
 
+TEST_F(Fanout, HasTheViaThatTheNetWantsForItsLayers) {
+  net("A").record->viaExceptions.push_back({{1, 2}, {{}, findPadDefinition(design, "Q")}});
+  fanOut("U1", {0});
+  for (const item_t* item : itemsOf(net("A")))
+    if (item->kind == item_kind_t::via) {
+      EXPECT_EQ(asPad(*item).definition->name(), "Q");
+    }
+  EXPECT_EQ(viasOf("A").size(), 1u);
+}
+
 TEST_F(Fanout, IsCopiedTurnedAndMirrored) {
   fanOut("U1", {0});
   copyFootprints(design, footprints);
