@@ -17,6 +17,7 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "geometry/grid.h"
+#include "push/narrow_ends.h"
 #include "router/router.h"
 #include "tools/checked_step.h"
 #include "tools/drag/track_ends.h"
@@ -134,13 +135,21 @@ item_t* layer_change_t::placeVia(layer_span_t needed, layer_t layer) {
   return nullptr;
 }
 
+// Where narrow tracks end the via hides less of the wide ones that they meet.
 bool layer_change_t::insertVia(layer_t layer) {
+  item_t& start = *tail_.start();
+  narrow_ends_t wideEnds(design_);
+  wideEnds.watchEnds(*start.net());
   item_t* via = placeVia(spanOf(current_, layer), layer);
   if (!via) return false;
-  item_t& start = *tail_.start();
+  if (!design_.options.errors && !wideEnds.fixedTracksAreClear({via})) {
+    deleteItem(design_, via);
+    return false;
+  }
   tail_.extend({via}, referencePoint(*via));
   tail_.startAt(via);
   tidyJunction(design_, start, true);
+  wideEnds.keepClear();
   return true;
 }
 

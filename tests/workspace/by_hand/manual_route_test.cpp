@@ -1,3 +1,4 @@
+#include "design/design_texts.h"
 #include "workspace/by_hand/hand_job.h"
 
 namespace kavit {
@@ -149,6 +150,18 @@ TEST_F(ManualRoute, ViasNeedRoomAndTheGridAndGoWhenTheLayerIsChangedBack) {
   EXPECT_EQ(routingOf("A"), "10000,10000-14000,10000") << "no leg on a layer that its start lacks";
   options.vias = false;
   EXPECT_TRUE(route.swapLayerList().empty());
+}
+
+TEST_F(ManualRoute, AWideTrackGetsANarrowTipWhereAViaComesInPlaceOfNarrowTracks) {
+  open(changed(handJob(), "T-V 100", "T-V 10") + PADS +
+       R"(.rou "A" 1 400 U 10000 10000 15000 10000 1 100 U 15000 10000 15000 14000
+          .rou "B" 1 100 U 15300 8000 15300 12000)");
+  ASSERT_TRUE(isClear("A"));
+  ASSERT_TRUE(route.startManRtp({15000, 10000}, false));
+  route.attemptLayerSwap(2);
+  route.end();
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{15000, 10000}}));
+  EXPECT_TRUE(isClear("A")) << routingOf("A");
 }
 
 TEST_F(ManualRoute, StepsThroughASpiralOfViasAsFarAsThereIsRoom) {
