@@ -235,7 +235,11 @@ void pusher_t::collect(const push_part_t& part, int depth) {
   const box_t region =
       frame_.pushFrameToBox({node.forward.requested + part.frontMargin + clearance, node.core.back,
                              part.extent.low - clearance, part.extent.high + clearance});
-  const auto isInRegion = [&](const item_part_t& other) { return overlapStrictly(other.box, region); };
+  // A via may stand on the very edge of its plane.
+  const auto isInRegion = [&](const item_part_t& other) {
+    return other.kind == item_kind_t::power_plane ? boxesOverlap(other.box, region)
+                                                  : overlapStrictly(other.box, region);
+  };
   design_.tree.visit(region, part.item->layers, [&](item_part_t& other) {
     if (!countsAsNeighbour(other) || !isInRegion(other)) return false;
     addNeighbour(part, other, depth);

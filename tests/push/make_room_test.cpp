@@ -179,6 +179,21 @@ TEST(MakingRoom, PushedViaTakesItsAreaAlong) {
     EXPECT_FALSE(isTrack(item->kind) && item->layers.low == 2 && item->box.ur.x > 0) << board.describe(*item);
 }
 
+TEST(MakingRoom, ViaStaysOnItsPlane) {
+  for (const coord_t edge : {-300, -60, 0}) {
+    pushed_board_t board("XP");
+    net_t& net = board.net("A");
+    board.area(item_kind_t::power_plane, net, {{edge, -1000}, {1000, 1000}}, spanOf(2, 2));
+    pad_item_t& via = board.via(net, {0, 0});
+    board.track(net, {0, 0}, {0, 2000}, 1);
+    board.pad(net, {0, 2000});
+    pad_item_t& pad = board.pad(board.net("B"), {200, 0});
+    board.connect();
+    pushItemAside(board.push, pad);
+    EXPECT_EQ(via.position, (point_t{edge == -300 ? -100 : 0, 0})) << edge;
+  }
+}
+
 // A track that points at the new one gets shorter where nothing hangs on its end, and narrower where a
 // narrower track leads on.
 TEST(MakingRoom, DrawsBackTheEndsOfTracks) {
