@@ -36,8 +36,7 @@ void reporter_t::generateReport(report_t report, const std::vector<item_t*>& hig
     view_->show(shown_.emplace(report));
   }
   if (report.isPanel) return;
-  const report_file_result_t result =
-      options.toFile ? writeReport(report) : report_file_result_t::noFileName;
+  const report_file_result_t result = options.toFile ? writeReport(report) : report_file_result_t::noFileName;
   if (result == report_file_result_t::failed)
     showMessage(REPORT_NOT_WRITTEN, NOT_WRITTEN_TEXT, message_kind_t::information);
   if (result == report_file_result_t::written) tellFiled();
