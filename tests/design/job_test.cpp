@@ -156,6 +156,16 @@ TEST_F(Job, SettingsGoBesideTheDesign) {
   EXPECT_EQ(messages, (std::vector{9250002, 9250102, 9250036}));
 }
 
+TEST_F(Job, ReportsFollowADesignThatGetsANewName) {
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  std::string& reportFile = editor.design.options.report.fileName;
+  ASSERT_EQ(editor.job.saveJob(scratch.file("e"), true), JOB_SAVED);
+  EXPECT_EQ(reportFile, scratch.file("e"));
+  reportFile = scratch.file("mine");
+  ASSERT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+  EXPECT_EQ(reportFile, scratch.file("mine"));
+}
+
 TEST_F(Job, AFailingProgramSavesWhatIsSound) {
   ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
   runCleanUpSteps(clean_up_t::save_changes);

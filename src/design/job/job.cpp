@@ -173,6 +173,10 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
   if (!isLockedByUs && newLock.take(path) == lock_result_t::foreign) failLocked(path);
   writeRifFile(design_, path);
   if (!isLockedByUs) lock_ = std::move(newLock);
+  // The report file has the design's name until the user gives it another.
+  std::string& reportFile = design_.options.report.fileName;
+  if (path != design_.path && withoutLinks(reportFile) == withoutLinks(withoutExtension(design_.path)))
+    reportFile = withoutExtension(path);
   design_.path = path;
   name_ = name;
 
