@@ -11,6 +11,7 @@
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/measuring/track_backoff.h"
 
@@ -81,6 +82,11 @@ bool forEachWideEnd(design_t& design, item_t& cover, Visitor&& visit) {
   });
 }
 
+// Also where it lies partly outside the current routing area.
+bool staysAsItIs(const design_t& design, item_t& track) {
+  return isFixedOrHeld(track) || !itemInRoutingArea(design, track);
+}
+
 // Whether its round end would be too close in the open.
 bool needsCover(design_t& design, track_item_t& wide, contact_side_t side, const item_t& cover) {
   if (cover.kind == item_kind_t::via && widthAtBoundary(design, wide, endAt(wide, side)) < wide.width)
@@ -121,14 +127,14 @@ bool liesOnPad(const design_t& design, const track_item_t& track, point_t end) {
 
 bool coversFixedEnd(design_t& design, item_t& cover) {
   return forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, coord_t) {
-    return isFixedOrHeld(wide) && needsCover(design, wide, side, cover);
+    return staysAsItIs(design, wide) && needsCover(design, wide, side, cover);
   });
 }
 
 item_t* splitCoverOfFixedEnd(design_t& design, item_t& cover) {
   item_t* tip = nullptr;
   forEachWideEnd(design, cover, [&](track_item_t& wide, contact_side_t side, coord_t) {
-    if (!isFixedOrHeld(wide) || !needsCover(design, wide, side, cover)) return false;
+    if (!staysAsItIs(design, wide) || !needsCover(design, wide, side, cover)) return false;
     if (isTrack(cover.kind) && itemLength(cover) > wide.width)
       tip = cutTip(design, cover, endAt(wide, side), wide.width / 2.0).tip;
     return true;

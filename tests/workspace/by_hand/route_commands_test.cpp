@@ -115,22 +115,32 @@ TEST_F(RouteCommands, AutorouteSetsViasInStepsBesideEachOther) {
 }
 
 // The round end of a wide track counts only as far as the narrow ones cover it that go on from there. That it
-// is too close to something else does not matter.
+// is too close to something else does not matter. One that reaches out of the routing area stays as well.
 TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
-  for (const bool routesAnew : {false, true}) {
+  const std::string area =
+      ".rar \"ALL\" D 4 0 0 20200 0 0 20200 0 20200 49000 0 20200 49000 0 49000 0 0 49000 0 0 0 ";
+  const struct {
+    std::string area;
+    char fix;
+    bool routesAnew;
+  } cases[] = {{"", 'F', false}, {"", 'F', true}, {area, 'U', true}};
+  for (const auto& c : cases) {
     workspace.job.closeJob();
-    open(handJob() + padsOf("A", {{10000, 10000}, {12000, 2000}}) + padsOf("B", {{20480, 20000}}) +
-         padsOf("C", {{15000, 10000}, {16000, 4000}}) +
-         R"(.rou "A" 1 1000 F 10000 10000 20000 10000 1 100 U 20000 10000 20000 4000
+    std::string text = handJob() + padsOf("A", {{10000, 10000}, {12000, 2000}}) +
+                       padsOf("B", {{20480, 20000}}) + padsOf("C", {{15000, 10000}, {16000, 4000}}) +
+                       ".rou \"A\" 1 1000 " + c.fix +
+                       R"( 10000 10000 20000 10000 1 100 U 20000 10000 20000 4000
               1 100 U 20000 4000 12000 4000 1 100 U 12000 4000 12000 2000
-            .rou "B" 1 100 U 20480 20000 20480 10360)");
+            .rou "B" 1 100 U 20480 20000 20480 10360)";
+    open(text.insert(text.find(".net"), c.area));
     ASSERT_TRUE(isClear("B"));
     selectNets(design, "A");
-    options.errors = options.reroute = routesAnew;
+    options.errors = options.reroute = c.routesAnew;
     options.passes = 2;
-    workspace.run(
-        "step", [&] { routesAnew ? autoRouteSelected(workspace.router, false) : unrouteSelection(design); });
-    EXPECT_TRUE(isClear("B")) << routingOf("A");
+    workspace.run("step", [&] {
+      c.routesAnew ? autoRouteSelected(workspace.router, false) : unrouteSelection(design);
+    });
+    EXPECT_TRUE(isClear("B")) << c.fix << routingOf("A");
   }
 }
 
