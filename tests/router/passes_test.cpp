@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "design/editing/unroute.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/pass_loop.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/stub_marking.h"
+#include "router/passes/trials/run_start.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/search/closed_sides.h"
 #include "router/search/crossing_prices.h"
@@ -271,6 +273,28 @@ TEST_F(Passes, WideTracksStayClearWhenANewWayTakesTheirNarrowOneAway) {
   ASSERT_TRUE(checkNetClearance(router, net));
   route();
   EXPECT_TRUE(net.connections.empty());
+  EXPECT_TRUE(checkNetClearance(router, net));
+}
+
+// A run has lost both connections of A. The narrow way to the second pin was in conflict with C and stays
+// open; without it the outer corner of the wide tracks is too close to B.
+TEST_F(Passes, OldRoutingComesBackWithoutConflicts) {
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {10000, 0}, {5000, 5000}}) board.pad(net, at);
+  board.track(net, {0, 0}, {5000, 0}, 1, 400);
+  board.track(net, {5000, 0}, {5000, 5000}, 1, 400);
+  board.track(net, {5000, 0}, {10000, 0});
+  board.track(board.net("B"), {5200, -200}, {5200, -1000});
+  board.track(board.net("C"), {8000, -1000}, {8000, 1000});
+  board.finish();
+  design.options.errors = true;
+  EXPECT_FALSE(checkNetClearance(router, net));
+  run_start_t start(design);
+  start.noteConflicts(net);
+  unrouteItems(design, itemsOf(net));
+  ASSERT_EQ(net.connections.size(), 2u);
+  start.restoreLostConnections(conflicts_left_t::none);
+  EXPECT_EQ(net.connections.size(), 1u);
   EXPECT_TRUE(checkNetClearance(router, net));
 }
 

@@ -25,6 +25,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   if (left != conflicts_left_t::none || !inConflict_.contains(&net)) return true;
   {
     const deferred_delete_t deferred(design());
+    const scoped_value_t errors(design().options.errors, false);
     ripUpForReroute(design(), net);
   }
   if (net.connections.size() < open) return true;
