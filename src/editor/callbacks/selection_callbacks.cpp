@@ -25,6 +25,11 @@ void setHighlightSelection(editor_t& editor, bool on) {
   if (editor.design.isLoaded()) tellOptionsChanged(editor.design);
 }
 
+void selectByName(design_t& design, std::string_view pattern) {
+  selectTyped(design, pattern);
+  if (selectedNets(design).empty()) tellNoNetMatches(pattern);
+}
+
 void getSignalFromDialog(const design_t& design, uic::dialogue_id_t dialogue, resource_id_t root,
                          std::string& name) {
   const std::vector<net_t*> nets = netsChosenIn(design, dialogue, root);
@@ -71,7 +76,7 @@ uic::slice_t selectionCallbacks() {
       {"setHighlightSelection", setHighlightSelection},
       {"addPickSelection", addPickSelection},
       {"addAreaSelection", addAreaSelection},
-      {"selectTyped", selectTyped},
+      {"selectTyped", selectByName},
       {"selectAll", [](design_t& design) { selectTyped(design, "*"); }},
       {"destroySelection", clearSelection},
       {"noSelection", noSelection},

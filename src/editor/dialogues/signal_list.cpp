@@ -144,9 +144,16 @@ std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogu
   return nets;
 }
 
+void tellNoNetMatches(std::string_view pattern) {
+  std::string text = "No net matches.";
+  if (pattern.find_first_of("~&|(){}@") != std::string_view::npos && !pattern.starts_with('"'))
+    text += "\nPut quotes around a name with one of ~ & | ( ) { } @ in it.";
+  userInterface().showMessage(message_kind_t::information, 0, text);
+}
+
 void changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change) {
   const std::vector<net_t*> nets = netsMatching(design, trimString(pattern));
-  if (nets.empty()) userInterface().showMessage(message_kind_t::information, 0, "No net matches.");
+  if (nets.empty()) tellNoNetMatches(pattern);
   changeNets(design, {nets.begin(), nets.end()}, change);
 }
 

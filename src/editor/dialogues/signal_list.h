@@ -22,6 +22,9 @@ void fillSignalListDialog(const design_t& design);
 // Of any list that has all nets in the order of their names, in the rows behind `root`.
 std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogue, UIFresourceId_t root);
 
+// To a user whose pattern has met nothing.
+void tellNoNetMatches(std::string_view pattern);
+
 enum class row_change_t { select, deselect, toggle };
 void changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change);
 void chooseAllNets(const design_t& design, bool on);
