@@ -185,6 +185,12 @@ void addPatterns(colour_maps_t& maps, const std::vector<std::string_view>& patte
   if (added > 0) fillPatternList(maps, behind);
 }
 
+void addSignalName(design_view_t& view, const design_t& design, std::string_view text) {
+  const std::string_view pattern = trimString(text);
+  addPatterns(edited(view), {pattern});
+  if (!pattern.empty() && netsMatching(design, pattern).empty()) tellNoNetMatches(pattern);
+}
+
 void addSignalNamesFromList(design_view_t& view, const design_t& design, bool on) {
   if (!on) return;
   std::vector<std::string_view> names;
@@ -237,8 +243,7 @@ uic::slice_t colourCallbacks() {
       {"acceptColMap", acceptColMap},
       {"rejectColMap", [](design_view_t& view) { view.editedColours.reset(); }},
 
-      {"addSignalName", [](design_view_t& view,
-                           std::string_view pattern) { addPatterns(edited(view), {trimString(pattern)}); }},
+      {"addSignalName", addSignalName},
       {"addSignalNamesFromList", addSignalNamesFromList},
       {"delSignalName", delSignalName},
       {"deleteSignalName", deleteSignalName},
