@@ -21,6 +21,8 @@ bool openWindow(const std::string& title) {
       closeHelpViewer();
       return true;
     });
+    // Who tries a key that the text tells of is not to hear that the text cannot be changed.
+    UIFsetWindowAction(HELP_WINDOW, UIF_INPUT, [](int, int key) { return key >= ' ' && key <= '~'; });
     return true;
   }
   UIFdestroyWindow(HELP_WINDOW);
