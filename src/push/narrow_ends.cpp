@@ -146,7 +146,11 @@ bool narrow_ends_t::watch(item_t& cover) {
   if (isDeleted(cover)) return true;
   if (coversFixedEnd(design_, cover)) return false;
   forEachWideEnd(design_, cover, [&](track_item_t& wide, contact_side_t side, coord_t width) {
-    necks_.push_back({design_.store.handle(&wide), endAt(wide, side), width, netsMet(design_, wide)});
+    neck_t& neck =
+        necks_.emplace_back(design_.store.handle(&wide), endAt(wide, side), width, netsMet(design_, wide));
+    // A via that is too close itself leaves nothing worse behind.
+    if (cover.kind == item_kind_t::via)
+      for (const net_t* met : netsMet(design_, cover)) neck.metAnyway.push_back(met);
     return false;
   });
   return true;

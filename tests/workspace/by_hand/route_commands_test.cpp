@@ -405,14 +405,19 @@ TEST_F(RouteCommands, AViaAtTheEdgeOfTheBoardStaysWhereAFixedTrackNeedsIt) {
   EXPECT_TRUE(isClear("A"));
 }
 
+// Unless the via is too close itself.
 TEST_F(RouteCommands, ATrackGetsANarrowTipWhereItsViaLeavesItAtTheEdgeOfTheBoard) {
-  open(changed(handJob(), "V-R 100", "V-R 50") + padsOf("A", {{10000, 10000}}) +
-       R"(.via "A" "V" 280 10000 1 2 U .rou "A" 1 380 U 280 10000 10000 10000)");
-  ASSERT_TRUE(isClear("A"));
-  for (item_t* item : itemsOf(net("A"))) selectItem(design, *item, item->kind == item_kind_t::via);
-  unrouteSelection(design);
-  EXPECT_EQ(routingOf("A"), "280,10000-470,10000 470,10000-10000,10000");
-  EXPECT_TRUE(isClear("A"));
+  for (const auto& [x, left] :
+       {std::pair("280", "280,10000-470,10000 470,10000-10000,10000"), {"220", "220,10000-10000,10000"}}) {
+    workspace.job.closeJob();
+    open(changed(handJob(), "V-R 100", "V-R 50") + padsOf("A", {{10000, 10000}}) + R"(.via "A" "V" )" + x +
+         R"( 10000 1 2 U .rou "A" 1 380 U )" + x + " 10000 10000 10000");
+    const bool wasClear = isClear("A");
+    for (item_t* item : itemsOf(net("A"))) selectItem(design, *item, item->kind == item_kind_t::via);
+    unrouteSelection(design);
+    EXPECT_EQ(routingOf("A"), left);
+    EXPECT_EQ(isClear("A"), wasClear);
+  }
 }
 
 TEST_F(RouteCommands, MitringCountsTheNetsThatMissTheirDelaysForIt) {
