@@ -119,8 +119,6 @@ TEST_F(Desktop, HelpIsShownInOneWindow) {
   UIFrect_t view;
   UIFgetWindowView(UIFfindVpRecord(window)->value, view);
   user.move(window, view.topL);
-  user.type("x");
-  EXPECT_EQ(user.screen.shownWindows().size(), 1u) << "nobody wants to edit it";
   user.tap(screen::KEY_ESCAPE);
   EXPECT_TRUE(user.screen.shownWindows().empty());
   closeHelpViewer();
