@@ -184,6 +184,23 @@ TEST(Drawing, WideArcsCoverWhatIsNearThemWhicheverWayTheyGo) {
   }
 }
 
+TEST(Drawing, NarrowArcsAreAsWideAsLinesAlsoWhereRoundingMovesAnEnd) {
+  const auto breadthAt = [](int row, L orders) {
+    order_sheet_t sheet(60, 60);
+    sheet.draw(orders);
+    int breadth = 0;
+    for (int x = 0; x < 60; ++x) breadth += sheet.at(x, row) != 0;
+    return breadth;
+  };
+  for (const int width : {2, 3, 4}) {
+    const int ofLine = breadthAt(35, L().sized(WIDTHOP, width).line({10, 20}, {10, 50}));
+    for (const int end : {39, 40, 41}) {  // the arc crosses the row at 30 degrees
+      const int ofArc = breadthAt(25, L().sized(WIDTHOP, width).arc({40, 10}, {10, 10}, 30, {10, end}));
+      EXPECT_NEAR(ofArc, ofLine / std::cos(std::numbers::pi / 6), 1) << width << ' ' << end;
+    }
+  }
+}
+
 TEST(Drawing, AVeryLargeArcStaysRound) {
   order_sheet_t sheet(9, 9);
   sheet.draw(L().arc({-8996, -8996}, {-8996, 4}, 9000, {-8996, 9004}));

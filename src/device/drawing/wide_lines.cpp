@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <ranges>
 
 #include "device/drawing/back_end.h"
 
@@ -13,6 +14,11 @@ using screen::pixel_t;
 
 constexpr int narrowestRoundLine = 4;
 constexpr int smallestEndDisk = 3;
+
+// Narrow lines of an odd width are a pixel wider, so that they lie evenly around their middle.
+int halfOf(int width) {
+  return width < narrowestRoundLine ? (width + 1) / 2 : width / 2;
+}
 
 pixel_t operator+(pixel_t a, pixel_t b) {
   return {a.x + b.x, a.y + b.y};
@@ -72,11 +78,11 @@ void drawThinArcs(const pixel_arc_t& arc, int count) {
   }
 }
 
-// Along the inner side, across the end, and back along the outer side.
-shape_path_t outlineOfArc(const pixel_arc_t& arc, int width, bool squareEnds) {
-  const int half = width / 2;
-  const pixel_t atStart = vpWideOffset(arc.start - arc.centre, width),
-                atEnd = vpWideOffset(arc.end - arc.centre, width);
+// Along the inner side, across the end, and back along the outer side. Both sides are traced from the start:
+// rounding may put the end nearer to the centre, and the two would meet.
+shape_path_t outlineOfArc(const pixel_arc_t& arc, int half, bool squareEnds) {
+  const pixel_t atStart = vpWideOffset(arc.start - arc.centre, 2 * half),
+                atEnd = vpWideOffset(arc.end - arc.centre, 2 * half);
   const bool hasInnerSide = arc.radius > half;
   const pixel_t innerStart = hasInnerSide ? arc.start - atStart : arc.centre;
   const pixel_t innerEnd = hasInnerSide ? arc.end - atEnd : arc.centre;
@@ -90,7 +96,9 @@ shape_path_t outlineOfArc(const pixel_arc_t& arc, int width, bool squareEnds) {
   };
   vpgenarc(path, {innerStart, innerEnd, arc.centre, arc.radius - half, arc.clockwise, arc.longWay});
   addCap(innerEnd, outerEnd, turned(atEnd, arc.clockwise));
-  vpgenarc(path, {outerEnd, outerStart, arc.centre, arc.radius + half, !arc.clockwise, arc.longWay});
+  shape_path_t outside;
+  vpgenarc(outside, {outerStart, outerEnd, arc.centre, arc.radius + half, arc.clockwise, arc.longWay});
+  for (const pixel_t point : outside.points | std::views::reverse) path.lineTo(point);
   addCap(outerStart, innerStart, turned(atStart, !arc.clockwise));
   path.lineTo(innerStart);
   return path;
@@ -130,8 +138,7 @@ void wide_line_t::drawAlongAxis(pixel_t from, pixel_t to) {
   };
   const int width = state_.pixelWidth, radius = width / 2 - 1;
   if (!hasRoundEnds()) {
-    const int half = (width + 1) / 2;
-    fill(half, half, 2 * half);
+    fill(halfOf(width), halfOf(width), 2 * halfOf(width));
   } else if (radius < smallestEndDisk) {
     fill(radius, radius, width);
   } else {
@@ -157,12 +164,12 @@ void wide_line_t::drawSlanted(pixel_t from, pixel_t to) {
 }
 
 void vpWideArc(draw_state_t& state, const pixel_arc_t& arc, bool alwaysFilled) {
-  const int width = state.pixelWidth, half = width / 2;
+  const int width = state.pixelWidth, half = halfOf(width);
   if (!alwaysFilled && arc.radius >= half && width < narrowestRoundLine) return drawThinArcs(arc, width);
   state.fillOpen = false;
   if (!alwaysFilled && arc.radius < half) return vpDisk(arc.centre, arc.radius + half, true);
 
-  vddFillTrapezoids(winPainter(), outlineOfArc(arc, width, state.squareSpot));
+  vddFillTrapezoids(winPainter(), outlineOfArc(arc, half, state.squareSpot));
   if (state.squareSpot) return;
   vpEndDisk(arc.start, half);
   vpEndDisk(arc.end, half);
