@@ -1,7 +1,8 @@
 // Small random boards with much of what makes routing hard: parts that are turned, on either side or open on
 // few sides, inner pads that get copper only for a track, vias in steps, planes, routing areas, keep-outs of
 // the board and of parts, copper areas, dies with wire bonds, orders of pins, rows of pins with differential
-// pairs, and tracks and arcs that lie anywhere, some of them fixed.
+// pairs, and tracks and arcs that lie anywhere, some of them fixed. Some boards have rules for single layers,
+// nets or pairs of nets.
 #pragma once
 
 #include <algorithm>
@@ -21,6 +22,7 @@ class random_board_t {
   explicit random_board_t(std::mt19937& random) : random_(random) {}
 
   std::string text() {
+    for (bool& has : has_) has = below(5) == 0;
     hasBonds_ = below(5) == 0;
     layers_ = hasBonds_ ? 3 + below(2) : below(3) == 0 ? 3 + below(2) : 2;
     hasPlane_ = layers_ > 2 && !hasBonds_ && below(3) == 0;
@@ -45,6 +47,7 @@ class random_board_t {
       return at;
     }
   }
+  int anyLayer() { return 1 + below(static_cast<size_t>(layers_)); }
   static std::string rectangle(coord_t left, coord_t low, coord_t right, coord_t high) {
     const point_t corners[] = {{left, low}, {right, low}, {right, high}, {left, high}, {left, low}};
     std::ostringstream text;
@@ -72,11 +75,38 @@ class random_board_t {
     const bool rulesDiffer = below(2);
     for (const char* rule :
          {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
-      text << ' ' << rule << ' ' << (rulesDiffer ? 10000 + 5000 * below(5) : 20000);
+      text << ' ' << rule << ' ' << (rulesDiffer ? 10000 + 5000 * below(5) : 20000)
+           << onLayer(LAYER_SPACINGS, 10000 + 10000 * below(4));
     text << " .boa" << rectangle(0, 0, SIZE, SIZE);
     if (below(8) == 0) text << " C" << smallRectangle();
     if (below(5) == 0) text << ".rar \"LEFT\" D" << rectangle(0, 0, SIZE / 2, SIZE);
-    return text.str();
+    if (has_[STUBS]) text << ".cla \"C\" " << 100000 * below(4);
+    for (int layer = 1; has_[SPACING_CLASSES] && layer <= layers_; ++layer)
+      text << " .scl \"A\" \"B\" " << layer << " 50000 .scl \"A\" \"A\" " << layer << ' ' << 10000 * below(5);
+    return text.str() + '\n';
+  }
+
+  // The rules that only some boards have, and there about half of what they may apply to.
+  enum rule_t { LAYER_SPACINGS, LAYER_WIDTHS, VIAS, GUARDS, SPACING_CLASSES, STUBS, FIXED, KINDS, RULES };
+  bool applies(rule_t rule) { return has_[rule] && below(2); }
+  std::string onLayer(rule_t rule, int value) {
+    return applies(rule) ? ' ' + std::to_string(anyLayer()) + ' ' + std::to_string(value) : "";
+  }
+  void addRules(const std::string& net, int width, bool isOrdered) {
+    const char* const vias[] = {" \"V\"", " \"SMALL\"", " \"LARGE\""};
+    nets_ << ".net " << net << (applies(FIXED) ? " F" : " U") << (applies(KINDS) ? " P" : " S") << " 20000"
+          << onLayer(LAYER_WIDTHS, 10000 * (1 + below(4))) << " U " << width
+          << onLayer(LAYER_WIDTHS, 10000 * (1 + below(6))) << " V" << vias[applies(VIAS) ? below(3) : 0];
+    if (applies(VIAS)) {
+      const int low = 1 + below(static_cast<size_t>(layers_ - 1));
+      nets_ << " VE " << low << ' ' << low + 1 + below(static_cast<size_t>(layers_ - low)) << vias[below(3)];
+    }
+    if (applies(GUARDS)) nets_ << " G " << 10000 * (1 + below(2));
+    if (applies(STUBS)) nets_ << " C \"C\"";
+    if (has_[SPACING_CLASSES]) nets_ << (below(2) ? " S \"A\"" : " S \"B\"");
+    if (isOrdered) nets_ << " D";
+    if (applies(STUBS)) nets_ << " MAXSTUB " << 50000 * below(6);
+    nets_ << '\n';
   }
 
   std::string smallRectangle() {
@@ -84,7 +114,7 @@ class random_board_t {
     return rectangle(low.x, low.y, low.x + GRID * (5 + below(30)), low.y + GRID * (5 + below(30)));
   }
   void addKeepOut() {
-    const int layer = 1 + below(static_cast<size_t>(layers_));
+    const int layer = anyLayer();
     areas_ << (below(2) ? ".trn " : ".vin ") << layer << ' ' << (below(2) ? layer : layers_)
            << smallRectangle();
   }
@@ -99,7 +129,7 @@ class random_board_t {
                   << 45 * below(8) << ' ' << below(2) << '\n';
     }
     for (int pin = 1; pin <= pins; ++pin) {
-      nets_ << ".net \"P" << pin << "\" U S 20000 V \"V\"\n";
+      addRules("\"P" + std::to_string(pin) + '"', 20000, false);
       connections_ << ".con \"P" << pin << '"';
       for (const char* row : {" \"J1\" ", " \"J2\" "})
         connections_ << row << pin << (hasPair && pin <= 2 ? " PAIR \"D\"" : "");
@@ -109,9 +139,8 @@ class random_board_t {
 
   void addNet(const std::string& name) {
     const int width = 20000 * (1 + below(4) / 2 * 2);
-    const bool isOrdered = below(6) == 0;
-    nets_ << ".net " << name << " U S 20000 U " << width << " V \"V\"" << (below(8) ? "" : " G 10000")
-          << (isOrdered ? " D" : "") << '\n';
+    const bool isOrdered = below(has_[STUBS] ? 2 : 6) == 0;
+    addRules(name, width, isOrdered);
     if (hasPlane_ && areas_.str().empty())
       areas_ << ".pop " << name << " 2" << rectangle(3 * GRID, 3 * GRID, SIZE - 3 * GRID, SIZE - 3 * GRID);
     connections_ << ".con " << name;
@@ -180,12 +209,18 @@ class random_board_t {
   // Parts are called by what they are and the sides on which their pad is open: T goes through, K does too
   // and keeps tracks and vias away on one side, M is mounted on a surface, D is a die. R are rows of pins.
   std::string library() {
-    const auto disc = [](int low, int high) {
-      return " " + std::to_string(low) + " " + std::to_string(high) + " 1 -30000 0 30000 0 32766";
+    const auto disc = [](int low, int high, int radius = 30000) {
+      std::ostringstream shape;
+      shape << ' ' << low << ' ' << high << " 1 " << -radius << " 0 " << radius << " 0 32766";
+      return shape.str();
     };
     std::ostringstream text;
     const int top = hasBonds_ ? 2 : 1;
-    text << ".pad \"V\" 20000" << disc(1, layers_) << " S" << disc(1, layers_) << " .pad \"M\" 0"
+    // Whichever side a part is on, its pins are far enough apart.
+    const int pitch = has_[LAYER_SPACINGS] || has_[GUARDS] || has_[SPACING_CLASSES] ? 140000 : 90000;
+    text << ".pad \"SMALL\" 0" << disc(1, layers_, 20000) << " S" << disc(1, layers_, 20000)
+         << " .pad \"LARGE\" 0" << disc(1, layers_, 50000) << " S" << disc(1, layers_, 50000)
+         << " .pad \"V\" 20000" << disc(1, layers_) << " S" << disc(1, layers_) << " .pad \"M\" 0"
          << disc(top, top) << " S" << disc(layers_, layers_) << " .pad \"B\" 0" << disc(1, 2) << " S"
          << disc(1, 2) << " .sym \"S\" 1 \"a\" 0 0 .sym \"SK\" 1 \"a\" 0 0";
     for (const char* side : {" U", " S"})
@@ -193,7 +228,7 @@ class random_board_t {
            << ' ' << layers_ << rectangle(50000, -60000, 100000, 60000);
     for (int pins = 2; pins <= 4; ++pins) {
       text << " .sym \"R" << pins << "\" " << pins << " \"a\"";
-      for (int pin = 0; pin < pins; ++pin) text << ' ' << 90000 * pin - 45000 * (pins - 1) << " 0";
+      for (int pin = 0; pin < pins; ++pin) text << ' ' << pitch * pin - pitch / 2 * (pins - 1) << " 0";
     }
     for (int pins = 2; pins <= 4; ++pins) {
       text << " .pak \"R" << pins << "\" \"R" << pins << "\" " << pins << " \"a\"";
@@ -216,6 +251,7 @@ class random_board_t {
 
   std::mt19937& random_;
   int layers_ = 2;
+  bool has_[RULES] = {};
   bool hasBonds_ = false, hasPlane_ = false;
   std::ostringstream nets_, areas_, components_, connections_, bondPads_, tracks_;
   std::vector<std::pair<point_t, coord_t>> places_;  // with the radius that is taken
