@@ -177,6 +177,19 @@ TEST_F(tidy_t, ATrackThatTurnsBackOverALongerOneRemainsOnce) {
   EXPECT_EQ(contactSide(near, longer), AT_END);
 }
 
+TEST_F(tidy_t, OfTwoTracksOnOneLineOneKeepsTheirEnd) {
+  item_t &pad = board.pad(net, {0, -1000}), &fork = board.junction(net, {0, 0}),
+         &end = board.junction(net, {3000, 0}), &first = board.track(net, {0, 0}, {3000, 0});
+  board.link({&fork, &board.track(net, {0, 0}, {3000, 0}), &end});
+  board.link({&fork, &first, &board.track(net, {3000, 0}, {3000, 0}), &end});
+  board.link({&fork, &board.track(net, {0, -1000}, {0, 0}), &pad});
+  std::vector<item_t*> work{&first};
+  tidyItems(design, work);
+  EXPECT_EQ(netFaults(net), "");
+  EXPECT_EQ(tracks(), (std::vector<seen_track_t>{{{{0, -1000}, {0, 0}}, 100}, {{{0, 0}, {3000, 0}}, 100}}));
+  EXPECT_EQ(junctions(), 1);
+}
+
 TEST_F(tidy_t, OfTwoTracksOnOneLineTheOneThatMustStayKeepsItsLength) {
   const std::pair<fix_state_t, fix_state_t> pairs[] = {{fix_state_t::fixed, fix_state_t::unfixed},
                                                        {fix_state_t::fixed, fix_state_t::held},

@@ -251,6 +251,8 @@ bool tidying_t::foldTracks(item_t& node, item_t& track, item_t& other) {
   } else {
     if (beyond && beyond != turn && contactSide(*beyond, *turn) == NOT_ATTACHED)
       replaceContact(*beyond, longer, *turn);
+    else if (beyond && isTrack(beyond->kind))
+      removeAndDeleteItem(design_, beyond);  // it began and ended here
     removeAndDeleteItem(design_, &longer);
     if (node.kind == item_kind_t::junction && !mustStay(node) && !mustStay(shorter) && singleTrackEnd(node)) {
       relinkContacts(design_, node, *turn, RELINK_CONNECTIONS);
