@@ -219,7 +219,7 @@ bool collectTargets(search_t& search) {
     for (item_t* item = group->root; item; item = nextItemInGroup(*item)) {
       if (!canBeTarget(search, *item)) continue;
       addTarget(search, *item, targets);
-      if (padHasAngledExits(search, *item))
+      if (!isClosedToRoute(*item) && padHasAngledExits(search, *item))
         forEachShapePart(*item, [&](item_part_t& part) {
           if (part.shape) targets.turnedPads.push_back(&part);
           return false;

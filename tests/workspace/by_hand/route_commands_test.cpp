@@ -420,6 +420,22 @@ TEST_F(RouteCommands, ATrackGetsANarrowTipWhereItsViaLeavesItAtTheEdgeOfTheBoard
   }
 }
 
+// Only the first pin can be reached from the third one, which comes after the second.
+TEST_F(RouteCommands, NoRouteEndsAtATurnedPinWhoseTurnInTheOrderIsOver) {
+  std::string text = changed(handJob(), "0 0 0 0 P", "0 0 1 1 P");
+  text = changed(text, R"(100 U 300 V "V")", R"(100 V "V" D MAXSTUB 0)");
+  text.insert(text.find(".pad "), ".trn 1 1 1 28000 10000 32000 10000 32766 ");
+  for (const char* pin : {R"("A1" "H" "a" 20000 10000 30 0 PIN 1 attr "pin_order" "1")",
+                          R"("A2" "T" "a" 10000 10000 0 0 PIN 1 attr "pin_order" "2")",
+                          R"("A3" "H" "a" 30000 10000 0 0 PIN 1 attr "pin_order" "3")"})
+    text += std::string(" .com ") + pin;
+  open(text + R"( .con "A" "A1" 1 "A2" 1 "A3" 1)");
+  options.vias = false;
+  selectNets(design, "A");
+  workspace.run("Autoroute", [&] { autoRouteSelected(workspace.router); });
+  EXPECT_EQ(net("A").connections.size(), 1u) << routingOf("A");
+}
+
 TEST_F(RouteCommands, MitringCountsTheNetsThatMissTheirDelaysForIt) {
   const std::string plain = R"(.net "A" U S 100 U 300 V "V")";
   const std::string timed = R"(.cla "HS" -1 SPO "1" DL 1 0.01 2 0.01 .net "A" U S 100 V "V" C "HS" D)";
