@@ -230,11 +230,18 @@ TEST(Picture, ShowsWhatAToolWantsUntilItEnds) {
     overlay.guide = {{25 * MM, 30 * MM}, true};
     for (const item_t* item : itemsOf(*findNet(design, "A")))
       if (isTrack(item->kind)) overlay.clearances.push_back({design.store.handle(item), 2 * MM});
+    design.tree.visit(boxOfTwoPoints({30 * MM, 5 * MM}, {45 * MM, 20 * MM}), spanOf(1, 2),
+                      [&](item_part_t& part) {
+                        if (part.kind == item_kind_t::copper)
+                          overlay.clearances.push_back({design.store.handle(part.item), 2 * MM});
+                        return false;
+                      });
     const showing_tool_t tool(design, overlay);
     keepPicture("overlay", screen.shown());
     EXPECT_EQ(screen.colourAt(25, 40), OVERLAY);
     EXPECT_EQ(screen.colourAt(25, 30), OVERLAY);
     EXPECT_EQ(screen.colourAt(15, 11.5), WHITE);
+    EXPECT_EQ(screen.colourAt(29, 12), WHITE) << "a polygon has a rim, too";
     EXPECT_TRUE(screen.equalsFullRedraw());
   }
   EXPECT_TRUE(screen.shown() == before);

@@ -153,7 +153,10 @@ class painter_t {
         forEachDrawnPart(*item, [&](const item_part_t& part) {
           drawn_as_t as = drawnAs(design_, part);
           if (rim) as.code = colour_item_t::highlight;
-          if (const std::optional<stroke_t> stroke = strokeOf(as, &part)) draw(*stroke);
+          const std::optional<stroke_t> stroke = strokeOf(as, &part);
+          if (!stroke) return;
+          draw(*stroke);
+          if (rim) drawGrownEdge(part);
         });
       }
     }

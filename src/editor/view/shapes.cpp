@@ -137,6 +137,20 @@ void drawObjectPart(const item_part_t& part) {
   }
 }
 
+void drawGrownEdge(const item_part_t& part) {
+  constexpr coord_t NARROWEST_TO_GROW = 2;
+  const auto follow = [](edges_t outline, point_t offset = {}) {
+    for (const edge_t& edge : outline) drawWideEdge(edge, NARROWEST_TO_GROW, offset);
+  };
+  const item_t& item = *part.item;
+  if (isPadKind(item.kind)) {
+    follow(part.shape->outline, asPad(item).position);
+  } else if (isArea(item.kind)) {
+    for (const shape_list_t* outlines : {&asArea(item).outline, &asArea(item).holes})
+      for (const outline_t& outline : *outlines) follow(outline);
+  }
+}
+
 box_t drawnBoxOf(const item_t& item) {
   if (item.kind == item_kind_t::connection) {
     const line_t line = itemEndPoints(item);

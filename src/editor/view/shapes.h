@@ -19,6 +19,8 @@ void forEachDrawnPart(const item_t& item, Visitor&& visit) {
 
 // Of a track, pad, via or area.
 void drawObjectPart(const item_part_t& part);
+// While an oversize is set, boxes, disks and lines grow by it, but polygons do not. This grows any shape.
+void drawGrownEdge(const item_part_t& part);
 // What that covers. The box of an outline or a plane is that of its edges, not of what it keeps out.
 box_t drawnBoxOf(const item_t& item);
 
