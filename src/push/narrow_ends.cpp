@@ -93,6 +93,8 @@ bool needsCover(design_t& design, track_item_t& wide, contact_side_t side, const
     return true;
   track_item_t open = trialTrack(design, *wide.net(), wide.edge, wide.width, wide.layers.low);
   (side == AT_START ? open.end : open.start) = side == AT_START ? wide.end : wide.start;
+  // Each of two may cover a short track as a whole, and both may go.
+  if (!trackBackoff(open)) open.start = open.end = {};
   return meetsMore(design, open, netsMet(design, wide));
 }
 

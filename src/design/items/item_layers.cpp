@@ -10,7 +10,8 @@ item_part_t* partOnLayer(item_t& item, int layer) {
   forEachShapePart(item, [&](item_part_t& part) {
     if (!part.layers.contains(layer)) return false;
     found = &part;
-    return part.layers.low == part.layers.high;
+    const bool isHole = part.shape && part.shape->innerDefault;  // its copper may follow
+    return part.layers.low == part.layers.high && !isHole;
   });
   return found;
 }

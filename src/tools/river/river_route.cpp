@@ -141,7 +141,9 @@ class river_t {
                              padExitPoint(*b, from, layer, track.width), to};
     way.erase(std::unique(way.begin(), way.end()), way.end());
     const closed_sides_t closed(design_, net);
-    if (!detourObstacles(design_, track, closed, way, *a, *b) && !design_.options.errors) return;
+    const bool isClear =
+        detourObstacles(design_, track, closed, way, *a, *b) && makeRoomAtCorners(track, way);
+    if (!isClear && !design_.options.errors) return;
 
     std::vector<path_point_t> points;
     for (auto point = way.rbegin(); point != way.rend(); ++point) appendPathPoint(points, *point, layer);
@@ -152,6 +154,16 @@ class river_t {
     for (item_t* item : items)
       if (!isDeleted(*item)) setObjectHighlight(design_, *item, true);
     done_.push_back(items);
+  }
+
+  // Pads and vias of the net on which the way turns need copper there.
+  bool makeRoomAtCorners(const leg_track_t& track, const std::vector<point_t>& way) {
+    for (size_t i = 0; i + 1 < way.size(); ++i) {
+      track_item_t leg = trialTrack(design_, track.net, {way[i], way[i + 1]}, track.width, track.layer);
+      for (const bare_pad_t& bare : padsToGetCopper(design_, leg))
+        if (bare.atEnd && !makeRoomOnLayer(router_.push, *bare.pad, track.layer)) return false;
+    }
+    return true;
   }
 
   // A route with a part that is too close goes as a whole. Returns the connections that take their place.

@@ -144,6 +144,17 @@ TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
   }
 }
 
+// Either narrow track would do.
+TEST_F(RouteCommands, AFixedTrackThatIsWiderThanLongKeepsWhatCoversIt) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 15000 10000 1 1000 F 15000 10000 15100 10000
+                   1 100 U 15100 10000 20000 10000 .rou "B" 1 100 U 10000 10600 20000 10600)");
+  ASSERT_TRUE(isClear("B"));
+  selectNets(design, "A");
+  unrouteSelection(design);
+  EXPECT_TRUE(isClear("B")) << routingOf("A");
+}
+
 // It crosses a track of another net and is routed anew.
 TEST_F(RouteCommands, ATrackInConflictLeavesItsEndWhereAFixedWideOneNeedsIt) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 2000}}) + padsOf("B", {{20480, 20000}}) +
@@ -315,6 +326,22 @@ TEST_F(RouteCommands, RiverLeavesRestrictedPadsOnTheirSideAlsoWhenPulledTaut) {
     EXPECT_NE(routing.find(" 20000,15000-20"), std::string::npos) << routing;
     const closed_sides_t closed(design, net("A"));
     EXPECT_TRUE(isClear("A")) << routing;
+  }
+}
+
+// A1 is left upwards, where a via of the net has no copper on the inner layer, and no room for it.
+TEST_F(RouteCommands, RiverTurnsOnNoViaWithoutRoomForItsCopper) {
+  std::string text = handJob("1 X 2 Y 3 X", 3);
+  text.replace(text.find("0 0 0 0 P"), 7, "0 0 1 1");
+  text.replace(text.find(R"("Q" 15)"), 6, R"("Q" 8)");
+  text += padsOf("A", {{10000, 10000}, {20000, 10000}}, "H") + R"(.via "A" "V" 10000 10350 1 3 U )";
+  for (const std::string track : {"8000 10600 12000 10600", "8000 20600 12000 20600"}) {
+    workspace.job.closeJob();
+    open(text + R"(.rou "B" 2 100 U )" + track);
+    setCurLayer(design, 2);
+    run(riverRouteNets, "A");
+    EXPECT_TRUE(isClear("B")) << routingOf("A");
+    EXPECT_EQ(routingOf("A").empty(), track.starts_with("8000 10600"));
   }
 }
 
