@@ -187,6 +187,15 @@ TEST(Picture, ErrorLettersAndPinLabelsComeAndGo) {
   EXPECT_FALSE(screen.shown() == plain);
   design.options.display.pinOrder = false;
   EXPECT_TRUE(screen.shown() == plain);
+
+  // A route by hand selects its net, but not the items.
+  design.options.display.pinOrder = true;
+  clearSelection(design);
+  const screen::surface_t unselected = screen.shown();
+  addNetToSelection(design, net);
+  EXPECT_FALSE(screen.shown() == unselected);
+  clearSelection(design);
+  EXPECT_TRUE(screen.shown() == unselected);
 }
 
 // Shorter than a pixel, it is shown as a marker, which is larger than these pads.

@@ -143,7 +143,8 @@ std::optional<lens_t> design_view_t::beginDrawing() {
 void design_view_t::drawChanges() {
   if (redrawPending()) return;
   const bool hasNews = picture_ && (overlayChanged_ || picture_->cache.hasNews() ||
-                                    picture_->choices != picture_t::choices_t::of(design_));
+                                    picture_->choices != picture_t::choices_t::of(design_) ||
+                                    picture_->labels != highlightLabels(design_));
   if (!hasNews && damage_.empty() && wantedRubberBands() == onScreen_) return;
   const std::optional<lens_t> lens = beginDrawing();
   if (!lens) return;
