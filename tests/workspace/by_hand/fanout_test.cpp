@@ -150,6 +150,15 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
   EXPECT_EQ(count("A", [](const item_t& item) { return item.kind == item_kind_t::junction; }), 0);
 }
 
+TEST_F(SpecialFanout, LeavesANarrowTipWhereAWideTrackEndedOnItsVia) {
+  open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.via "A" "V" 9000 10000 1 2 U
+      .rou "A" 1 100 U 10000 10000 9000 10000 2 600 U 9000 10000 9000 14000 .rou "B" 2 100 U 5000 9600 12000 9600)");
+  ASSERT_TRUE(isClear("A"));
+  flip(padOf("A1"));
+  EXPECT_EQ(viasOf("A"), (points_t{{11000, 10000}}));
+  EXPECT_TRUE(isClear("A"));
+}
+
 TEST_F(SpecialFanout, IsNotTurnedOntoALongPadUnlessViasMayBeThere) {
   const std::string round = "1 1 1 -300 0 300 0 32766", isLong = R"(1 1 4 -300 -1500 300 -1500 0
       300 -1500 300 1500 0 300 1500 -300 1500 0 -300 1500 -300 -1500 0)";
