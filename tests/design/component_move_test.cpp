@@ -7,6 +7,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/unroute.h"
+#include "design/file/fields.h"
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/component.h"
@@ -194,6 +195,14 @@ TEST_F(component_move_test_t, TracksKeepTheirHoldOnTurningCopper) {
       ASSERT_TRUE(itemsConnected(*design, *junction, *part.areas[0])) << "at " << angle << " degrees";
     ASSERT_EQ(faults(), "");
   }
+}
+
+TEST_F(component_move_test_t, StaysWithinTheReachOfAStoredDesign) {
+  load();
+  moveComponentTo(*design, component("U1"), {MAXCOORD, MINCOORD});
+  EXPECT_EQ(component("U1").record->x, MAX_POSITION);
+  EXPECT_EQ(component("U1").record->y, -MAX_POSITION);
+  EXPECT_EQ(faults(), "");
 }
 
 TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {

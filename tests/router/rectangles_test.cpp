@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "router/search/regions/free_extent.h"
 #include "router/search/regions/free_rect_set.h"
 
 namespace kavit {
@@ -19,6 +20,11 @@ TEST(Rectangles, ClampingTakesTheSharedRangeOrTheNearestEnd) {
   const box_t box{{0, 0}, {100, 100}};
   EXPECT_EQ(clampBoxInto(box, {{50, -30}, {200, -10}}), (box_t{{50, 0}, {100, 0}}));
   EXPECT_EQ(clampBoxInto(box, {{300, 20}, {400, 40}}), (box_t{{100, 20}, {100, 40}}));
+}
+
+TEST(FreeExtent, ReachesAcrossTheWholeRange) {
+  const box_t start{{MINCOORD, 0}, {MINCOORD + 10, 10}}, limit{{MINCOORD, 0}, {MAXCOORD, 10}};
+  EXPECT_EQ(growUntilObstacles(start, limit, RIGHT, 0, 10, [](const box_t&, auto&&) {}), limit);
 }
 
 free_rect_t rect(const box_t& box, int sides, int level = 0, int32_t price = 0) {

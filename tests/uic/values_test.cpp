@@ -36,6 +36,7 @@ TEST(Values, TextIsReadByItsTypeAndWrittenBack) {
       {"point_t", "0000000affffffff", "0000000affffffff"},
       {"point_t", "0000000aFFFFFFFF"},
       {"point_t", "0a"},
+      {"point_t", "7fffffff80000000", "3b9aca00c4653600"},
       {"lstsel_p", "0x10", "0110"},
   };
   session_t session;

@@ -7,6 +7,7 @@
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
+#include "design/file/fields.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
@@ -114,7 +115,10 @@ box_t component_move_t::extent() const {
 
 // --- Changes ---
 
+// Farther out than a design may have it, it could not be saved.
 void component_move_t::moveTo(point_t position) {
+  position = {std::clamp(position.x, -MAX_POSITION, MAX_POSITION),
+              std::clamp(position.y, -MAX_POSITION, MAX_POSITION)};
   rif_component_rec_t& record = *component_.record;
   const point_t by = pointDelta({record.x, record.y}, position);
   for (item_t* item : items_.list()) translateItem(design_, *item, by.x, by.y, true);

@@ -1,5 +1,6 @@
 #include "uic/values/text_forms.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 
@@ -22,12 +23,17 @@ int32_t narrowed(type_t type, int32_t number) {
   return UICtypesCompatible(type, type_t::shortInt) ? static_cast<int16_t>(number) : number;
 }
 
+// There is nothing beyond the range, and sums of two such coordinates would not fit.
+coord_t withinRange(uint64_t bits) {
+  return std::clamp(static_cast<coord_t>(bits), MINCOORD, MAXCOORD);
+}
+
 std::optional<value_t> pointFromText(const std::string& text) {
   if (text.size() != POINT_DIGITS || text.find_first_not_of("0123456789abcdef") != std::string::npos)
     return std::nullopt;
   uint64_t both = 0;
   std::from_chars(text.data(), text.data() + text.size(), both, 16);
-  return point_t{static_cast<coord_t>(both >> 32), static_cast<coord_t>(both)};
+  return point_t{withinRange(both >> 32), withinRange(both)};
 }
 
 std::string selectionToText(const selection_t& selection) {

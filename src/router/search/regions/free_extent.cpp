@@ -41,8 +41,11 @@ bool box_growth_t::stopAt(const obstruction_t& obstacle, const box_t& raw) {
   return box_ != before;
 }
 
-box_t box_growth_t::within(coord_t distance) const {
-  return boxOverlap(box_, grownBox(start_, distance));
+box_t box_growth_t::within(int64_t distance) const {
+  const auto higher = [](coord_t a, int64_t b) { return static_cast<coord_t>(std::max<int64_t>(a, b)); };
+  const auto lower = [](coord_t a, int64_t b) { return static_cast<coord_t>(std::min<int64_t>(a, b)); };
+  return {{higher(box_.ll.x, start_.ll.x - distance), higher(box_.ll.y, start_.ll.y - distance)},
+          {lower(box_.ur.x, start_.ur.x + distance), lower(box_.ur.y, start_.ur.y + distance)}};
 }
 
 namespace detail {

@@ -27,7 +27,7 @@ class box_growth_t {
   // Pulls back what would overlap the obstacle; `raw` is the record's own box. Returns whether it had to.
   bool stopAt(const obstruction_t& obstacle, const box_t& raw);
   // The part of the box that lies within a distance of the start.
-  box_t within(coord_t distance) const;
+  box_t within(int64_t distance) const;
 
  private:
   box_t start_, box_;
@@ -43,13 +43,12 @@ box_t growUntilObstacles(const box_t& start, const box_t& limit, int sides, coor
   box_growth_t growth(start, limit, sides);
   box_t seen;  // what touches it has been taken
   for (int64_t reach = std::max(firstReach, 1);; reach *= 4) {
-    const coord_t distance = static_cast<coord_t>(std::min<int64_t>(reach, MAXCOORD));
-    box_t window = grownBox(growth.within(distance), margin);
+    box_t window = grownBox(growth.within(reach), margin);
     visit(window, [&](const box_t& raw, auto&& obstruction) {
       if (boxesOverlap(raw, seen)) return;
-      if (growth.stopAt(obstruction(), raw)) window = grownBox(growth.within(distance), margin);
+      if (growth.stopAt(obstruction(), raw)) window = grownBox(growth.within(reach), margin);
     });
-    if (growth.within(distance) == growth.box()) return growth.box();
+    if (growth.within(reach) == growth.box()) return growth.box();
     seen = window;
   }
 }
