@@ -70,6 +70,19 @@ TEST_F(insert_path_t, AttachesToTheMiddleOfATrackAndToCopper) {
   EXPECT_EQ(count(item_kind_t::copper), 1);
 }
 
+TEST_F(insert_path_t, SharesTheLastStretchWithAPathThatEntersTheCopperThere) {
+  pad_item_t &first = board.pad(net, {3000, 1500}), &second = board.pad(net, {2500, 0});
+  item_t& copper = board.copper(net, {{0, 1000}, {2000, 2000}});
+  board.connect();
+  insert(first, copper, {{3000, 1500}, {2000, 1500}});
+  insert(second, copper, {{2500, 0}, {2500, 1500}, {2000, 1500}});
+  EXPECT_EQ(netFaults(net), "");
+  double length = 0;
+  for (const item_t* item : itemsOf(net))
+    if (isTrack(item->kind)) length += itemLength(*item);
+  EXPECT_EQ(length, 2500);
+}
+
 TEST_F(insert_path_t, TakesThePlaceOfTheOldWay) {
   pad_item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {2000, 0});
   const std::vector<item_t*> old = tracks({{0, 0}, {0, 500}, {2000, 500}, {2000, 0}});

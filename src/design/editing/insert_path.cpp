@@ -35,9 +35,20 @@ item_t* junctionAtEnd(design_t& design, item_t& track, contact_side_t side, poin
   return junction;
 }
 
+// Where another path enters the area already: what they share is then found and folded.
+item_t* junctionOf(const item_t& area, point_t point) {
+  item_t* junction = nullptr;
+  forEachContact(area, [&](item_t& other, contact_side_t) {
+    if (other.kind == item_kind_t::junction && referencePoint(other) == point) junction = &other;
+    return junction != nullptr;
+  });
+  return junction;
+}
+
 item_t* attachPoint(design_t& design, item_t& item, point_t point) {
   if (isPointItem(item.kind)) return &item;
   if (!isTrack(item.kind)) {
+    if (item_t* junction = junctionOf(item, point)) return junction;
     item_t* junction = createJunction(design, item.group, point, item.layers.low);
     linkItems(item, *junction);
     return junction;
