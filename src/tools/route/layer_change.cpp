@@ -95,7 +95,10 @@ layer_span_t layersInUse(const item_t& via) {
 // The via goes, stays or is replaced by one that joins the layers that are needed now.
 bool layer_change_t::reuseVia(item_t& via, layer_span_t needed, layer_t layer) {
   if (!isFixedOrHeld(via) && needed.low == needed.high) {
+    narrow_ends_t wideEnds(design_);
+    if (!wideEnds.watch(via)) return makeRoomOnLayer(router_.push, via, layer);
     tail_.startAt(removeVia(design_, via));
+    wideEnds.keepClear();
     return true;
   }
   if (isFixedOrHeld(via) || chooseViaSpan(design_, needed.low, needed.high).span == via.layers)

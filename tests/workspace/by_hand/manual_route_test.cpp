@@ -164,6 +164,24 @@ TEST_F(ManualRoute, AWideTrackGetsANarrowTipWhereAViaComesInPlaceOfNarrowTracks)
   EXPECT_TRUE(isClear("A")) << routingOf("A");
 }
 
+// A fixed one keeps the via.
+TEST_F(ManualRoute, AWideTrackGetsANarrowTipWhereItsViaIsNoLongerNeeded) {
+  for (const auto& [letter, vias] : {std::pair("U", 0), {"F", 1}}) {
+    workspace.job.closeJob();
+    open(handJob() + PADS + R"(.via "A" "V" 14000 10000 1 2 U .rou "B" 1 100 U 14400 9000 14400 11000
+         .rou "A" 1 600 )" +
+         letter + " 10000 10000 14000 10000");
+    ASSERT_TRUE(isClear("A"));
+    setCurLayer(design, 2);
+    ASSERT_TRUE(route.startManRtp({14000, 10000}, false));
+    route.attemptLayerSwap(1);
+    EXPECT_EQ(design.layers.current(), 1);
+    route.end();
+    EXPECT_EQ(viasOf("A").size(), static_cast<size_t>(vias));
+    EXPECT_TRUE(isClear("A")) << routingOf("A");
+  }
+}
+
 TEST_F(ManualRoute, StepsThroughASpiralOfViasAsFarAsThereIsRoom) {
   open(steppedViasJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}, "H") +
        padsOf("B", {{12600, 11000}}, "H"));
