@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
@@ -158,7 +159,7 @@ bool keepsAngles(const item_t& junction, point_t to) {
 
 bool hasRoom(design_t& design, const item_t& junction, point_t to) {
   const bool areasAllow = !forEachContact(junction, [&](const item_t& contact, contact_side_t) {
-    return isCopperArea(contact.kind) && !pointInItemBox(to, contact);
+    return isCopperArea(contact.kind) && !pointInCopper(to, contact);
   });
   if (!areasAllow || design.options.errors) return areasAllow;
   const point_t from = referencePoint(junction);

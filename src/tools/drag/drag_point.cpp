@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
@@ -95,7 +96,7 @@ bool point_move_t::contactsAllowIt() {
 
 bool point_move_t::contactAllowsIt(item_t& contact) {
   if (contact.kind == item_kind_t::connection) return true;
-  if (isCopperArea(contact.kind)) return pointInItemBox(to_, contact);
+  if (isCopperArea(contact.kind)) return pointInCopper(to_, contact);
   if (isTrack(contact.kind) && isFree(contact)) {
     const track_item_t& track = asTrack(contact);
     edge_t edge = track.edge;

@@ -144,6 +144,15 @@ TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
   }
 }
 
+// What the copper is stored as reaches beyond its border.
+TEST_F(RouteCommands, ATrackIsNotDraggedOutOfRoundCopper) {
+  std::string text = handJob() + padsOf("A", {{30000, 10000}});
+  open(text.insert(text.find(".pad "), R"(.cop "A" 1 1 10000 10000 20000 10000 32766 )") +
+       R"(.rou "A" 1 100 U 30000 10000 18000 10000)");
+  for (const point_t to : {point_t{18500, 13600}, point_t{18000, 13000}}) drag({18000, 10000}, to);
+  EXPECT_EQ(routingOf("A"), "18000,13000-30000,10000");
+}
+
 // Either narrow track would do.
 TEST_F(RouteCommands, AFixedTrackThatIsWiderThanLongKeepsWhatCoversIt) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
