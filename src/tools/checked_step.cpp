@@ -87,7 +87,8 @@ bool checked_step_t::padsLackRoom(item_t& item) const {
 bool checked_step_t::madeErrors() const {
   const auto isTooClose = [this](const auto& changed) {
     item_t* item = design_.store.find(changed.second);
-    return item && item->indexed && (hasNewConflict(*item) || padsLackRoom(*item));
+    // Pads hide less of the end of a wide track once they have their copper.
+    return item && item->indexed && (padsLackRoom(*item) || hasNewConflict(*item));
   };
   return std::ranges::any_of(changedItems_, isTooClose) ||
          std::ranges::any_of(covered_, [this](const auto& each) { return hasLostCover(each.second); });

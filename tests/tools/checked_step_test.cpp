@@ -28,6 +28,25 @@ TEST(CheckedStep, TakesBackNewErrorsAndBearsOldOnes) {
   EXPECT_EQ(routing(moved), "0,0-2000,0");
 }
 
+// The via has copper there only with the track, and then hides less of its round end.
+TEST(CheckedStep, FindsTracksThatAreTooCloseOnceTheirViaHasItsCopper) {
+  board_fixture_t board("XYX");
+  design_t& design = board.design;
+  design.rules.unconnectedVias = 1;
+  design.spacing.minimum[TRACK_TRACK][2] = 200;
+  board.roundPad(200);
+  design.description.pads.back().drill = 50;
+  net_t& net = board.net("A");
+  item_t& via = board.via(net, {0, 0}, {}, 200);
+  board.track(board.net("B"), {-400, -2000}, {-400, 2000}, 2);
+  board.connect();
+
+  checked_step_t step(design);
+  tellNetChanging(design, net);
+  board.link({&via, &board.track(net, {0, 0}, {3000, 0}, 2, 400)});
+  EXPECT_TRUE(step.madeErrors());
+}
+
 TEST(CheckedStep, AnArcStaysWhereItsWideLegHasNoRoomToFollow) {
   drag_board_t board;
   board.design.options.curvedRoutes = true;
