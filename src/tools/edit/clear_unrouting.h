@@ -12,6 +12,6 @@ struct design_t;
 
 // As unrouteItems; a track that would come too close by that keeps a narrow tip. One that is fixed keeps all
 // of the narrow track.
-void unrouteKeepingClear(design_t& design, std::vector<item_t*> items);
+void unrouteKeepingClear(design_t& design, const std::vector<item_t*>& items);
 
 }  // namespace kavit

@@ -153,6 +153,19 @@ TEST_F(RouteCommands, ATrackIsNotDraggedOutOfRoundCopper) {
   EXPECT_EQ(routingOf("A"), "18000,13000-30000,10000");
 }
 
+// Only with both round ends in the open are they too close.
+TEST_F(RouteCommands, FixedWideTracksThatFaceEachOtherKeepOneOfTheirNarrowOnes) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {15000, 15000}}) +
+       padsOf("B", {{25000, 10000}, {16050, 5000}}) +
+       R"(.rou "A" 1 1000 F 10000 10000 15000 10000 1 100 U 15000 10000 15000 15000
+          .rou "B" 1 1000 F 16050 10000 25000 10000 1 100 U 16050 10000 16050 5000)");
+  ASSERT_TRUE(isClear("A"));
+  selectNets(design, "*");
+  unrouteSelection(design);
+  EXPECT_TRUE(isClear("A"));
+  EXPECT_EQ(tracks("A") + tracks("B"), 3);
+}
+
 // Either narrow track would do.
 TEST_F(RouteCommands, AFixedTrackThatIsWiderThanLongKeepsWhatCoversIt) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
