@@ -45,9 +45,15 @@ bool isBoundary(item_kind_t kind) {
   return kind == item_kind_t::board_outline || kind == item_kind_t::routing_area;
 }
 
+// Others can only become narrow as a whole.
+bool isLongEnoughForTip(const track_item_t& track) {
+  return itemLength(track) > 2.0 * track.width;
+}
+
 // How wide the end of a track may be at a boundary where it lies on no via.
 coord_t widthAtBoundary(design_t& design, const track_item_t& track, point_t end) {
-  track_item_t cap = trialTrack(design, *track.net(), {end, end}, track.width, track.layers.low);
+  const edge_t open = isLongEnoughForTip(track) ? edge_t{end, end} : track.edge;
+  track_item_t cap = trialTrack(design, *track.net(), open, track.width, track.layers.low);
   coord_t missing = 0;
   design.tree.visit(clearanceRegion(design, cap, 1), cap.layers, [&](const item_part_t& part) {
     if (isBoundary(part.kind) && part.ownsShape)
@@ -198,12 +204,10 @@ bool narrow_ends_t::fixedTracksAreClear(const std::vector<item_t*>& moved) const
   });
 }
 
-// A track that is too short to have a tip becomes narrow as a whole.
 void narrow_ends_t::narrowTip(item_t& wide, const neck_t& neck) {
   item_t* tip = &wide;
-  const coord_t width = asTrack(wide).width;
-  if (itemLength(wide) > 2.0 * width) {
-    const cut_track_t cut = cutTip(design_, wide, neck.at, width / 2.0);
+  if (isLongEnoughForTip(asTrack(wide))) {
+    const cut_track_t cut = cutTip(design_, wide, neck.at, asTrack(wide).width / 2.0);
     tip = cut.tip;
     for (neck_t& other : necks_)
       if (other.at != neck.at && resolveReplacedItem(design_.store.find(other.wide)) == &wide)

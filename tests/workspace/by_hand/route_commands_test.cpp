@@ -470,6 +470,16 @@ TEST_F(RouteCommands, ATrackGetsANarrowTipWhereItsViaLeavesItAtTheEdgeOfTheBoard
 }
 
 // Only the first pin can be reached from the third one, which comes after the second.
+TEST_F(RouteCommands, AShortTrackBetweenItsViaAndTheEdgeOfTheBoardBecomesNarrow) {
+  open(changed(handJob(), "V-R 100", "V-R 50") + padsOf("A", {{10000, 10000}}) +
+       R"(.via "A" "V" 280 10000 1 2 U .rou "A" 1 100 U 280 10000 140 10000)");
+  ASSERT_TRUE(isClear("A"));
+  for (item_t* item : itemsOf(net("A"))) selectItem(design, *item, item->kind == item_kind_t::via);
+  unrouteSelection(design);
+  EXPECT_EQ(routingOf("A"), "140,10000-280,10000");
+  EXPECT_TRUE(isClear("A"));
+}
+
 TEST_F(RouteCommands, NoRouteEndsAtATurnedPinWhoseTurnInTheOrderIsOver) {
   std::string text = changed(handJob(), "0 0 0 0 P", "0 0 1 1 P");
   text = changed(text, R"(100 U 300 V "V")", R"(100 V "V" D MAXSTUB 0)");
