@@ -109,6 +109,9 @@ TEST_F(CornerTidy, LeavesTheRestAlone) {
   makeRoute({1000, 0}, {1040, 60}, {2040, 1060});
   route[2]->fixState = fix_state_t::preroute;
   EXPECT_TRUE(staysAsItIs()) << "a neighbour is not loose";
+  route[2]->fixState = fix_state_t::unfixed;
+  route[1]->fixState = fix_state_t::preroute;
+  EXPECT_TRUE(staysAsItIs()) << "the short track itself was merged with one that stays";
 }
 
 }  // namespace

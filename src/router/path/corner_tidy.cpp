@@ -31,7 +31,10 @@ class corner_tidy_t {
   void run() {
     for (size_t i = 0; i < items_.size(); ++i) {
       item_t* track = items_[i];
-      if (isTrack(track->kind) && !isDeleted(*track) && joinNeighbours(*track)) items_[i] = nullptr;
+      // It may have been merged with an older one that stays.
+      const bool mayGo =
+          isTrack(track->kind) && !isDeleted(*track) && track->fixState == fix_state_t::unfixed;
+      if (mayGo && joinNeighbours(*track)) items_[i] = nullptr;
     }
     std::erase(items_, nullptr);
   }
