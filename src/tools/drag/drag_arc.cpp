@@ -25,7 +25,11 @@ namespace kavit {
 int16_t bulgeThrough(point_t start, point_t end, point_t through) {
   const std::optional<circle_t> circle = circleThroughPoints(start, end, through);
   if (!circle) return 0;
-  return arcBulge({start, end, toRealPoint(circle->centre), sideOfLine(through, start, end) < 0});
+  const int16_t bulge =
+      arcBulge({start, end, toRealPoint(circle->centre), sideOfLine(through, start, end) < 0});
+  // Through a point beyond an end, and nearly on a line with both, it would go round the world.
+  const bool isLongWay = std::abs(bulge) > FULL_CIRCLE / 2;
+  return isLongWay && 2 * segmentArcRadius(start, end, bulge) > MAXCOORD / 2.0 ? int16_t{0} : bulge;
 }
 
 drag_step_t bendTrack(design_t& design, item_t& item, point_t previous, point_t cursor) {

@@ -5,6 +5,7 @@
 
 #include "checks/clearance_check.h"
 #include "design/interaction/selection.h"
+#include "tools/drag/drag_arc.h"
 #include "tools/drag/drag_board.h"
 #include "tools/edit/mitre.h"
 
@@ -124,6 +125,12 @@ TEST(Dragging, FollowsTheCursorInEveryMode) {
     EXPECT_EQ(routing(board.a), c.routing) << c.what;
     EXPECT_EQ(netFaults(board.a), "") << c.what;
   }
+}
+
+TEST(Dragging, NoArcGoesRoundTheWorld) {
+  EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {50000, -50000}), FULL_CIRCLE / 2);
+  EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {50000, -150000}), 26054) << "a long way may be meant";
+  EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {200000, 1}), 0);
 }
 
 TEST(Dragging, ViasTakeTheAxesInTurns) {
