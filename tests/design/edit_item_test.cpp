@@ -62,6 +62,7 @@ TEST_F(edit_item_t, ABondPadMovesInTheRecordOfItsTurnedComponent) {
   translateItem(design, bondPad, 0, 50);
   EXPECT_EQ(record.bondPads[0].dx, 150);
   EXPECT_EQ(record.bondPads[0].dy, 0);
+  EXPECT_TRUE(component.modified) << "else undo would leave it there";
   translateItem(design, bondPad, 0, 50, true);
   EXPECT_EQ(record.bondPads[0].dx, 150);
   EXPECT_EQ(bondPad.position, (point_t{0, 200}));

@@ -60,6 +60,7 @@ point_t moveBondPadEntry(const pad_item_t& bondPad, point_t by) {
 void translateItem(design_t& design, item_t& item, coord_t dx, coord_t dy, bool keepRecord) {
   if ((dx == 0 && dy == 0) || item.kind == item_kind_t::power_plane) return;
   if (item.kind == item_kind_t::bond_pad && asPad(item).component && !keepRecord) {
+    tellComponentChanging(design, *asPad(item).component);
     const point_t by = moveBondPadEntry(asPad(item), {dx, dy});
     dx = by.x;
     dy = by.y;
