@@ -41,10 +41,6 @@ point_t endAt(const track_item_t& track, contact_side_t side) {
   return side == AT_START ? edge.start : edge.end;
 }
 
-bool isBoundary(item_kind_t kind) {
-  return kind == item_kind_t::board_outline || kind == item_kind_t::routing_area;
-}
-
 // Others can only become narrow as a whole.
 bool isLongEnoughForTip(const track_item_t& track) {
   return itemLength(track) > 2.0 * track.width;

@@ -124,7 +124,7 @@ constexpr size_t MOST_CUT_OUTS = 10;
 std::vector<box_t> areaRectangles(const design_t& design, item_kind_t kind, const group_t* group,
                                   const shape_list_t& outline, const shape_list_t& holes) {
   const coord_t step = design.rules.minimumTrackPitch;
-  if (kind == item_kind_t::routing_area || kind == item_kind_t::board_outline) {
+  if (isBoundary(kind)) {
     outline_t edges;
     for (const outline_t& shape : outline) edges.insert(edges.end(), shape.begin(), shape.end());
     return decomposeOutside(edges, holes, step);
@@ -159,7 +159,7 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
   const std::vector<layer_span_t> pieces = piecesByLayer(design.layers, span);
 
   area_item_t* area = design.store.add(std::make_unique<area_item_t>(kind));
-  area->displayUnit = kind != item_kind_t::routing_area && kind != item_kind_t::board_outline;
+  area->displayUnit = !isBoundary(kind);
   area->group = group;
   area->layers = span;
   area->fixState = fix_state_t::fixed;

@@ -79,6 +79,10 @@ constexpr bool isPadKind(item_kind_t k) {
 constexpr bool isPointItem(item_kind_t k) {
   return k == item_kind_t::junction || isPadKind(k);
 }
+// Outlines that copper must stay within; each of their edges is a record of its own.
+constexpr bool isBoundary(item_kind_t k) {
+  return k == item_kind_t::routing_area || k == item_kind_t::board_outline;
+}
 // Areas that conduct.
 constexpr bool isCopperArea(item_kind_t k) {
   return k == item_kind_t::power_plane || k == item_kind_t::copper;

@@ -58,13 +58,13 @@ bool itemRoutableOnLayer(const design_t& design, const item_t& item, int layer);
 template <class Item, class Visitor>
 bool forEachShapePart(Item& item, Visitor&& visit) {
   using part_t = std::conditional_t<std::is_const_v<Item>, const item_part_t, item_part_t>;
-  const bool isBoundary = item.kind == item_kind_t::routing_area || item.kind == item_kind_t::board_outline;
-  const bool inParts = isPadKind(item.kind) || isBoundary;
+  const bool hasStrips = isBoundary(item.kind);
+  const bool inParts = isPadKind(item.kind) || hasStrips;
   if ((!inParts || item.ownsShape) && visit(static_cast<part_t&>(item))) return true;
   if (!inParts) return false;
   // The edges of an outline follow its strips, of which a slanting one has thousands.
   const auto isStrip = [](const item_part_t* part) { return !part->ownsShape; };
-  auto part = isBoundary ? std::ranges::partition_point(item.parts, isStrip) : item.parts.begin();
+  auto part = hasStrips ? std::ranges::partition_point(item.parts, isStrip) : item.parts.begin();
   for (; part != item.parts.end(); ++part)
     if ((*part)->ownsShape && visit(static_cast<part_t&>(**part))) return true;
   return false;

@@ -66,7 +66,7 @@ bool itemInRoutingArea(const design_t& design, item_t& item) {
 
 bool liesOutside(const design_t& design, point_t at, layer_span_t layers) {
   return design.tree.visit({at, at}, layers, [&](const item_part_t& part) {
-    if (part.kind != item_kind_t::board_outline && part.kind != item_kind_t::routing_area) return false;
+    if (!isBoundary(part.kind)) return false;
     const area_item_t& area = asArea(*part.item);
     return pointOutlinesDistance(at, area.outline, area.holes) > 0;
   });

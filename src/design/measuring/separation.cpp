@@ -35,11 +35,6 @@ bool boxesKeepDistance(const box_t& a, const box_t& b, int64_t distance) {
   return dx > 0 && dy > 0 && dx * dx + dy * dy >= least * least;
 }
 
-// Outlines that copper must stay within; each of their edges is a record of its own.
-bool isBoundary(item_kind_t kind) {
-  return kind == item_kind_t::routing_area || kind == item_kind_t::board_outline;
-}
-
 placed_outlines_t outlinesOf(const item_part_t& part) {
   if (isPadKind(part.kind) || isBoundary(part.kind)) {
     if (!part.ownsShape || !part.shape) return {};

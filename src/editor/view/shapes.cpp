@@ -128,7 +128,7 @@ void drawObjectPart(const item_part_t& part) {
     if (const std::optional<edge_t> edge = trackBackoff(item)) drawWideEdge(*edge, asTrack(item).width);
   } else if (isPadKind(item.kind)) {
     drawShapeOutline(part.shape->outline, asPad(item).position);
-  } else if (item.kind == item_kind_t::routing_area || item.kind == item_kind_t::board_outline) {
+  } else if (isBoundary(item.kind)) {
     dspWidth(0);
     for (const shape_list_t* outlines : {&asArea(item).outline, &asArea(item).holes})
       for (const outline_t& outline : *outlines) drawOutline(outline);

@@ -161,8 +161,8 @@ class entry_finder_t {
   // clear all the same, it stays open.
   using range_t = std::pair<coord_t, coord_t>;
   std::array<range_t, 2> takenBy(const item_part_t& part, range_t taken) {
-    const bool mayLetPass = part.kind == item_kind_t::angled_track || isPadKind(part.kind) ||
-                            part.kind == item_kind_t::board_outline || part.kind == item_kind_t::routing_area;
+    const bool mayLetPass =
+        part.kind == item_kind_t::angled_track || isPadKind(part.kind) || isBoundary(part.kind);
     if (!mayLetPass || part.item->net() == search_.current.net) return {taken, {}};
     const coord_t along = std::clamp(boxCentre(stretch_).y, joint_.ll.y, joint_.ur.y);
     const coord_t onGrid = nearGridCoord(along, grid_);

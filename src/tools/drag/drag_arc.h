@@ -10,8 +10,8 @@ namespace kavit {
 
 struct design_t;
 
-// The bulge of the arc from start to end through a point; 0 when the three lie on a line, or all
-// but do.
+// The bulge of the arc from start to end through a point; 0 when the three lie on a line, or nearly
+// so with the point beyond an end.
 int16_t bulgeThrough(point_t start, point_t end, point_t through);
 drag_step_t bendTrack(design_t& design, item_t& track, point_t previous, point_t cursor);
 

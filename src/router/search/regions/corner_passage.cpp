@@ -198,8 +198,7 @@ class passage_finder_t {
   std::optional<corner_passage_t> betweenEdges(const item_part_t& a, coord_t spacingA, const item_part_t& b,
                                                coord_t spacingB) {
     for (const item_part_t* part : {&a, &b})
-      if (part->kind == item_kind_t::routing_area || part->kind == item_kind_t::board_outline)
-        return std::nullopt;
+      if (isBoundary(part->kind)) return std::nullopt;
     const item_gap_t gap = itemSeparation(shapeRecord(a), shapeRecord(b), corner_);
     if (gap.distance > int64_t{5} * spacingA + int64_t{4} * width_ + spacingB) return std::nullopt;
     if (!options_.errors && gap.distance < spacingA + spacingB + width_) return std::nullopt;
