@@ -60,12 +60,12 @@ std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item) {
   return pads;
 }
 
-bool itemIsClear(design_t& design, item_part_t& part) {
-  return !forEachConflict(design, part, [](item_t&) { return true; });
+bool itemIsClear(design_t& design, item_part_t& part, const check_options_t& options) {
+  return !forEachConflict(design, part, [](item_t&) { return true; }, options);
 }
 
-bool itemsAreClear(design_t& design, const std::vector<item_t*>& items) {
-  return std::ranges::all_of(items, [&](item_t* item) { return itemIsClear(design, *item); });
+bool itemsAreClear(design_t& design, const std::vector<item_t*>& items, const check_options_t& options) {
+  return std::ranges::all_of(items, [&](item_t* item) { return itemIsClear(design, *item, options); });
 }
 
 bool itemClearOfFixed(design_t& design, item_part_t& part) {

@@ -20,6 +20,8 @@ struct check_options_t {
   bool sameNet = false;   // items of one net are checked against each other too
   bool offBoard = false;  // so are tracks that lie wholly beside the board, where components may be parked
 };
+// For tracks that are laid anew: parked components keep what they have, but no tool joins pins out there.
+inline constexpr check_options_t NEW_ROUTING{.offBoard = true};
 
 // Whether an item of this kind can be in conflict at all, and the neighbours of a shape that come into
 // question.
@@ -93,8 +95,8 @@ bool forEachConflict(design_t& design, item_part_t& part, Visitor&& visit,
 }
 
 // Stops at the first conflict.
-bool itemIsClear(design_t& design, item_part_t& part);
-bool itemsAreClear(design_t& design, const std::vector<item_t*>& items);
+bool itemIsClear(design_t& design, item_part_t& part, const check_options_t& options = {});
+bool itemsAreClear(design_t& design, const std::vector<item_t*>& items, const check_options_t& options = {});
 // Only conflicts with fixed, held or pre-routed items count.
 bool itemClearOfFixed(design_t& design, item_part_t& part);
 // Only conflicts with such items that belong to no net and are neither pads nor vias.

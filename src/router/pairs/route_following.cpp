@@ -323,7 +323,7 @@ bool unrouteConflicts(design_t& design, const std::vector<item_t*>& items) {
   for (item_t* item : items) {
     if (isDeleted(*item)) continue;
     const bool isEmpty = isTrack(item->kind) && asTrack(*item).width == 0;
-    if (!isEmpty && (design.options.errors || itemIsClear(design, *item))) continue;
+    if (!isEmpty && (design.options.errors || itemIsClear(design, *item, NEW_ROUTING))) continue;
     unrouteItem(design, *item);
     found = true;
   }

@@ -54,7 +54,7 @@ bool applyStoredPath(search_t& search, const std::vector<path_point_t>& points, 
   if (width >= 0)
     for (item_t* item : items)
       if (isTrack(item->kind)) setTrackWidth(design, *item, width);
-  if (!itemsAreClear(design, items)) {
+  if (!itemsAreClear(design, items, NEW_ROUTING)) {
     for (item_t* item : items) deleteItem(design, item);
     items.clear();
     return false;

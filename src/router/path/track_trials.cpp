@@ -37,8 +37,9 @@ void track_trials_t::lookAround(const box_t& area) {
   design_t& design = search_.design;
   const coord_t farthest = std::max(clearance_ + (track_.width + 1) / 2, pinReach_);
   design.tree.visit(grownBox(area, farthest), track_.layers, [&](item_part_t& part) {
-    if (!part.displayUnit) return false;
     item_t& item = *part.item;
+    const bool isOutside = item.kind == item_kind_t::board_outline;  // where no pins are joined
+    if (!part.displayUnit && !isOutside) return false;
     if (isWaitingPin(item, search_.current.net)) pins_.push_back({&item, grownBox(part.box, pinReach_)});
     if (itemsNeedCheck(design, item, track_, {}))
       obstacles_.push_back({&item, grownBox(part.box, clearance_)});

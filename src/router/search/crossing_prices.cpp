@@ -135,7 +135,7 @@ bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net
   if (&owner == search.current.net && meetsClosedTrack(search, from, to, layer)) return false;
   const coord_t width = netTrackWidth(design, owner, layer, design.options.widthType);
   track_item_t track = trialTrack(design, owner, {from, to}, width, layer);
-  return itemWithinArea(design, track) && itemIsClear(design, track);
+  return itemWithinArea(design, track) && itemIsClear(design, track, NEW_ROUTING);
 }
 
 bool tempTrackClearOfFixed(search_t& search, point_t from, point_t to, int layer) {

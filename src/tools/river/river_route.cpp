@@ -175,7 +175,7 @@ class river_t {
       // What has been merged with a fixed track stays with it.
       std::erase_if(route,
                     [](const item_t* item) { return !item || !isTrack(item->kind) || isFixedOrHeld(*item); });
-      if (!itemsAreClear(design_, route)) unrouteItems(design_, route);
+      if (!itemsAreClear(design_, route, NEW_ROUTING)) unrouteItems(design_, route);
     }
     std::vector<item_t*> opened;
     for (const net_t* net : nets_)

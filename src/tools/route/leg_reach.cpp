@@ -67,7 +67,7 @@ point_t stopAtBoxes(design_t& design, const leg_track_t& track, point_t from, po
 point_t clipLeg(design_t& design, const leg_track_t& track, point_t from, point_t to) {
   return farthestPoint(from, stopAtBoxes(design, track, from, to), design.rules.trackGrid, [&](point_t end) {
     track_item_t trial = trialOf(design, track, from, end);
-    return itemIsClear(design, trial);
+    return itemIsClear(design, trial, NEW_ROUTING);
   });
 }
 

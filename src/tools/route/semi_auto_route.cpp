@@ -90,7 +90,7 @@ bool semi_auto_route_t::routeTo(point_t target) {
   const auto hasRoom = [&] {
     for (item_t* item : way)
       if (!itemIsClear(design_, *item)) pushAwayFromNewItem(router_.push, *item);
-    return design_.options.errors || itemsAreClear(design_, way);
+    return design_.options.errors || itemsAreClear(design_, way, NEW_ROUTING);
   };
   if (makeRoomOnLayer(router_.push, start, way.front()->layers.low) &&
       pushOtherNets(design_, *net(), hasRoom)) {

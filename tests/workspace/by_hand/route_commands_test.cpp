@@ -63,6 +63,42 @@ TEST_F(RouteCommands, TracksThatWouldMeetOutsideTheRoutingAreaAreJoinedDirectly)
   EXPECT_EQ(routingOf("A"), "10000,10000-17000,10000 17000,10000-30000,10599 30000,10599-40000,10600");
 }
 
+// Parts may be parked there, close to each other, too.
+TEST_F(RouteCommands, NoToolJoinsPinsBesideTheBoard) {
+  for (const coord_t x : {-10000, -19300}) {
+    SCOPED_TRACE(x);
+    workspace.job.closeJob();
+    const point_t from{-20000, 10000}, to{x, 10000};
+    open(handJob() + padsOf("A", {from, to}));
+    options.errors = false;
+    const std::pair<const char*, std::function<void()>> tools[] = {
+        {"join", [&] { joinTracksOfNets(workspace.router, selectedNets(design)); }},
+        {"river", [&] { riverRouteNets(workspace.router, selectedNets(design)); }},
+        {"memory", [&] { memoryRouteSelected(workspace.router); }},
+        {"autoroute", [&] { autoRouteSelected(workspace.router); }},
+        {"by hand",
+         [&] {
+           ASSERT_TRUE(workspace.manualRoute.startManRtp(from, false));
+           workspace.manualRoute.doManRtp(to);
+           workspace.manualRoute.commitManualRoute();
+           workspace.manualRoute.end();
+         }},
+        {"semi-automatic",
+         [&] {
+           ASSERT_TRUE(workspace.semiAutoRoute.startRtp({from.x + 200, from.y}, false));
+           workspace.semiAutoRoute.doRtp(to);
+           workspace.semiAutoRoute.fixRtp();
+           workspace.semiAutoRoute.endRtp();
+         }},
+    };
+    for (const auto& [name, tool] : tools) {
+      selectNets(design, "*");
+      workspace.run("step", tool);
+      EXPECT_EQ(net("A").connections.size(), 1u) << name;
+    }
+  }
+}
+
 TEST_F(RouteCommands, BusFollowsTheGuideOnBothSides) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}) +
        padsOf("B", {{10000, 9000}, {21000, 20000}}) + padsOf("C", {{10000, 11000}, {19000, 20000}}) +
