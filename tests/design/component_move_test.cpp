@@ -8,6 +8,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/unroute.h"
 #include "design/file/fields.h"
+#include "design/file/write_design.h"
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/component.h"
@@ -197,12 +198,38 @@ TEST_F(component_move_test_t, TracksKeepTheirHoldOnTurningCopper) {
   }
 }
 
+// The pin is rounded in another way than the copper that begins at its centre.
+TEST_F(component_move_test_t, ATurnLeavesAPinAndItsCopperAsALoadFindsThem) {
+  const std::string part = boardText() +
+                           ".net \"A\" U S 100 V \"\" .pad \"P\" 0 1 1 1 -300 0 300 0 32766 S "
+                           ".sym \"S\" 1 \"a\" 400000 0 U cop 1 1 4 400000 -900 600000 -900 0 600000 -900 "
+                           "600000 900 0 600000 900 400000 900 0 400000 900 400000 -900 0 "
+                           ".pak \"K\" \"S\" 1 \"a\" \"P\" 15 .par \"T\" \"K\" 0 ";
+  const auto turned = [&](int angle) {
+    return part + ".com \"U1\" \"T\" \"a\" 1000000 1000000 " + std::to_string(angle) +
+           " 0 .con \"A\" \"U1\" 1 ";
+  };
+  design = loadText(turned(45));
+  EXPECT_EQ(connections("A"), 1u);
+  design = loadText(turned(0));
+  for (const int angle : {45, 90, 135, 0}) {
+    rotateComponent(*design, component("U1"), static_cast<float>(angle));
+    EXPECT_EQ(connections("A"), angle % 90 == 0 ? 0u : 1u) << angle;
+    EXPECT_EQ(faults(), "") << angle;
+  }
+}
+
 TEST_F(component_move_test_t, StaysWithinTheReachOfAStoredDesign) {
   load();
   moveComponentTo(*design, component("U1"), {MAXCOORD, MINCOORD});
   EXPECT_EQ(component("U1").record->x, MAX_POSITION);
   EXPECT_EQ(component("U1").record->y, -MAX_POSITION);
   EXPECT_EQ(faults(), "");
+  const scratch_directory_t scratch;
+  writeRifFile(*design, scratch.file("far.rif"));
+  design_t stored;
+  setUpRouter(stored, scratch.file("far.rif"));
+  EXPECT_EQ(findNet(stored, "A")->connections.size(), connections("A")) << "with what leads to its pins";
 }
 
 TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {

@@ -280,7 +280,7 @@ TEST(LoadDesign, AreasLieOnTheirLayersInTheirNet) {
       "1000000000 1000000000 -1000000000 1000000000 0 -1000000000 1000000000 -1000000000 -1000000000 0 ";
   const auto design = loadText(boardText("1 X 2 P 3 Y") + ".net \"A\" U S 10 V \"\" D .trn 2 9" + square +
                                ".vin 8 9" + square + ".txt 1" + square + ".pro 1 3" + square +
-                               ".cop \"A\" 3" + square + ".pop \"A\" 2" + everywhere);
+                               ".cop \"A\" 3" + square + ".cop \"A\" 1 0 " + ".pop \"A\" 2" + everywhere);
   const net_t &net = *findNet(*design, "A"), &unassigned = *design->unassignedNet;
   const auto onlyOne = [](const net_t& owner, item_kind_t kind) {
     const auto found = itemsOfKind(owner, kind);
@@ -291,6 +291,7 @@ TEST(LoadDesign, AreasLieOnTheirLayersInTheirNet) {
   EXPECT_TRUE(itemsOfKind(unassigned, item_kind_t::no_via_area).empty());  // not on this board
   EXPECT_EQ(onlyOne(unassigned, item_kind_t::text), spanOf(1, 1));
   EXPECT_EQ(onlyOne(unassigned, item_kind_t::profile), spanOf(1, 3));
+  EXPECT_EQ(onlyOne(net, item_kind_t::copper), spanOf(3, 3)) << "an area without edges is none";
   EXPECT_TRUE(net.hasPlane);
   EXPECT_FALSE(net.ordered);  // a plane has no pin order
 

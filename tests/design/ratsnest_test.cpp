@@ -339,6 +339,7 @@ TEST_F(ratsnest_test_t, TheDumpIsBegunOnceAndThenGrows) {
   EXPECT_LT(first, second);
   EXPECT_NE(text.find("length          1000.0", first), text.npos);
   EXPECT_NE(text.find("length          2000.0", second), text.npos);
+  EXPECT_NE(text.find("\n00000001  NONE  ", second), text.npos) << "the group of all pins";
 }
 
 }  // namespace

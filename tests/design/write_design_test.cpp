@@ -13,13 +13,13 @@ namespace {
 // Every section and every field that a file may hold, with more than one entry wherever there is a list. The
 // via and the bond pad have no definition: they stay in the file without being on the board.
 const std::string EVERYTHING = R"(.rif 5
-.btp 0 0 2 1 P B A 1 4 2 3 Y 2540 1270 G 5000 W 7 M 100 200 C 1 4 DESTYPE mcm
+.btp 0 0 2 1 P B A 1 4 2 3 Y 2540 1270 G 5000 W 7 M -2147483648 2147483647 C 1 4 DESTYPE mcm
 .rol 1 "top side" X 2 Y 3 P 4 "" B S 7
 .spc T-P 1 1 100 2 200 T-V 2 T-T 3 T-C 4 T-R 5 V-P 6 V-V 7 V-C 8 V-R 9 P-P 10 P-C 11 P-R 12
 .osp T-P 1 3 4 T-V 2 T-T 3
 .boa 3 0 0 900 0 0 900 0 0 900 -4095 0 900 0 0 0 1 9 0 99 0 32766 C 0 1 1 0 5 0 32766
 .rar "left" 1 0 0 10 0 32766 .rar "" 1 0 0 20 0 32766 C 1 0 0 5 0 32766
-.mtr 100 1000000000 .fat 300 -1000000000 .uni METRIC 39.37008 "mm" 3
+.mtr 100 2147483647 .fat 300 -2147483648 .uni METRIC 39.37008 "mm" 3
 .cla "clock" 0 MSL 250 SPO "s" DC "a" "b" 0.5 1.25 "c" "d" 1 2 DL 1 0.001 2 0.0123456789
 SD 1.5 PD 2.5 LCD 1 2 0.1 2 1 0.2 VA 1 RT 2 XTR 1 2 3 .cla "rest" -1
 .mlc victim_layer 1 victim_width 100 1 2 3 4 inducer_layer 2 inducer_width 200 inducer_sep 300 1 2 3 4

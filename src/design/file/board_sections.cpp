@@ -46,11 +46,11 @@ rif_board_rec_t readBoardRecord(token_file_t& file) {
   board.systemGrid = readWidth(file);
   board.trackGrid = readWidth(file);
   if (takeKeyword(file, "G")) board.viaGrid = readWidth(file);
-  if (takeKeyword(file, "W")) board.minWidthLength = readBound(file);
+  if (takeKeyword(file, "W")) board.minWidthLength = readInteger(file);
   if (takeKeyword(file, "M")) {
     board.bondLengthsSet = true;
-    board.minBondLength = readBound(file);
-    board.maxBondLength = readBound(file);
+    board.minBondLength = readInteger(file);
+    board.maxBondLength = readInteger(file);
   }
   if (takeKeyword(file, "C")) {
     board.componentLayersSet = true;
@@ -133,7 +133,7 @@ void writeUnitsRecord(token_file_t& file, const rif_units_rec_t& units) {
 }
 
 rif_mitre_rec_t readMitreRecord(token_file_t& file) {
-  return {readBound(file), readBound(file)};
+  return {readInteger(file), readInteger(file)};
 }
 void writeMitreRecord(token_file_t& file, const rif_mitre_rec_t& mitre) {
   tfWriteToken(file, "\n.mtr\n");
@@ -141,7 +141,7 @@ void writeMitreRecord(token_file_t& file, const rif_mitre_rec_t& mitre) {
 }
 
 rif_fatten_rec_t readFattenRecord(token_file_t& file) {
-  return {readBound(file), readBound(file)};
+  return {readInteger(file), readInteger(file)};
 }
 void writeFattenRecord(token_file_t& file, const rif_fatten_rec_t& fatten) {
   tfWriteToken(file, "\n.fat\n");

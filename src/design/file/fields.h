@@ -20,6 +20,8 @@ namespace kavit {
 // what has a position may lie 5 m from the origin, and widths, spacings, pins and pads may measure 1 m.
 constexpr coord_t MAX_POSITION = 500000000;
 constexpr coord_t MAX_LENGTH = 100000000;
+// Turned pins of a component at the border lie up to 2.83 m beyond it, and routing leads there.
+constexpr coord_t MAX_ROUTING = 850000000;
 
 // --- Reading ---
 
@@ -31,12 +33,12 @@ int32_t readCount(token_file_t& file);  // of pins
 inline coord_t readPosition(token_file_t& file) {
   return readInteger(file, -MAX_POSITION, MAX_POSITION);
 }
+inline point_t readRoutingPoint(token_file_t& file) {
+  const coord_t x = readInteger(file, -MAX_ROUTING, MAX_ROUTING);
+  return {x, readInteger(file, -MAX_ROUTING, MAX_ROUTING)};
+}
 inline coord_t readLength(token_file_t& file) {
   return readInteger(file, -MAX_LENGTH, MAX_LENGTH);
-}
-// A limit for the length of something, which is only compared.
-inline coord_t readBound(token_file_t& file) {
-  return readInteger(file, MINCOORD, MAXCOORD);
 }
 inline coord_t readWidth(token_file_t& file) {
   return readInteger(file, 0, MAX_LENGTH);

@@ -10,7 +10,7 @@ rif_via_rec_t readPadStackRecord(token_file_t& file, bool withAngle) {
   rif_via_rec_t record;
   record.net.name = readText(file);
   record.definition.name = readText(file);
-  record.position = {readPosition(file), readPosition(file)};
+  record.position = readRoutingPoint(file);
   record.layers = readSpan(file);
   if (withAngle) record.angle = readAngle(file);
   record.fix = readFixLetter(file);
@@ -34,8 +34,8 @@ rif_route_seg_t readSegment(token_file_t& file) {
   segment.width = readWidth(file);
   segment.fix = readFixLetter(file);
   segment.error = takeKeyword(file, "E");
-  segment.edge.start = {readPosition(file), readPosition(file)};
-  segment.edge.end = {readPosition(file), readPosition(file)};
+  segment.edge.start = readRoutingPoint(file);
+  segment.edge.end = readRoutingPoint(file);
   if (takeKeyword(file, "A"))
     segment.edge.blg = static_cast<int16_t>(readInteger(file, -FULL_CIRCLE, FULL_CIRCLE));
   return segment;

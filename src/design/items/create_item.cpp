@@ -154,7 +154,7 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
                                  const shape_list_t& outline, const shape_list_t& holes) {
   require(isArea(kind));
   const layer_span_t span = layers.clippedTo(design.layers.range());
-  if (span.empty()) return nullptr;
+  if (span.empty() || std::ranges::all_of(outline, &outline_t::empty)) return nullptr;
   const std::vector<box_t> boxes = areaRectangles(design, kind, group, outline, holes);
   const std::vector<layer_span_t> pieces = piecesByLayer(design.layers, span);
 

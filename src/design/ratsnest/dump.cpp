@@ -75,6 +75,14 @@ int siblingOf(const ratsnest_t& ratsnest, int group) {
   return -1;
 }
 
+// Nets without a pin order are computed without groups: all of their pins are in one.
+ratsnest_t withGroups(ratsnest_t ratsnest) {
+  if (!ratsnest.groups.empty() || ratsnest.nodes.empty()) return ratsnest;
+  pin_group_t& all = ratsnest.groups.emplace_back();
+  for (int i = 0; i < ratsnest.size(); ++i) all.nodes.push_back(i);
+  return ratsnest;
+}
+
 // What the pins of a group have in common.
 std::string attributeOf(const pin_info_t* info) {
   std::string text = info && !info->branch.empty() ? "BRANCH " + info->branch : "";
@@ -86,6 +94,7 @@ void writeGroups(std::FILE* file, const ratsnest_t& ratsnest) {
   std::fprintf(file,
                "\ntree      attrib          trees     parent    sibling   "
                "start     end       level  up  down  type    processed\n");
+  const char* method = modeName(ratsnest.net->ordered ? ratsnest_mode_t::daisy : ratsnest.mode);
   for (int i = 0; i < static_cast<int>(ratsnest.groups.size()); ++i) {
     const pin_group_t& group = ratsnest.groups[static_cast<size_t>(i)];
     const pin_info_t* info = ratsnest[group.nodes.front()].pinInfo;
@@ -99,7 +108,7 @@ void writeGroups(std::FILE* file, const ratsnest_t& ratsnest) {
     std::fprintf(file, "%08x  %-14s  %08x  %08x  %08x  %08x  %08x  %d  %d  %d  %s  %d\n", number(i),
                  attributeOf(info).c_str(), number(group.children.empty() ? -1 : group.children.front()),
                  number(group.parent), number(siblingOf(ratsnest, i)), number(group.entry),
-                 number(group.exit), level, onward, back, group.nodes.size() > 1 ? "DAISY" : "NONE",
+                 number(group.exit), level, onward, back, group.nodes.size() > 1 ? method : "NONE",
                  group.entry >= 0);
   }
 }
@@ -121,7 +130,7 @@ void writeConnections(std::FILE* file, const ratsnest_t& ratsnest,
 
 }  // namespace
 
-void ratsnest_dump_t::write(const design_t& design, const ratsnest_t& ratsnest,
+void ratsnest_dump_t::write(const design_t& design, const ratsnest_t& computed,
                             const std::vector<ratsnest_link_t>& links, std::string_view title) {
   if (path_.empty()) return;
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(portFopen(path_, isBegun_ ? "a" : "w"),
@@ -135,6 +144,7 @@ void ratsnest_dump_t::write(const design_t& design, const ratsnest_t& ratsnest,
   isBegun_ = true;
   std::fprintf(file.get(), "\n---------------------------------------------------\n\n`%.*s'\n\n",
                static_cast<int>(title.size()), title.data());
+  const ratsnest_t ratsnest = withGroups(computed);
   writeHead(file.get(), design, ratsnest, totalLength(ratsnest, links));
   writeNodes(file.get(), ratsnest);
   writeGroups(file.get(), ratsnest);

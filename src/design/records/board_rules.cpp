@@ -39,6 +39,11 @@ void readViaRules(const rif_board_rec_t& board, const layer_table_t& layers, boa
     rules.throughVias = true;
 }
 
+// Bounds of lengths may be any number in the file.
+coord_t boundOf(int32_t value) {
+  return std::clamp(value, MINCOORD, MAXCOORD);
+}
+
 }  // namespace
 
 void readRouterSettings(design_t& design) {
@@ -50,9 +55,9 @@ void readRouterSettings(design_t& design) {
   rules.systemGrid = board.systemGrid;
   rules.trackGrid = board.trackGrid;
   if (rules.throughVias || rules.blindVias) rules.viaGrid = board.viaGrid.value_or(board.trackGrid);
-  rules.minimumWidth = board.minWidthLength;
-  rules.minBondLength = board.minBondLength;
-  rules.maxBondLength = board.maxBondLength;
+  rules.minimumWidth = boundOf(board.minWidthLength);
+  rules.minBondLength = boundOf(board.minBondLength);
+  rules.maxBondLength = boundOf(board.maxBondLength);
   rules.componentLayers = {design.layers.first, design.layers.last};
   if (board.componentLayersSet) rules.componentLayers = {board.firstSideLayer, board.secondSideLayer};
   rules.unconnectedPads = board.unconnectedPads;
@@ -60,11 +65,11 @@ void readRouterSettings(design_t& design) {
 
   // The settings of a design may overrule these.
   const rif_mitre_rec_t mitre = description.mitre.value_or(rif_mitre_rec_t{});
-  design.options.mitreMin = std::max(mitre.minimum, 0);
-  design.options.mitreMax = std::max(mitre.maximum, 0);
+  design.options.mitreMin = std::max(boundOf(mitre.minimum), 0);
+  design.options.mitreMax = std::max(boundOf(mitre.maximum), 0);
   if (description.fatten) {
-    rules.fattenNecked = description.fatten->minNecked;
-    rules.fattenUnnecked = description.fatten->minUnnecked;
+    rules.fattenNecked = boundOf(description.fatten->minNecked);
+    rules.fattenUnnecked = boundOf(description.fatten->minUnnecked);
   }
   if (const auto& units = description.units)
     rules.units = {units->metric, units->factor, units->name, units->decimals};

@@ -46,12 +46,11 @@ void addEdgePart(design_t& design, area_item_t& area, const edge_t& edge) {
   newPadPart(design, area, shape.box, area.layers, &shape, false, area.fixState);
 }
 
-// Null for an outline without edges.
 area_item_t* createBoundary(design_t& design, item_kind_t kind, const shape_list_t& outline,
                             const shape_list_t& cutouts) {
-  if (std::ranges::all_of(outline, &outline_t::empty)) return nullptr;
   area_item_t* area =
       createArea(design, kind, *design.unassignedNet, design.layers.range(), outline, cutouts);
+  if (!area) return nullptr;
   for (const shape_list_t* shapes : {&outline, &cutouts})
     for (const outline_t& shape : *shapes)
       for (const edge_t& edge : shape)
@@ -83,13 +82,14 @@ void createAreas(design_t& design, item_kind_t kind, const std::vector<rif_area_
 void createNetAreas(design_t& design, item_kind_t kind, const std::vector<rif_net_area_rec_t>& records) {
   for (const rif_net_area_rec_t& record : records) {
     net_t& net = *record.net.target;
+    area_item_t* area =
+        createArea(design, kind, net, spanOf(record.layer, record.layer), record.outline, record.cutouts);
+    if (!area) continue;
     if (kind == item_kind_t::power_plane && !net.isUnassigned()) {
       net.hasPlane = true;
       net.ordered = false;
     }
-    if (area_item_t* area =
-            createArea(design, kind, net, spanOf(record.layer, record.layer), record.outline, record.cutouts))
-      addItemToDesign(design, *area);
+    addItemToDesign(design, *area);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/join_copper.h"
 #include "design/editing/tidy_junctions.h"
@@ -15,6 +16,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
 #include "design/records/pad_shapes.h"
 
 namespace kavit {
@@ -125,9 +127,25 @@ void addPointsUnder(design_t& design, item_t& track, std::vector<item_t*>& point
 
 }  // namespace
 
+// The pads of a component are turned in another way than its copper, and may end beside what they stood on.
+void moving_items_t::leaveAreas(item_t& pad) {
+  for (item_t* area : listContacts(pad)) {
+    if (!isCopperArea(area->kind) || itemsConnected(design_, pad, *area)) continue;
+    rerootAtItem(design_, pad);
+    item_t* end = insertJunctionBetween(design_, pad, *area);
+    moveItemToPoint(design_, *end, nearestOutlinePoint(referencePoint(pad), *area));
+    if (item_t* connection = insertIntoConnection(design_, pad, *end))
+      addItemToDesign(design_, *connection);
+    else
+      tidyJunction(design_, *end, false);
+  }
+}
+
 void moving_items_t::putBack() {
   for (item_t* item : list_) addItemToDesign(design_, *item);
   const deferred_delete_t deferred(design_);
+  for (item_t* item : std::vector(list_))
+    if (isPadKind(item->kind) && belongsToNet(*item)) leaveAreas(*item);
   for (item_t* item : list_) {
     if (isDeleted(*item) || !belongsToNet(*item)) continue;
     std::vector<item_t*> points{item};

@@ -38,6 +38,7 @@ class moving_items_t {
   bool staysBehind(const item_t& item) const;
   void cutPointLoose(item_t& point);
   void cutAreaLoose(item_t& area);
+  void leaveAreas(item_t& pad);
   void rejoin(item_t& item);
 
   design_t& design_;
