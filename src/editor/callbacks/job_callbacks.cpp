@@ -15,6 +15,7 @@
 #include "editor/windows/message_line.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
+#include "tools/why_open.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
 
@@ -42,7 +43,9 @@ void tellOfNewerDelta(editor_t& editor) {
 
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
+  const bool needsAnyAngle = editor.design.options.angle == 0 && hasPadsShutBy(editor.design, 45);
   createJobLoadedEvent(editor, name, status);
+  if (needsAnyAngle) editor.hooks->UICsendMsgEvent("NEEDS_ANY_ANGLE");
   if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfNewerDelta(editor);
   return status;
 }

@@ -107,11 +107,14 @@ bool padAtOddAngle(const item_t& item) {
   return item.sides != ALL_SIDES && rotationPastQuarter(item) != 0;
 }
 
-bool padHasAngledExits(const search_t& search, const item_t& item) {
-  if (padAtOddAngle(item)) return true;
+bool angleShutsPad(const item_t& item, int angle) {
   const float rotation = rotationPastQuarter(item);
-  const int angle = search.design.options.angle;
-  return rotation != 0 && angle != 90 && (angle != 45 || std::abs(rotation) == 45);
+  if (rotation == 0 || padAtOddAngle(item)) return false;
+  return angle == 90 || (angle == 45 && std::abs(rotation) != 45);
+}
+
+bool padHasAngledExits(const search_t& search, const item_t& item) {
+  return rotationPastQuarter(item) != 0 && !angleShutsPad(item, search.design.options.angle);
 }
 
 // One that ends at the same pin only touches it there.

@@ -27,6 +27,9 @@ box_t spacingBox(const search_t& search, const item_part_t& part, item_kind_t ki
                  int layer);
 
 bool padAtOddAngle(const item_t& item);
+// Whether no track may run into the pad the way its turned component points, as the user wants none at that
+// angle.
+bool angleShutsPad(const item_t& item, int angle);
 // Whether tracks may also run into the pad the way its turned component points: always where sides are
 // closed, otherwise where tracks at that angle are wanted.
 bool padHasAngledExits(const search_t& search, const item_t& item);
