@@ -185,6 +185,8 @@ TEST_F(Settings, LengthsAreShownInTheUnitOfTheDesign) {
   EXPECT_EQ(formatLength(thou, 2540), "1.0");
   EXPECT_EQ(formatLengthExact(thou, 2540), "1.0000");
   EXPECT_EQ(formatLengthExact(millimetres, 12345), "0.12345");
+  EXPECT_EQ(formatLengthBeside(millimetres, 12345, 12445), "0.12345") << "both would read 0.12";
+  EXPECT_EQ(formatLengthBeside(millimetres, 12345, 12345), "0.12");
   EXPECT_EQ(formatPointLength(millimetres, {100000, -50000}), "( 1.00, -0.50 )");
   EXPECT_EQ(formatLength({true, 1, "mm", 2000000000}, 100000), "1.000000000000");
   EXPECT_EQ(toDbUnits(none, "25"), 25);

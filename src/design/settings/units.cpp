@@ -71,6 +71,11 @@ std::string formatLengthExact(const display_units_t& units, coord_t length) {
                 std::max(units.decimals, static_cast<int>(std::clamp<double>(needed, 0, MOST_DECIMALS))));
 }
 
+std::string formatLengthBeside(const display_units_t& units, coord_t length, coord_t other) {
+  const std::string text = formatLength(units, length);
+  return length != other && text == formatLength(units, other) ? formatLengthExact(units, length) : text;
+}
+
 std::string formatPointLength(const display_units_t& units, point_t point) {
   if (!hasUnit(units)) return " ";
   return "( " + formatLength(units, point.x) + ", " + formatLength(units, point.y) + " )";

@@ -28,6 +28,8 @@ const display_units_t& unitsOfFiles(const design_t& design);
 std::string formatLength(const display_units_t& units, double length);
 // With as many decimals as it takes to tell one design unit from the next.
 std::string formatLengthExact(const display_units_t& units, coord_t length);
+// For a length that stands beside another one: exact where both would read alike and are not.
+std::string formatLengthBeside(const display_units_t& units, coord_t length, coord_t other);
 std::string formatPointLength(const display_units_t& units, point_t point);
 
 }  // namespace kavit

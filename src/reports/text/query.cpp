@@ -75,8 +75,10 @@ class description_t {
       add("minimum length", length(design_.rules.minBondLength));
       add("maximum length", length(design_.rules.maxBondLength));
     } else {
-      add("required spacing", marker.required < 0 ? "none" : length(marker.required));
-      add("actual spacing", marker.measured < 0 ? "overlap" : length(marker.measured));
+      const display_units_t& units = design_.rules.units;
+      const coord_t required = marker.required, actual = marker.measured;
+      add("required spacing", required < 0 ? "none" : formatLengthBeside(units, required, actual));
+      add("actual spacing", actual < 0 ? "overlap" : formatLengthBeside(units, actual, required));
     }
   }
 

@@ -24,8 +24,8 @@ std::string separationTable(design_t& design, item_t& a, item_t& b) {
   const int errorClass = classifyErrorPair(design, a, b);
   const bool isChecked =
       errorClass != NO_DRC_CLASS && (a.net() != b.net() || sameNetPairNeedsCheck(design, a, b));
-  const auto length = [&](coord_t value) {
-    return formatted("%9s", formatLength(design.rules.units, value).c_str());
+  const auto length = [&](coord_t value, coord_t other) {
+    return formatted("%9s", formatLengthBeside(design.rules.units, value, other).c_str());
   };
 
   std::string text = "Layer   Required   Actual   Error\n---------------------------------\n";
@@ -33,8 +33,8 @@ std::string separationTable(design_t& design, item_t& a, item_t& b) {
   for (int layer = common.low; layer <= common.high; ++layer) {
     if (!design.layers[layer].present) continue;
     const coord_t required = gap.required[layer], actual = gap.actual[layer];
-    text += formatted("%4d ", layer) + (required < 0 ? "      none" : length(required) + ' ') +
-            (actual < 0 ? "   overlap" : length(actual));
+    text += formatted("%4d ", layer) + (required < 0 ? "      none" : length(required, actual) + ' ') +
+            (actual < 0 ? "   overlap" : length(actual, required));
     if (isChecked && required >= 0 && actual < required)
       text += formatted("      %c", drcClassLetter(errorClass));
     text += '\n';
