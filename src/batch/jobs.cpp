@@ -106,7 +106,8 @@ class job_runner_t {
       case 'U':
         return unfixSelectedItems(design_);
       case 'N':
-        return unrouteSelection(design_);
+        unrouteSelection(design_);
+        return;
       default:
         programFailure();
     }

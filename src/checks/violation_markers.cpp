@@ -129,6 +129,7 @@ void violation_markers_t::doClearErrs() {
   if (design_.unassignedNet) clearNet(*design_.unassignedNet);
   for (const auto& net : design_.nets) clearNet(*net);
   removeMarkers([this](const item_t& item) { return isObjectVisible(design_, item); });
+  areOfCheck_ = false;
 }
 
 // --- Full check ---
@@ -145,6 +146,7 @@ check_summary_t violation_markers_t::checkTree() {
     if (checkInterrupt()) break;
     checkItemAndMark(*item, summary);
   }
+  areOfCheck_ |= summary.checkedItems > 0;
   return summary;
 }
 
@@ -242,6 +244,7 @@ void violation_markers_t::renewErrorMarks(item_t& item, bool isNew) {
 void violation_markers_t::designClosing() {
   markersOf_.clear();
   changed_.clear();
+  areOfCheck_ = false;
 }
 
 }  // namespace kavit

@@ -37,6 +37,8 @@ class violation_markers_t : public design_events_t {
   check_summary_t checkTree();
   // Takes the markers and error marks off everything visible.
   void doClearErrs();
+  // Whether the markers are what a check has left, so that none means no errors.
+  bool areOfCheck() const { return areOfCheck_; }
   void clearItemErrors(item_t& item);
 
   void itemAdded(item_t& item) override;
@@ -68,6 +70,7 @@ class violation_markers_t : public design_events_t {
   void addMarker(error_item_t& marker, check_summary_t& summary);
 
   design_t& design_;
+  bool areOfCheck_ = false;
   std::unordered_map<const item_t*, marker_set_t> markersOf_;  // by both items that a marker names
   std::map<uint32_t, changed_item_t> changed_;  // by slot: whose marks may be wrong until the step ends
 };

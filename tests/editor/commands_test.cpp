@@ -7,6 +7,7 @@
 #include "editor/windows/message_line.h"
 #include "support/look_for.h"
 #include "support/screenshot.h"
+#include "tools/why_open.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
@@ -163,6 +164,42 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "Unroute: its layer is not active");
   sitting.send("click 0000000000000000");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Click selects, drag moves");
+}
+
+TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {
+  for (const auto& [rotation, angle] : {std::pair("0", 45), {"45", 45}, {"30", 0}}) {
+    std::string board = smallBoard();
+    const std::string place = R"("C1" "T" "a" 1000000 3000000 )";
+    board.replace(board.find(place) + place.size(), 1, rotation);
+    test_editor_t sitting({.design = board});
+    EXPECT_EQ(sitting.design().options.angle, angle) << rotation;
+    sitting.design().options.angle = 45;
+    sitting.call("selectAll");
+    EXPECT_EQ(whyOpen(sitting.design()), angle == 0 ? "Open: 1 need Angles set to Any" : "") << rotation;
+  }
+}
+
+TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
+  std::string board = smallBoard();
+  const std::string net = R"(.net "B10" )";
+  board.replace(board.find(net) + net.size(), 1, "F");
+  test_editor_t sitting({.design = board});
+  const auto lineAfter = [&](const std::string& entry) {
+    sitting.send("menu TOPBAR_" + entry);
+    return sitting.editor.messageLine->text();
+  };
+  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Open: 1 in fixed nets");
+  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
+  lineAfter("HIDMENU_CHECK");
+  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors are those of the last Check");
+  lineAfter("EDIT_CLEARERRS");
+  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
+
+  constexpr point_t PAD{1'000'000, 2'000'000}, BESIDE{1'500'000, 2'500'000};
+  sitting.call("addAreaSelection", BESIDE, PAD, false);
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Errors: not checked (Ctrl-K)");
+  sitting.call("addAreaSelection", PAD, BESIDE, false);
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Off in Options: Drag components");
 }
 
 TEST(Commands, TheRouterStopsWhereItIsToldTo) {

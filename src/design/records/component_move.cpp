@@ -237,12 +237,6 @@ bool isOnSecondSide(const design_t& design, const item_t& wire) {
   return design.layers.lowerBond.contains(wire.layers.low);
 }
 
-// The wire-bond layer that lies as far from the other side of the board; 0 when there is none.
-layer_t bondLayerOpposite(const layer_table_t& layers, int layer) {
-  const int opposite = layers.first + layers.last - layer;
-  return layers[opposite].isBond() ? static_cast<layer_t>(opposite) : layer_t{0};
-}
-
 }  // namespace
 
 // Packages may have other pads on the second side.

@@ -136,6 +136,11 @@ int presentLayersInSpan(const layer_table_t& layers, layer_span_t span) {
   return count;
 }
 
+layer_t bondLayerOpposite(const layer_table_t& layers, int layer) {
+  const int opposite = layers.first + layers.last - layer;
+  return layers[opposite].isBond() ? static_cast<layer_t>(opposite) : layer_t{0};
+}
+
 int nextActiveLayer(const layer_table_t& layers) {
   for (int i = layers.current() + 1; i <= layers.last; ++i)
     if (layers[i].present && layers[i].active) return i;

@@ -63,6 +63,8 @@ int layerIndex(const layer_table_t& layers, int n);  // the n-th present layer, 
 int indexLayer(const layer_table_t& layers, int layer);  // the inverse; 0 when not present
 int countRoutingLayers(const layer_table_t& layers);
 int presentLayersInSpan(const layer_table_t& layers, layer_span_t span);
+// The wire-bond layer that lies as far from the other side of the board; 0 when there is none.
+layer_t bondLayerOpposite(const layer_table_t& layers, int layer);
 
 // The next active layer after the current one, and the one before it; the current one when there is none.
 int nextActiveLayer(const layer_table_t& layers);

@@ -18,13 +18,17 @@ void startMoveSegment(drag_session_t& drag, point_t cursor, bool& picked, bool& 
   refused = start == move_start_t::refused;
 }
 
+constexpr const char* TRACKS_STAY = "Loaded tracks stay: Unfix them";
+
 void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
   drag.doMoveSegment(cursor);
-  editor.messageLine->note(drag.obstacle());
+  const std::string obstacle = drag.obstacle();
+  editor.messageLine->note(obstacle.empty() && drag.leavesLoadedTracks() ? TRACKS_STAY : obstacle);
 }
 
 // A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
+  if (drag.leavesLoadedTracks()) editor.messageLine->note(TRACKS_STAY);
   drag.end();
   closeReportWindow(editor);
 }

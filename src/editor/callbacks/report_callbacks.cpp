@@ -8,6 +8,7 @@
 #include "editor/glue/hooks.h"
 #include "editor/reports/list_dialogue.h"
 #include "editor/reports/report_window.h"
+#include "editor/windows/message_line.h"
 #include "reports/report_commands.h"
 #include "reports/tables/components.h"
 #include "reports/tables/diff_pairs.h"
@@ -17,6 +18,12 @@
 namespace kavit::editor {
 
 namespace {
+
+void boardStatus(workspace_t& workspace, message_line_t& line) {
+  brdstat(workspace.reporter);
+  line.note(workspace.markers.areOfCheck() ? "Errors are those of the last Check"
+                                           : "Errors: not checked (Ctrl-K)");
+}
 
 void compRep(workspace_t& workspace, list_dialogue_t& dialogue, hooks_t& hooks) {
   endActiveTool(workspace.design);
@@ -54,7 +61,7 @@ void writeReport(list_dialogue_t& dialogue) {
 
 uic::slice_t reportCallbacks() {
   return {
-      {"brdstat", brdstat},
+      {"brdstat", boardStatus},
       {"assignrep", assignrep},
       {"checkTree", [](workspace_t& workspace) { checkTree(workspace.reporter, workspace.markers); }},
       {"daisyTree", daisyTree},

@@ -1,11 +1,15 @@
 // Selecting with the mouse, by a pattern and with the signal list.
+#include <algorithm>
+
 #include "design/design.h"
+#include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/selection_gestures.h"
 #include "design/settings/option_setters.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/signal_list.h"
 #include "editor/editor.h"
+#include "editor/windows/message_line.h"
 #include "uif/names.h"
 
 namespace kavit::editor {
@@ -23,6 +27,22 @@ void setSelectionMode(editor_t& editor, int mode) {
 void setHighlightSelection(editor_t& editor, bool on) {
   editor.design.selection.highlight = on;
   if (editor.design.isLoaded()) tellOptionsChanged(editor.design);
+}
+
+bool isOnComponent(const design_t& design, point_t point) {
+  const item_t* item = pickNearestItem(design, point, {item_kind_t::pad, item_kind_t::copper}).item;
+  if (!item || item->kind == item_kind_t::pad) return item && asPad(*item).component;
+  return std::ranges::any_of(design.components, [item](const auto& component) {
+    return std::ranges::find(component->areas, item) != component->areas.end();
+  });
+}
+
+// Who drags a component while that is off, or not by a pad, gets a box.
+void selectArea(editor_t& editor, design_t& design, point_t from, point_t to, bool toggle) {
+  addAreaSelection(design, from, to, toggle);
+  if (!toggle && isOnComponent(design, from))
+    editor.messageLine->note(design.options.moveComponents ? "Drag components by their pads"
+                                                           : "Off in Options: Drag components");
 }
 
 void selectByName(design_t& design, std::string_view pattern) {
@@ -75,7 +95,7 @@ uic::slice_t selectionCallbacks() {
       {"setSelectionMode", setSelectionMode},
       {"setHighlightSelection", setHighlightSelection},
       {"addPickSelection", addPickSelection},
-      {"addAreaSelection", addAreaSelection},
+      {"addAreaSelection", selectArea},
       {"selectTyped", selectByName},
       {"selectAll", [](design_t& design) { selectTyped(design, "*"); }},
       {"destroySelection", clearSelection},

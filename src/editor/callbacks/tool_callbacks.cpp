@@ -32,6 +32,7 @@
 #include "tools/route/bus_route.h"
 #include "tools/route/join_tracks.h"
 #include "tools/route/shielding.h"
+#include "tools/why_open.h"
 #include "tools/why_unchanged.h"
 #include "workspace/workspace.h"
 
@@ -117,9 +118,6 @@ std::vector<net_t*> netsOf(workspace_t& workspace) {
 
 // --- Editing ---
 
-constexpr tool_t UNROUTE{"Unroute", workpieces::TRACK_OR_VIA,
-                         [](workspace_t& workspace) { unrouteSelection(workspace.design); },
-                         always<"a layer is not active">};
 constexpr tool_t FIX{"Fix", workpieces::FIXABLE,
                      [](workspace_t& workspace) { fixSelectedItems(workspace.design); },
                      always<"it is fixed">};
@@ -187,8 +185,7 @@ constexpr tool_t ROTATE{
     [](workspace_t& workspace) { rotateSelectedComponents(workspace.design, workspace.undo); }, noRoomToTurn};
 constexpr tool_t SWAP{
     "Swap Side", workpieces::COMPONENT_PAD,
-    [](workspace_t& workspace) { swapSelectedComponents(workspace.design, workspace.undo); },
-    always<"no room on the other side">};
+    [](workspace_t& workspace) { swapSelectedComponents(workspace.design, workspace.undo); }, whyNotSwapped};
 
 // --- Routing ---
 
@@ -230,10 +227,6 @@ constexpr tool_t FAN_OUT{
     "Fan Out", workpieces::PAD,
     [](workspace_t& workspace) { routeFootprints(workspace.design, workspace.footprints); },
     always<"no open pad has room for it">};
-constexpr tool_t COPY_FANOUT{
-    "Copy", workpieces::PAD_WITH_FANOUT,
-    [](workspace_t& workspace) { copyFootprints(workspace.design, workspace.footprints); },
-    always<"no room at the next pad">};
 
 template <fanout_transform_t How>
 void transform(workspace_t& workspace) {
@@ -250,7 +243,16 @@ constexpr tool_t FLIP_FANOUT{"Flip", workpieces::PAD_WITH_FANOUT, transform<fano
 
 void autoRouteTree(workspace_t& workspace, message_line_t& line) {
   runAsStep(workspace, "Autoroute", autoRoute);
-  line.note(inactiveLayersText(workspace.design.layers));
+  const std::string open = whyOpen(workspace.design), layers = inactiveLayersText(workspace.design.layers);
+  line.note(open + (open.empty() || layers.empty() ? "" : ". ") + layers);
+}
+
+void unrouteTree(workspace_t& workspace, message_line_t& line) {
+  int left = 0;
+  if (!runAsStep(workspace, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); }))
+    tell(line, "Unroute", whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA, "a layer is not active"));
+  else if (left > 0)
+    tell(line, "Unroute", formatted("%d left on inactive layers", left));
 }
 
 double lengthOfConnections(design_t& design) {
@@ -289,6 +291,14 @@ void busTree(editor_t& editor, workspace_t& workspace) {
                          : "all nets are laid");
 }
 
+void footcopyTree(workspace_t& workspace, message_line_t& line) {
+  std::string missed;
+  const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
+  if (!runAsStep(workspace, "Copy", copy))
+    missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
+  if (!missed.empty()) tell(line, "Copy", missed);
+}
+
 // It takes the selected tracks away first, and finds no way for many of them.
 void riverTree(workspace_t& workspace, message_line_t& line) {
   runAsStep(workspace, "River Route", [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
@@ -302,7 +312,7 @@ void riverTree(workspace_t& workspace, message_line_t& line) {
 uic::slice_t toolCallbacks() {
   return {
       {"autoRouteTree", autoRouteTree},
-      {"unrouteTree", runTool<UNROUTE>},
+      {"unrouteTree", unrouteTree},
       {"fixTree", runTool<FIX>},
       {"unfixTree", runTool<UNFIX>},
       {"changeWidthTree", runTool<CHANGE_WIDTH>},
@@ -319,7 +329,7 @@ uic::slice_t toolCallbacks() {
       {"riverTree", riverTree},
       {"shieldTree", runTool<SHIELD>},
       {"footTree", runTool<FAN_OUT>},
-      {"footcopyTree", runTool<COPY_FANOUT>},
+      {"footcopyTree", footcopyTree},
       {"footrotTree", runTool<ROTATE_FANOUT>},
       {"footmirTree", runTool<MIRROR_FANOUT>},
       {"footflipTree", runTool<FLIP_FANOUT>},

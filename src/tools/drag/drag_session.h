@@ -32,6 +32,10 @@ class drag_session_t final : public tool_session_t {
   item_t* item() const;  // null when nothing is left to drag
   // Why the last step moved nothing, in words for the user, where that is known. Else empty.
   std::string obstacle() const { return component_ ? component_->obstacle() : ""; }
+  // Whether tracks that came with the design stay where the component was.
+  bool leavesLoadedTracks() const {
+    return component_ && component_->isElsewhere() && component_->leavesLoadedTracks();
+  }
   coord_t cursorGrid() const;
   overlay_t overlay() const override;
 

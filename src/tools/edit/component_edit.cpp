@@ -11,6 +11,7 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/move_permission.h"
@@ -33,6 +34,15 @@ void watchTracksAt(const component_t& component, narrow_ends_t& ends) {
   };
   for (const component_pin_t& pin : component.pins) watch(pin.pad);
   for (const pad_item_t* pad : component.bondPads) watch(pad);
+}
+
+bool hasLoadedTracks(const design_t& design, const component_t& component) {
+  return std::ranges::any_of(component.pins, [&](const component_pin_t& pin) {
+    return pin.pad && forEachContact(*pin.pad, [&](const item_t& contact, contact_side_t) {
+             return contact.fixState == fix_state_t::preroute && isTrack(contact.kind) &&
+                    !isWireBond(design, contact);
+           });
+  });
 }
 
 bool isClear(design_t& design, const component_move_t& move, const narrow_ends_t& leftEnds) {
@@ -135,7 +145,8 @@ component_drag_t::component_drag_t(design_t& design, component_t& component)
       component_(component),
       home_(placeOf(component)),
       netsBefore_(design),
-      leftEnds_(design) {
+      leftEnds_(design),
+      leavesLoadedTracks_(hasLoadedTracks(design, component)) {
   watchTracksAt(component, leftEnds_);
   move_.emplace(design, component, true);
 }
@@ -218,6 +229,19 @@ void swapSelectedComponents(design_t& design, undo_brackets_t& undo) {
         return setComponentSide(design, *component, 1 - component->record->side,
                                 check ? move_check_t(isClearThere) : check);
       });
+}
+
+std::string whyNotSwapped(const design_t& design) {
+  const auto hasLayerThere = [&](const item_t& wire) {
+    return bondLayerOpposite(design.layers, wire.layers.low) != 0;
+  };
+  for (const component_t* component : selectedComponents(design))
+    for (const component_pin_t& pin : component->pins)
+      if (pin.pad && forEachContact(*pin.pad, [&](const item_t& contact, contact_side_t) {
+            return isWireBond(design, contact) && !hasLayerThere(contact);
+          }))
+        return "no layer for its wires";
+  return "no room on the other side";
 }
 
 void rotateBondPadItem(design_t& design, pad_item_t& old) {

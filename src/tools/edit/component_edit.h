@@ -29,6 +29,8 @@ class component_drag_t {
   // What kept the last step from being taken, in words for the user. Empty when nothing did.
   const std::string& obstacle() const { return obstacle_; }
   bool isElsewhere() const;  // than where the drag began
+  // Loaded tracks stay behind until they are unfixed.
+  bool leavesLoadedTracks() const { return leavesLoadedTracks_; }
   const std::vector<item_t*>& items() const { return move_->items(); }
   const std::vector<item_t*>& wireBonds() const { return move_->wireBonds(); }
 
@@ -40,6 +42,7 @@ class component_drag_t {
   narrow_ends_t leftEnds_;  // of wide tracks that stay behind
   std::optional<component_move_t> move_;
   std::string obstacle_;
+  const bool leavesLoadedTracks_;
 };
 
 // Puts a component where the arguments say, whatever is there. Nothing happens without one of this name.
@@ -50,6 +53,9 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
 // pads turn.
 void rotateSelectedComponents(design_t& design, undo_brackets_t& undo);
 void swapSelectedComponents(design_t& design, undo_brackets_t& undo);
+
+// In words for the user, for selected components that have stayed on their side.
+std::string whyNotSwapped(const design_t& design);
 
 // Turns a bond pad by the angle that the user works with, 1 degree where that is any.
 void rotateBondPadItem(design_t& design, pad_item_t& bondPad);

@@ -114,17 +114,21 @@ void unfixSelectedItems(design_t& design) {
   forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, false); });
 }
 
-void unrouteSelection(design_t& design) {
+int unrouteSelection(design_t& design) {
   const command_scope_t command(design, "Unrouting");
   held_items_t held;
   bool skippedFixed = false;
+  int onInactiveLayers = 0;
   std::vector<item_t*> routing;
   std::vector<net_t*> changed;
   forEachSelectedItem(design, [&](item_t& item) {
     held.holdWireBondItem(design, item);
     const bool isVia = item.kind == item_kind_t::via;
     if (!isVia && !isTrack(item.kind)) return;
-    if (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item))) return;
+    if (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item))) {
+      onInactiveLayers += itemWithinArea(design, item) && !isFixedOrHeld(item);
+      return;
+    }
     if (item.fixState == fix_state_t::fixed) skippedFixed = true;
     if (isFixedOrHeld(item)) return;
     netChanges(design, item);
@@ -143,6 +147,7 @@ void unrouteSelection(design_t& design) {
   for (net_t* net : changed)
     if (net->hasPlane || std::ranges::none_of(itemsOf(*net), isRouting)) refreshNetConnections(design, *net);
   if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
+  return onInactiveLayers;
 }
 
 void changeWidthOfSelection(push_engine_t& push) {

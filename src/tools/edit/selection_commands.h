@@ -9,7 +9,8 @@ class push_engine_t;
 
 void fixSelectedItems(design_t& design);
 void unfixSelectedItems(design_t& design);
-void unrouteSelection(design_t& design);
+// How many tracks and vias are left for a layer that is not active.
+int unrouteSelection(design_t& design);
 // Gives tracks the width that their net's rules ask for. Neighbours stay where they are: where there is no
 // room, a track keeps its width.
 void changeWidthOfSelection(push_engine_t& push);

@@ -68,20 +68,27 @@ pad_item_t* nextPadWithoutFanout(const design_t& design, const pad_item_t& sourc
   }
 }
 
-void copyFanout(design_t& design, const footprint_options_t& options, pad_item_t& source, pad_item_t& target,
-                int layer) {
+// Returns why it has not, or an empty text.
+std::string copyFanout(design_t& design, const footprint_options_t& options, pad_item_t& source,
+                       pad_item_t& target, int layer) {
   fanout_chain_t chain = fanoutOf(design, source);
-  if (!connectionAt(target) || !target.layers.contains(layer) || chain.items.empty() || chain.hasJunction ||
+  const std::string pin = "pin " + std::to_string(footprintPinNumber(target));
+  if (chain.items.empty()) return "a fan-out has no via";
+  if (chain.hasJunction) return "a fan-out branches";
+  if (!connectionAt(target)) return pin + " has no connection";
+  if (!target.layers.contains(layer) ||
       netTrackWidth(design, *target.net(), layer, design.options.widthType) == 0)
-    return;
+    return pin + " is on other layers";
   const std::optional<fanout_via_t> via = viaPadExtent(design, options, *target.net(), layer);
-  if (!via) return;
+  if (!via) return pin + " may have no via";
   const bool onPad = mayStandOnPad(design, chain.items, source);
   const point_t shift = pointDelta(source.position, target.position);
   for (point_t& corner : chain.corners) corner = {corner.x + shift.x, corner.y + shift.y};
   new_fanout_t copy(design, target, layer, chain.corners, *via);
-  if (copy.fits() && !copy.touchesOwnNet() && (onPad || !hasViaOnPad(copy.items(), target)))
-    copy.insert({connectionAt(target)});
+  if (!copy.fits() || copy.touchesOwnNet() || (!onPad && hasViaOnPad(copy.items(), target)))
+    return "no room at " + pin;
+  copy.insert({connectionAt(target)});
+  return "";
 }
 
 // --- Turning and mirroring ---
@@ -145,23 +152,29 @@ void transformFanout(design_t& design, const footprint_options_t& options, pad_i
 
 }  // namespace
 
-void copyFootprints(design_t& design, const footprint_options_t& options) {
+std::string copyFootprints(design_t& design, const footprint_options_t& options) {
   const command_scope_t command(design, "Footprint Copying");
   const locked_redraw_t redraw(design);
   std::vector<pad_item_t*> sources = selectedPadsWithFanout(design);
   if (std::ranges::any_of(sources,
                           [&](const pad_item_t* pad) { return pad->component != sources[0]->component; }))
-    return;
+    return "choose one component";
   std::ranges::stable_sort(sources, {}, [](const pad_item_t* pad) { return footprintPinNumber(*pad); });
   int cursor = 0;
+  std::string missed;
   for (pad_item_t* source : sources) {
     const int layer = padRoutingLayer(design, *source);
-    if (layer == 0) continue;
+    if (layer == 0) {
+      missed = "choose a layer of the pad";
+      continue;
+    }
     if (cursor == 0) cursor = source->pin;
     pad_item_t* target = nextPadWithoutFanout(design, *source, layer, cursor);
-    if (!target || checkInterrupt()) return;
-    copyFanout(design, options, *source, *target, layer);
+    if (!target) return "no pad is left without one";
+    if (checkInterrupt()) return missed;
+    if (std::string why = copyFanout(design, options, *source, *target, layer); !why.empty()) missed = why;
   }
+  return missed;
 }
 
 void transformFootprints(design_t& design, const footprint_options_t& options, fanout_transform_t transform) {

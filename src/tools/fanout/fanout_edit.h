@@ -2,14 +2,16 @@
 // copper of its net, is left out.
 #pragma once
 
+#include <string>
+
 namespace kavit {
 
 class footprint_options_t;
 struct design_t;
 
 // Each to the next pad of the component that has none. Nothing happens when pads of two components are
-// selected.
-void copyFootprints(design_t& design, const footprint_options_t& options);
+// selected. Returns why the last one that could not be copied was not, in words for the user.
+std::string copyFootprints(design_t& design, const footprint_options_t& options);
 
 // About the pad's centre: by the user's angle, or across the component's vertical or horizontal axis.
 enum class fanout_transform_t { rotate, mirror, flip };

@@ -82,6 +82,20 @@ TEST_F(component_edit_test_t, APadDragsItsComponentWhereThereIsRoom) {
   EXPECT_TRUE(findNet(design, "A")->connections.empty());
 }
 
+TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehind) {
+  design.options.moveComponents = true;
+  for (const fix_state_t state : {fix_state_t::preroute, fix_state_t::unfixed}) {
+    for (item_t* item : itemsOf(*findNet(design, "A")))
+      if (isTrack(item->kind)) setObjectFixState(*item, state);
+    drag_session_t session(router, brackets);
+    ASSERT_EQ(session.startMoveSegment({20000, 10000}, 100), move_start_t::started);
+    session.doMoveSegment({24000, 9000});
+    EXPECT_EQ(session.obstacle(), "");
+    EXPECT_EQ(session.leavesLoadedTracks(), state == fix_state_t::preroute);
+    session.cancel();
+  }
+}
+
 TEST_F(component_edit_test_t, NetsOfAMovedComponentAreRoutedWhenWanted) {
   drag_session_t session(router, brackets);
   design.options.moveComponents = design.options.routeOnComponentMove = design.options.combined = true;
@@ -118,6 +132,17 @@ TEST_F(component_edit_test_t, SelectedComponentsTurnAndChangeSides) {
   select(u2);
   swapSelectedComponents(design, brackets);
   EXPECT_EQ(u2.record->side, 1);
+}
+
+TEST_F(component_edit_test_t, ADieNeedsALayerForItsWiresOnTheOtherSide) {
+  for (const bool hasLayer : {false, true}) {
+    const auto die = loadText(boardText(hasLayer ? "1 B 2 X 3 B" : "1 B 2 X 3 Y") + R"(.net "A" U S 100 V ""
+        .pad "P" 0 1 3 1 -300 0 300 0 32766 S 1 3 1 -300 0 300 0 32766
+        .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "DIE" "K" 0
+        .com "U" "DIE" "a" 10000 10000 0 0 bpd 1 5000 0 0 .con "A" "U" 1 .rou "A" 1 100 U 10000 10000 15000 10000 )");
+    selectItem(*die, *findComponent(*die, "U")->pins[0].pad, true);
+    EXPECT_EQ(whyNotSwapped(*die), hasLayer ? "no room on the other side" : "no layer for its wires");
+  }
 }
 
 TEST_F(component_edit_test_t, AComponentIsPutWhereTheArgumentsSay) {

@@ -150,6 +150,15 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
   EXPECT_EQ(count("A", [](const item_t& item) { return item.kind == item_kind_t::junction; }), 0);
 }
 
+TEST_F(SpecialFanout, IsNotCopiedToAPinThatHasNoConnection) {
+  open(handJob() + R"(.com "U" "R" "a" 10000 10000 0 0 .com "A1" "T" "a" 30000 10000 0 0
+       .con "A" "U" 1 "A1" 1 .con "B" "U" 2)");
+  workspace.footprints.length1 = 1000;
+  selectItem(design, padOf("U"), true);
+  routeFootprints(design, workspace.footprints);
+  EXPECT_EQ(copyFootprints(design, workspace.footprints), "pin 2 has no connection");
+}
+
 TEST_F(SpecialFanout, LeavesANarrowTipWhereAWideTrackEndedOnItsVia) {
   open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.via "A" "V" 9000 10000 1 2 U
       .rou "A" 1 100 U 10000 10000 9000 10000 2 600 U 9000 10000 9000 14000 .rou "B" 2 100 U 5000 9600 12000 9600)");

@@ -174,7 +174,10 @@ TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
     options.errors = options.reroute = c.routesAnew;
     options.passes = 2;
     workspace.run("step", [&] {
-      c.routesAnew ? autoRouteSelected(workspace.router, false) : unrouteSelection(design);
+      if (c.routesAnew)
+        autoRouteSelected(workspace.router, false);
+      else
+        unrouteSelection(design);
     });
     EXPECT_TRUE(isClear("B")) << c.fix << routingOf("A");
   }
