@@ -3,10 +3,14 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <map>
+#include <queue>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "checks/delay_rules.h"
+#include "checks/short_cuts.h"
 #include "design/connectivity/circle_guard.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -26,15 +30,33 @@ const rif_class_rec_t* delayRules(const net_t& net) {
 
 // --- What joins the items of a net ---
 
+// An item that tracks and connections end at, or where a short cut leaves a track.
+struct link_end_t {
+  item_t* item = nullptr;
+  double along = 0;  // how far from the track's start
+  friend auto operator<=>(const link_end_t&, const link_end_t&) = default;
+};
+
 struct link_t {
-  item_t *from, *to;
+  link_end_t from, to;
   layer_t layer;  // 0: not routed yet
   double length;
 };
 
+double lengthUpTo(const edge_t& edge, point_t at) {
+  if (edge.isLine()) return pointDistance(edge.start, at);
+  return at == edge.start ? 0 : std::abs(arcLength(arcFromSegment(setSegmentEnd(edge, false, at))));
+}
+link_end_t linkEndAt(const copper_place_t& place) {
+  return {place.item, isTrack(place.item->kind) ? lengthUpTo(itemEdge(*place.item), place.at) : 0};
+}
+
 class link_list_t {
  public:
-  explicit link_list_t(const net_t& net) {
+  link_list_t(const net_t& net, const std::vector<short_cut_t>& shortCuts) {
+    for (const short_cut_t& cut : shortCuts)
+      for (const copper_place_t& place : {cut.from, cut.to})
+        if (isTrack(place.item->kind)) left_[place.item].insert(linkEndAt(place));
     for (item_t* item : itemsOf(net)) {
       if (item->kind == item_kind_t::connection)
         addConnection(*item);
@@ -52,34 +74,50 @@ class link_list_t {
     const line_t line = itemEndPoints(item);
     const double length =
         std::abs(double(line.end.x) - line.start.x) + std::abs(double(line.end.y) - line.start.y);
-    links.push_back({item.start.first(), item.end.first(), 0, length});
+    links.push_back({{item.start.first()}, {item.end.first()}, 0, length});
   }
   void addTouchingPads(item_t& item) {
     forEachContact(item, [&](item_t& other, contact_side_t) {
       if (isPadKind(other.kind) && !visited_.contains(&other))
-        links.push_back({&item, &other, std::max(item.layers.low, other.layers.low), 0});
+        links.push_back({{&item}, {&other}, std::max(item.layers.low, other.layers.low), 0});
       return false;
     });
     visited_.insert(&item);
   }
-  // A run of tracks is one link between what stands at its ends.
+  // A run of tracks is one link between what stands at its ends, or several where short cuts leave it.
   void addTracks(item_t& track) {
     visited_.insert(&track);
-    double length = itemLength(track);
+    std::vector<item_t*> run{&track};
     const auto follow = [&](contact_side_t side) {
       item_t* at = &track;
       do {
         at = (side == AT_START ? at->start : at->end).first();
         if (!at || !isTrack(at->kind)) return at;
-        length += itemLength(*at);
+        run.push_back(at);
       } while (visited_.insert(at).second);
       return static_cast<item_t*>(nullptr);
     };
-    item_t *const from = follow(AT_START), *const to = follow(AT_END);
-    if (from && to) links.push_back({from, to, track.layers.low, length});
+    item_t* const from = follow(AT_START);
+    std::ranges::reverse(run);
+    item_t* const to = follow(AT_END);
+    if (!from || !to) return;
+    link_t link{{from}, {to}, track.layers.low, 0};
+    for (item_t* piece : run) {
+      double passed = 0;
+      if (const auto left = left_.find(piece); left != left_.end())
+        for (const link_end_t& end : left->second) {
+          links.push_back({link.from, end, link.layer, link.length + end.along - passed});
+          link.from = end;
+          link.length = 0;
+          passed = end.along;
+        }
+      link.length += itemLength(*piece) - passed;
+    }
+    links.push_back(link);
   }
 
   std::unordered_set<const item_t*> visited_;
+  std::unordered_map<const item_t*, std::set<link_end_t>> left_;
 };
 
 // --- Building the tree ---
@@ -92,18 +130,21 @@ class tree_builder_t {
   }
 
   delay_check_state_t build() {
-    const std::vector<link_t> links = link_list_t(net_).links;
+    const std::vector<short_cut_t> touching =
+        rules_.layerDelays.empty() ? std::vector<short_cut_t>() : findShortCuts(design_, net_);
+    std::vector<link_t> links = link_list_t(net_, touching).links;
     for (const link_t& link : links)
-      for (item_t* item : {link.from, link.to}) addNode(*item);
+      for (const link_end_t& end : {link.from, link.to}) addNode(end);
     // Of equal nodes the newest comes first.
     std::ranges::reverse(tree_.nodes);
     std::ranges::stable_sort(tree_.nodes, comesBefore);
     addOrders();
     for (size_t i = 0; i < tree_.nodes.size(); ++i) {
-      indices_[tree_.nodes[i].item] = static_cast<int>(i);
+      indices_[{tree_.nodes[i].item, tree_.nodes[i].along}] = static_cast<int>(i);
       if (tree_.nodes[i].pin) tree_.nodes[i].order = orderOf(tree_.nodes[i].pin->order);
     }
     for (const link_t& link : links) addLink(link);
+    addShortCuts(links, touching);
     addPairs();
     addPathDelays();
     markGroupViolations();
@@ -119,10 +160,12 @@ class tree_builder_t {
     return naturalCompare(p.order, q.order) < 0;
   }
 
-  void addNode(item_t& item) {
-    if (!indices_.emplace(&item, 0).second) return;
+  void addNode(const link_end_t& end) {
+    if (!indices_.emplace(end, 0).second) return;
+    item_t& item = *end.item;
     delay_node_t& node = tree_.nodes.emplace_back();
     node.item = &item;
+    node.along = end.along;
     node.isPin = item.kind == item_kind_t::pad;
     if (!node.isPin) return;
     node.pin = pinInfoOf(item);
@@ -158,7 +201,10 @@ class tree_builder_t {
     makeRoot(to);
     delay_way_t& way = tree_.nodes[static_cast<size_t>(from)].way;
     if (from == to || way.parent >= 0) return;  // it would close a circle
-    way = {to, link.layer, link.length, link.length * layerDelay(net_, link.layer)};
+    way = wayOver(link, to);
+  }
+  delay_way_t wayOver(const link_t& link, int to) const {
+    return {to, link.layer, link.length, link.length * layerDelay(net_, link.layer)};
   }
   // The ways between the node and the old root turn round.
   void makeRoot(int node) {
@@ -169,6 +215,59 @@ class tree_builder_t {
       std::swap(way, before);
       before.parent = node;
       node = next;
+    }
+  }
+
+  // Most places where copper touches are none: the way between them is hardly longer.
+  void addShortCuts(std::vector<link_t>& links, const std::vector<short_cut_t>& touching) {
+    for (short_cut_t cut : touching) {
+      const link_t link{linkEndAt(cut.from), linkEndAt(cut.to), cut.layer, cut.length};
+      const auto from = indices_.find(link.from), to = indices_.find(link.to);
+      if (from == indices_.end() || to == indices_.end()) continue;
+      cut.way = lengthBetween(from->second, to->second);
+      if (cut.way <= cut.leastWay) continue;
+      tree_.shortCuts.push_back(cut);
+      links.push_back(link);
+    }
+    if (tree_.shortCuts.empty()) return;
+    neighbours_.resize(tree_.nodes.size());
+    for (const link_t& link : links) {
+      const int from = indices_.at(link.from), to = indices_.at(link.to);
+      neighbours_[static_cast<size_t>(from)].push_back(wayOver(link, to));
+      neighbours_[static_cast<size_t>(to)].push_back(wayOver(link, from));
+    }
+  }
+  // Along the tree; 0 when it does not join them.
+  double lengthBetween(int from, int to) {
+    makeRoot(to);
+    double length = 0;
+    for (; from != to; from = tree_.nodes[static_cast<size_t>(from)].way.parent) {
+      if (from < 0) return 0;
+      length += tree_.nodes[static_cast<size_t>(from)].way.length;
+    }
+    return length;
+  }
+  // With short cuts there are several ways to a node. The quickest becomes the tree's.
+  void growFrom(int root) {
+    struct reached_t {
+      double delay;
+      int node;
+      delay_way_t way;
+      bool operator<(const reached_t& other) const { return delay > other.delay; }
+    };
+    for (delay_node_t& node : tree_.nodes) node.way = {};
+    std::vector<bool> isDone(tree_.nodes.size());
+    std::priority_queue<reached_t> open;
+    open.push({0, root, {}});
+    while (!open.empty()) {
+      const reached_t next = open.top();
+      open.pop();
+      const size_t node = static_cast<size_t>(next.node);
+      if (isDone[node]) continue;
+      isDone[node] = true;
+      tree_.nodes[node].way = next.way;
+      for (delay_way_t way : neighbours_[node])
+        open.push({next.delay + way.delay, std::exchange(way.parent, next.node), way});
     }
   }
 
@@ -187,7 +286,7 @@ class tree_builder_t {
     for (size_t root = 0; root < tree_.nodes.size(); ++root) {
       if (!tree_.nodes[root].isPin || tree_.nodes[root].order != source) continue;
       ++tree_.sources;
-      makeRoot(static_cast<int>(root));
+      neighbours_.empty() ? makeRoot(static_cast<int>(root)) : growFrom(static_cast<int>(root));
       for (size_t i = 0; i < tree_.nodes.size(); ++i) {
         if (!tree_.nodes[i].isPin || !followPath(i, root)) continue;
         const double delay = i == root ? 0 : wayDelay(i) + loadDelay(root) + rules_.sourceDelay;
@@ -267,7 +366,9 @@ class tree_builder_t {
   const net_t& net_;
   const rif_class_rec_t& rules_;
   delay_check_state_t tree_;
-  std::unordered_map<const item_t*, int> indices_;
+  std::map<link_end_t, int> indices_;
+  std::vector<std::vector<delay_way_t>>
+      neighbours_;  // with short cuts: from each node, `parent` is the other one
   std::vector<bool> onPath_;
 };
 

@@ -1,11 +1,13 @@
 // Signal delays of a net with a pin order: from its source pins to all others, along what is routed and
-// straight through what is not. The router steers by them, the delay reports show them.
+// straight through what is not. Where a way comes back to copper that it had left, the signal takes the short
+// cut. The router steers by these delays, the delay reports show them.
 #pragma once
 
 #include <limits>
 #include <string>
 #include <vector>
 
+#include "checks/short_cuts.h"
 #include "design/items/item.h"
 #include "design/records/net.h"
 
@@ -25,6 +27,7 @@ struct delay_way_t {
 
 struct delay_node_t {
   item_t* item = nullptr;
+  double along = 0;                 // on a track: where a short cut leaves it
   const pin_info_t* pin = nullptr;  // null for what is no pin, or one without rules
   bool isPin = false;
   int order = -1;  // into delay_check_state_t::orders
@@ -61,6 +64,7 @@ struct delay_check_state_t {
   std::vector<std::string> branches;  // newest first
   std::vector<delay_order_t> orders;  // by name
   std::vector<delay_pair_t> pairs;
+  std::vector<short_cut_t> shortCuts;
   int sources = 0;
 
   std::string branch;  // that was evaluated last, and what was found for it

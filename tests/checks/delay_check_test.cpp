@@ -102,6 +102,36 @@ TEST_F(DelayTree, JudgesEachBranchByItself) {
   EXPECT_EQ(longest, (std::vector{100.0, 300.0}));
 }
 
+// Each way begins at the source in (0, 0) and ends at the other pin. Tracks are 100 wide, pads have a radius
+// of 100.
+TEST_F(DelayTree, TakesTheShortCutWhereAWayComesBack) {
+  struct way_t {
+    const char* what;
+    std::vector<point_t> way;
+    double length;
+  };
+  const way_t ways[] = {
+      {"loop with legs apart", {{0, 0}, {2000, 0}, {2000, 3000}, {2200, 3000}, {2200, 0}, {5000, 0}}, 11000},
+      {"loop pushed together", {{0, 0}, {2000, 0}, {2000, 3000}, {2080, 3000}, {2080, 0}, {5000, 0}}, 5000},
+      {"crossing", {{0, 0}, {4000, 0}, {4000, 3000}, {2000, 3000}, {2000, -1000}, {5000, -1000}}, 6000},
+      {"over the last pin",
+       {{0, 0}, {3000, 0}, {3000, 3000}, {0, 3000}, {0, 4000}, {3000, 4000}, {3000, 1000}},
+       4000},
+      {"over the source", {{0, 0}, {0, 3000}, {3000, 3000}, {3000, 50}, {-5000, 50}}, 5050},
+      {"out of a pad and along it", {{0, 0}, {120, 0}, {120, 150}, {-3000, 150}}, 3390},
+      {"short jog", {{0, 0}, {2000, 0}, {2000, 60}, {5000, 60}}, 5060},
+  };
+  for (const way_t& way : ways) {
+    delay_fixture_t other("XYX");
+    other.setRules();
+    other.pin("SRC", way.way.front());
+    const pad_item_t& end = other.pin("B", way.way.back());
+    for (size_t i = 1; i < way.way.size(); ++i) other.track(other.clock, way.way[i - 1], way.way[i]);
+    other.connect();
+    EXPECT_NEAR(netDelayRange(other.design, other.clock, &end).maximum, way.length / 10, 10) << way.what;
+  }
+}
+
 TEST_F(DelayTree, FindsThePadBehindAnItem) {
   const pad_item_t &source = board.pin("SRC", {0, 0}), &end = board.pin("B", {5000, 0});
   track_item_t& track = board.track(board.clock, {0, 0}, {5000, 0}, 1);

@@ -110,6 +110,18 @@ TEST_F(DelayTuning, LeavesStubsShort) {
   route();
 }
 
+// Its legs touch, so that it delays nothing.
+TEST_F(DelayTuning, ReplacesALoopThatWasPushedTogether) {
+  addPin("B", {10000, 0}, 1500, 1530);
+  const point_t way[] = {{0, 0}, {4000, 0}, {4000, 2500}, {4100, 2500}, {4100, 0}, {10000, 0}};
+  for (size_t i = 1; i < std::size(way); ++i) board.track(board.clock, way[i - 1], way[i]);
+  board.finish();
+  ASSERT_GT(countDelayViolations(board.design, board.clock), 0);
+  EXPECT_TRUE(tuneDelays(board.design, board.clock));
+  expectInTime("tuned");
+  EXPECT_TRUE(buildDelayCheck(board.design, board.clock).shortCuts.empty());
+}
+
 TEST_F(DelayTuning, KeepsTheDistanceBetweenPinOrders) {
   board.rules.delayWindows = {{"T1", "T2", 400, 450}};
   addPin("T1", {5000, 0}, 0, NO_LIMIT);

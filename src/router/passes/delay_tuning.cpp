@@ -1,6 +1,7 @@
 #include "router/passes/delay_tuning.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 
 #include "checks/delay_check.h"
@@ -11,6 +12,7 @@
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "router/passes/bypassed_loops.h"
 #include "router/passes/track_loops.h"
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/router.h"
@@ -89,6 +91,7 @@ class delay_tuning_t {
     errors_ = findErrors(design_, net_);
     if (errors_.early.empty()) return true;
     tellNetChanging(design_, net_);
+    for (int changes = 0; changes < MOST_CHANGES && cutLoop(); ++changes) continue;
     std::unordered_set<const item_t*> done;
     for (int changes = 0; changes < MOST_CHANGES; ++changes) {
       const auto pin =
@@ -100,6 +103,27 @@ class delay_tuning_t {
   }
 
  private:
+  // A loop that the signal does not go round: it stands where others may help. The longest comes first.
+  bool cutLoop() {
+    std::vector<short_cut_t> found = buildDelayCheck(design_, net_).shortCuts;
+    std::ranges::stable_sort(found, std::greater(),
+                             [](const short_cut_t& cut) { return cut.way - cut.length; });
+    for (const short_cut_t& cut : found)
+      if (const auto shorter = withoutLoop(design_, net_, cut)) return replaceBy(*shorter);
+    return false;
+  }
+  bool replaceBy(const net_checkpoint_t& other) {
+    const net_checkpoint_t before = makeCheckpoint(net_);
+    restoreCheckpoint(design_, net_, other);
+    delay_errors_t now = findErrors(design_, net_);
+    if (now.count > errors_.count || now.ofOrder > errors_.ofOrder || !net_.connections.empty()) {
+      restoreCheckpoint(design_, net_, before);
+      return false;
+    }
+    errors_ = std::move(now);
+    return true;
+  }
+
   // Tracks that lead to this pin alone come first, and of them the longest: it has the most room.
   std::vector<straight_track_t> tracksTo(const early_pin_t& pin) {
     struct found_t {

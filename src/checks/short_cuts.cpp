@@ -1,0 +1,88 @@
+#include "checks/short_cuts.h"
+
+#include <algorithm>
+
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
+#include "geometry/coordinate.h"
+#include "geometry/edge_distance.h"
+#include "geometry/nearest_point.h"
+
+namespace kavit {
+
+namespace {
+
+// What a way adds at most that turns on copper without coming back to it.
+double roomOn(const item_t& copper) {
+  if (isTrack(copper.kind)) return asTrack(copper).width;
+  return (double(copper.box.ur.x) - copper.box.ll.x + copper.box.ur.y - copper.box.ll.y) / 2;
+}
+
+class short_cut_finder_t {
+ public:
+  explicit short_cut_finder_t(const design_t& design) : design_(design) {}
+
+  std::vector<short_cut_t> find(const net_t& net) {
+    for (item_t* item : itemsOf(net)) {
+      if (!isTrack(item->kind)) continue;
+      std::vector<const item_t*> seen;  // a pad consists of several records
+      design_.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
+        item_t& other = *part.item;
+        if (other.group == item->group && std::ranges::find(seen, &other) == seen.end()) {
+          seen.push_back(&other);
+          compare(asTrack(*item), other);
+        }
+        return false;
+      });
+    }
+    return std::move(found_);
+  }
+
+ private:
+  void compare(track_item_t& track, item_t& other) {
+    const bool isOtherTrack = isTrack(other.kind) && other.slot > track.slot;  // each two of them once
+    if ((!isOtherTrack && !isPadKind(other.kind)) || contactSide(track, other) != NOT_ATTACHED) return;
+    if (isOtherTrack)
+      compareTracks(track, asTrack(other));
+    else if (touchesPad(track, asPad(other)))
+      add(track, nearestPointOnEdge(asPad(other).position, track.edge), other, asPad(other).position);
+  }
+
+  // Tracks beside each other touch from one end to the other of what they have in common.
+  void compareTracks(track_item_t& a, track_item_t& b) {
+    const coord_t reach = (a.width + b.width) / 2;
+    const edge_distance_t nearest = centreLineDistance(a.edge, b.edge);
+    if (nearest.distance > reach) return;
+    add(a, nearest.first, b, nearest.second);
+    for (const point_t end : {a.edge.start, a.edge.end})
+      if (pointEdgeDistance(end, b.edge) <= reach) add(a, end, b, nearestPointOnEdge(end, b.edge));
+    for (const point_t end : {b.edge.start, b.edge.end})
+      if (pointEdgeDistance(end, a.edge) <= reach) add(a, nearestPointOnEdge(end, a.edge), b, end);
+  }
+
+  static bool touchesPad(const track_item_t& track, const pad_item_t& pad) {
+    return forEachShapePart(pad, [&](const item_part_t& shape) {
+      return holdsCopper(shape) && shape.layers.meets(track.layers) &&
+             itemSeparation(track, shape).distance <= 0;
+    });
+  }
+
+  void add(item_t& a, point_t onA, item_t& b, point_t onB) {
+    const double length = pointDistance(onA, onB);
+    found_.push_back({{&a, onA}, {&b, onB}, a.layers.low, length, length + roomOn(a) + roomOn(b)});
+  }
+
+  const design_t& design_;
+  std::vector<short_cut_t> found_;
+};
+
+}  // namespace
+
+std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net) {
+  return short_cut_finder_t(design).find(net);
+}
+
+}  // namespace kavit

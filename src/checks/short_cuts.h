@@ -1,0 +1,31 @@
+// Where a track touches copper of its own net that it is not joined to. A signal takes the short way there,
+// however long the track goes on. The delay check asks for it.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+struct net_t;
+
+// A place on the centre line of a track, or a whole pad or via: it stands at its position.
+struct copper_place_t {
+  item_t* item = nullptr;
+  point_t at;
+};
+
+struct short_cut_t {
+  copper_place_t from, to;  // the first one is on a track
+  layer_t layer = 0;
+  double length = 0;
+  // A way along the net that is no longer than this only leaves a pad, or makes a short jog.
+  double leastWay = 0;
+  double way = 0;  // along the net
+};
+// Those that touch, with `way` left open: whoever knows how the net runs decides which of them count.
+std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net);
+
+}  // namespace kavit

@@ -1,0 +1,79 @@
+#include "router/passes/bypassed_loops.h"
+
+#include <algorithm>
+
+#include "design/connectivity/contacts.h"
+#include "design/connectivity/reroot.h"
+#include "design/items/item_geometry.h"
+#include "geometry/edge.h"
+#include "router/pairs/via_separation.h"
+
+namespace kavit {
+
+namespace {
+
+bool mayGo(const item_t& item) {
+  return (isTrack(item.kind) || item.kind == item_kind_t::via || item.kind == item_kind_t::junction) &&
+         !isFixedOrHeld(item) && countContacts(item).total() <= 2;
+}
+
+class loop_cutter_t {
+ public:
+  explicit loop_cutter_t(const net_t& net) : net_(makeCheckpoint(net)) {}
+
+  void remove(const item_t& item) {
+    if (isTrack(item.kind))
+      net_.tracks.erase(find(asTrack(item)));
+    else if (item.kind == item_kind_t::via)
+      std::erase_if(net_.vias, [&](const net_checkpoint_t::via_t& via) {
+        return via.position == asPad(item).position && via.layers == item.layers;
+      });
+  }
+  // The track ends at the place, on the side where the loop began.
+  void shorten(const copper_place_t& place, const item_t& loop) {
+    if (!isTrack(place.item->kind)) return;
+    const auto track = find(asTrack(*place.item));
+    const bool atStart = contactPosition(*place.item, loop) == track->edge.start;
+    if (place.at == (atStart ? track->edge.end : track->edge.start))
+      net_.tracks.erase(track);
+    else
+      track->edge = setSegmentEnd(track->edge, atStart, place.at);
+  }
+  void join(const short_cut_t& shortCut) {
+    if (shortCut.from.at == shortCut.to.at) return;
+    net_checkpoint_t::track_t track = *find(asTrack(*shortCut.from.item));
+    track.edge = lineSegment(shortCut.from.at, shortCut.to.at);
+    net_.tracks.push_back(track);
+  }
+  net_checkpoint_t net() { return std::move(net_); }
+
+ private:
+  std::vector<net_checkpoint_t::track_t>::iterator find(const track_item_t& track) {
+    return std::ranges::find_if(net_.tracks, [&](const net_checkpoint_t::track_t& t) {
+      return t.layer == track.layers.low && t.edge == track.edge;
+    });
+  }
+
+  net_checkpoint_t net_;
+};
+
+}  // namespace
+
+std::optional<net_checkpoint_t> withoutLoop(design_t& design, net_t& net, const short_cut_t& shortCut) {
+  const std::vector<item_t*> loop = routeBetween(design, *shortCut.from.item, *shortCut.to.item);
+  rerootNetAtTerminal(design, net);  // tracks tell where they are joined only when they are not the root
+  const auto isHeld = [](const copper_place_t& end) {
+    return isTrack(end.item->kind) && isFixedOrHeld(*end.item);
+  };
+  if (loop.empty() || !std::ranges::all_of(loop, [](const item_t* item) { return mayGo(*item); }) ||
+      isHeld(shortCut.from) || isHeld(shortCut.to))
+    return std::nullopt;
+  loop_cutter_t cutter(net);
+  cutter.join(shortCut);
+  cutter.shorten(shortCut.from, *loop.front());
+  cutter.shorten(shortCut.to, *loop.back());
+  for (const item_t* item : loop) cutter.remove(*item);
+  return cutter.net();
+}
+
+}  // namespace kavit
