@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 
-#include "resource_compiler/names.h"
 #include "resource_compiler/source.h"
 #include "runtime/point.h"
 
@@ -16,14 +15,14 @@ struct machines_t {
   std::string text;
   std::string places;  // for each line of the text, a line that says where it was written
 };
-machines_t compileMachines(const nodes_t& atns, const names_t& names);
+machines_t compileMachines(const nodes_t& atns);
 
 // Menu entries and icons say with this word that they work on a design. Machines find them in a pattern
 // ( NAME DO ), which does DO with the id of each.
 constexpr std::string_view NEEDS_DESIGN = "needsDesign";
 node_t patternOfDesignCommands(const std::string& name, const nodes_t& menusOrIcons);
 
-std::string compileMenus(const nodes_t& menus, const names_t& names);
+std::string compileMenus(const nodes_t& menus);
 std::string compileKeys(const nodes_t& keys);
 
 using icon_sizes_t = std::map<int, point_t>;
@@ -31,9 +30,9 @@ struct icons_t {
   std::string text;
   icon_sizes_t sizes;
 };
-icons_t compileIcons(const nodes_t& forms, const names_t& names);
+icons_t compileIcons(const nodes_t& forms);
 
-std::string compileDialogues(const nodes_t& dialogues, const names_t& names, const icon_sizes_t& icons);
+std::string compileDialogues(const nodes_t& dialogues, const icon_sizes_t& icons);
 
 // Not of forms: a line holds a number, a blank and the text, with escapes as in token files.
 std::string compileMessages(const std::string& source, const std::string& file);

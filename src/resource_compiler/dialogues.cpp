@@ -8,6 +8,7 @@
 
 #include "resource_compiler/compilers.h"
 #include "resource_compiler/layout.h"
+#include "resource_compiler/names.h"
 
 namespace kavit::resources {
 
@@ -56,7 +57,7 @@ block_t filling(item_t& item, point_t size) {
 
 class dialogue_builder_t {
  public:
-  dialogue_builder_t(const names_t& names, const icon_sizes_t& icons) : names_(names), icons_(icons) {}
+  explicit dialogue_builder_t(const icon_sizes_t& icons) : icons_(icons) {}
 
   const item_t& build(const node_t& form);
 
@@ -98,7 +99,6 @@ class dialogue_builder_t {
   block_t list(arguments_t& arguments);
   block_t icon(arguments_t& arguments);
 
-  const names_t& names_;
   const icon_sizes_t& icons_;
   item_t root_{.flags = 0};
   item_t* radioGroup_ = nullptr;
@@ -108,7 +108,7 @@ class dialogue_builder_t {
 
 const item_t& dialogue_builder_t::build(const node_t& form) {
   arguments_t arguments(expectForm(form, "dialogue"));
-  root_.id = names_.idOf(arguments.next("an id"));
+  root_.id = idOf(arguments.next("an id"));
   root_.label = arguments.text();
   const block_t content = sections(arguments);
   content.place({{MARGIN, MARGIN}, content.size});
@@ -148,7 +148,7 @@ blocks_t dialogue_builder_t::blocksOf(arguments_t& arguments) {
 }
 
 item_t& dialogue_builder_t::add(item_t& parent, UIFitemType_t type, const node_t* name) {
-  const int id = name ? names_.idOf(*name) : nextUnnamed_++;
+  const int id = name ? idOf(*name) : nextUnnamed_++;
   if (name && !ids_.insert(id).second)
     throw source_error_t(name->place, "the dialogue has this item already");
   return parent.children.emplace_back(item_t{.id = id, .type = type});
@@ -289,7 +289,7 @@ block_t dialogue_builder_t::list(arguments_t& arguments) {
 // ( icon ICON [ID [COLOUR]] ): with an id it is a button.
 block_t dialogue_builder_t::icon(arguments_t& arguments) {
   const node_t& picture = arguments.next("an icon");
-  const auto found = icons_.find(names_.idOf(picture));
+  const auto found = icons_.find(idOf(picture));
   if (found == icons_.end()) throw source_error_t(picture.place, "this icon has no picture");
   const bool isButton = !arguments.atEnd();
   item_t& item = isButton ? addNamed(root_, UIF_ITEM_ICON, arguments) : add(root_, UIF_ITEM_ICON);
@@ -335,10 +335,10 @@ void write(std::string& text, const item_t& item, coord_t dialogueHeight) {
 
 }  // namespace
 
-std::string compileDialogues(const nodes_t& dialogues, const names_t& names, const icon_sizes_t& icons) {
+std::string compileDialogues(const nodes_t& dialogues, const icon_sizes_t& icons) {
   std::string text = "--VOMARUIFDIALOGUERES-- V2.0\n";
   for (const node_t& form : dialogues) {
-    dialogue_builder_t builder(names, icons);
+    dialogue_builder_t builder(icons);
     const item_t& dialogue = builder.build(form);
     write(text, dialogue, dialogue.area.size.y);
   }

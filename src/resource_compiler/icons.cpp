@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "resource_compiler/compilers.h"
+#include "resource_compiler/names.h"
 
 namespace kavit::resources {
 
@@ -21,9 +22,9 @@ std::string digitsOf(std::string_view row) {
   return digits;
 }
 
-void addIcon(icons_t& icons, const node_t& form, const names_t& names) {
+void addIcon(icons_t& icons, const node_t& form) {
   arguments_t arguments(form);
-  const int id = names.idOf(arguments.next("an id"));
+  const int id = idOf(arguments.next("an id"));
   arguments.accept(NEEDS_DESIGN);
   const std::span<const node_t> rows = arguments.rest();
   const size_t width = rows.empty() ? 0 : rows.front().text.size();
@@ -43,13 +44,13 @@ void addIcon(icons_t& icons, const node_t& form, const names_t& names) {
   icons.text += " ]\n";
 }
 
-void addGroup(icons_t& icons, const node_t& group, const names_t& names) {
+void addGroup(icons_t& icons, const node_t& group) {
   const bool momentary = group.head() == "commands";
   arguments_t arguments(momentary ? group : expectForm(group, "oneOf"));
-  icons.text += spaced("  [", names.idOf(arguments.next("an id")), 0, momentary);
+  icons.text += spaced("  [", idOf(arguments.next("an id")), 0, momentary);
   for (const node_t& entry : arguments.rest()) {
     const bool selected = entry.head() == "selected", disabled = entry.head() == "disabled";
-    const int id = names.idOf(selected || disabled ? arguments_t(entry).next("an icon") : entry);
+    const int id = idOf(selected || disabled ? arguments_t(entry).next("an icon") : entry);
     if (!icons.sizes.contains(id)) throw source_error_t(entry.place, "this icon has no picture");
     icons.text += spaced(" [", id, selected, !disabled, ']');
   }
@@ -58,15 +59,15 @@ void addGroup(icons_t& icons, const node_t& group, const names_t& names) {
 
 }  // namespace
 
-icons_t compileIcons(const nodes_t& forms, const names_t& names) {
+icons_t compileIcons(const nodes_t& forms) {
   icons_t icons{.text = "--DEDORAREDURUDIV-- V1.0\n"};
   for (const node_t& form : forms)
-    if (form.head() != "palette") addIcon(icons, expectForm(form, "icon"), names);
+    if (form.head() != "palette") addIcon(icons, expectForm(form, "icon"));
   for (const node_t& form : forms) {
     if (form.head() != "palette") continue;
     arguments_t arguments(form);
-    icons.text += spaced('[', names.idOf(arguments.next("an id")), PALETTE_OF_ICONS) + "\n";
-    for (const node_t& group : arguments.rest()) addGroup(icons, group, names);
+    icons.text += spaced('[', idOf(arguments.next("an id")), PALETTE_OF_ICONS) + "\n";
+    for (const node_t& group : arguments.rest()) addGroup(icons, group);
     icons.text += "]\n";
   }
   return icons;

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "resource_compiler/compilers.h"
+#include "resource_compiler/names.h"
 
 namespace kavit::resources {
 
@@ -27,8 +28,6 @@ bool isDeclaration(const node_t& clause) {
 
 class atn_translator_t {
  public:
-  explicit atn_translator_t(const names_t& names) : names_(names) {}
-
   node_t translate(const node_t& atn) {
     arguments_t arguments(expectForm(atn, "atn"));
     const node_t& name = arguments.next("a name");
@@ -61,7 +60,7 @@ class atn_translator_t {
 
   node_t resolved(const node_t& node) {
     if (node.isWord() && types_.contains(node.text)) return node;
-    if (const std::optional<int> id = names_.find(node)) return wordAt(node, std::to_string(*id));
+    if (const std::optional<int> id = findId(node)) return wordAt(node, std::to_string(*id));
     if (node.isWord() && (node.text == "true" || node.text == "false" || node.text.starts_with('-')))
       return textAt(node, node.text);
     node_t result{node.kind, node.text, {}, node.place};
@@ -79,7 +78,7 @@ class atn_translator_t {
       std::ranges::replace(name, '-', '_');
       return constant(key, name, "int", key.text);
     }
-    if (const std::optional<int> id = names_.find(key))
+    if (const std::optional<int> id = findId(key))
       return constant(key, "id_" + key.text, "int", std::to_string(*id));
     return key;
   }
@@ -96,7 +95,6 @@ class atn_translator_t {
     return wordAt(key, name);
   }
 
-  const names_t& names_;
   std::map<std::string, std::string> types_;  // of all that is declared
   std::map<std::string, size_t> texts_;       // the keys of events, numbered
   nodes_t declarations_;
@@ -127,11 +125,11 @@ class atn_writer_t {
 
 }  // namespace
 
-machines_t compileMachines(const nodes_t& atns, const names_t& names) {
+machines_t compileMachines(const nodes_t& atns) {
   atn_writer_t writer;
   std::set<std::string> written;
   for (const node_t& atn : atns) {
-    const node_t translated = atn_translator_t(names).translate(atn);
+    const node_t translated = atn_translator_t().translate(atn);
     const std::string& name = translated.arguments().front().text;
     if (!written.insert(name).second) throw source_error_t(atn.place, "there is another atn " + name);
     writer.write(translated, 0);

@@ -48,25 +48,22 @@ void install(const path& target, const std::string& content) {
 
 void compileAll(const path& sources, const path& programs) {
   const path installed = programs / "resource/kavit";
-  const names_t names(joined(readSources(sources, ".names")));
-
   const sources_t menuSources = readSources(sources, ".mnu");
   const nodes_t iconForms = joined(readSources(sources, ".icn"));
 
   const nodes_t designCommands = {patternOfDesignCommands("entriesNeedingDesign", joined(menuSources)),
                                   patternOfDesignCommands("iconsNeedingDesign", iconForms)};
-  const machines_t machines = compileMachines(joined(readSources(sources, ".atn", designCommands)), names);
+  const machines_t machines = compileMachines(joined(readSources(sources, ".atn", designCommands)));
   install(installed / "kavit.atn", machines.text);
   install(installed / "kavit.atn.places", machines.places);
-  for (const auto& [file, menus] : menuSources)
-    install(installed / file.filename(), compileMenus(menus, names));
+  for (const auto& [file, menus] : menuSources) install(installed / file.filename(), compileMenus(menus));
   for (const auto& [file, keys] : readSources(sources, ".key"))
     install(installed / file.filename(), compileKeys(keys));
 
-  const icons_t icons = compileIcons(iconForms, names);
+  const icons_t icons = compileIcons(iconForms);
   install(installed / "iconsnt.icn", icons.text);
   for (const auto& [file, dialogues] : readSources(sources, ".dlg"))
-    install(installed / file.filename(), compileDialogues(dialogues, names, icons.sizes));
+    install(installed / file.filename(), compileDialogues(dialogues, icons.sizes));
 
   install(installed / "default.set", contentOfFile(sources / "default.set"));
   install(programs / "help/kavit.hlp", contentOfFile(sources / "help/kavit.hlp"));

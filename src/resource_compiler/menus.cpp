@@ -2,6 +2,7 @@
 #include <set>
 
 #include "resource_compiler/compilers.h"
+#include "resource_compiler/names.h"
 
 namespace kavit::resources {
 
@@ -11,8 +12,6 @@ constexpr int FIRST_SEPARATOR = 2900;
 
 class menu_writer_t {
  public:
-  explicit menu_writer_t(const names_t& names) : names_(names) {}
-
   void write(const node_t& form, size_t depth) {
     text += std::string(2 * depth, ' ');
     arguments_t arguments(form);
@@ -40,7 +39,7 @@ class menu_writer_t {
  private:
   int newId(arguments_t& arguments) {
     const node_t& name = arguments.next("an id");
-    const int id = names_.idOf(name);
+    const int id = idOf(name);
     if (!ids_.insert(id).second) throw source_error_t(name.place, name.text + " is in the menus already");
     return id;
   }
@@ -54,7 +53,6 @@ class menu_writer_t {
     return key[0];
   }
 
-  const names_t& names_;
   std::set<int> ids_;
   std::set<char> keys_;
   int nextSeparator_ = FIRST_SEPARATOR;
@@ -62,8 +60,8 @@ class menu_writer_t {
 
 }  // namespace
 
-std::string compileMenus(const nodes_t& menus, const names_t& names) {
-  menu_writer_t writer(names);
+std::string compileMenus(const nodes_t& menus) {
+  menu_writer_t writer;
   for (const node_t& menu : menus) writer.write(expectForm(menu, "menu"), 0);
   return writer.text;
 }

@@ -19,7 +19,7 @@ nodes_t expanded(const std::string& source) {
 }
 
 std::string machinesOnOneLine(const std::string& source) {
-  return std::regex_replace(compileMachines(expanded(source), names_t()).text, std::regex("\n *"), " ");
+  return std::regex_replace(compileMachines(expanded(source)).text, std::regex("\n *"), " ");
 }
 
 TEST(ResourceCompiler, PatternsPasteSpliceAndTakeOtherPatterns) {
@@ -38,8 +38,7 @@ TEST(ResourceCompiler, MachinesReachTheEntriesThatNeedADesign) {
                              "m"))};
   patterns_t known;
   known.collect(patterns);
-  const machines_t machines =
-      compileMachines(known.expand(parseSource("( atn a ( entries offer ) )", "f")), names_t());
+  const machines_t machines = compileMachines(known.expand(parseSource("( atn a ( entries offer ) )", "f")));
   EXPECT_EQ(machines.text, "( atn a\n ( offer 2 )\n ( offer 5 ) )\n");
   EXPECT_EQ(machines.places, "f:1\nm:1, used at f:1\nm:2, used at f:1\n");
 }
@@ -54,19 +53,18 @@ TEST(ResourceCompiler, NamesAndKeysOfEventsBecomeWhatTheInterpreterReads) {
 }
 
 TEST(ResourceCompiler, EachLineOfTheMachinesKnowsItsSource) {
-  const machines_t machines = compileMachines(
-      expanded("( pattern ( p ) ( alert \"a\\nb\" ) )\n( atn a\n( p )\n( end e ) )"), names_t());
+  const machines_t machines =
+      compileMachines(expanded("( pattern ( p ) ( alert \"a\\nb\" ) )\n( atn a\n( p )\n( end e ) )"));
   EXPECT_EQ(machines.text, "( atn a\n ( alert \"a\nb\" )\n ( end e ) )\n");
   EXPECT_EQ(machines.places, "f:2\nf:1, used at f:3\nf:1, used at f:3\nf:4\n");
 }
 
 TEST(ResourceCompiler, AMistakeNamesItsLine) {
   using compile_t = std::function<void(const nodes_t&)>;
-  const compile_t atn = [](const nodes_t& nodes) { compileMachines(nodes, names_t()); };
-  const compile_t menu = [](const nodes_t& nodes) { compileMenus(nodes, names_t()); };
-  const compile_t icon = [](const nodes_t& nodes) { compileIcons(nodes, names_t()); };
-  const compile_t dialogue = [](const nodes_t& nodes) { compileDialogues(nodes, names_t(), {}); };
-  const compile_t names = [](const nodes_t& nodes) { names_t{nodes}; };
+  const compile_t atn = [](const nodes_t& nodes) { compileMachines(nodes); };
+  const compile_t menu = [](const nodes_t& nodes) { compileMenus(nodes); };
+  const compile_t icon = [](const nodes_t& nodes) { compileIcons(nodes); };
+  const compile_t dialogue = [](const nodes_t& nodes) { compileDialogues(nodes, {}); };
   const std::tuple<compile_t, std::string, std::string> cases[] = {
       {atn, "\n( atn a\n( state b )", "f:2: this bracket is never closed"},
       {atn, "( atn a )\n)", "f:2: this bracket closes nothing"},
@@ -83,7 +81,6 @@ TEST(ResourceCompiler, AMistakeNamesItsLine) {
        "f:2: the dialogue has this item already"},
       {dialogue, "( dialogue 1 \"\" ( field 2 125 ) )",
        "f:1: 1048 x 57 pixels are too many for a small screen"},
-      {names, "( from 1999 FREE\nTAKEN )", "f:2: the id 2000 is taken"},
   };
   for (const auto& [compile, source, message] : cases) {
     try {
