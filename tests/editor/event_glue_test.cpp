@@ -180,8 +180,11 @@ TEST(EventGlue, TheStopKeyAsksTheStateMachinesAndNeverEndsAnIdleEditor) {
     EXPECT_FALSE(checkInterrupt());
     EXPECT_EQ(heard(sitting), "showTyping showTyping showTyping showTyping showTyping ")
         << "keys typed ahead";
-    askToStop();
-    EXPECT_TRUE(checkInterrupt());
+    sitting.user.askToClose(sitting.window());
+    userInterface().refresh();
+    EXPECT_TRUE(checkInterrupt()) << "who closes the window during an operation is asked, too";
+    sitting.settle();
+    EXPECT_FALSE(sitting.editor.application->hasEnded());
   }
   askToStop();
   sitting.user.whenIdle = [&](bool) { sitting.user.askToClose(sitting.window()); };

@@ -7,6 +7,7 @@
 #include "editor/dialogues/field_name.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
+#include "editor/glue/user.h"
 #include "editor/peers/peers.h"
 #include "editor/peers/repair.h"
 #include "editor/windows/main_window.h"
@@ -89,6 +90,7 @@ void hooks_t::hooksEvent(int code, event_values_t values) {
     hooksDisableUifEvents();
   }
   requireMachines(editor_.interpreter->UICsendUserEvent(code, values), 213);
+  editor_.user->forgetCommandsOfLongRun();
   if (makesBusy && (--busyCount_ == 0 || temporaryCount_ > 0 || menuCount_ > 0)) hooksEnableUifEvents();
 }
 
@@ -265,6 +267,7 @@ void hooks_t::display(UIFdialogueId_t dialogue, bool modal) {
   if (editor_.application->hasEnded()) return;
   if (std::ranges::none_of(shown_, isThis)) shown_.push_back({dialogue, modal});
   if (modal) editor_.application->UICloopNotify();
+  editor_.user->forgetCommandsOfLongRun();
   selectGraphicsView();
   savedCursor_ = graphicsCursor();
   UIFdeleteDialogueAction(dialogue, UIF_CLOSE);

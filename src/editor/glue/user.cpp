@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <csignal>
+#include <utility>
 
 #include "device/input/key_table.h"
 #include "device/input/typeahead.h"
@@ -17,6 +18,7 @@
 #include "runtime/program/log.h"
 #include "runtime/system/child_process.h"
 #include "runtime/system/system_services.h"
+#include "screen/messages.h"
 #include "uic/interpreter.h"
 #include "uif/input/event_loop.h"
 #include "uif/uif.h"
@@ -68,9 +70,23 @@ void user_t::popOperationName() {
 }
 
 void user_t::setBusy(bool busy) {
+  if (busy && busyDepth_ == 0) busySince_ = screen::screenTime();
+  if (!busy && busyDepth_ == 1) noteLongRun();
   busyDepth_ += busy ? 1 : -1;
   UIFbusy(busy);
   if (busyDepth_ == 0 && editor_.peers->holdsMessages()) editor_.application->UICloopNotify();
+}
+
+// What is typed ahead of a shorter run is meant to come after it.
+void user_t::noteLongRun() {
+  constexpr int64_t LONG_RUN = 1000;  // milliseconds
+  if (busyDepth_ > 0 && screen::screenTime() - busySince_ >= LONG_RUN) hasRunForLong_ = true;
+}
+
+void user_t::forgetCommandsOfLongRun() {
+  if (!std::exchange(hasRunForLong_, false)) return;
+  view_id board = 0;
+  if (UIFgetVp(GRAPHICS_WINDOW, board) == UIF_OK) uif::forgetCommandsOutside(board);
 }
 
 void user_t::suspendRedraw() {
@@ -84,6 +100,7 @@ void user_t::resumeRedraw(bool repaint) {
 void user_t::showMessage(message_kind_t kind, int number, std::string_view text) {
   if (tellsOfFile(number)) editor_.application->fileFailed = true;
   ++boxesShown_;
+  noteLongRun();
   editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
                                   : kind == message_kind_t::warning ? uic::alert_t::warning
                                                                     : uic::alert_t::information);
@@ -98,6 +115,8 @@ bool user_t::ask(int, std::string_view text) {
     editor_.hooks->hooksInformationShow(text);
     return false;
   }
+  noteLongRun();
+  forgetCommandsOfLongRun();
   UIFresourceId_t picked = UIF_NONE;
   UIFprompt(UIF_WARNING_ICON, text, "Yes", "No", std::nullopt, UIF_PROMPT_BUTTON_2, picked);
   selectGraphicsView();
@@ -106,6 +125,8 @@ bool user_t::ask(int, std::string_view text) {
 
 void user_t::refresh() {
   winPumpMessages(false);  // the stop key is heard during a macro too
+  view_id board = 0;
+  if (UIFgetVp(GRAPHICS_WINDOW, board) == UIF_OK && uif::takeCloseRequest(board)) askToStop();
   editor_.view->drawChanges();
   editor_.application->appFlushInput(UIF_FLUSH_UPDATES | UIF_FLUSH_VIEW_KEYS);
   selectGraphicsView();

@@ -2,6 +2,8 @@
 // program's user interface for as long as it lives.
 #pragma once
 
+#include <cstdint>
+
 #include "runtime/failures/exit_cleanup.h"
 #include "runtime/program/user_interface.h"
 
@@ -30,6 +32,9 @@ class user_t : public user_interface_t {
   int boxesShown() const { return boxesShown_; }  // so far, for tools
   // Under the busy cursor. A box or the stop dialogue may be waiting meanwhile.
   bool isInOperation() const { return busyDepth_ > 0; }
+  // After a long run, what was pressed during it: it was meant for what the screen showed then. Call it
+  // before the user is heard again.
+  void forgetCommandsOfLongRun();
   // The answer of the state machine that takes the event intrupt.
   void setStopTool(bool stop) { stopToolAnswer_ = stop; }
   // After an interrupt or a hang-up signal this is a failure_t, so that the exit clean-up saves the changes.
@@ -38,12 +43,15 @@ class user_t : public user_interface_t {
 
  private:
   bool isAway() const;
+  void noteLongRun();
   bool askWhetherToStop();
   void takeSignalWhileIdle();
   void passSignalOn(int signal) const;
 
   editor_t& editor_;
   int busyDepth_ = 0, boxesShown_ = 0;
+  int64_t busySince_ = 0;
+  bool hasRunForLong_ = false;
   bool stopToolAnswer_ = false;
   const user_interface_scope_t inUse_{*this};
   const clean_up_step_t quitPeers_;

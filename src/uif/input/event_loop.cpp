@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <csignal>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -84,6 +85,27 @@ bool isViewKey(const input_t& input) {
   return code >= UIF_KEY_ZOOM_OUT && code <= UIF_KEY_PAN_LEFT;
 }
 
+bool isButton(const input_t& input) {
+  return input.letter == 'f' && !input.text.empty() &&
+         std::string_view("lmrLMR").find(input.text[0]) != std::string_view::npos;
+}
+
+bool isCancel(const input_t& input) {
+  return isButton(input) && (input.text[0] == 'r' || input.text[0] == 'R');
+}
+
+bool asksToClose(const input_t& input, view_id window) {
+  const UIFvpRecord_t* top = topLevelRecord(window);
+  return top && input.letter == 'c' && numberIn(input.text) == top->stream;
+}
+
+// In the window itself or on its scroll bars, not in what lies over it.
+bool isPartOf(view_id stream, view_id window) {
+  const UIFvpRecord_t *part = UIFfindVpRecord(stream), *whole = UIFfindVpRecord(window);
+  return part && whole && ownerId(*part) == whole->value &&
+         (part->recordClass == UIFrecordClass::window || part->recordClass == UIFrecordClass::scrollBar);
+}
+
 bool isUpdateNotice(const input_t& input) {
   return input.letter == 'v' || input.letter == 'w' || input.letter == 'r' || input.letter == 'R';
 }
@@ -152,12 +174,37 @@ bool handleWaitingInput() {
 void forgetKeysUpTo(char last) {
   bool reached = false;
   const auto choose = [&](const input_t& input) {
-    const bool isCancel = input.letter == 'f' && input.text.starts_with('r');
-    if (reached || (!input.character && !isCancel)) return choice_t::leave;
+    if (reached || (!input.character && !isCancel(input))) return choice_t::leave;
     reached = input.character == last;
     return choice_t::take;
   };
   readSelectively(source_t::user, choose, [](const input_t&) {});
+}
+
+void forgetCommandsOutside(view_id window) {
+  bool isInside = isPartOf(currentFocus().stream, window), pressIsForgotten = false;
+  const auto isForgotten = [&](const input_t& input) {
+    if (input.letter == 'e') isInside = isPartOf(numberIn(input.text).value_or(0), window);
+    if (!isButton(input) || isCancel(input))
+      return input.character || asksToClose(input, window) ||
+             ((input.letter == 'f' || input.letter == 'k') && !isViewKey(input));
+    if (input.text.ends_with('u')) return std::exchange(pressIsForgotten, false);
+    pressIsForgotten = !isInside;
+    return pressIsForgotten;
+  };
+  const auto choose = [&](const input_t& input) {
+    return isForgotten(input) ? choice_t::take : choice_t::leave;
+  };
+  readSelectively(source_t::user, choose, [](const input_t&) {});
+}
+
+bool takeCloseRequest(view_id window) {
+  bool isTaken = false;
+  const auto choose = [&](const input_t& input) {
+    return asksToClose(input, window) ? choice_t::take : choice_t::leave;
+  };
+  readSelectively(source_t::user, choose, [&](const input_t&) { isTaken = true; });
+  return isTaken;
 }
 
 void startEventLoops() {

@@ -1,6 +1,8 @@
 // The loops that read input and carry it out. They nest; take ids for them from id_pool_t::loops.
 #pragma once
 
+#include "uif/core/viewport_records.h"
+
 namespace kavit {
 
 // Returns when the loop has been ended. Calls made from inside it count as the application's.
@@ -15,6 +17,11 @@ bool handleWaitingInput();
 // Forgets the keys that were typed before `last`, and that one, so that they do not answer what is asked now.
 // The right button, which cancels as Escape does, counts as a key.
 void forgetKeysUpTo(char last);
+// Forgets all commands that wait: keys, what was pressed outside this window, and the request to close the
+// program. What was done in the window with the pointer waits on, as do the keys that move the view.
+void forgetCommandsOutside(view_id window);
+// Whether the user has asked to close the top-level window that this one lies in. The request is forgotten.
+bool takeCloseRequest(view_id window);
 
 void startEventLoops();
 void resetEventLoops();

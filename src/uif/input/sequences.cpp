@@ -23,11 +23,6 @@ struct sequence_hooks_t {
   UIFaction_t iconise;
 } sequenceHooks;
 
-std::optional<int> numberIn(const std::string& text) {
-  int number = 0;
-  return std::istringstream(text) >> number ? std::optional(number) : std::nullopt;
-}
-
 std::optional<UIFrect_t> rectangleIn(const std::string& text) {
   UIFrect_t rect;
   const bool complete =
@@ -118,6 +113,11 @@ void UIFdecodeEscape(const input_t& input) {
 }
 
 }  // namespace
+
+std::optional<int> numberIn(const std::string& text) {
+  int number = 0;
+  return std::istringstream(text) >> number ? std::optional(number) : std::nullopt;
+}
 
 void carryOutInput(const input_t& input) {
   if (input.character)
