@@ -111,6 +111,33 @@ TEST_F(Pictures, WhatIsLeftAfterClippingLooksAsItDidBefore) {
   }
 }
 
+// Its ends lie on the same unit of the device, or beside each other.
+TEST_F(Pictures, AnArcThatIsAllButNothingIsNoCircle) {
+  constexpr coord_t half = 5'000'000, radius = half / 2;
+  dspSW({-half, -half}, {half, half});
+  std::mt19937 random(1);
+  for (int round = 0; round < 400; ++round) {
+    const double angle = double(random() % 6283) / 1000, length = double(random() % 2000);
+    const double further = angle + length / radius;
+    const point_t centre{coord_t(random() % (2 * half)) - half, coord_t(random() % (2 * half)) - half};
+    const auto onCircle = [&](double at) {
+      return point_t{coord_t(centre.x + radius * std::cos(at)), coord_t(centre.y + radius * std::sin(at))};
+    };
+    const bool clockwise = round % 2, wide = round % 4 > 1;
+    const screen::surface_t picture = pictureOf([&] {
+      dspWidth(wide ? 100'000 : 0);
+      dspMove(onCircle(clockwise ? further : angle));
+      dspAArc({double(centre.x), double(centre.y)}, onCircle(clockwise ? angle : further),
+              clockwise ? DSP_CLOCKWISE : DSP_ANTICLOCKWISE);
+    });
+    int drawn = 0;
+    for (int y = 0; y < picture.height(); ++y)
+      drawn += picture.width() -
+               int(std::count(picture.row(y), picture.row(y) + picture.width(), picture.at(0, 0)));
+    EXPECT_LT(drawn, 100) << round << " length " << length << " angle " << angle << " wide " << wide;
+  }
+}
+
 // The line is far wider than the view, and than a width can be on the device.
 TEST_F(Pictures, AViewOfTheEdgeOfAWideLineShowsItsCopper) {
   constexpr coord_t MM = 100000, half = 5 * MM / 2;

@@ -113,6 +113,8 @@ void clipLine(clip_output_t& output, point_t end) {
 }
 
 void clipArc(clip_output_t& output, const circle_arc_t& arc) {
+  // It is shorter than a unit of the device. A full turn is drawn as a circle.
+  if (arc.start == arc.end) return clipLine(output, arc.end);
   if (output.record().wide()) return clipWideArc(output, arc.measured());
   const relation_t relation = circle_in_box(arc.centre, arc.radius, output.rectangle());
   if (relation == relation_t::outside) return;
