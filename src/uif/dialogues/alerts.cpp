@@ -141,7 +141,8 @@ int UIFwrapText(std::string& text, int width) {
   const size_t room = std::max(width, 1);
   for (size_t start = 0; start < text.size();) {
     size_t end = std::min(text.find('\n', start), text.size());
-    if (end - start > room) {
+    const bool endsInBlank = end > start && text[end - 1] == ' ';  // nobody sees whether it has room
+    if (end - start - endsInBlank > room) {
       end = text.rfind(' ', start + room);
       if (end == std::string::npos || end < start) text.insert(end = start + room, 1, ' ');
       text[end] = '\n';

@@ -164,6 +164,7 @@ TEST(WrapText, BreaksAtTheLastBlankThatFits) {
       {"12 45 789", "12 45\n789"},
       {"1 3 5678 1", "1 3\n5678\n1"},
       {"a\\nb\nc", "a \nb\nc"},
+      {"12345\\nb", "12345 \nb"},
       {"123456789012", "12345\n67890\n12"},
   };
   for (auto [text, wrapped] : cases) {
