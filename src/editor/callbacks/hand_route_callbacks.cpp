@@ -1,4 +1,6 @@
 // Manual and semi-automatic routing, and the via dialogue.
+#include <algorithm>
+
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/view/design_view.h"
@@ -14,12 +16,17 @@ using uic::layer_list_t;
 void setUpViaDialog(design_view_t& view, workspace_t& workspace, const layer_list_t& layers) {
   const net_t* net = workspace.manualRoute.net();
   UIFclearList(VIA_DLG_ID, DLG_VIA_LAYERS_LIST);
+  const layer_table_t& records = workspace.design.layers;
   int row = ROOT_VIA;
   for (const layer_t layer : layers) {
-    UIFaddItemToList(VIA_DLG_ID, DLG_VIA_LAYERS_COL, ++row, layerString(workspace.design.layers, layer));
+    UIFaddItemToList(VIA_DLG_ID, DLG_VIA_LAYERS_COL, ++row, layerString(records, layer));
     UIFsetItemColour(VIA_DLG_ID, row,
                      view.colours().layerColour(colour_item_t::track, layer, net ? net->colour : 0));
   }
+  // Return takes the marked one. Who goes to a plane ends there, and seldom wants that.
+  const auto first = std::ranges::find_if(layers, [&](layer_t layer) { return !records[layer].isPlane(); });
+  if (!layers.empty())
+    rows_t{VIA_DLG_ID, ROOT_VIA}.select(first == layers.end() ? 0 : size_t(first - layers.begin()), true);
 }
 
 void getLayerFromDialog(const layer_list_t& layers, uic::dialogue_id_t dialogue,
