@@ -12,6 +12,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/wire_bonds.h"
+#include "design/ratsnest/connections.h"
 #include "design/records/component_pads.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/move_permission.h"
@@ -25,15 +26,27 @@ point_t placeOf(const component_t& component) {
   return {component.record->x, component.record->y};
 }
 
-void watchTracksAt(const component_t& component, narrow_ends_t& ends) {
-  std::vector<const net_t*> nets;
-  const auto watch = [&](const pad_item_t* pad) {
-    if (!pad || std::ranges::find(nets, pad->net()) != nets.end()) return;
-    nets.push_back(pad->net());
-    ends.watchEnds(*pad->net());
+std::vector<net_t*> netsAt(const component_t& component) {
+  std::vector<net_t*> nets;
+  const auto add = [&](const pad_item_t* pad) {
+    if (pad && std::ranges::find(nets, pad->net()) == nets.end()) nets.push_back(pad->net());
   };
-  for (const component_pin_t& pin : component.pins) watch(pin.pad);
-  for (const pad_item_t* pad : component.bondPads) watch(pad);
+  for (const component_pin_t& pin : component.pins) add(pin.pad);
+  for (const pad_item_t* pad : component.bondPads) add(pad);
+  return nets;
+}
+
+void watchTracksAt(const component_t& component, narrow_ends_t& ends) {
+  for (const net_t* net : netsAt(component)) ends.watchEnds(*net);
+}
+
+// A connection reaches a plane beside the pad from which it comes.
+void followToPlanes(design_t& design, const component_t& component) {
+  for (net_t* net : netsAt(component)) {
+    if (!net->hasPlane || net->isUnassigned()) continue;
+    tellNetChanging(design, *net);
+    refreshNetConnections(design, *net);
+  }
 }
 
 bool hasLoadedTracks(const design_t& design, const component_t& component) {
@@ -67,21 +80,22 @@ bool isClearOfCompanions(design_t& design, const component_move_t& move) {
   });
 }
 
-// Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check. Where
-// it returns false, tracks that were cut and joined meanwhile are as before.
+// Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check.
+// Where it returns false, tracks that were cut and joined meanwhile are as before.
 template <class Change>
 void changeComponent(design_t& design, component_t& component, Change&& change) {
-  const deferred_delete_t deferred(design);
   changed_nets_t netsBefore(design);
   narrow_ends_t leftEnds(design);
   watchTracksAt(component, leftEnds);
   move_check_t check;
   if (!design.options.errors)
     check = [&](const component_move_t& move) { return isClear(design, move, leftEnds); };
-  if (change(check))
+  {
+    const deferred_delete_t deferred(design);
+    if (!change(check)) return netsBefore.takeBack();
     leftEnds.keepClear();
-  else
-    netsBefore.takeBack();
+  }
+  followToPlanes(design, component);
 }
 
 std::string nameOf(const item_t& item) {
@@ -152,12 +166,13 @@ component_drag_t::component_drag_t(design_t& design, component_t& component)
 }
 
 component_drag_t::~component_drag_t() {
-  const deferred_delete_t deferred(design_);
-  move_.reset();
-  if (isElsewhere())
+  {
+    const deferred_delete_t deferred(design_);
+    move_.reset();
+    if (!isElsewhere()) return netsBefore_.takeBack();
     leftEnds_.keepClear();
-  else
-    netsBefore_.takeBack();
+  }
+  followToPlanes(design_, component_);
 }
 
 bool component_drag_t::isElsewhere() const {
