@@ -201,6 +201,7 @@ bool manual_route_t::settleAndJoin() {
         !makeRoomOnLayer(router_.push, *item, design_.layers.current()))
       continue;
     tail_.join(*item);
+    hasFixed_ = true;
     break;
   }
   anchor_ = anchorLineOf(tail_.start());
@@ -240,6 +241,7 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
   if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
   if (!commit() && netHasOwnViaSet(router_.search, *net())) {
     const layer_t reached = layer_change_t(router_, tail_, lastLegAngle_).changeTo(layer);
+    hasFixed_ |= reached != current;
     const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);
     anchor_ = anchorLineOf(tail_.start());

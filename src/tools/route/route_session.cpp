@@ -28,6 +28,7 @@ overlay_t route_session_t::overlay() const {
 void route_session_t::begin(net_t& net) {
   activate();
   net_ = &net;
+  hasFixed_ = false;
   userInterface().pushOperationName(netOperationName(name_, &net));
   undo_.begin(name_);
   tellNetChanging(design_, net);
@@ -48,6 +49,7 @@ void route_session_t::settleTail() {
   if (end != tail_.start() && end->kind == item_kind_t::junction &&
       std::ranges::any_of(itemsOf(*net_), hasNoRoom))
     tail_.discard();
+  hasFixed_ |= tail_.end() != tail_.start();
   tail_.settle();
 }
 
@@ -63,7 +65,7 @@ void route_session_t::leave() {
 
 void route_session_t::keep() {
   leave();
-  undo_.end(name_);
+  hasFixed_ || !undo_.store().hasChanges() ? undo_.end(name_) : undo_.cancel(name_);
 }
 
 void route_session_t::takeBack() {

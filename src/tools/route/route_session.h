@@ -31,6 +31,7 @@ class route_session_t : public tool_session_t {
 
   router_t& router_;
   route_tail_t tail_{design_};
+  bool hasFixed_ = false;  // anything; else what the session pushed aside goes back at its end
 
  private:
   void keep() override;
