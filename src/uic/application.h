@@ -3,9 +3,12 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "uic/values/value.h"
 
 namespace kavit::uic {
 
@@ -63,9 +66,10 @@ class application_t : public resource_names_t, public dialogue_items_t {
   virtual void requestMacroFeed() {}
 
   // What the user sees, as words, if it decides what an event means. A macro holds them behind the events
-  // before which they changed, and shows it again before it replays those.
+  // before which they changed, or may have.
   virtual std::string shownView() const { return {}; }
-  virtual void showAgain(std::string_view /*view*/) {}
+  // A macro is about to replay this event. Without words, what the last ones told still holds.
+  virtual void beforeReplay(int /*code*/, std::span<const value_t>, std::string_view /*view*/) {}
 
   // The plain alert box, in every mode.
   virtual void alert(alert_t, const std::string&) {}

@@ -10,6 +10,12 @@
 
 namespace kavit::editor {
 
+// For the environment variables with which a test is made to run longer.
+inline int numberFrom(const char* variable, int otherwise) {
+  const char* value = std::getenv(variable);
+  return value ? std::atoi(value) : otherwise;
+}
+
 class monkey_t final : design_events_t {
  public:
   // From now on it also answers whatever waits for the user.
@@ -21,6 +27,7 @@ class monkey_t final : design_events_t {
   // Lets go of the button and closes the menus.
   void letGo();
   int deeds() const { return deeds_; }
+  bool records = false;  // a macro, so it leaves the commands for macros alone
 
  private:
   void doSomething();

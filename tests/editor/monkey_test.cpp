@@ -22,11 +22,6 @@ constexpr int DEEDS_BETWEEN_CHECKS = 50;
 constexpr screen::colour_t UNDRAWN = 77;
 constexpr int ROOM_FOR_BARS = 200;  // in less, the arrows of a scroll bar lie over each other
 
-int numberFrom(const char* variable, int otherwise) {
-  const char* value = std::getenv(variable);
-  return value ? std::atoi(value) : otherwise;
-}
-
 void expectSoundNets(design_t& design) {
   for (const auto& net : design.nets)
     checkNetLaws(design, *net, [&](net_law_t law) { ADD_FAILURE() << net->name() << " breaks law " << law; });

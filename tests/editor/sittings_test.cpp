@@ -7,6 +7,8 @@
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
+#include "editor/view/design_view.h"
 #include "editor/windows/message_line.h"
 #include "editor/windows/top_bar.h"
 #include "runtime/files/files.h"
@@ -156,6 +158,65 @@ TEST(Sitting, WhatWasRecordedPlaysTheSame) {
   EXPECT_EQ(user.errors, "");
 }
 
+// Presses keys and the top bar while the editor routes, once.
+class impatient_user_t final : design_events_t {
+ public:
+  impatient_user_t(sitting_t& sitting, int secondsOfRouting) : sitting_(sitting), seconds_(secondsOfRouting) {
+    sitting.design().listeners.push_back(this);
+  }
+  ~impatient_user_t() override {
+    std::erase(sitting_.design().listeners, static_cast<design_events_t*>(this));
+  }
+
+ private:
+  void itemAdded(item_t&) override {
+    constexpr screen::pixel_t ROUTE_BY_HAND_ICON{48, 36};
+    screen::memory_screen_t& user = sitting_.user;
+    if (std::exchange(hasActed_, true)) return;
+    user.advanceClock(1000 * seconds_);
+    user.move(sitting_.window(), sitting_.pixelOf({40 * MM, 40 * MM}));
+    user.keyDown(screen::KEY_CONTROL);
+    user.tap('Z');
+    user.keyUp(screen::KEY_CONTROL);
+    user.click(sitting_.window(), sitting_.pixelOf({20 * MM, 20 * MM}));
+    user.click(sitting_.window(), ROUTE_BY_HAND_ICON);
+  }
+
+  sitting_t& sitting_;
+  const int seconds_;
+  bool hasActed_ = false;
+};
+
+TEST(Sitting, WhatIsPressedDuringALongRunIsNotCarriedOutAfterIt) {
+  const std::pair<int, int> openAfterSeconds[] = {{0, 2}, {3, 0}};
+  for (const auto& [seconds, open] : openAfterSeconds) {
+    sitting_t user;
+    const impatient_user_t impatient(user, seconds);
+    user.editor.hooks->menuAction()(MAIN_WINDOW, MENU_INSTANCE, TOPBAR_HIDMENU_AROUTE);
+    user.settle();
+    EXPECT_EQ(user.open(), open) << seconds;
+    EXPECT_EQ(user.selected(), 1) << "clicks on the board wait";
+    EXPECT_EQ(user.hint(), seconds > 0 ? "Click selects, drag moves" : "Click a pad or connection");
+  }
+}
+
+TEST(Sitting, AMacroPicksAsItsRecordingDidAndLeavesTheViewAlone) {
+  const std::string far = "view -1000000 -1000000 9000000 2000000 )\n",
+                    near = "view 900000 900000 1100000 1100000 )\n";
+  const auto select = [](double x, double y, const std::string& view) {
+    return "( event " + at("click", x, y).substr(0, 22) + " " + view;
+  };
+  sitting_t user;
+  const box_t view = user.editor.view->viewBox();
+  user.play(select(20, 20.9, far));
+  EXPECT_EQ(user.selected(), 1);
+  user.play(select(20, 20.9, near));
+  EXPECT_EQ(user.selected(), 0);
+  EXPECT_EQ(user.editor.view->viewBox(), view);
+  user.play(select(20, 20.9, near) + menu("HIDMENU_FITWIN") + menu("VIEW_ZOOM_IN"));
+  EXPECT_NE(user.editor.view->viewBox(), view) << "a command has moved it";
+}
+
 TEST(Sitting, AClickOnTheTargetEndsARouteWhoseOnlyLegMissesIt) {
   sitting_t user(std::regex_replace(BOARD, std::regex("3000000 1000000"), "3000000 1030000"));
   user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("click", 30, 10.3));
@@ -218,7 +279,7 @@ TEST(Sitting, FindingStepsThroughAllAndBeginsAgain) {
   user.play(menu("EDIT_CONN") + next);
   EXPECT_EQ(user.selected(), 1);
   user.play(next);
-  EXPECT_EQ(user.takeAlerts(), "No more.\n");
+  EXPECT_EQ(user.takeAlerts(), "No more open connections.\n");
   user.play(next);
   EXPECT_EQ(user.selected(), 1);
   user.play(menu("EDIT_ERROR"));

@@ -80,6 +80,12 @@ TEST_F(EditorRun, EndsAfterItsMacroWithAStatusThatTells) {
   EXPECT_EQ(run(job + " -b " + scratch.file("broken")), 1);
   EXPECT_TRUE(holds(scratch.read("board.oif"), ".rou")) << "nobody is there to save what it has done";
   EXPECT_EQ(run(job + " -b " + scratch.file("missing")), 1);
+  scratch.write("list.rmc", "missing");
+  for (const std::string name : {"missing", "@list"}) {
+    scratch.write("outer.rmc", "menu TOPBAR_MACROS_EXECMACRO\ndlg_edittext TYPE_DLG_ID DLG_TYPE_EDITEDNAME " +
+                                   name + "\ndlg_select TYPE_DLG_ID DLG_TYPE_OK\n");
+    EXPECT_EQ(run(job + " -b " + scratch.file("outer")), 1) << name;
+  }
   EXPECT_EQ(run(scratch.file("missing") + " -b " + scratch.file("empty")), 1);
   EXPECT_FALSE(fileExists(job + ".rlk"));
 }

@@ -10,6 +10,10 @@ box_t board_view_t::viewBox() const {
   return {{MINCOORD, MINCOORD}, {MAXCOORD, MAXCOORD}};
 }
 
+bool board_view_t::isInView(point_t point) const {
+  return pointInBox(point, viewBox());
+}
+
 coord_t board_view_t::pickTolerance(const design_t& design) const {
   return design.rules.trackGrid / 2;
 }
@@ -29,9 +33,8 @@ board_view_t& viewWithoutDisplay() {
 bool isObjectVisible(const design_t& design, const item_t& item, bool anyPlace) {
   if (item.kind == item_kind_t::junction || !design.view->isShown(design, item)) return false;
   if (anyPlace || item.kind != item_kind_t::connection) return true;
-  const box_t view = design.view->viewBox();
   const line_t line = itemEndPoints(item);
-  return pointInBox(line.start, view) || pointInBox(line.end, view);
+  return design.view->isInView(line.start) || design.view->isInView(line.end);
 }
 
 }  // namespace kavit

@@ -16,6 +16,8 @@ class board_view_t {
   virtual box_t viewBox() const;
   // How far from the pointer an item may lie and still be picked.
   virtual coord_t pickTolerance(const design_t& design) const;
+  // Whether a connection that ends there can be seen to end.
+  virtual bool isInView(point_t point) const;
   // Whether the item has a colour on one of its layers, wherever it lies. Never asked for junctions.
   virtual bool isShown(const design_t& design, const item_t& item) const;
   // Brings the point into the middle of the view.

@@ -36,6 +36,19 @@ bool leavesReportOpen(int code) {
   return code == uic::EVENT_MOVE || code == uic::EVENT_DLG_SELECT || code == uic::EVENT_DLG_LIST_SELECT;
 }
 
+// As shownView writes it.
+std::optional<box_t> viewIn(std::string_view words) {
+  if (uifReadWord(words) != "view") return std::nullopt;
+  std::array<coord_t, 4> edges{};
+  for (coord_t& edge : edges) {
+    const std::optional<long> read = uifReadLong(words);
+    if (!read) return std::nullopt;
+    edge = static_cast<coord_t>(std::clamp<long>(*read, MINCOORD, MAXCOORD));
+  }
+  const box_t view{{edges[0], edges[1]}, {edges[2], edges[3]}};
+  return view.ll.x < view.ur.x && view.ll.y < view.ur.y ? std::optional(view) : std::nullopt;
+}
+
 }  // namespace
 
 application_t::application_t(editor_t& editor) : editor_(editor) {
@@ -107,6 +120,8 @@ void application_t::takeTurn() {
   editor_.peers->raiseHeldMessages();
   editor_.peers->undo.refreshMenusIfStale();
   editor_.interpreter->macros().UICfeedEventMacroAsync();
+  if (!editor_.interpreter->UICinEventMacro()) endPlayback();
+  editor_.user->forgetCommandsOfLongRun();
   watchMacro();
 }
 
@@ -124,6 +139,14 @@ bool application_t::CEDawaitMacroEnd() {
 
 void application_t::CEDterminateMacro() {
   if (macroWait_ && !std::exchange(macroWait_->terminated, true)) exitLoop(macroWait_->loop);
+}
+
+void application_t::endPlayback() {
+  editor_.view->endPlayback();
+  const int refused = editor_.interpreter->macros().refusedEntries();
+  if (std::exchange(refusedBefore_, refused) == refused) return;
+  editor_.messageLine->note(editor_.design.isLoaded() ? "Not every event was taken"
+                                                      : "No design: not every event taken");
 }
 
 // A wait for a macro that cannot go on would never end, and without a user neither would any other.
@@ -179,26 +202,22 @@ std::string application_t::shownView() const {
   return formatted("view %d %d %d %d", view.ll.x, view.ll.y, view.ur.x, view.ur.y);
 }
 
-void application_t::showAgain(std::string_view words) {
-  if (uifReadWord(words) != "view") return;
-  std::array<coord_t, 4> edges{};
-  for (coord_t& edge : edges) {
-    const std::optional<long> read = uifReadLong(words);
-    if (!read) return;
-    edge = static_cast<coord_t>(std::clamp<long>(*read, MINCOORD, MAXCOORD));
-  }
-  const box_t view{{edges[0], edges[1]}, {edges[2], edges[3]}};
-  const bool isArea = view.ll.x < view.ur.x && view.ll.y < view.ur.y;
-  if (isArea && view != editor_.view->viewBox()) editor_.view->setViewRect(view);
+// The user watches the pointer where it was, but a macro that has none leaves the view alone.
+void application_t::beforeReplay(int code, std::span<const uic::value_t> values, std::string_view view) {
+  editor_.view->playBack(viewIn(view));
+  const bool routesFromPointer = code == uic::EVENT_SHOW_TYPING && values.front() == uic::toValue("x");
+  if (uic::hasPoint(values) || routesFromPointer) editor_.view->showRecordedView();
 }
 
 // --- Boxes ---
 
 void application_t::alert(uic::alert_t kind, const std::string& text) {
-  if (editor_.options.endAfterMacro)
+  if (editor_.options.endAfterMacro) {
     editor_.interpreter->outputs().errors.write(text + "\n");
-  else
+  } else {
+    editor_.user->forgetCommandsOfLongRun();
     UIFalert(static_cast<int>(kind), text);
+  }
   selectGraphicsView();
 }
 

@@ -48,7 +48,7 @@ class application_t : public uic::application_t {
   void afterCallback() override;
   void requestMacroFeed() override { UICloopNotify(); }
   std::string shownView() const override;
-  void showAgain(std::string_view view) override;
+  void beforeReplay(int code, std::span<const uic::value_t> values, std::string_view view) override;
   void alert(uic::alert_t kind, const std::string& text) override;
   void showInformation(const std::string& text) override;
 
@@ -69,11 +69,13 @@ class application_t : public uic::application_t {
 
   void takeTurn();
   void watchMacro();
+  void endPlayback();
 
   editor_t& editor_;
   std::vector<int> loops_;  // the numbered ones that run, the innermost last
   std::optional<macro_wait_t> macroWait_;
   int interactions_ = 0;
+  int refusedBefore_ = 0;  // events of macros that have ended
   bool inMainLoop_ = false;
   bool ended_ = false;
   bool flushing_ = false;

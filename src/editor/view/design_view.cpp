@@ -74,6 +74,7 @@ void design_view_t::designClosing() {
   picture_.reset();
   editedColours.reset();
   keptView_.reset();
+  if (playback_) playback_->own.reset();
   damage_.addEverything();
 }
 
@@ -237,15 +238,39 @@ void design_view_t::showFirstView(const box_t& designWindowBox) {
 }
 
 void design_view_t::setViewRect(const box_t& box) {
+  if (playback_) playback_ = {.movedByCommand = true};
+  moveView(box);
+}
+
+void design_view_t::moveView(const box_t& box) {
   UIFrect_t rect = rectOf(box);
   if (UIFsetWindowView(GRAPHICS_WINDOW, rect) != UIF_OK) return;
   keepViewInSettings();
   selectGraphicsView();
 }
 
+void design_view_t::playBack(const std::optional<box_t>& recordedView) {
+  if (!playback_) playback_.emplace();
+  if (!recordedView || recordedView == playback_->recorded) return;
+  playback_->recorded = recordedView;
+  playback_->isShown = false;
+}
+
+void design_view_t::showRecordedView() {
+  if (!playback_ || !playback_->recorded || std::exchange(playback_->isShown, true)) return;
+  if (!playback_->movedByCommand && !playback_->own) playback_->own = viewBox();
+  if (*playback_->recorded != viewBox()) moveView(*playback_->recorded);
+}
+
+void design_view_t::endPlayback() {
+  const std::optional<playback_t> ended = std::exchange(playback_, std::nullopt);
+  if (ended && ended->own && *ended->own != viewBox()) moveView(*ended->own);
+}
+
 // Only when it has moved: settings that were just read hold a view that is yet to be shown.
 void design_view_t::keepViewInSettings() {
-  if (!keptView_ || *keptView_ == viewBox()) return;
+  const bool isUsersOwn = !playback_ || !playback_->own;
+  if (!keptView_ || *keptView_ == viewBox() || !isUsersOwn) return;
   keptView_ = viewBox();
   design_.options.display.windowFrom = keptView_->ll;
   design_.options.display.windowTo = keptView_->ur;
@@ -261,9 +286,17 @@ void design_view_t::setAutoScroll(bool wanted) {
   UIFsetAutoScroll(GRAPHICS_WINDOW, wanted && design_.options.display.autopan);
 }
 
+box_t design_view_t::viewForPicks() const {
+  return playback_ && playback_->recorded ? *playback_->recorded : viewBox();
+}
+
 coord_t design_view_t::pickTolerance(const design_t& design) const {
-  const box_t view = viewBox();
+  const box_t view = viewForPicks();
   return view == WHOLE_RANGE ? board_view_t::pickTolerance(design) : viewHundredth(view);
+}
+
+bool design_view_t::isInView(point_t point) const {
+  return pointInBox(point, viewForPicks());
 }
 
 bool design_view_t::isShown(const design_t&, const item_t& item) const {

@@ -65,13 +65,25 @@ class design_view_t final : board_view_t, design_events_t {
   // The view is fitted to the window's shape, and repainted with the next update.
   void setViewRect(const box_t& box);
   box_t viewBox() const override;
+  // While a macro plays, the view of the recording decides what is picked, whatever the window's shape, until
+  // a command moves the view. These begin it, with what the next event tells of that view, show it in the
+  // window, and bring the user's own view back, unless a command has moved that.
+  void playBack(const std::optional<box_t>& recordedView);
+  void showRecordedView();
+  void endPlayback();
   // The view follows a pointer at its edge while this and the option `autopan` are both on.
   void setAutoScroll(bool wanted);
 
  private:
   struct picture_t;
 
+  struct playback_t {
+    std::optional<box_t> recorded, own;
+    bool isShown = false, movedByCommand = false;
+  };
+
   coord_t pickTolerance(const design_t& design) const override;
+  bool isInView(point_t point) const override;
   bool isShown(const design_t& design, const item_t& item) const override;
   void centreOn(point_t point) override;
   void moveCursorTo(point_t point) override;
@@ -94,6 +106,8 @@ class design_view_t final : board_view_t, design_events_t {
   rubber_bands_t wantedRubberBands() const;
   void paint(const lens_t& lens, const box_t& area, bool clear);
   void keepViewInSettings();
+  void moveView(const box_t& box);
+  box_t viewForPicks() const;
 
   editor_t& editor_;
   design_t& design_;
@@ -108,6 +122,7 @@ class design_view_t final : board_view_t, design_events_t {
 
   box_t designWindowBox_;
   std::optional<box_t> keptView_;  // none until the design has had its first view
+  std::optional<playback_t> playback_;
   bool autoScrollWanted_ = false;
 };
 

@@ -1,5 +1,6 @@
 #include "uic/events/event_table.h"
 
+#include <algorithm>
 #include <iterator>
 #include <unordered_map>
 
@@ -161,6 +162,11 @@ std::optional<int> UICeventByName(std::string_view name) {
 
 const UICeventDef* UICeventByCode(int code) {
   return code >= 0 && code < EVENT_COUNT ? &EVENTS[code] : nullptr;
+}
+
+bool hasPoint(event_values_t values) {
+  return std::ranges::any_of(values,
+                             [](const value_t& value) { return std::holds_alternative<point_t>(value); });
 }
 
 const char* UICeventName(int code) {

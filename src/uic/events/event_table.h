@@ -103,6 +103,8 @@ struct UICeventDef {
 
 // One for each parameter. Posted events come without any.
 using event_values_t = std::span<const value_t>;
+// Whether the event tells where the pointer was.
+bool hasPoint(event_values_t values);
 
 // The code of a special or a named event.
 std::optional<int> UICeventByName(std::string_view name);

@@ -44,7 +44,12 @@ void macro_log_t::UIClogEvent(int code, event_values_t values) {
   if (event->external) return log.print("%s : Is not a loggable event\n", event->name);
   const std::string view = application_.shownView();
   const bool hasMoved = std::exchange(view_, view) != view;
-  std::fputs(macroRecord(*event, values, forms_, hasMoved ? view : "").c_str(), file_.get());
+  // In a window of another shape a command may move the view although it did not here.
+  const bool isInDialogue =
+      !event->parameters.empty() && event->parameters.front().type == type_t::dialogueId;
+  const bool tellsView = hasMoved || (afterCommand_ && !isInDialogue);
+  afterCommand_ = !hasPoint(values) || (afterCommand_ && !tellsView);
+  std::fputs(macroRecord(*event, values, forms_, tellsView ? view : "").c_str(), file_.get());
 }
 
 }  // namespace kavit::uic

@@ -44,6 +44,7 @@ class macro_log_t {
   std::shared_ptr<std::FILE> file_;
   std::string macro_, recording_;  // the files of the finished macro and of the one that is being recorded
   std::string view_;               // as the last event that tells it has it
+  bool afterCommand_ = false;      // there was more than the pointer since
 };
 
 }  // namespace kavit::uic

@@ -41,7 +41,7 @@ int interpreter_t::UICsendUserEvent(int code, event_values_t values) {
 int interpreter_t::UICpushTextEvent(std::string_view text) {
   const std::optional<decoded_event_t> event = UICdecodeTextEvent(text, forms_, outputs_.errors);
   if (!event) return 0;
-  application_.showAgain(event->rest);
+  if (UICinEventMacro()) application_.beforeReplay(event->code, event->values, event->rest);
   return UICevent(event->code, event->values);
 }
 

@@ -1,0 +1,56 @@
+// What was recorded gives the same board in every window.
+#include "design/file/write_design.h"
+#include "editor/glue/application.h"
+
+#include "macro_lines.h"
+#include "monkey.h"
+
+namespace kavit::editor {
+namespace {
+
+using window_size_t = editor_options_t::window_size_t;
+
+// Stands in a macro for the folder of the sitting, in which all its files are.
+const std::string FOLDER = "@FOLDER@";
+
+std::string replaced(std::string text, const std::string& from, const std::string& to) {
+  for (size_t at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
+    text.replace(at, from.size(), to);
+  return text;
+}
+
+std::string recordedMacro(const std::string& board, int seed, int deeds) {
+  test_editor_t sitting({.design = board, .options = {.windowSize = {{800, 600}}}});
+  monkey_t monkey(sitting, seed);
+  monkey.records = true;
+  sitting.interpreter().macroLog().openEventMacroLog("sitting");
+  while (monkey.deeds() < deeds && !sitting.editor.application->hasEnded()) monkey.act();
+  monkey.letGo();
+  sitting.interpreter().macroLog().stopEventMacroLog();
+  return replaced(sitting.scratch.read("sitting.rmc"), sitting.scratch.file(""), FOLDER);
+}
+
+std::string boardAfter(const std::string& macro, const std::string& board, window_size_t size) {
+  test_editor_t sitting({.design = board, .options = {.windowSize = size}});
+  sitting.play(replaced(macro, FOLDER, sitting.scratch.file("")) + lines::END_MARK);
+  if (!sitting.design().isLoaded()) return "";
+  writeRifFile(sitting.design(), sitting.scratch.file("played.rif"));
+  return sitting.scratch.read("played.rif");
+}
+
+// KAVIT_BOARD, KAVIT_SEED, KAVIT_SITTINGS and KAVIT_DEEDS put this to other boards, more often and for
+// longer.
+TEST(Replay, GivesTheSameBoardInEveryWindow) {
+  const char* file = std::getenv("KAVIT_BOARD");
+  const std::string board = file ? contentOf(file) : exampleDesign();
+  const int first = numberFrom("KAVIT_SEED", 1), sittings = numberFrom("KAVIT_SITTINGS", 3);
+  for (int seed = first; seed < first + sittings; ++seed) {
+    const std::string macro = recordedMacro(board, seed, numberFrom("KAVIT_DEEDS", 150));
+    const std::string wide = boardAfter(macro, board, {1440, 810});
+    EXPECT_TRUE(wide == boardAfter(macro, board, {500, 900})) << "seed " << seed << '\n' << macro;
+    EXPECT_TRUE(wide == boardAfter(macro, board, {960, 400})) << "seed " << seed << '\n' << macro;
+  }
+}
+
+}  // namespace
+}  // namespace kavit::editor
