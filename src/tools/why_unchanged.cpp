@@ -8,6 +8,7 @@
 #include "design/file/description.h"
 #include "design/interaction/selection.h"
 #include "design/items/routing_area.h"
+#include "design/items/wire_bonds.h"
 #include "runtime/text/formatted.h"
 #include "tools/fanout/fanout_chain.h"
 
@@ -69,6 +70,9 @@ std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::
     for (item_t* item : itemsOf(*net))
       if (item->selected && piece.isOne(design, *item)) items.push_back(item);
   if (items.empty()) return formatted("no %s selected", std::string(piece.name).c_str());
+
+  if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))
+    return "wire bonds stay";
 
   std::erase_if(items, [&](item_t* item) { return !itemWithinArea(design, *item); });
   if (items.empty()) return "outside the routing area";

@@ -151,6 +151,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
                {"TOOLS_FOOTCOPY", "A", item_kind_t::x_track, "no pad with a fan-out selected"},
                {"TOOLS_RESXTALK", "A", item_kind_t::x_track, "Crosstalk: the design has no rules"},
                {"HIDMENU_UNROUTE", "B2", item_kind_t::connection, "Unroute: no track or via selected"},
+               {"TOOLS_OPTIMUM", "A", item_kind_t::y_track, "Options > Crosstalk has no spacing"},
                {"TOOLS_RTIDY", "A", item_kind_t::y_track, "Tidy: no track ends in the open"}};
   for (const auto& [entry, net, kind, line] : cases) {
     sitting.call("destroySelection");
@@ -195,9 +196,11 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   lineAfter("EDIT_CLEARERRS");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
 
+  EXPECT_EQ(lineAfter("REPORTS_XTALKCHK"), "The design has no crosstalk rules");
+
   constexpr point_t PAD{1'000'000, 2'000'000}, BESIDE{1'500'000, 2'500'000};
   sitting.call("addAreaSelection", BESIDE, PAD, false);
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Errors: not checked (Ctrl-K)");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "The design has no crosstalk rules");
   sitting.call("addAreaSelection", PAD, BESIDE, false);
   EXPECT_EQ(sitting.editor.messageLine->text(), "Off in Options: Drag components");
 }

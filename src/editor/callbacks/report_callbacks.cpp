@@ -33,10 +33,18 @@ void compRep(workspace_t& workspace, list_dialogue_t& dialogue, hooks_t& hooks) 
   dialogue.run(COMPONENT_LIST, std::move(table));
 }
 
-void diffList(design_t& design, list_dialogue_t& dialogue) {
+void diffList(design_t& design, list_dialogue_t& dialogue, message_line_t& line) {
   endActiveTool(design);
   const operation_name_t name("Differential Pair Listing");
-  dialogue.run(DIFF_PAIR_LIST, diffPairList(design, selectedNets(design)));
+  sortable_table_t table = diffPairList(design, selectedNets(design));
+  if (table.rows.empty())
+    line.note(design.diffPairs.empty() ? "The design has no pairs" : "No net of a pair is selected");
+  dialogue.run(DIFF_PAIR_LIST, std::move(table));
+}
+
+void checkCrosstalk(workspace_t& workspace, message_line_t& line) {
+  xtalkTree(workspace.reporter);
+  if (workspace.design.description.crosstalk.empty()) line.note("The design has no crosstalk rules");
 }
 
 void netStats(design_t& design, list_dialogue_t& dialogue, hooks_t& hooks) {
@@ -66,7 +74,7 @@ uic::slice_t reportCallbacks() {
       {"checkTree", [](workspace_t& workspace) { checkTree(workspace.reporter, workspace.markers); }},
       {"daisyTree", daisyTree},
       {"delayTree", delayTree},
-      {"xtalkTree", xtalkTree},
+      {"xtalkTree", checkCrosstalk},
       {"queryTree", queryTree},
       {"gapReport", gapReport},
       {"clearReport", closeReportWindow},

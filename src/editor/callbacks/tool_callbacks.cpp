@@ -162,13 +162,20 @@ constexpr tool_t UNMITRE{"Unmitre", workpieces::TRACK,
                          [](workspace_t& workspace) { unmitreSelectedNets(workspace.design); },
                          whyNotUnmitred};
 
+constexpr const char* NO_SPACING = "Options > Crosstalk has no spacing";
+
+std::string whyNotSpread(const design_t& design) {
+  const tool_options_t& options = design.options;
+  const coord_t widest =
+      std::max({options.optimumTrackTrack, options.optimumTrackVia, options.optimumTrackPad});
+  return widest > 0 || designHasOptimumSpacings(design) ? "no track has more room" : NO_SPACING;
+}
 constexpr tool_t OPTIMUM{"Spread", workpieces::TRACK,
-                         [](workspace_t& workspace) { optimumSpaceSelection(workspace.push); },
-                         always<"no track has more room">};
+                         [](workspace_t& workspace) { optimumSpaceSelection(workspace.push); }, whyNotSpread};
 
 std::string whyNotResolved(const design_t& design) {
   if (design.description.crosstalk.empty()) return "the design has no rules";
-  if (!canResolveCrosstalk(design)) return "Options > Crosstalk has no spacing";
+  if (!canResolveCrosstalk(design)) return NO_SPACING;
   const auto hasLimit = [](const net_t* net) { return xtalkNetLimit(*net) > 0; };
   return std::ranges::none_of(selectedNets(design), hasLimit) ? "the nets have no limit"
                                                               : "no net can be improved";

@@ -250,7 +250,9 @@ std::string whyNotSwapped(const design_t& design) {
   const auto hasLayerThere = [&](const item_t& wire) {
     return bondLayerOpposite(design.layers, wire.layers.low) != 0;
   };
-  for (const component_t* component : selectedComponents(design))
+  const std::vector<component_t*> components = selectedComponents(design);
+  if (components.empty()) return "only bond pads are selected";
+  for (const component_t* component : components)
     for (const component_pin_t& pin : component->pins)
       if (pin.pad && forEachContact(*pin.pad, [&](const item_t& contact, contact_side_t) {
             return isWireBond(design, contact) && !hasLayerThere(contact);

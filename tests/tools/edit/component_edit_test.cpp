@@ -17,6 +17,7 @@
 #include "tools/drag/drag_session.h"
 #include "tools/edit/selection_commands.h"
 #include "tools/routing_text.h"
+#include "tools/why_unchanged.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {
@@ -134,15 +135,32 @@ TEST_F(component_edit_test_t, SelectedComponentsTurnAndChangeSides) {
   EXPECT_EQ(u2.record->side, 1);
 }
 
-TEST_F(component_edit_test_t, ADieNeedsALayerForItsWiresOnTheOtherSide) {
-  for (const bool hasLayer : {false, true}) {
-    const auto die = loadText(boardText(hasLayer ? "1 B 2 X 3 B" : "1 B 2 X 3 Y") + R"(.net "A" U S 100 V ""
-        .pad "P" 0 1 3 1 -300 0 300 0 32766 S 1 3 1 -300 0 300 0 32766
-        .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "DIE" "K" 0
-        .com "U" "DIE" "a" 10000 10000 0 0 bpd 1 5000 0 0 .con "A" "U" 1 .rou "A" 1 100 U 10000 10000 15000 10000 )");
-    selectItem(*die, *findComponent(*die, "U")->pins[0].pad, true);
-    EXPECT_EQ(whyNotSwapped(*die), hasLayer ? "no room on the other side" : "no layer for its wires");
+// Its only pin is wired to its bond pad.
+std::unique_ptr<design_t> wiredDie(const std::string& layers) {
+  return loadText(boardText(layers) + R"(.net "A" U S 100 V ""
+      .pad "P" 0 1 3 1 -300 0 300 0 32766 S 1 3 1 -300 0 300 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "DIE" "K" 0 .com "U" "DIE" "a" 10000 10000 0 0
+      bpd 1 5000 0 0 .con "A" "U" 1 .rou "A" 1 100 U 10000 10000 15000 10000 )");
+}
+
+TEST_F(component_edit_test_t, ADieThatKeepsItsSideSaysWhy) {
+  for (const auto& [layers, why] :
+       {std::pair("1 B 2 X 3 Y", "no layer for its wires"), {"1 B 2 X 3 B", "no room on the other side"}}) {
+    const auto die = wiredDie(layers);
+    component_t& component = *findComponent(*die, "U");
+    selectItem(*die, *component.bondPads[0], true);
+    EXPECT_EQ(whyNotSwapped(*die), "only bond pads are selected");
+    selectItem(*die, *component.pins[0].pad, true);
+    EXPECT_EQ(whyNotSwapped(*die), why);
   }
+}
+
+TEST_F(component_edit_test_t, AWireBondStaysWhateverIsDoneToTracks) {
+  const auto die = wiredDie("1 B 2 X 3 Y");
+  for (item_t* item : itemsOf(*findNet(*die, "A")))
+    if (isTrack(item->kind)) selectItem(*die, *item, true);
+  EXPECT_EQ(unrouteSelection(*die), 0);
+  EXPECT_EQ(whyUnchanged(*die, workpieces::TRACK_OR_VIA, "no reason"), "wire bonds stay");
 }
 
 TEST_F(component_edit_test_t, AComponentIsPutWhereTheArgumentsSay) {
