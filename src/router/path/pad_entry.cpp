@@ -1,6 +1,8 @@
 #include "router/path/pad_entry.h"
 
 #include <algorithm>
+#include <array>
+#include <cstdlib>
 #include <optional>
 
 #include "design/items/item_geometry.h"
@@ -25,11 +27,13 @@ struct pad_end_t {
   item_kind_t kind = item_kind_t::via;
 };
 
+// Straightens a run of tracks where it leaves the pads at its ends.
 class pad_entry_t {
  public:
-  pad_entry_t(const search_t& search, int layer)
+  pad_entry_t(const search_t& search, int layer, const std::vector<path_point_t>& run)
       : search_(search),
         layer_(layer),
+        ends_{run.front().at, run.back().at},
         half_(search.current.halfWidth[static_cast<size_t>(layer)]),
         grid_(search.design.rules.trackGrid) {}
 
@@ -46,10 +50,11 @@ class pad_entry_t {
     if (!isOnGrid(pad.position) || !isOnGrid(leave)) return false;
 
     for (const auto& way : {straightOut(pad, around, leave), aroundCorner(pad, around, leave)}) {
-      if (!way || !isClear(search, *way)) continue;
+      if (!way) continue;
       std::vector<path_point_t> straight;
       for (const point_t at : *way) appendPathPoint(straight, at, layer_);
       for (size_t i = beyond + 1; i < run.size(); ++i) appendPathPoint(straight, run[i].at, layer_);
+      if (lengthOf(straight) > lengthOf(run) || !isClear(search, *way)) continue;
       run = std::move(straight);
       return true;
     }
@@ -63,6 +68,15 @@ class pad_entry_t {
   static coord_t& along(point_t& at, int side) { return side % 2 == 0 ? at.x : at.y; }
   static coord_t along(const point_t& at, int side) { return side % 2 == 0 ? at.x : at.y; }
 
+  // Along x and y: a slanted way may become one around a corner.
+  static int64_t lengthOf(const std::vector<path_point_t>& run) {
+    int64_t length = 0;
+    for (size_t i = 1; i < run.size(); ++i)
+      for (const int side : {0, 1})
+        length += std::abs(int64_t{along(run[i].at, side)} - along(run[i - 1].at, side));
+    return length;
+  }
+
   // The side of the box beyond which a point lies; none in front of a corner.
   static std::optional<int> sideTowards(const box_t& box, point_t at) {
     std::optional<int> found;
@@ -75,13 +89,20 @@ class pad_entry_t {
     return found;
   }
 
-  // How far a track can run from a point towards a side, up to a limit. The net's own tracks give way.
+  // Pads that face each other may stand closer than tracks keep off pads.
+  bool givesWay(const item_part_t& part) const {
+    if (part.item->net() != search_.current.net) return false;
+    return isTrack(part.kind) || (isPadKind(part.kind) && std::ranges::any_of(ends_, [&](point_t end) {
+                                    return pointInBox(end, part.box);
+                                  }));
+  }
+
+  // How far a track can run from a point towards a side, up to a limit.
   coord_t freeLimit(point_t from, int side, coord_t limit) const {
     box_t room = boxAround(from, half_), most = room;
     sideOf(most, side) = limit + (isFarSide(side) ? half_ : -half_);
-    room = freeExtent(search_, room, most, sideBit(side), layer_, [this](const item_part_t& part) {
-      return !(isTrack(part.kind) && part.item->net() == search_.current.net);
-    });
+    room = freeExtent(search_, room, most, sideBit(side), layer_,
+                      [this](const item_part_t& part) { return !givesWay(part); });
     const coord_t end = sideOf(room, side);
     return isFarSide(side) ? std::max(gridBelow(end - half_, grid_), along(from, side))
                            : std::min(gridAbove(end + half_, grid_), along(from, side));
@@ -125,6 +146,7 @@ class pad_entry_t {
 
   const search_t& search_;
   int layer_;
+  std::array<point_t, 2> ends_;
   coord_t half_, grid_;
 };
 
@@ -167,7 +189,7 @@ void adjustPadEntries(search_t& search, path_t& path, item_t& source, item_t& ta
     const auto endAt = [&](size_t via, bool isEnd, item_t& item) {
       return isEnd ? endAtItem(item, layer) : endAtVia(search, path[via], layer);
     };
-    const pad_entry_t entry(search, layer);
+    const pad_entry_t entry(search, layer, run);
     if (const auto pad = endAt(first - 1, first == 0, target)) entry.straighten(search, run, *pad);
     std::ranges::reverse(run);
     if (const auto pad = endAt(end, end == path.size(), source)) entry.straighten(search, run, *pad);
