@@ -13,10 +13,11 @@ namespace {
 struct PadEntry : testing::Test {
   router_fixture_t board{"X"};
   net_t& net = board.net("A");
-  pad_item_t &source = board.pad(net, {0, 0}), &target = board.pad(net, {5000, 3000});
+  pad_item_t& source = board.pad(net, {0, 0});
 
-  // A way through these points from the source to the target, after its entries were straightened.
+  // A way through these points from the source to a pad, after its entries were straightened.
   std::vector<point_t> straightened(const std::vector<point_t>& way) {
+    pad_item_t& target = board.pad(net, way.back());
     source.sides = sides;
     target.sides = ALL_SIDES;
     board.start(net);
@@ -46,6 +47,11 @@ TEST_F(PadEntry, TurnsWhereAnObstacleStandsInTheWayAndKeepsToOpenSides) {
             (std::vector<point_t>{{0, 0}, {0, 300}, {3000, 300}, {3000, 3000}, {5000, 3000}}));
   sides = BOTTOM;
   EXPECT_EQ(straightened(beside), beside);
+}
+
+TEST_F(PadEntry, RunsStraightToAPadThatStandsClose) {
+  EXPECT_EQ(straightened({{0, 0}, {100, 0}, {100, 400}, {40, 400}}),
+            (std::vector<point_t>{{0, 0}, {0, 400}, {40, 400}}));
 }
 
 TEST_F(PadEntry, LeavesGoodEntriesAndPadsOffTheGridAlone) {

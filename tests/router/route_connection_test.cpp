@@ -45,6 +45,19 @@ TEST_F(RouteConnection, JoinsPadsWithTheFewestTracks) {
   EXPECT_EQ(design.deferDepth, 0);
 }
 
+// A pin below waits for its track, but the pad itself has taken that room.
+TEST_F(RouteConnection, JoinsPadsThatFaceEachOtherWithoutALoop) {
+  design.rules.trackGrid = 50;
+  pad_item_t& source = board.pad(net, {20, 1});
+  board.pad(net, {411, -54});
+  for (const coord_t y : {-577, -3000}) board.pad(other, {132, y});
+  board.finish();
+  EXPECT_EQ(route(source), route_result_t::routed);
+  double length = 0;
+  for (const item_t* item : items) length += itemLength(*item);
+  EXPECT_EQ(length, 446);
+}
+
 TEST_F(RouteConnection, ChangesLayersWhereItMust) {
   pad_item_t& source = board.pad(net, {0, 0});
   pad_item_t& target = static_cast<router_fixture_t&>(board).pad(net, {6000, 0}, {1, 1});

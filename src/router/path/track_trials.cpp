@@ -34,17 +34,39 @@ void track_trials_t::lookAround(const box_t& area) {
   seen_ = area;
   obstacles_.clear();
   pins_.clear();
+  std::vector<box_t> ownPads;
   design_t& design = search_.design;
   const coord_t farthest = std::max(clearance_ + (track_.width + 1) / 2, pinReach_);
   design.tree.visit(grownBox(area, farthest), track_.layers, [&](item_part_t& part) {
     item_t& item = *part.item;
     const bool isOutside = item.kind == item_kind_t::board_outline;  // where no pins are joined
     if (!part.displayUnit && !isOutside) return false;
-    if (isWaitingPin(item, search_.current.net)) pins_.push_back({&item, grownBox(part.box, pinReach_)});
+    if (isWaitingPin(item, search_.current.net)) pins_.push_back({&item, part.box});
+    if (isPadKind(item.kind) && item.net() == search_.current.net) ownPads.push_back(part.box);
     if (itemsNeedCheck(design, item, track_, {}))
       obstacles_.push_back({&item, grownBox(part.box, clearance_)});
     return false;
   });
+  if (design.options.reroute) ownPads.clear();  // what is laid again later keeps clear of all pins
+  for (neighbour_t& pin : pins_) pin.reach = roomToLeave(pin.reach, ownPads);
+}
+
+// Around a pin. On a side where a pad of the net crowds it already, only what comes nearer than that pad takes
+// more of its room.
+box_t track_trials_t::roomToLeave(const box_t& pin, const std::vector<box_t>& ownPads) const {
+  const box_t whole = grownBox(pin, pinReach_);
+  const coord_t half = (track_.width + 1) / 2;
+  box_t room = whole;
+  for (const box_t& pad : ownPads) {
+    if (!boxesOverlap(whole, pad)) continue;
+    for (int side = 0; side < 4; ++side) {
+      const coord_t copper = sideOf(pin, side), taken = sideOf(pad, oppositeSide(side));
+      coord_t& edge = sideOf(room, side);
+      if (isFarSide(side) && taken >= copper) edge = std::min(edge, taken + half - 1);
+      if (!isFarSide(side) && taken <= copper) edge = std::max(edge, taken - half + 1);
+    }
+  }
+  return room;
 }
 
 const track_trial_t& track_trials_t::tryTrack(point_t from, point_t to) {

@@ -30,6 +30,7 @@ class track_trials_t {
     box_t reach;  // a track that comes into it may be too close
   };
   void lookAround(const box_t& area);
+  box_t roomToLeave(const box_t& pin, const std::vector<box_t>& ownPads) const;
   int64_t crossingPrice(point_t from, point_t to);
 
   search_t& search_;
