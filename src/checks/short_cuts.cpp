@@ -1,6 +1,7 @@
 #include "checks/short_cuts.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -37,13 +38,14 @@ class short_cut_finder_t {
         }
         return false;
       });
+      compared_.insert(item);
     }
     return std::move(found_);
   }
 
  private:
   void compare(track_item_t& track, item_t& other) {
-    const bool isOtherTrack = isTrack(other.kind) && other.slot > track.slot;  // each two of them once
+    const bool isOtherTrack = isTrack(other.kind) && &other != &track && !compared_.contains(&other);
     if ((!isOtherTrack && !isPadKind(other.kind)) || contactSide(track, other) != NOT_ATTACHED) return;
     if (isOtherTrack)
       compareTracks(track, asTrack(other));
@@ -76,6 +78,7 @@ class short_cut_finder_t {
   }
 
   const design_t& design_;
+  std::unordered_set<const item_t*> compared_;  // with all others
   std::vector<short_cut_t> found_;
 };
 
