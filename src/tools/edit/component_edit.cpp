@@ -169,10 +169,9 @@ component_drag_t::~component_drag_t() {
   {
     const deferred_delete_t deferred(design_);
     move_.reset();
-    if (!isElsewhere()) return netsBefore_.takeBack();
-    leftEnds_.keepClear();
+    isElsewhere() ? leftEnds_.keepClear() : netsBefore_.takeBack();
   }
-  followToPlanes(design_, component_);
+  if (isElsewhere()) followToPlanes(design_, component_);
 }
 
 bool component_drag_t::isElsewhere() const {
