@@ -196,6 +196,17 @@ TEST(HandWork, RoutesEndOnPlanesAndPours) {
   user.expectClean("plane_and_pour");
 }
 
+TEST(HandWork, TheViaDialogueOffersTheFirstLayerThatIsNoPlane) {
+  test_editor_t user({.design = boardText("1 P 2 P 3 X 4 Y") + " .eof "});
+  const std::pair<uic::layer_list_t, int> cases[] = {{{1, 2, 3}, 3}, {{3, 4}, 3}, {{1, 2}, 1}};
+  for (const auto& [layers, marked] : cases) {
+    user.call("setUpViaDialog", layers);
+    EXPECT_EQ(user.result<layer_t>("getLayerFromDialog", layers, uic::dialogue_id_t{VIA_DLG_ID},
+                                   uic::resource_id_t{ROOT_VIA}),
+              marked);
+  }
+}
+
 TEST(HandWork, AHybridIsRoutedFromItsBondPadsThroughSpiralVias) {
   // A die on top with its wires bonded, and two pads on the underside, three vias away.
   hand_work_t user(boardText("1 B 2 X 3 Y 4 X 5 Y",

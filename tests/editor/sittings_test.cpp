@@ -530,6 +530,26 @@ TEST(Sitting, ARouteKeepsWhatWasFixed) {
     }
 }
 
+TEST(Sitting, ACancelledRouteThatFixedNothingPutsBackWhatItPushed) {
+  const std::string push = menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("move", 20, 20);
+  for (const std::string& ending : {CANCEL, menu("HIDMENU_SELECT"), menu("FILE_SAVESETT") + CANCEL}) {
+    sitting_t user;
+    const auto tracks = [&] { return user.count([](const item_t& item) { return isTrack(item.kind); }); };
+    user.play(push);
+    ASSERT_GT(tracks(), 3) << "the neighbour makes way";
+    user.play(ending);
+    EXPECT_EQ(tracks(), 1);
+    EXPECT_EQ(user.open(), 2);
+    EXPECT_EQ(user.steps(), 0);
+  }
+}
+
+TEST(Sitting, AMacroTellsOfEventsThatNobodyTook) {
+  sitting_t user;
+  user.play(menu("FILE_CLOSE") + menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "No design: not every event taken");
+}
+
 TEST(Sitting, TheTypedWidthIsRefusedUntilThereIsOne) {
   sitting_t user;
   user.play(menu("HIDMENU_WIDTYPED") + at("move", 10, 10) + key("x") + at("click", 30, 10));

@@ -10,6 +10,7 @@
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/items/item_geometry.h"
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
 #include "router/router.h"
@@ -161,6 +162,42 @@ TEST_F(component_edit_test_t, AWireBondStaysWhateverIsDoneToTracks) {
     if (isTrack(item->kind)) selectItem(*die, *item, true);
   EXPECT_EQ(unrouteSelection(*die), 0);
   EXPECT_EQ(whyUnchanged(*die, workpieces::TRACK_OR_VIA, "no reason"), "wire bonds stay");
+}
+
+TEST_F(component_edit_test_t, ConnectionsToAPlaneFollowTheirComponent) {
+  const auto board = loadText(boardText("1 X 2 P 3 Y") + R"(.net "A" U S 100 V ""
+      .pop "A" 2 4 0 0 900000 0 0 900000 0 900000 900000 0 900000 900000 0 900000 0 0 900000 0 0 0
+      .pad "P" 0 1 1 1 -300 0 300 0 32766 S 3 3 1 -300 0 300 0 32766
+      .sym "S" 2 "a" 0 0 2000 0 .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0
+      .com "U" "T" "a" 10000 10000 0 0 .con "A" "U" 1 "U" 2 )");
+  undo_store_t store(*board);
+  undo_brackets_t steps(store);
+  push_engine_t boardPush(*board);
+  router_t boardRouter(*board, boardPush);
+  setUpRouterTables(boardRouter);
+  const component_t& component = *findComponent(*board, "U");
+  const auto expectConnectedInPlace = [&](const char* what) {
+    const std::vector<item_t*>& connections = findNet(*board, "A")->connections;
+    EXPECT_EQ(connections.size(), 2u) << what;
+    for (const item_t* connection : connections) {
+      const line_t line = itemEndPoints(*connection);
+      EXPECT_EQ(line.start, line.end) << what;
+    }
+  };
+  board->options.angle = 90;
+  board->options.moveComponents = true;
+  expectConnectedInPlace("at first");
+  drag_session_t drag(boardRouter, steps);
+  ASSERT_EQ(drag.startMoveSegment(component.pins[0].pad->position, 100), move_start_t::started);
+  drag.doMoveSegment({50000, 70000});
+  drag.end();
+  expectConnectedInPlace("dragged");
+  selectItem(*board, *component.pins[0].pad, true);
+  rotateSelectedComponents(*board, steps);
+  expectConnectedInPlace("turned");
+  selectItem(*board, *component.pins[0].pad, true);
+  swapSelectedComponents(*board, steps);
+  expectConnectedInPlace("swapped");
 }
 
 TEST_F(component_edit_test_t, AComponentIsPutWhereTheArgumentsSay) {
