@@ -39,19 +39,25 @@ class full_disk_t {
   const sighandler_t handler_ = std::signal(SIGXFSZ, SIG_IGN);
 };
 
-// Root may write anywhere, so it is somebody else for the while.
+// With all that is in it. Root may write anywhere, so it is somebody else for the while.
 class read_only_folder_t {
  public:
   explicit read_only_folder_t(const std::string& folder) : folder_(folder) {
     fs::permissions(folder, fs::perms(0555));
+    permitWriting(fs::perm_options::remove);
     if (isRoot_) become(NOBODY);
   }
   ~read_only_folder_t() {
     if (isRoot_) become(0);
     fs::permissions(folder_, fs::perms::owner_all);
+    permitWriting(fs::perm_options::add);
   }
 
  private:
+  void permitWriting(fs::perm_options change) const {
+    for (const auto& file : fs::directory_iterator(folder_))
+      fs::permissions(file.path(), fs::perms::owner_write, change);
+  }
   static constexpr uid_t NOBODY = 65534;
   static void become(uid_t user) { EXPECT_EQ(::seteuid(user), 0); }
 

@@ -10,8 +10,8 @@ namespace kavit {
 namespace {
 
 TEST_F(Program, RoutesTheExampleBoardCompletely) {
-  const std::string examples = inSourceTree("examples/");
-  ASSERT_EQ(run("-rcf " + examples + "route.rcf " + examples + "greenhouse.rif " + scratch.file("out.rif") +
+  const std::string examples = "'" + inSourceTree("examples/");
+  ASSERT_EQ(run("-rcf " + examples + "route.rcf' " + examples + "greenhouse.rif' " + scratch.file("out.rif") +
                 " " + scratch.file("run.sta")),
             0)
       << scratch.read("err");
