@@ -9,7 +9,7 @@ namespace kavit {
 
 void job_results_t::save() {
   saved_as_fixed_t savedAsFixed;
-  if (fixLetter_ == 'F') savedAsFixed = [](const net_t& net) { return net.selection != 0; };
+  if (fixLetter_ == 'F') savedAsFixed = [](const net_t& net) { return net.selected; };
   writeRifFile(design_, path_, savedAsFixed);
   isSaved_ = true;
 }

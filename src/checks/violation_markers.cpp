@@ -23,13 +23,9 @@ namespace {
 
 std::vector<item_t*> visibleSelection(design_t& design) {
   std::vector<item_t*> items;
-  const auto add = [&](item_t& item) {
+  forEachSelectedItem(design, [&](item_t& item) {
     if (isObjectVisible(design, item)) items.push_back(&item);
-  };
-  const auto addNet = [&](const net_t& net) {
-    for (item_t* item : itemsOf(net)) add(*item);
-  };
-  forEachSelectedNet(design, addNet, add);
+  });
   return items;
 }
 

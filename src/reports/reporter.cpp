@@ -98,7 +98,7 @@ void reporter_t::restoreHighlights() {
     item_t* item = design_.store.find(handle);
     if (!item) continue;
     // Its net may have been dropped from the selection meanwhile.
-    const bool isInSelection = item->kind == item_kind_t::error_letter || item->net()->selection != 0;
+    const bool isInSelection = item->kind == item_kind_t::error_letter || item->net()->selected;
     setObjectHighlight(design_, *item, before && isInSelection);
   }
   highlights_.clear();

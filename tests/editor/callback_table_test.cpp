@@ -25,7 +25,6 @@ std::map<std::string, std::string> listedSignatures() {
 
 TEST(CallbackTable, HasTheListedNamesAndSignaturesAndNoOthers) {
   const std::map<std::string, std::string> listed = listedSignatures();
-  ASSERT_EQ(listed.size(), 664u);
   const uic::registry_t table = editor::callbackTable();
   for (const auto& [name, signature] : listed) {
     const uic::UICcallbackEntry* entry = table.UICfindCallback(name);

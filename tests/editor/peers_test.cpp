@@ -65,7 +65,7 @@ class Peers : public testing::Test {
     lines_t names;
     refreshSelectionStates(sitting.design());
     for (const net_t* net : selectedNets(sitting.design()))
-      if (net->selection != 0) names.push_back(net->name());
+      if (net->selected) names.push_back(net->name());
     std::ranges::sort(names);
     return names;
   }

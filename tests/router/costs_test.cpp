@@ -94,9 +94,7 @@ TEST_F(PassCosts, TakeAnyNumberThatSettingsHold) {
   EXPECT_EQ(costs.viaCost, 114300);
 
   for (const double value : {-5.0, 0.0, 1e300}) {
-    for (const char* key : {"wrong_way.cost", "unblay", "atblay", "via.base", "via.smoothing", "via.pp",
-                            "err.base", "preroute", "via.errfact"})
-      *costSetting(router.settings, key) = value;
+    for (const cost_key_t& cost : COST_KEYS) router.settings.*cost.cost = value;
     board.design.options.smoothing = value == 0;
     setPassCosts(router.costs, router.settings, router.design, 50, 3);
     for (const int32_t cost :

@@ -16,10 +16,6 @@ namespace kavit {
 
 namespace {
 
-// net_t::selection holds 1 as soon as one item was selected. Nothing sets 2, "the whole net": items that a
-// net gets later are not selected by themselves.
-constexpr int SOME_ITEMS = 1;
-
 void tellSelectionChanged(design_t& design, net_t& net) {
   for (design_events_t* listener : design.listeners) listener->netSelectionChanged(net);
 }
@@ -34,7 +30,7 @@ void dropNets(design_t& design, Condition isDropped) {
   for (net_t* net : design.selection.nets) (isDropped(*net) ? dropped : kept).push_back(net);
   design.selection.nets = std::move(kept);
   for (net_t* net : dropped) {
-    net->selection = 0;
+    net->selected = false;
     highlightItems(design, *net, false);
     tellSelectionChanged(design, *net);
   }
@@ -72,8 +68,8 @@ void clearSelection(design_t& design) {
 }
 
 void addNetToSelection(design_t& design, net_t& net) {
-  if (net.selection != 0) return;
-  net.selection = SOME_ITEMS;
+  if (net.selected) return;
+  net.selected = true;
   design.selection.nets.push_back(&net);
   tellSelectionChanged(design, net);
 }
@@ -88,7 +84,7 @@ void selectObject(design_t& design, item_t& item, bool toggle) {
 }
 
 void selectWholeNet(design_t& design, net_t& net, bool toggle) {
-  if (net.selection != 0) {
+  if (net.selected) {
     if (toggle) dropNet(design, net);
     return;
   }
@@ -142,7 +138,7 @@ bool selectNets(design_t& design, std::string_view pattern, bool on) {
 }
 
 void refreshSelectionStates(design_t& design) {
-  dropNets(design, [](const net_t& net) { return net.selection == SOME_ITEMS && !hasSelectedItem(net); });
+  dropNets(design, [](const net_t& net) { return !hasSelectedItem(net); });
 }
 
 std::vector<net_t*> selectedNets(const design_t& design) {
@@ -166,21 +162,16 @@ bool allSelected(const std::vector<item_t*>& items) {
   return std::ranges::all_of(items, [](const item_t* item) { return item->selected; });
 }
 
-void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& wholeNet,
-                        const std::function<void(item_t&)>& oneItem) {
+void forEachSelectedItem(design_t& design, const std::function<void(item_t&)>& visit) {
   for (net_t* net : selectedNets(design)) {
     if (checkInterrupt()) return;
-    if (net->selection != SOME_ITEMS) {
-      wholeNet(*net);
-      continue;
-    }
     const std::vector<item_t*> items = selectedItems(*net);
     if (items.empty()) dropNet(design, *net);
     // One item's change may take others of the list away.
     const deferred_delete_t deferred(design);
     for (item_t* item : items) {
       if (checkInterrupt()) return;
-      if (!isDeleted(*item)) oneItem(*item);
+      if (!isDeleted(*item)) visit(*item);
     }
   }
 }

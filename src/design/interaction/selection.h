@@ -33,9 +33,7 @@ std::vector<net_t*> selectedNets(const design_t& design);  // the newest first
 bool noSelection(design_t& design);                        // neither a net nor an error marker
 box_t selectionBoundingBox(const design_t& design);        // empty without a selected item
 bool allSelected(const std::vector<item_t*>& items);
-// Whole nets through the first function, items of partly selected nets through the second. Ends when the user
-// interrupts.
-void forEachSelectedNet(design_t& design, const std::function<void(net_t&)>& wholeNet,
-                        const std::function<void(item_t&)>& oneItem);
+// Net by net; one item's change may take others away. Ends when the user interrupts.
+void forEachSelectedItem(design_t& design, const std::function<void(item_t&)>& visit);
 
 }  // namespace kavit

@@ -35,7 +35,7 @@ struct net_t {
   bool undoRecorded = false;      // in the open undo step
   bool modified = false;          // since the last save
   bool connectionsStale = false;  // routing was ripped up; cleared by refreshNetConnections
-  int selection = 0;              // 0 none, 1 some of its items, 2 all
+  bool selected = false;          // it is among the selected nets
   int32_t maxStub = -1;
   int32_t delayViolations = 0;
   int32_t colour = 0;        // pattern of the colour map

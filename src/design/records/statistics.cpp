@@ -41,7 +41,7 @@ bool runsWrongWay(const item_t& track, char direction) {
 route_stats_t sumOfNets(const design_t& design, bool selectedOnly) {
   route_stats_t stats;
   for (const auto& net : design.nets)
-    if (!selectedOnly || net->selection != 0) stats += netRouteStats(design, *net);
+    if (!selectedOnly || net->selected) stats += netRouteStats(design, *net);
   return stats;
 }
 

@@ -113,7 +113,7 @@ void setUpSignalDialog(design_t& design) {
   UIFclearList(SIGNAL_DLG_ID, DLG_SIGNAL_LIST_1);
   for (size_t row = 0; const net_t* net : design.netsByNaturalName) {
     ALL_NETS.add(DLG_SIGNAL_COL_1, row, fittingName(net->name(), NET_WIDTH));
-    ALL_NETS.select(row++, net->selection != 0);
+    ALL_NETS.select(row++, net->selected);
   }
   for (const attribute_owner_t owner : OWNERS) {
     const attribute_list_t list = listOf(owner);

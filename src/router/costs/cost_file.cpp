@@ -14,9 +14,6 @@ namespace kavit {
 
 namespace {
 
-// Keys of older files. They still take a number, which nothing reads.
-constexpr std::string_view IGNORED_KEYS[] = {"via.cost", "nvpgridf", "nvplaymax", "partsizefact"};
-
 constexpr int LONGEST_KEY = 132;  // /dev/zero is a single word without an end
 
 [[noreturn]] void refuse(const std::string& path, const std::string& reason) {
@@ -42,12 +39,12 @@ void readCostFile(cost_settings_t& settings, const std::string& path) {
       std::getline(file, word);
       continue;
     }
-    double* const setting = costSetting(settings, key);
-    if (!setting && std::ranges::find(IGNORED_KEYS, key) == std::end(IGNORED_KEYS))
+    const cost_key_t* const known = findCostKey(key);
+    if (!known && std::ranges::find(OLD_COST_KEYS, key) == std::end(OLD_COST_KEYS))
       refuse(path, ", `" + key + "' not recognised");
     const std::optional<double> value = file >> word ? numberOf(word) : std::nullopt;
     if (!value) refuse(path, ": error reading value " + key);
-    if (setting) *setting = *value;
+    if (known) settings.*known->cost = *value;
   }
   if (!file.eof()) errorLine(path + ": cannot be read; the usual costs stay");
 }

@@ -41,17 +41,9 @@ double evalCostCurve(double x, const cost_curve_t& curve) {
   return y0 + (x - x0) * (after->second - y0) / (after->first - x0);
 }
 
-double* costSetting(cost_settings_t& settings, std::string_view key) {
-  const std::pair<std::string_view, double*> keys[] = {
-      {"wrong_way.cost", &settings.wrongWay},    {"unblay", &settings.unbiased},
-      {"atblay", &settings.antiTrack},           {"via.base", &settings.viaBase},
-      {"via.smoothing", &settings.viaSmoothing}, {"via.pp", &settings.viaPlane},
-      {"err.base", &settings.errBase},           {"preroute", &settings.preroute},
-      {"via.errfact", &settings.viaErrorFactor},
-  };
-  for (const auto& [name, value] : keys)
-    if (name == key) return value;
-  return nullptr;
+const cost_key_t* findCostKey(std::string_view key) {
+  const auto found = std::ranges::find(COST_KEYS, key, &cost_key_t::key);
+  return found == std::end(COST_KEYS) ? nullptr : found;
 }
 
 }  // namespace kavit

@@ -57,8 +57,24 @@ struct cost_settings_t {
 
 double evalCostCurve(double x, const cost_curve_t& curve);
 
-// The nine settings that have a key, by that key; null for any other.
-double* costSetting(cost_settings_t& settings, std::string_view key);
+// The settings that have a key in files, in the order in which they are saved. What the user sets is at least
+// so much; files may hold any number.
+struct cost_key_t {
+  std::string_view key;
+  double cost_settings_t::*cost;
+  double least;
+};
+constexpr cost_key_t COST_KEYS[] = {
+    {"wrong_way.cost", &cost_settings_t::wrongWay, 1},    {"unblay", &cost_settings_t::unbiased, 1},
+    {"atblay", &cost_settings_t::antiTrack, 1},           {"via.base", &cost_settings_t::viaBase, 0},
+    {"via.smoothing", &cost_settings_t::viaSmoothing, 0}, {"via.pp", &cost_settings_t::viaPlane, 0},
+    {"err.base", &cost_settings_t::errBase, 0},           {"preroute", &cost_settings_t::preroute, 1},
+    {"via.errfact", &cost_settings_t::viaErrorFactor, 0},
+};
+// Those of older files. They still take a number, which nothing reads.
+constexpr std::string_view OLD_COST_KEYS[] = {"via.cost", "nvpgridf", "nvplaymax", "partsizefact"};
+const cost_key_t* findCostKey(std::string_view key);  // null when there is none
+
 // Applies a cost file. One that cannot be opened is ignored.
 void readCostFile(cost_settings_t& settings, const std::string& path);
 

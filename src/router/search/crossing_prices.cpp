@@ -46,7 +46,7 @@ crossing_t conflictPrice(const search_t& search, const item_t& other) {
   const pass_costs_t& costs = search.costs;
   if (belongsToFixedNet(other) || isFixedOrHeld(other) || isClosedToRoute(other)) return IMPOSSIBLE;
   const net_t* net = other.net();
-  const bool routedLater = net && !net->handled && net->selection != 0;
+  const bool routedLater = net && !net->handled && net->selected;
   crossing_t crossing{routedLater ? 1 : 2, routedLater ? costs.ripupSelectedCost : costs.errorCost};
   int32_t& price = crossing.price;
   price = addCost(price, repeatPrice(search, other));

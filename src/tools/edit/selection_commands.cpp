@@ -33,17 +33,6 @@ void componentChanges(design_t& design, component_t& component) {
   tellComponentChanging(design, component);
 }
 
-void forEachSelectedItem(design_t& design, const std::function<void(item_t&)>& visit) {
-  const auto visitNet = [&](net_t& net) {
-    const deferred_delete_t deferred(design);
-    for (item_t* item : itemsOf(net)) {
-      if (checkInterrupt()) return;
-      if (!isDeleted(*item)) visit(*item);
-    }
-  };
-  forEachSelectedNet(design, visitNet, visit);
-}
-
 // --- Fix and unfix ---
 
 void fixComponent(design_t& design, item_t& pad, bool fixed) {

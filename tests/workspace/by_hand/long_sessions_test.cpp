@@ -149,7 +149,7 @@ struct LongSessions : random_files_t {
     const bool mayMoveOthers = options.pushing || deed >= 21;
     std::vector<copper_t> others = mayMoveOthers ? std::vector<copper_t>{} : unselectedCopper();
     if (mayMoveJoined)
-      std::erase_if(others, [&](const copper_t& each) { return findNet(design, each.net)->selection != 0; });
+      std::erase_if(others, [&](const copper_t& each) { return findNet(design, each.net)->selected; });
     if (deed <= 10) {
       note();
       route();
