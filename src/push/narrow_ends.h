@@ -51,4 +51,14 @@ class narrow_ends_t {
   held_items_t held_;
 };
 
+// All of that for one net, while it lasts.
+class kept_clear_t {
+ public:
+  kept_clear_t(design_t& design, const net_t& net) : ends_(design) { ends_.watchAll(net); }
+  ~kept_clear_t() { ends_.keepClear(); }
+
+ private:
+  narrow_ends_t ends_;
+};
+
 }  // namespace kavit

@@ -20,8 +20,7 @@ struct selection_test_t : testing::Test {
 
   std::vector<item_t*> visited() {
     std::vector<item_t*> items;
-    forEachSelectedNet(
-        design, [](net_t&) { FAIL(); }, [&](item_t& item) { items.push_back(&item); });
+    forEachSelectedItem(design, [&](item_t& item) { items.push_back(&item); });
     return items;
   }
 };
@@ -74,12 +73,10 @@ TEST_F(selection_test_t, NetsAreSelectedItemByItem) {
 TEST_F(selection_test_t, WhatAnEarlierItemTookAwayIsNotVisited) {
   selectNets(design, "A");
   std::vector<item_t*> items;
-  forEachSelectedNet(
-      design, [](net_t&) { FAIL(); },
-      [&](item_t& item) {
-        items.push_back(&item);
-        removeAndDeleteItem(design, &track);
-      });
+  forEachSelectedItem(design, [&](item_t& item) {
+    items.push_back(&item);
+    removeAndDeleteItem(design, &track);
+  });
   EXPECT_EQ(items, (std::vector<item_t*>{&left, &right}));
 }
 

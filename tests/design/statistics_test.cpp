@@ -17,7 +17,7 @@ TEST_F(statistics_test_t, CountsAndMeasuresRouting) {
               &board.via(net, {4000, 0}, {1, 2}), &board.track(net, {4000, 0}, {4000, 3000}, 1),
               &board.via(net, {4000, 3000}, {2, 3}), &board.track(net, {4000, 3000}, {0, 0}, 3)});
   board.link({&board.track(other, {0, 9000}, {100, 9000}, 2)});
-  other.selection = 1;
+  other.selected = true;
 
   const route_stats_t stats = netRouteStats(board.design, net);
   EXPECT_EQ(stats.vias, 3);

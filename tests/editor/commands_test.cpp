@@ -149,7 +149,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
                {"TOOLS_UNMITRE", "A", item_kind_t::x_track, "Unmitre: no corner is mitred"},
                {"HIDMENU_CHWID", "A", item_kind_t::x_track, "Change Width: already that wide"},
                {"TOOLS_FOOTCOPY", "A", item_kind_t::x_track, "no pad with a fan-out selected"},
-               {"TOOLS_RESXTALK", "A", item_kind_t::x_track, "Crosstalk: the design has no rules"},
+               {"TOOLS_RESXTALK", "A", item_kind_t::x_track, "the design has no rules"},
                {"HIDMENU_UNROUTE", "B2", item_kind_t::connection, "Unroute: no track or via selected"},
                {"TOOLS_OPTIMUM", "A", item_kind_t::y_track, "Options > Crosstalk has no spacing"},
                {"TOOLS_RTIDY", "A", item_kind_t::y_track, "Tidy: no track ends in the open"}};

@@ -36,7 +36,7 @@ class Crossing : public testing::Test {
 
 TEST_F(Crossing, CostsWhatRippingUpOrAnErrorCosts) {
   expectPrice(track, 2, 3000, "a net that stays");
-  other.selection = 2;
+  other.selected = true;
   expectPrice(track, 1, 1000, "a net that is routed later");
   expectPrice(board.via(other, {0, 0}), 1, 1100, "a via");
   track.fixState = fix_state_t::preroute;

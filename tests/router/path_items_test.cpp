@@ -67,7 +67,7 @@ TEST_F(PathItems, CostsAndConflictsRaiseThePriorityOfTheirNets) {
 
   // A net that is routed later in the pass moves away by itself.
   const int32_t priority = other.priority;
-  other.selection = 2;
+  other.selected = true;
   design.options.errors = true;
   EXPECT_FALSE(markRouteConflicts(board.router.search, {&route}, nullptr, nullptr));
   design.options.errors = false;

@@ -1,5 +1,5 @@
-// The commands that work on the selection. Each shows its own name and the busy cursor; the state machines
-// make a step to undo of it. One that changes nothing says why in the message line.
+// The commands that work on the selection. Each is one step to undo, under the title that its row gives, and
+// one that changes nothing says why in the message line.
 #include <algorithm>
 #include <functional>
 #include <vector>
@@ -41,7 +41,7 @@ namespace kavit::editor {
 namespace {
 
 struct tool_t {
-  const char* name;  // as the message line has room for it
+  const char* title;
   const workpiece_t& worksOn;
   void (*run)(workspace_t&);
   std::string (*otherwise)(const design_t&);  // why nothing changed although there was something to work on
@@ -91,8 +91,8 @@ void tell(message_line_t& line, const char* tool, const std::string& what) {
 }
 
 // True when it has changed something.
-bool runAsStep(workspace_t& workspace, const char* name, const std::function<void(workspace_t&)>& run) {
-  const undo_operation_t step(workspace.undo, name);
+bool runAsStep(workspace_t& workspace, const char* title, const std::function<void(workspace_t&)>& run) {
+  const undo_operation_t step(workspace.undo, title);
   const whole_selection_t whole(workspace.design);
   run(workspace);
   return workspace.undoStore.hasChanges();
@@ -102,8 +102,8 @@ bool runAsStep(workspace_t& workspace, const char* name, const std::function<voi
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
-  if (!runAsStep(workspace, Tool.name, Tool.run) && editor.user->boxesShown() == boxes)
-    tell(*editor.messageLine, Tool.name,
+  if (!runAsStep(workspace, Tool.title, Tool.run) && editor.user->boxesShown() == boxes)
+    tell(*editor.messageLine, Tool.title,
          whyUnchanged(workspace.design, Tool.worksOn, Tool.otherwise(workspace.design)));
 }
 
@@ -170,7 +170,7 @@ std::string whyNotSpread(const design_t& design) {
       std::max({options.optimumTrackTrack, options.optimumTrackVia, options.optimumTrackPad});
   return widest > 0 || designHasOptimumSpacings(design) ? "no track has more room" : NO_SPACING;
 }
-constexpr tool_t OPTIMUM{"Spread", workpieces::TRACK,
+constexpr tool_t OPTIMUM{"Optimum Spacing", workpieces::TRACK,
                          [](workspace_t& workspace) { optimumSpaceSelection(workspace.push); }, whyNotSpread};
 
 std::string whyNotResolved(const design_t& design) {
@@ -180,19 +180,19 @@ std::string whyNotResolved(const design_t& design) {
   return std::ranges::none_of(selectedNets(design), hasLimit) ? "the nets have no limit"
                                                               : "no net can be improved";
 }
-constexpr tool_t RESOLVE{"Crosstalk", workpieces::TRACK,
+constexpr tool_t RESOLVE{"Resolve Crosstalk", workpieces::TRACK,
                          [](workspace_t& workspace) { resolveCrosstalk(workspace.push, netsOf(workspace)); },
                          whyNotResolved};
 
 std::string noRoomToTurn(const design_t& design) {
   return formatted("no room at %d degrees", std::max(design.options.angle, 1));
 }
-constexpr tool_t ROTATE{
-    "Rotate", workpieces::COMPONENT_PAD,
-    [](workspace_t& workspace) { rotateSelectedComponents(workspace.design, workspace.undo); }, noRoomToTurn};
-constexpr tool_t SWAP{
-    "Swap Side", workpieces::COMPONENT_PAD,
-    [](workspace_t& workspace) { swapSelectedComponents(workspace.design, workspace.undo); }, whyNotSwapped};
+constexpr tool_t ROTATE{"Rotate", workpieces::COMPONENT_PAD,
+                        [](workspace_t& workspace) { rotateSelectedComponents(workspace.design); },
+                        noRoomToTurn};
+constexpr tool_t SWAP{"Swap Side", workpieces::COMPONENT_PAD,
+                      [](workspace_t& workspace) { swapSelectedComponents(workspace.design); },
+                      whyNotSwapped};
 
 // --- Routing ---
 
@@ -221,7 +221,7 @@ std::string whyNotByMemory(const design_t& design) {
         return "no pins in rows with room";
   return "the pins are off the track grid";
 }
-constexpr tool_t MEMORY{"Memory", workpieces::CONNECTION,
+constexpr tool_t MEMORY{"Memory Route", workpieces::CONNECTION,
                         [](workspace_t& workspace) { memoryRouteSelected(workspace.router); },
                         whyNotByMemory};
 constexpr tool_t SHIELD{"Shield", workpieces::TRACK,
@@ -239,11 +239,11 @@ template <fanout_transform_t How>
 void transform(workspace_t& workspace) {
   transformFootprints(workspace.design, workspace.footprints, How);
 }
-constexpr tool_t ROTATE_FANOUT{"Rotate", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::rotate>,
-                               noRoomToTurn};
-constexpr tool_t MIRROR_FANOUT{"Mirror", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::mirror>,
-                               always<"no room on the other side">};
-constexpr tool_t FLIP_FANOUT{"Flip", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::flip>,
+constexpr tool_t ROTATE_FANOUT{"Rotate Fan-out", workpieces::PAD_WITH_FANOUT,
+                               transform<fanout_transform_t::rotate>, noRoomToTurn};
+constexpr tool_t MIRROR_FANOUT{"Mirror Fan-out", workpieces::PAD_WITH_FANOUT,
+                               transform<fanout_transform_t::mirror>, always<"no room on the other side">};
+constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::flip>,
                              always<"no room on the other side">};
 
 // --- Those with something to tell in any case ---
@@ -271,9 +271,9 @@ double lengthOfConnections(design_t& design) {
 
 void minconTree(workspace_t& workspace, message_line_t& line) {
   const double before = lengthOfConnections(workspace.design);
-  runAsStep(workspace, "Shorten", [](workspace_t& same) { kavit::minconTree(same.design); });
+  runAsStep(workspace, "Shorten Connections", [](workspace_t& same) { kavit::minconTree(same.design); });
   const bool shorter = lengthOfConnections(workspace.design) < before;
-  tell(line, "Shorten", shorter ? "connections are shorter now" : "connections are the shortest");
+  tell(line, "Shorten Connections", shorter ? "connections are shorter now" : "connections are the shortest");
 }
 
 void mitreTree(workspace_t& workspace, message_line_t& line) {
@@ -301,9 +301,9 @@ void busTree(editor_t& editor, workspace_t& workspace) {
 void footcopyTree(workspace_t& workspace, message_line_t& line) {
   std::string missed;
   const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
-  if (!runAsStep(workspace, "Copy", copy))
+  if (!runAsStep(workspace, "Copy Fan-out", copy))
     missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
-  if (!missed.empty()) tell(line, "Copy", missed);
+  if (!missed.empty()) tell(line, "Copy Fan-out", missed);
 }
 
 // It takes the selected tracks away first, and finds no way for many of them.

@@ -14,6 +14,7 @@
 
 namespace kavit {
 
+class undo_brackets_t;
 struct router_t;
 
 enum class move_start_t { nothingThere, refused, started };

@@ -16,7 +16,6 @@
 #include "design/records/component_pads.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/move_permission.h"
-#include "undo/undo_brackets.h"
 
 namespace kavit {
 
@@ -214,10 +213,9 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
   component->record->fixed = fixed;
 }
 
-void rotateSelectedComponents(design_t& design, undo_brackets_t& undo) {
+void rotateSelectedComponents(design_t& design) {
   const command_scope_t command(design, "Rotating");
   const redraw_pause_t pause;
-  const undo_operation_t step(undo, "Rotate");
   const std::vector<component_t*> components = selectedComponents(design);
   for (component_t* component : components)
     if (!component->record->fixed)
@@ -230,10 +228,9 @@ void rotateSelectedComponents(design_t& design, undo_brackets_t& undo) {
       rotateBondPadItem(design, *bondPad);
 }
 
-void swapSelectedComponents(design_t& design, undo_brackets_t& undo) {
+void swapSelectedComponents(design_t& design) {
   const command_scope_t command(design, "Swapping");
   const redraw_pause_t pause;
-  const undo_operation_t step(undo, "Swap");
   for (component_t* component : selectedComponents(design))
     if (!component->record->fixed)
       changeComponent(design, *component, [&](const move_check_t& check) {

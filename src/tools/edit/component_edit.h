@@ -13,8 +13,6 @@
 
 namespace kavit {
 
-class undo_brackets_t;
-
 // A component on its way under the cursor, off the board until the drag ends. Where it ends at the place that
 // it came from, the board is as it was.
 class component_drag_t {
@@ -49,10 +47,10 @@ class component_drag_t {
 void fullMoveComponent(design_t& design, std::string_view name, point_t position, int side, int angle,
                        bool fixed);
 
-// Both are one step to undo and leave fixed components alone. Without a selected component, selected bond
+// Both leave fixed components alone. Without a selected component, selected bond
 // pads turn.
-void rotateSelectedComponents(design_t& design, undo_brackets_t& undo);
-void swapSelectedComponents(design_t& design, undo_brackets_t& undo);
+void rotateSelectedComponents(design_t& design);
+void swapSelectedComponents(design_t& design);
 
 // In words for the user, for selected components that have stayed on their side.
 std::string whyNotSwapped(const design_t& design);

@@ -10,7 +10,6 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/interaction/selection.h"
@@ -20,12 +19,11 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
-#include "push/narrow_ends.h"
-#include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/drag/track_ends.h"
 #include "tools/edit/mitre_size.h"
+#include "tools/net_edit.h"
 
 namespace kavit {
 
@@ -52,7 +50,6 @@ class mitre_run_t {
   explicit mitre_run_t(design_t& design) : design_(design) {}
 
   void run(const std::vector<net_t*>& nets) {
-    const deferred_delete_t deferred(design_);
     for (net_t* net : nets) {
       if (checkInterrupt()) break;
       if (!net->isUnassigned()) collect(*net);
@@ -65,12 +62,10 @@ class mitre_run_t {
       }
     }
     waiting_.release();
-    if (hasMitred_) {
+    if (hasMitred_)
       tidyItems(design_, met_);
-      ends_.keepClear();
-    } else {  // the tracks stay as they were
+    else  // the tracks stay as they were
       for (item_t* junction : met_) tidyJunction(design_, *junction, false);
-    }
   }
 
  private:
@@ -83,29 +78,24 @@ class mitre_run_t {
   void insertArc(item_t& junction, const corner_t& corner, coord_t size);
 
   design_t& design_;
-  narrow_ends_t ends_{design_};
-  held_items_t wires_, waiting_;  // corners that wait, so that mitres beside them leave them alone
+  std::deque<net_edit_t> edits_;
+  held_items_t waiting_;  // corners that wait, so that mitres beside them leave them alone
   std::array<std::vector<item_t*>, BRANCHES + 1> lists_;
   std::unordered_set<const item_t*> queued_;
-  std::deque<closed_sides_t> closed_;
   std::vector<item_t*> met_;  // all junctions that were looked at
   bool hasMitred_ = false;
 };
 
 void mitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
-  ends_.watchAll(net);
-  bool told = false;
+  edits_.emplace_back(design_, net);
   for (item_t* item : itemsOf(net)) {
-    wires_.holdWireBondItem(design_, *item);
     if (!item->selected || !isTrack(item->kind) || isWireBond(design_, *item)) continue;
-    if (!std::exchange(told, true)) tellNetChanging(design_, net);
     for (item_t* end : listContacts(*item)) {
       if (isTrack(end->kind)) end = insertJunctionBetween(design_, *item, *end);
       if (end->kind == item_kind_t::junction) queue(*end);
     }
   }
-  if (told) closed_.emplace_back(design_, net);
 }
 
 void mitre_run_t::queue(item_t& junction) {

@@ -14,12 +14,12 @@
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/ratsnest/connections.h"
-#include "push/narrow_ends.h"
 #include "push/push_engine.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 #include "tools/checked_step.h"
 #include "tools/edit/clear_unrouting.h"
+#include "tools/net_edit.h"
 
 namespace kavit {
 
@@ -160,12 +160,8 @@ void tidySelectedNets(design_t& design) {
   const command_scope_t command(design, "Tidying");
   for (net_t* net : selectedNets(design)) {
     if (checkInterrupt()) return;
-    tellNetChanging(design, *net);
-    const deferred_delete_t deferred(design);
-    narrow_ends_t ends(design);
-    ends.watchAll(*net);
+    const net_edit_t edit(design, *net);
     stripDanglingRouting(design, *net, dangling_mode_t::openEnds);
-    ends.keepClear();
   }
 }
 

@@ -8,21 +8,17 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
-#include "design/items/routing_area.h"
-#include "design/items/wire_bonds.h"
 #include "geometry/grid.h"
-#include "push/narrow_ends.h"
-#include "router/search/closed_sides.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
+#include "tools/net_edit.h"
 
 namespace kavit {
 
@@ -70,7 +66,6 @@ class unmitre_run_t {
   explicit unmitre_run_t(design_t& design) : design_(design), grid_(design.rules.trackGrid) {}
 
   void run(const std::vector<net_t*>& nets) {
-    const deferred_delete_t deferred(design_);
     for (net_t* net : nets) {
       if (checkInterrupt()) break;
       if (!net->isUnassigned()) collect(*net);
@@ -81,7 +76,6 @@ class unmitre_run_t {
       if (round + 1 < ROUNDS) halveAll();
     }
     tidyItems(design_, tracks_);
-    ends_.keepClear();
   }
 
  private:
@@ -94,31 +88,22 @@ class unmitre_run_t {
 
   design_t& design_;
   const coord_t grid_;
-  narrow_ends_t ends_{design_};
-  held_items_t wires_;
-  std::deque<closed_sides_t> closed_;
+  std::deque<net_edit_t> edits_;
   std::vector<item_t*> tracks_;
 };
 
 bool unmitre_run_t::qualifies(item_t& item) const {
   const tool_options_t& options = design_.options;
-  if (!item.selected || !itemInRoutingArea(design_, item)) return false;
+  if (!item.selected) return false;
   if (options.curvedRoutes) return item.kind == item_kind_t::curved_track;
   return item.kind == item_kind_t::angled_track && (options.angle == 0 || isDiagonalTrack(item));
 }
 
 void unmitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
-  ends_.watchAll(net);
-  bool told = false;
-  for (item_t* item : itemsOf(net)) {
-    if (!qualifies(*item)) continue;
-    wires_.holdWireBondItem(design_, *item);
-    if (isFixedOrHeld(*item)) continue;
-    if (!std::exchange(told, true)) tellNetChanging(design_, net);
-    tracks_.push_back(item);
-  }
-  if (told) closed_.emplace_back(design_, net);
+  edits_.emplace_back(design_, net);
+  for (item_t* item : itemsOf(net))
+    if (qualifies(*item) && !isFixedOrHeld(*item)) tracks_.push_back(item);
 }
 
 // One track that gives way may make room for another.

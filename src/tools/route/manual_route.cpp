@@ -184,11 +184,8 @@ void manual_route_t::findGuide() {
 
 bool manual_route_t::commit() {
   // A route that runs back over older tracks takes them away.
-  narrow_ends_t ends(design_);
-  ends.watchAll(*net());
-  const bool isComplete = settleAndJoin();
-  ends.keepClear();
-  return isComplete;
+  const kept_clear_t wideEnds(design_, *net());
+  return settleAndJoin();
 }
 
 bool manual_route_t::settleAndJoin() {

@@ -122,8 +122,13 @@ void semi_auto_route_t::doRtp(point_t cursor) {
 bool semi_auto_route_t::fixRtp() {
   if (busy_ || !tail_.start() || !tail_.connection()) return false;
   const scoped_value_t busy(busy_, true);
-  narrow_ends_t ends(design_);
-  ends.watchAll(*net());
+  const bool joins = settleAndJoin();
+  finishStep();
+  return joins;
+}
+
+bool semi_auto_route_t::settleAndJoin() {
+  const kept_clear_t wideEnds(design_, *net());
   settleTail();
   bool joins = false;
   if (tail_.start() && tail_.connection()) {
@@ -136,8 +141,6 @@ bool semi_auto_route_t::fixRtp() {
     const auto isFixed = [](const item_t* item) { return item->fixState == fix_state_t::fixed; };
     if (std::ranges::any_of(itemsOf(group), isFixed)) stripDanglingInGroup(design_, group);
   }
-  ends.keepClear();
-  finishStep();
   return joins;
 }
 

@@ -25,6 +25,7 @@ class semi_auto_route_t final : public route_session_t {
 
  private:
   void tidyUp() override;
+  bool settleAndJoin();
   item_t& farItem() const;
   bool isOnOtherNet(point_t cursor) const;
   point_t targetOf(point_t cursor) const;

@@ -113,26 +113,25 @@ TEST_F(component_edit_test_t, NetsOfAMovedComponentAreRoutedWhenWanted) {
 TEST_F(component_edit_test_t, SelectedComponentsTurnAndChangeSides) {
   design.options.angle = 90;
   select(u2);
-  rotateSelectedComponents(design, brackets);
+  rotateSelectedComponents(design);
   EXPECT_EQ(u2.record->rotation, 90);
   EXPECT_EQ(u2.pins[1].pad->position, (point_t{20000, 12000}));
   design.options.angle = 0;
   select(u2);
-  rotateSelectedComponents(design, brackets);
+  rotateSelectedComponents(design);
   EXPECT_EQ(u2.record->rotation, 91);
-  EXPECT_EQ(undo.undoSteps().front().operationName, "Rotate");
 
   select(u2);
-  swapSelectedComponents(design, brackets);
+  swapSelectedComponents(design);
   EXPECT_EQ(u2.record->side, 1);
   EXPECT_EQ(u2.pins[0].pad->layers, spanOf(2, 2));
   select(u3);
-  swapSelectedComponents(design, brackets);
+  swapSelectedComponents(design);
   EXPECT_EQ(u3.record->side, 0);
   EXPECT_EQ(messages, std::vector{9250000}) << "a connected pad has no copper there";
   u2.record->fixed = true;
   select(u2);
-  swapSelectedComponents(design, brackets);
+  swapSelectedComponents(design);
   EXPECT_EQ(u2.record->side, 1);
 }
 
@@ -193,10 +192,10 @@ TEST_F(component_edit_test_t, ConnectionsToAPlaneFollowTheirComponent) {
   drag.end();
   expectConnectedInPlace("dragged");
   selectItem(*board, *component.pins[0].pad, true);
-  rotateSelectedComponents(*board, steps);
+  rotateSelectedComponents(*board);
   expectConnectedInPlace("turned");
   selectItem(*board, *component.pins[0].pad, true);
-  swapSelectedComponents(*board, steps);
+  swapSelectedComponents(*board);
   expectConnectedInPlace("swapped");
 }
 
@@ -275,8 +274,8 @@ TEST_F(component_edit_test_t, AWideTrackThatLosesItsPadStaysClear) {
       board->options.angle = 90;
       board->options.moveComponents = true;
       selectItem(*board, *part.pins[0].pad, true);
-      if (change == 'T') rotateSelectedComponents(*board, steps);
-      if (change == 'S') swapSelectedComponents(*board, steps);
+      if (change == 'T') rotateSelectedComponents(*board);
+      if (change == 'S') swapSelectedComponents(*board);
       if (change == 'D') {
         drag_session_t session(boardRouter, steps);
         ASSERT_EQ(session.startMoveSegment({pad.x, pad.y - 50}, 10), move_start_t::started);
@@ -313,7 +312,7 @@ TEST_F(component_edit_test_t, ATrackThatLosesItsPadAtABorderGoesOrKeepsIt) {
     const net_t& net = *findNet(*board, "A");
     ASSERT_TRUE(itemsAreClear(*board, itemsOf(net)));
     selectItem(*board, *part.pins[0].pad, true);
-    swapSelectedComponents(*board, steps);
+    swapSelectedComponents(*board);
     EXPECT_EQ(part.record->side, *letter == 'F' ? 0 : 1) << ends;
     EXPECT_TRUE(itemsAreClear(*board, itemsOf(net))) << ends;
   }
@@ -333,7 +332,7 @@ TEST_F(component_edit_test_t, ARoundPadCoversATrackHoweverItIsTurned) {
   ASSERT_TRUE(itemsAreClear(*board, itemsOf(net)));
   selectItem(*board, *findComponent(*board, "A1")->pins[0].pad, true);
   board->options.angle = 45;
-  rotateSelectedComponents(*board, steps);
+  rotateSelectedComponents(*board);
   EXPECT_TRUE(itemsAreClear(*board, itemsOf(net)));
 }
 

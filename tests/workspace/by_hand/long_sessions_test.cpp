@@ -85,8 +85,9 @@ struct LongSessions : random_files_t {
   void turnOrSwap() {
     for (item_t* item : itemsOf(*oneOf(design.nets)))
       selectItem(design, *item, isPadKind(item->kind) && below(2));
-    below(3) ? rotateSelectedComponents(design, workspace.undo)
-             : swapSelectedComponents(design, workspace.undo);
+    workspace.run("Turn or swap", [&] {
+      below(3) ? rotateSelectedComponents(design) : swapSelectedComponents(design);
+    });
   }
   void command(int which) {
     workspace.run("Command", [&] {

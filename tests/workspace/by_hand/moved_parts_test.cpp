@@ -64,10 +64,10 @@ struct MovedParts : random_hand_t {
     } else if (tool < 6) {
       const bool turnsBondPad = tool == 5 && !bondPads.empty();
       select(turnsBondPad ? std::vector{oneOf(bondPads)} : pads);
-      rotateSelectedComponents(design, workspace.undo);
+      workspace.run("Rotate", [&] { rotateSelectedComponents(design); });
     } else if (tool == 6) {
       select(pads);
-      swapSelectedComponents(design, workspace.undo);
+      workspace.run("Swap", [&] { swapSelectedComponents(design); });
     } else if (tool < 9) {
       drag(*oneOf(tool == 7 && !bondPads.empty() ? bondPads : items));
     } else {
@@ -151,7 +151,7 @@ TEST_F(MovedParts, LeaveNoTraceWhereThereIsNoRoom) {
         workspace.drag.doMoveSegment({20000, 22000});
         workspace.drag.end();
       },
-      [&] { rotateSelectedComponents(design, workspace.undo); },
+      [&] { workspace.run("Rotate", [&] { rotateSelectedComponents(design); }); },
   };
   for (const auto& move : moves) {
     select({&padOf("R1")});

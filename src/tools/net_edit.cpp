@@ -1,0 +1,20 @@
+#include "tools/net_edit.h"
+
+#include "design/connectivity/net_walk.h"
+#include "design/items/board.h"
+#include "design/items/routing_area.h"
+
+namespace kavit {
+
+net_edit_t::net_edit_t(design_t& design, net_t& net) : deferred_(design) {
+  tellNetChanging(design, net);
+  for (item_t* item : itemsOf(net)) {
+    held_.holdWireBondItem(design, *item);
+    const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
+    if (isRouting && !isFixedOrHeld(*item) && !itemInRoutingArea(design, *item)) held_.hold(design, *item);
+  }
+  wideEnds_.emplace(design, net);
+  closed_.emplace(design, net);
+}
+
+}  // namespace kavit
