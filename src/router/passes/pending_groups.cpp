@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/items/board.h"
 #include "router/router.h"
@@ -42,13 +44,25 @@ void markPendingGroups(router_t& router, net_t& net, const terminal_pair_t& term
   }
 }
 
+// Ways can end on a power plane, but not begin there.
+bool isPlaneAlone(const group_t& group) {
+  for (const item_t* item = group.root; item; item = nextItemInGroup(*item))
+    if (item->kind != item_kind_t::power_plane && item->kind != item_kind_t::junction &&
+        item->kind != item_kind_t::connection)
+      return false;
+  return true;
+}
+
 group_t* lightestGroup(router_t& router, const net_t& net) {
   group_t* lightest = nullptr;
+  std::pair<bool, int32_t> leastWeight;
   int equal = 0;
   for (group_t* group = net.groups; group; group = group->next) {
     if (group->state != group_state_t::pending) continue;
-    if (lightest && group->weight > lightest->weight) continue;
-    if (lightest && group->weight < lightest->weight) equal = 0;
+    const std::pair weight(isPlaneAlone(*group), group->weight);
+    if (lightest && weight > leastWeight) continue;
+    if (!lightest || weight < leastWeight) equal = 0;
+    leastWeight = weight;
     if (routerRandom(router) % ++equal == 0) lightest = group;
   }
   return lightest;
