@@ -10,6 +10,11 @@
 
 namespace kavit {
 
+int effortModeOf(int effort) {
+  constexpr int HIGHEST_EFFORT = 10;
+  return std::clamp(effort, 1, HIGHEST_EFFORT) + HIGHEST_EFFORT_MODE - HIGHEST_EFFORT;
+}
+
 bool startSearch(search_t& search, group_t& source, int effortMode) {
   resetNodeStore(search, effortMode);
   seedSearch(search, source);

@@ -12,6 +12,7 @@ namespace kavit {
 struct search_t;
 
 constexpr int HIGHEST_EFFORT_MODE = 22;  // nets are ripped up and tried again until the passes end
+int effortModeOf(int effort);            // of what a user asks for: 0 to 10, and the nearest of these beyond
 
 enum class route_result_t { routed = 0, withConflicts = 1, retry = 2, givenUp = 3, exhausted = 4 };
 

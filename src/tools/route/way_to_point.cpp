@@ -1,6 +1,5 @@
 #include "tools/route/way_to_point.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "design/connectivity/groups.h"
@@ -24,11 +23,6 @@ namespace kavit {
 namespace {
 
 constexpr int NODE_BUDGET = 16000;
-
-int effortModeOf(const tool_options_t& options) {
-  constexpr int LOWEST_MODE = 13;
-  return std::clamp(options.effort + LOWEST_MODE - 1, LOWEST_MODE, HIGHEST_EFFORT_MODE);
-}
 
 // A group of one junction for the search to start from. It never joins the net's tree.
 class lone_source_t {
@@ -89,7 +83,7 @@ path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   const scoped_value_t budget(router.search.nodeBudget, NODE_BUDGET);
   const closed_sides_t closed(router.search);
   if (!collectTargets(router.search)) return {};
-  path_t path = searchRoute(router.search, source.group(), effortModeOf(router.design.options)).path;
+  path_t path = searchRoute(router.search, source.group(), effortModeOf(router.design.options.effort)).path;
   if (!path.empty()) {
     simplifyPath(path);
     if (!router.design.options.contour) adjustPadEntries(router.search, path, *source.group().root, item);
