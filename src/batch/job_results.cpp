@@ -19,7 +19,13 @@ bool job_results_t::saveIfBest(int errors, int failed) {
   save();
   leastErrors_ = errors;
   leastFailed_ = failed;
+  sinceBest_.emplace(design_);
   return true;
+}
+
+void job_results_t::goBackToBest() {
+  if (sinceBest_) sinceBest_->takeBack();
+  sinceBest_.reset();
 }
 
 }  // namespace kavit

@@ -78,6 +78,10 @@ void progress_reporter_t::passEnds(const router_t& router) {
                               .saved = saved}));
 }
 
+void progress_reporter_t::runEnds(const router_t&) {
+  results_.goBackToBest();
+}
+
 // Whether the record of the pass is to say that it was saved: after others than routing passes it always is.
 bool progress_reporter_t::savePass(const route_pass_state_t& pass) {
   if (letter_ == 'M') return results_.saveIfBest(pass.errors, pass.failed);

@@ -29,6 +29,7 @@ class progress_reporter_t : public route_progress_t {
                       route_result_t result) override;
   void workGoesOn(const router_t& router) override;
   void passEnds(const router_t& router) override;
+  void runEnds(const router_t& router) override;
 
  private:
   void writeProgress(const router_t& router);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "design/design_texts.h"
+#include "design/items/board.h"
 #include "design/loaded_design.h"
 #include "router/router.h"
 #include "support/scratch_directory.h"
@@ -94,6 +95,23 @@ TEST_F(ProgressReporter, OnlyTheBestPassIsSaved) {
                                                   (pass.saved ? " S\n" : "\n")))
         << scratch.read("run.sta");
   }
+}
+
+TEST_F(ProgressReporter, WhatFollowsARunGoesOnFromItsBestPass) {
+  loadBoard();
+  net_t& net = *findNet(design, "A");
+  const point_t pad{1270000, 635000};
+  for (const int errors : {3, 1, 2}) {
+    tellNetChanging(design, net);
+    const point_t end{pad.x, pad.y + errors * 254000};
+    restoreCheckpoint(design, net, {.tracks = {{.edge = {pad, end}, .width = 25400, .layer = 1}}});
+    router.pass.errors = errors;
+    reporter.passEnds(router);
+  }
+  reporter.runEnds(router);
+  const net_checkpoint_t routing = makeCheckpoint(net);
+  ASSERT_EQ(routing.tracks.size(), 1u);
+  EXPECT_EQ(routing.tracks.front().edge.end.y - pad.y, 254000);
 }
 
 }  // namespace

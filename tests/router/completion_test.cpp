@@ -154,8 +154,17 @@ TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
     board.keepOut({{x - 100, 12300}, {x + 100, 41000}});
   }
   finish();
+  struct kept_t : route_progress_t {
+    const net_t& net;
+    explicit kept_t(const net_t& which) : net(which) {}
+    void passEnds(const router_t& ended) override {
+      EXPECT_EQ(net.connections.size(), 0u) << ended.pass.passNumber;
+    }
+  } kept(a);
   for (const bool leavesErrors : {false, true}) {
     SCOPED_TRACE(leavesErrors);
+    std::optional<following_t> everyPass;
+    if (leavesErrors) everyPass.emplace(router.followers, kept);
     board.selectAll();
     autoRouteSelected(router, leavesErrors);
     EXPECT_EQ(a.connections.size(), 0u);
@@ -245,6 +254,22 @@ TEST_F(Completion, WayIntoAClosedYardIsFoundFromInside) {
   }
   EXPECT_EQ(outside.group->state, group_state_t::source);
   EXPECT_EQ(inside.group->state, group_state_t::pending);
+}
+
+// However light a plane is.
+TEST(Planes, AreNoPlaceToBeginWhileThereIsAnother) {
+  routed_board_t board{"XPY"};
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.area(item_kind_t::power_plane, net, {{6000, 6000}, {6001, 6001}}, spanOf(2, 2));
+  board.finish();
+  board.start(net);
+  ASSERT_EQ(net.connections.size(), 1u);
+  for (group_t* group = net.groups; group; group = group->next)
+    group->weight = group->root->kind == item_kind_t::power_plane ? 1 : 2;
+  const group_t* source = pickSourceGroup(board.router, net);
+  ASSERT_TRUE(source);
+  EXPECT_EQ(source->root->kind, item_kind_t::pad);
 }
 
 // The way to the plane is long to find, and from the plane's only pin there is none.

@@ -124,6 +124,45 @@ TEST_F(Passes, CountsWhatWasGivenUpAndStopsWhenNothingHelps) {
   }
 }
 
+// A door that takes two ways is needed for three, pass after pass. One end of A is closed in.
+TEST_F(Passes, WhatHasNoWayIsCountedInEveryPassAndNotLookedForAgainAndAgain) {
+  net_t& a = board.net("A");
+  board.pad(a, {-9000, 0});
+  board.pad(a, {-9000, 3000});
+  for (const box_t& wall : {box_t{{-10000, -1000}, {-8000, -800}},
+                            {{-10000, 800}, {-8000, 1000}},
+                            {{-10000, -1000}, {-9800, 1000}},
+                            {{-8200, -1000}, {-8000, 1000}}})
+    board.keepOut(wall);
+  for (const char* name : {"B", "C", "D"}) {
+    net_t& net = board.net(name);
+    const coord_t x = 1000 * (*name - 'C');
+    board.pad(net, {x, 0});
+    board.pad(net, {x, 12000});
+  }
+  board.keepOut({{-31000, 6000}, {-110, 6200}});
+  board.keepOut({{110, 6000}, {41000, 6200}});
+  board.finish();
+
+  struct searches_t : route_progress_t {
+    const net_t* net = nullptr;
+    int count = 0;
+    void searchStarts(const search_t& search) override { count += search.current.net == net; }
+  } searches;
+  searches.net = &a;
+  const following_t alsoFollowing(router.followers, searches);
+  for (const int effort : {5, 10}) {
+    board.allowConflicts(6);
+    design.options.effort = effort;
+    board.selectAll();
+    route();
+    EXPECT_GT(news.passes.size(), 3u);
+    for (const pass_statistics_t& pass : news.passes)
+      EXPECT_EQ(std::tuple(pass.completed, pass.errors, pass.failed), std::tuple(2, 1, 1)) << effort;
+  }
+  EXPECT_LT(searches.count, 20);
+}
+
 // Out of a yard the way leads over B at the bottom, or over C, which costs more, on the right.
 TEST_F(Passes, CrossesTheCheaperOfTwoNeighbours) {
   net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
@@ -146,6 +185,11 @@ TEST_F(Passes, CrossesTheCheaperOfTwoNeighbours) {
   exploreWays(router.search, *inside.group, HIGHEST_EFFORT_MODE);
   EXPECT_GT(searchBound(router.search), 1000000);
   EXPECT_LT(searchBound(router.search), 2000000);
+}
+
+TEST_F(Passes, EffortBeyondItsRangeIsTheNearestOne) {
+  const std::pair<int, int> cases[] = {{INT32_MIN, 13}, {0, 13}, {1, 13}, {2, 14}, {10, 22}, {INT32_MAX, 22}};
+  for (const auto& [effort, mode] : cases) EXPECT_EQ(effortModeOf(effort), mode) << effort;
 }
 
 TEST_F(Passes, NodeBudgetAndCompletion) {

@@ -59,7 +59,7 @@ board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
   route_pass_state_t& pass = router.pass;
   pass.errors = score.errors;
   pass.failed = score.failed;
-  pass.routed = std::max(pass.connectionsToRoute - score.missing() - leftAlone, 0);
+  pass.routed = pass.connectionsToRoute - score.missing() - leftAlone;
   return score;
 }
 

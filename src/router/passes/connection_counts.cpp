@@ -12,11 +12,11 @@ namespace kavit {
 
 namespace {
 
-// Whether copper ends here as long as nothing is routed.
+// Whether copper ends here as long as nothing is routed. What was given up is held, but still to be routed.
 bool separatesIslands(const design_t& design, const item_t& item) {
+  if (item.kind == item_kind_t::connection && attemptOf(item) == attempt_t::givenUp) return true;
   if (item.kind == item_kind_t::junction || isFixedOrHeld(item)) return false;
-  if (isTrack(item.kind) || item.kind == item_kind_t::via) return design.options.reroute;
-  return item.kind != item_kind_t::connection || attemptOf(item) != attempt_t::givenUp;
+  return design.options.reroute || !(isTrack(item.kind) || item.kind == item_kind_t::via);
 }
 
 bool isUnfixedRouting(const item_t& item) {

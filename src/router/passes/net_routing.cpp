@@ -37,6 +37,7 @@ namespace {
 
 constexpr int32_t FAILED_CONNECTION = 0x0CCCCCCC;  // raises a net's priority above all costs of routes
 constexpr int FIRST_PASS_TO_GIVE_UP = 4;
+constexpr int MOST_SEARCHES_IN_VAIN = 2;
 
 // Where something is too close to an item that stays where it is: only copper that comes with the routing
 // counts.
@@ -179,14 +180,18 @@ class net_router_t {
 
   void routeFrom(group_t& source) {
     std::vector<item_t*> items;
-    route_result_t result;
-    {
-      const stub_marks_t marks(router_);
-      result = routeConnection(router_.search, source, effortMode_, items);
-    }
-    result = judge(result);
+    const route_result_t result = judge(makeRoute(source, items));
     score(result);
     reportConnection(router_, items, result);
+  }
+
+  route_result_t makeRoute(group_t& source, std::vector<item_t*>& items) {
+    int* inVain = pass_.deadEnds && design_.options.errors ? &pass_.deadEnds->searchesInVain(net_) : nullptr;
+    if (inVain && *inVain >= MOST_SEARCHES_IN_VAIN) return route_result_t::exhausted;
+    const stub_marks_t marks(router_);
+    const route_result_t result = routeConnection(router_.search, source, effortMode_, items);
+    if (inVain) *inVain = result == route_result_t::exhausted ? *inVain + 1 : 0;
+    return result;
   }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.

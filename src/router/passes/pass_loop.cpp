@@ -97,7 +97,7 @@ class pass_loop_t {
         pass_(router.pass),
         nets_(nets),
         leavesErrors_(leavesErrors),
-        effortMode_(std::clamp(design_.options.effort + 12, 13, HIGHEST_EFFORT_MODE)) {}
+        effortMode_(effortModeOf(design_.options.effort)) {}
 
   void run() {
     const int64_t now = cpuCentiseconds();
@@ -120,7 +120,10 @@ class pass_loop_t {
 
     pass_.passNumber = 1;
     atStart_.emplace(design_);
-    if (negotiates()) noteOldConflicts();
+    if (negotiates()) {
+      noteOldConflicts();
+      pass_.deadEnds.emplace();
+    }
     countNetsWithDelayErrors();
     router_.followers.tell(&route_progress_t::runStarts, router_);
     while (pass_.passNumber <= design_.options.passes && anotherPassHelps()) runPass();
@@ -178,7 +181,8 @@ class pass_loop_t {
     }
     isOver_ = negotiates() && isLastPass();
     if (isOver_ && !leavesErrors_) openConflictsAtOnce(design_, nets_);
-    if (isOver_ || checkInterrupt()) bringBackLost();
+    // Any pass that may end with errors may also be the one that is kept.
+    if (isOver_ || checkInterrupt() || (leavesErrors_ && negotiates())) bringBackLost();
     endPass();
   }
 

@@ -2,10 +2,12 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "checks/diff_pairs.h"
+#include "router/passes/dead_ends.h"
 #include "router/search/run_state.h"
 
 namespace kavit {
@@ -28,6 +30,7 @@ struct route_pass_state_t : run_state_t {
   std::unordered_map<const net_t*, net_pair_t> pairs;  // the differential pairs of the design
   std::unordered_set<const net_t*> failedNets;         // to be tried again in the next pass
   std::unordered_set<const net_t*> exhaustedNets;      // whose search found nothing left to explore
+  std::optional<dead_ends_t> deadEnds;                 // while all other routing may be crossed
   const withheld_connections_t* withheld = nullptr;    // while the nets are prepared
   bool active = false;
 };

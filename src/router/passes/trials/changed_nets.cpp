@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "design/design.h"
+#include "design/items/board.h"
 
 namespace kavit {
 
@@ -42,6 +43,7 @@ void changed_nets_t::takeBack() {
 }
 
 void changed_nets_t::takeBack(const changed_t& changed) {
+  tellNetChanging(design_, *changed.net);  // to those who remember a later board
   restoreCheckpoint(design_, *changed.net, changed.checkpoint);
   changed.net->delayViolations = changed.delayViolations;
 }

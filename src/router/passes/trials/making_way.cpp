@@ -223,6 +223,7 @@ left_open_t makeWay(router_t& router, const std::vector<net_t*>& nets, int effor
   const pass_costs_t costs = router.costs;
   const scoped_value_t silent(router.followers.muted, true);
   router.pass.conflicts = {};
+  router.pass.deadEnds.reset();
   ++router.pass.round;
   way_maker_t maker(router, nets, effortMode);
   maker.run(patience);

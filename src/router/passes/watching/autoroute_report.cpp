@@ -67,12 +67,14 @@ void autoroute_report_t::writeRow(const router_t& router, bool isFinal) {
   const route_pass_state_t& pass = router.pass;
   const bool smoothing = router.design.options.smoothing;
   lastRow_ = cpuCentiseconds();
-  int attempted = pass.routed + pass.errors + pass.failed;
+  // Of old routing more may be in conflict than the run has to route.
+  const int routed = std::max(pass.routed, 0);
+  int attempted = routed + pass.errors + pass.failed;
   if (isFinal && !smoothing && pass.selectedConnections == pass.connectionsToRoute)
     attempted = pass.selectedConnections;
 
   std::string row = formatted("%3d  %6d %6d", pass.passNumber, router.design.totalConnections, attempted);
-  if (!smoothing) row += formatted(" %6d %7d %6d", pass.routed, pass.errors, pass.failed);
+  if (!smoothing) row += formatted(" %6d %7d %6d", routed, pass.errors, pass.failed);
   if (pass.netsWithPinOrder > 0) row += formatted(" %7d          ", pass.netsWithDelayErrors);
   row += formatted(" %6d %6d %11s%10s", pass.vias, pass.segments,
                    formatLength(router.design.rules.units, pass.length).c_str(),
