@@ -156,7 +156,7 @@ class job_runner_t {
   // The record that ends a stage takes its time from `start` on.
   void endStage(const std::string& record) {
     stopIfAsked();
-    for (net_t* net : selectedNets(design_)) checkNetClearance(router_, *net);
+    for (net_t* net : selectedNets(design_)) markNetErrors(router_, *net);
     results_.save();
     status_.compact();
     status_.append(record);

@@ -6,9 +6,11 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "checks/copper_ways.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/records/component_pads.h"
@@ -61,7 +63,8 @@ int64_t wholeLength(const item_t& item) {
 // long as this is used.
 class pin_chain_t {
  public:
-  pin_chain_t(design_t& design, const net_t& net, const pad_group_t& trunk, const pad_group_t& group) {
+  pin_chain_t(design_t& design, const net_t& net, const copper_ways_t& copper, const pad_group_t& trunk,
+              const pad_group_t& group) {
     pad_item_t* start = nullptr;
     int64_t longest = -1;
     for (pad_item_t* first : trunk) {
@@ -76,6 +79,7 @@ class pin_chain_t {
       }
     }
     rerootAtItem(design, *start);
+    passed_ = copper.passedPins(*start, group);
     std::unordered_set<const item_t*> chain;
     for (const item_t* at = end_; at && chain.insert(at).second;) at = at->start.first();
     for (const item_t* item : itemsOf(net)) {
@@ -93,6 +97,11 @@ class pin_chain_t {
   int depth(const item_t& item) const { return places_.at(&item).depth; }
   // The length of the tracks between an item and the chain.
   int64_t stubLength(const item_t& item) const { return places_.at(&item).stub; }
+  // Of a pin that the signal passes by where copper meets beside the contacts; null for others.
+  const passed_pin_t* passed(const item_t& pad) const {
+    const auto found = std::ranges::find(passed_, &pad, &passed_pin_t::pad);
+    return found == passed_.end() ? nullptr : &*found;
+  }
 
  private:
   struct place_t {
@@ -109,7 +118,14 @@ class pin_chain_t {
 
   const item_t* end_ = nullptr;
   std::unordered_map<const item_t*, place_t> places_;
+  std::vector<passed_pin_t> passed_;
 };
+
+const pad_group_t& trunkOf(const std::vector<pad_group_t>& groups, const pad_group_t& group) {
+  const auto trunk =
+      std::ranges::find_if(groups, [](const pad_group_t& each) { return branchOf(*each.front()).empty(); });
+  return trunk == groups.end() ? group : *trunk;
+}
 
 // Calls check(net, group, chain) for every branch of every net with an order. Branches start from the pins
 // without one, if there are any.
@@ -117,17 +133,22 @@ template <class Check>
 void forEachBranch(design_t& design, const std::vector<net_t*>& nets, Check&& check) {
   for (net_t* net : nets) {
     if (!net->record || !net->record->ordered) continue;
+    const copper_ways_t copper(design, *net);
     const std::vector<pad_group_t> groups = branchesOf(*net);
-    const auto trunk = std::ranges::find_if(
-        groups, [](const pad_group_t& group) { return branchOf(*group.front()).empty(); });
     for (const pad_group_t& group : groups)
-      check(*net, group, pin_chain_t(design, *net, trunk == groups.end() ? group : *trunk, group));
+      check(*net, group, pin_chain_t(design, *net, copper, trunkOf(groups, group), group));
   }
 }
 
 void markPad(design_t& design, pad_item_t& pad) {
   setItemErrorMark(design, pad, true);
   ++pad.net()->delayViolations;
+}
+
+void markMeeting(design_t& design, const passed_pin_t* pin) {
+  if (!pin) return;
+  for (item_t* item : {pin->before, pin->beyond})
+    if (item) setItemErrorMark(design, *item, true);
 }
 
 // --- Order ---
@@ -155,7 +176,8 @@ class branch_order_t {
     }
     const int depth = chain_.depth(pad);
     deepest_ = std::max(deepest_, depth);
-    if (depth < deepestBefore_ || (&pad != &chain_.end() && depth >= chain_.depth(chain_.end())))
+    const bool isPassed = net_.maxStub < 0 && chain_.passed(pad);  // with a limit, that is a matter of stubs
+    if (isPassed || depth < deepestBefore_ || (&pad != &chain_.end() && depth >= chain_.depth(chain_.end())))
       report(pin_order_fault_t::outOfOrder);
     if (depth == 1 && &pad != net_.root) report(pin_order_fault_t::onWrongBranch);
   }
@@ -192,23 +214,34 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
       order.check(*pad, [&](pin_order_fault_t fault) {
         errors.push_back({pad, branchOf(*pad), fault});
         markPad(design, *pad);
+        if (fault == pin_order_fault_t::outOfOrder) markMeeting(design, chain.passed(*pad));
       });
     }
   });
   return errors;
 }
 
+namespace {
+
+int64_t longestStub(const pin_chain_t& chain, const pad_item_t& pad) {
+  const passed_pin_t* passed = chain.passed(pad);
+  return std::max(chain.stubLength(pad), passed ? passed->stub : 0);
+}
+
+}  // namespace
+
 std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net_t*>& nets) {
   std::vector<stub_error_t> errors;
   forEachBranch(design, nets, [&](const net_t& net, const pad_group_t& group, const pin_chain_t& chain) {
     if (net.maxStub < 0) return;
     for (pad_item_t* pad : group) {
-      const int64_t length = chain.stubLength(*pad);
+      const int64_t length = longestStub(chain, *pad);
       if (length <= net.maxStub) continue;
       errors.push_back({pad, branchOf(*pad), static_cast<coord_t>(length), net.maxStub});
       markPad(design, *pad);
       for (item_t* at = pad; chain.stubLength(*at) > 0; at = at->start.first())
         if (isTrack(at->kind)) setItemErrorMark(design, *at, true);
+      markMeeting(design, chain.passed(*pad));
     }
   });
   return errors;
@@ -221,10 +254,33 @@ int countOrderErrors(design_t& design, net_t& net) {
     if (net.record->netClass.target) order.emplace(net, chain);
     for (const pad_item_t* pad : group) {
       if (order) order->check(*pad, [&](pin_order_fault_t) { ++count; });
-      count += net.maxStub >= 0 && chain.stubLength(*pad) > net.maxStub;
+      count += net.maxStub >= 0 && longestStub(chain, *pad) > net.maxStub;
     }
   });
   return count;
+}
+
+size_t countPassedPins(const design_t& design, const net_t& net) {
+  const copper_ways_t copper(design, net);
+  const std::vector<pad_group_t> groups = branchesOf(net);
+  size_t count = 0;
+  for (const pad_group_t& group : groups)
+    count += copper.passedPins(*trunkOf(groups, group).front(), group).size();
+  return count;
+}
+
+bool changeInOrder(design_t& design, net_t& net, const std::function<void()>& change) {
+  if (!net.ordered) {
+    change();
+    return true;
+  }
+  const int before = countOrderErrors(design, net);
+  way_back_t wayBack(design);
+  wayBack.netChanging(net);
+  change();
+  if (countOrderErrors(design, net) <= before) return true;
+  wayBack.take();
+  return false;
 }
 
 }  // namespace kavit

@@ -20,6 +20,7 @@ bool checked_step_t::wasChanged(const item_t& item) const {
 void checked_step_t::netChanging(net_t& net) {
   const size_t known = count();
   changed_nets_t::netChanging(net);
+  pinOrders_.netChanging(net);
   if (count() == known) return;
   for (const item_t* item : itemsOf(net)) {
     if (!isTrack(item->kind)) continue;
@@ -91,7 +92,8 @@ bool checked_step_t::madeErrors() const {
     return item && item->indexed && (padsLackRoom(*item) || hasNewConflict(*item));
   };
   return std::ranges::any_of(changedItems_, isTooClose) ||
-         std::ranges::any_of(covered_, [this](const auto& each) { return hasLostCover(each.second); });
+         std::ranges::any_of(covered_, [this](const auto& each) { return hasLostCover(each.second); }) ||
+         pinOrders_.passesMorePins();
 }
 
 clear_test_t clearTestOf(design_t& design) {

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "checks/order_guard.h"
 #include "design/items/item_store.h"
 #include "design/items/spiral_vias.h"
 #include "router/passes/trials/changed_nets.h"
@@ -18,10 +19,10 @@ namespace kavit {
 // Watches the board for as long as it lasts. Whoever changes a net says so first, with tellNetChanging.
 class checked_step_t : changed_nets_t {
  public:
-  explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design) {}
+  explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design), pinOrders_(design) {}
 
-  // Whether something that was changed is too close to a net that the changed items were clear of before, or a
-  // wide track that has lost what covered its end.
+  // Whether something that was changed is too close to a net that the changed items were clear of before, or
+  // a wide track that has lost what covered its end, or a net that passes by pins of its order.
   bool madeErrors() const;
   // Tracks and vias of the changed nets are as before the step, but they are other items now.
   using changed_nets_t::takeBack;
@@ -44,6 +45,7 @@ class checked_step_t : changed_nets_t {
   bool padsLackRoom(item_t& item) const;  // gives them the copper that they need under tracks
 
   design_t& design_;
+  order_watch_t pinOrders_;
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
   std::set<net_pair_t> conflictsBefore_;            // both ways round
   std::map<uint32_t, covered_t> covered_;           // by slot

@@ -1,6 +1,9 @@
 #include "checks/pin_order.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+
+#include "design/connectivity/net_walk.h"
 
 #include "delay_fixture.h"
 
@@ -72,6 +75,54 @@ TEST(PinOrder, StubsHaveALimit) {
   board.clock.record->netClass.target = nullptr;
   EXPECT_EQ(countOrderErrors(board.design, board.clock), 1) << "the limit is the net's own";
   EXPECT_TRUE(beside.errorMark && stub.errorMark && !along.errorMark);
+}
+
+// Where copper of the net meets beside its contacts, the signal takes the short way.
+TEST(PinOrder, HoldsForTheCopperToo) {
+  struct case_t {
+    const char* what;
+    std::vector<point_t> pins, way;  // the way leads from the first pin to the last
+    size_t longStubs, outOfOrder;    // without a limit only the order counts
+  };
+  const case_t cases[] = {
+      {"in order", {{0, 0}, {9000, 0}, {9000, 9000}}, {{0, 0}, {9000, 0}, {9000, 9000}}, 0, 0},
+      {"over the first pin",
+       {{0, 0}, {9000, 0}, {-9000, 0}},
+       {{0, 0}, {0, 5000}, {9000, 5000}, {9000, 0}, {-9000, 0}},
+       1,
+       0},
+      {"past the edge of the first pin",
+       {{0, 0}, {9000, 0}, {-9000, -70}},
+       {{0, 0}, {0, 5000}, {9000, 5000}, {9000, 0}, {9000, -70}, {-9000, -70}},
+       1,
+       0},
+      {"across itself",
+       {{0, 0}, {9000, 0}, {9000, 9000}, {5000, -5000}},
+       {{0, 0}, {9000, 0}, {9000, 9000}, {5000, 9000}, {5000, -5000}},
+       2,
+       1},
+      {"back beside itself",
+       {{0, 0}, {9000, 0}, {0, 5000}},
+       {{0, 0}, {9000, 0}, {9000, 50}, {5000, 50}, {5000, 5000}, {0, 5000}},
+       1,
+       0},
+  };
+  for (const case_t& test : cases) {
+    SCOPED_TRACE(test.what);
+    delay_fixture_t board;
+    board.setRules();
+    for (size_t i = 0; i < test.pins.size(); ++i) board.pin(std::to_string(i + 1), test.pins[i]);
+    for (size_t i = 1; i < test.way.size(); ++i) board.track(board.clock, test.way[i - 1], test.way[i]);
+    board.connect();
+    board.clock.maxStub = 0;
+    EXPECT_EQ(findStubErrors(board.design, {&board.clock}).size(), test.longStubs);
+    EXPECT_EQ(countPassedPins(board.design, board.clock), test.longStubs);
+    const bool isMarked = std::ranges::any_of(
+        itemsOf(board.clock), [](const item_t* item) { return isTrack(item->kind) && item->errorMark; });
+    EXPECT_EQ(isMarked, test.longStubs > 0);
+    board.clock.maxStub = -1;
+    EXPECT_EQ(findPinOrderErrors(board.design, {&board.clock}).size(), test.outOfOrder);
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Whole designs on which a route could end where it joins nothing, or take away what a person has placed.
 #include <gtest/gtest.h>
 
+#include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
@@ -155,6 +156,43 @@ TEST(Pins, WithTheirCentreBeyondTheRoutingAreaAreNoTargets) {
   autoRouteSelected(router);
   for (const char* name : {"A", "B"}) EXPECT_EQ(findNet(*design, name)->connections.size(), 1u) << name;
   routerTearDown(*design);
+}
+
+// No way leads over other pins of the net or over what is routed of it. In each the short way would.
+TEST(Pins, OfANetKeepTheirOrderAndStubs) {
+  const std::string library = R"(.pad "V" 9000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "V" 15 .par "K" "K" 0 )";
+  const std::vector<std::vector<point_t>> chains = {
+      {{90000, 140000}, {320000, 60000}, {130000, 60000}, {200000, 120000}},
+      {{220000, 130000}, {180000, 370000}, {240000, 320000}, {110000, 100000}},
+      {{370000, 380000}, {110000, 400000}, {400000, 80000}, {160000, 90000}},
+  };
+  for (const std::vector<point_t>& chain : chains) {
+    for (const bool mayConflict : {false, true}) {
+      std::string pins, nodes = R"( .con "A")";
+      for (size_t i = 0; i < chain.size(); ++i) {
+        const std::string name = " \"P" + std::to_string(i + 1) + '"';
+        pins += " .com" + name + R"( "K" "a" )" + std::to_string(chain[i].x) + ' ' +
+                std::to_string(chain[i].y) + R"( 0 0 PIN 1 attr "pin_order" ")" + std::to_string(i + 1) + '"';
+        nodes += name + " 1";
+      }
+      const auto design = loadText(boardText("1 U 2 U", "0 0 0 0 P 10000 10000") +
+                                   R"(.net "A" U S 5000 V "V" D MAXSTUB 0 )" + library + pins + nodes);
+      push_engine_t push(*design);
+      router_t router(*design, push);
+      setUpRouterTables(router);
+      tool_options_t& options = design->options;
+      options.errors = options.pushing = options.reroute = mayConflict;
+      options.contour = true;
+      options.effort = 10;
+      selectNets(*design, "A");
+      autoRouteSelected(router);
+      net_t& net = *findNet(*design, "A");
+      EXPECT_TRUE(net.connections.empty());
+      EXPECT_EQ(countOrderErrors(*design, net), 0);
+      routerTearDown(*design);
+    }
+  }
 }
 
 TEST(Areas, AreJoinedInTheirCopperWhateverTheirShape) {

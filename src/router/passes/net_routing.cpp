@@ -84,6 +84,14 @@ void checkNetDelays(design_t& design, net_t& net) {
   net.delayViolations = net.ordered ? countDelayViolations(design, net) + countOrderErrors(design, net) : 0;
 }
 
+void markNetErrors(router_t& router, net_t& net) {
+  checkNetClearance(router, net);
+  if (!net.ordered) return;
+  net.delayViolations = countDelayViolations(router.design, net);
+  findPinOrderErrors(router.design, {&net});
+  findStubErrors(router.design, {&net});
+}
+
 bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
   const tool_options_t& options = router.design.options;
   const route_pass_state_t& pass = router.pass;

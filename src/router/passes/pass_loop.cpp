@@ -337,7 +337,7 @@ class pass_loop_t {
 
   // They were marked when each net was routed, but what it met may have moved since.
   void markErrors() {
-    for (net_t* net : nets_) checkNetClearance(router_, *net);
+    for (net_t* net : nets_) markNetErrors(router_, *net);
   }
 
   void noteOldConflicts() {

@@ -4,6 +4,7 @@
 
 #include "checks/clearance_check.h"
 #include "checks/delay_rules.h"
+#include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/groups.h"
 #include "design/connectivity/net_walk.h"
@@ -50,9 +51,11 @@ class cleanup_t {
   bool run() {
     for (item_t* item : itemsOf(net_)) {
       if (!isMovable(item)) continue;
-      joinCollinear(*item);
-      if (isMovable(item)) pullDogLegToPad(*item);
-      if (isMovable(item)) stepsToCorner(*item);
+      const bool hadChanged = changed_;
+      const size_t reshaped = reshaped_.size();
+      if (changeInOrder(design_, net_, [&] { tidy(*item); })) continue;
+      changed_ = hadChanged;
+      reshaped_.resize(reshaped);
     }
     // They may have come to lie on other tracks that end where they do.
     for (item_t* track : reshaped_) tidyAroundItem(design_, track);
@@ -60,6 +63,11 @@ class cleanup_t {
   }
 
  private:
+  void tidy(item_t& track) {
+    joinCollinear(track);
+    if (isMovable(&track)) pullDogLegToPad(track);
+    if (isMovable(&track)) stepsToCorner(track);
+  }
   void joinCollinear(item_t& track);
   void pullDogLegToPad(item_t& track);
   void stepsToCorner(item_t& track);
@@ -161,9 +169,8 @@ void cleanup_t::stepsToCorner(item_t& track) {
 void cleanUpRoutes(router_t& router, const std::vector<net_t*>& nets) {
   std::vector<net_t*> open = nets;
   // Fixed nets stay as they are, and the detours of some others are meant.
-  std::erase_if(open, [](const net_t* net) {
-    return net->fixState == net_fix_t::fixed || hasLeastDelays(*net);
-  });
+  std::erase_if(open,
+                [](const net_t* net) { return net->fixState == net_fix_t::fixed || hasLeastDelays(*net); });
   while (!open.empty() && !checkInterrupt()) {
     std::erase_if(open, [&](net_t* net) {
       const closed_sides_t closed(router.design, *net);

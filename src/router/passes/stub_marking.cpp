@@ -31,11 +31,10 @@ bool mayShareStub(const item_t& end, const item_t& pad) {
 stub_marks_t::stub_marks_t(router_t& router) : router_(router), deferred_(router.design) {
   const item_t* connection = router.pass.pinOrderMarker;
   if (!connection) return;
-  for (item_t* end : {connection->start.first(), connection->end.first()}) {
-    if (!end) continue;
-    closeGroup(*end->group);
-    openAround(*end);
-  }
+  // The rest of the chain may not be crossed either.
+  for (const group_t* group = connection->net()->groups; group; group = group->next) closeGroup(*group);
+  for (item_t* end : {connection->start.first(), connection->end.first()})
+    if (end) openAround(*end);
 }
 
 stub_marks_t::~stub_marks_t() {

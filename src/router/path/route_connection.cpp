@@ -1,6 +1,9 @@
 #include "router/path/route_connection.h"
 
+#include <algorithm>
+
 #include "checks/clearance_check.h"
+#include "checks/order_guard.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/way_back.h"
@@ -71,7 +74,18 @@ class route_insertion_t {
 
   void insert() { insertPathItems(design_, source_, target_, from_.at, to_.at, items_); }
 
-  void push() { pushAroundRoute(search_.push, items_, sourcePart_, targetPart_); }
+  // Nothing moves where that would lead a net with a pin order past its own pins.
+  void push() {
+    const auto pushAside = [&] { pushAroundRoute(search_.push, items_, sourcePart_, targetPart_); };
+    if (std::ranges::none_of(design_.nets, [](const auto& net) { return net->ordered; })) return pushAside();
+    const std::vector<item_t*> route = items_;
+    order_guard_t guard(design_);
+    guard.netChanging(*search_.current.net);
+    pushAside();
+    if (!guard.passesMorePins()) return;
+    guard.take();
+    items_ = route;
+  }
   void makeRoom() {
     if (!design_.options.pushing) return;
     if (found_.result == route_result_t::withConflicts) push();

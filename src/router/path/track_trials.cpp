@@ -87,7 +87,7 @@ const track_trial_t& track_trials_t::tryTrack(point_t from, point_t to) {
 
 int64_t track_trials_t::crossingPrice(point_t from, point_t to) {
   if (from == to) return 0;
-  if (meetsClosedTrack(search_, from, to, track_.layers.low)) return BLOCKED_WAY;
+  if (meetsClosedCopper(search_, from, to, track_.layers.low)) return BLOCKED_WAY;
   shapeTrack(track_, {from, to}, track_.width);
   int64_t price = 0;
   for (const neighbour_t& obstacle : obstacles_) {

@@ -6,7 +6,6 @@
 #include "checks/clearance_check.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
-#include "geometry/intersect.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/search_node.h"
@@ -117,25 +116,26 @@ bool padHasAngledExits(const search_t& search, const item_t& item) {
   return rotationPastQuarter(item) != 0 && !angleShutsPad(item, search.design.options.angle);
 }
 
-// One that ends at the same pin only touches it there.
-bool meetsClosedTrack(const search_t& search, point_t from, point_t to, int layer) {
+bool meetsClosedCopper(const search_t& search, point_t from, point_t to, int layer) {
   if (!search.run.pinOrderMarker || from == to) return false;
-  return search.design.tree.visit(
-      boxOfTwoPoints(from, to), spanOf(layer, layer), [&](const item_part_t& part) {
-        const item_t& item = *part.item;
-        if (!isStraightTrack(item.kind) || !isClosedToRoute(item) || item.net() != search.current.net)
-          return false;
-        const line_t closed = itemEndPoints(item);
-        const intersection_t meeting = intersectSegments(from, to, closed.start, closed.end);
-        const bool isTouch = meeting.points[0] == closed.start || meeting.points[0] == closed.end;
-        return meeting.count != 0 && !(meeting.count == 1 && isTouch);
-      });
+  design_t& design = search.design;
+  net_t& net = *search.current.net;
+  const coord_t width = netTrackWidth(design, net, layer, design.options.widthType);
+  track_item_t track = trialTrack(design, net, {from, to}, width, layer);
+  return design.tree.visit(track.box, track.layers, [&](const item_part_t& part) {
+    item_t& item = *part.item;
+    if (item.net() != &net || !isClosedToRoute(item) || !(isTrack(item.kind) || isPadKind(item.kind)))
+      return false;
+    const item_part_t* copper = isTrack(item.kind) ? &item : partOnLayer(item, layer);
+    const coord_t room = isTrack(item.kind) ? design.spacing.trackClearance[static_cast<size_t>(layer)] : 0;
+    return copper && itemSeparation(track, *copper).distance < room;
+  });
 }
 
 bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net) {
   design_t& design = search.design;
   net_t& owner = net ? *net : *search.current.net;
-  if (&owner == search.current.net && meetsClosedTrack(search, from, to, layer)) return false;
+  if (&owner == search.current.net && meetsClosedCopper(search, from, to, layer)) return false;
   const coord_t width = netTrackWidth(design, owner, layer, design.options.widthType);
   track_item_t track = trialTrack(design, owner, {from, to}, width, layer);
   return itemWithinArea(design, track) && itemIsClear(design, track, NEW_ROUTING);

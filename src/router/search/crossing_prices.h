@@ -34,9 +34,9 @@ bool angleShutsPad(const item_t& item, int angle);
 // closed, otherwise where tracks at that angle are wanted.
 bool padHasAngledExits(const search_t& search, const item_t& item);
 
-// Whether a track would join routing of the current net that is closed to the connection at hand, so that
+// Whether a track would touch copper of the current net that is closed to the connection at hand, so that
 // stubs stay short and pins in their order.
-bool meetsClosedTrack(const search_t& search, point_t from, point_t to, int layer);
+bool meetsClosedCopper(const search_t& search, point_t from, point_t to, int layer);
 
 // Trial tracks of the current net (or of `net`) against what is on the board.
 bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net = nullptr);

@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "checks/delay_check.h"
+#include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -75,6 +76,7 @@ class mitre_run_t {
   coord_t sizeLimit(const corner_t& corner) const;
   coord_t shareOf(const corner_end_t& end) const;
   bool isWaiting(const item_t* junction) const { return junction && queued_.contains(junction); }
+  void cutCorner(item_t& junction, const corner_t& corner, coord_t size);
   void insertArc(item_t& junction, const corner_t& corner, coord_t size);
 
   design_t& design_;
@@ -118,12 +120,15 @@ void mitre_run_t::mitre(item_t& junction) {
   if (limit < least) return;
   const coord_t size = clearMitreSize(design_, *corner, limit);
   if (size < least) return;
-  hasMitred_ = true;
-  if (design_.options.curvedRoutes) return insertArc(junction, *corner, size);
+  hasMitred_ |= changeInOrder(design_, *corner->net, [&] { cutCorner(junction, *corner, size); });
+}
+
+void mitre_run_t::cutCorner(item_t& junction, const corner_t& corner, coord_t size) {
+  if (design_.options.curvedRoutes) return insertArc(junction, corner, size);
 
   // A corner moves along its horizontal track, a branch towards the one track without a counterpart.
-  point_t to = corner->at;
-  const int sides = corner->sides;
+  point_t to = corner.at;
+  const int sides = corner.sides;
   if (sides & LEFT) to.x -= size;
   if (sides & RIGHT) to.x += size;
   if (sides == (LEFT | RIGHT | BOTTOM)) to.y -= size;

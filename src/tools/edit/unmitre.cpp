@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "checks/clearance_check.h"
+#include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -127,12 +128,14 @@ bool unmitre_run_t::straighten(item_t& item, size_t ways) {
     points.push_back(edge.end);
     points.erase(std::ranges::unique(points).begin(), points.end());  // an arc's ends may lie in one row
     if (corners.empty() || !isClear(item, points)) continue;
-    reshapeTrack(design_, item, {edge.start, edge.end}, asTrack(item).width);
-    std::vector<item_t*> pieces{&item};
-    for (size_t i = 1; i + 1 < points.size(); ++i)
-      pieces.push_back(splitTrackInTwo(design_, *pieces.back(), points[i]));
-    tidyItems(design_, pieces);
-    return true;
+    const auto reshape = [&] {
+      reshapeTrack(design_, item, {edge.start, edge.end}, asTrack(item).width);
+      std::vector<item_t*> pieces{&item};
+      for (size_t i = 1; i + 1 < points.size(); ++i)
+        pieces.push_back(splitTrackInTwo(design_, *pieces.back(), points[i]));
+      tidyItems(design_, pieces);
+    };
+    if (changeInOrder(design_, *item.net(), reshape)) return true;
   }
   return false;
 }

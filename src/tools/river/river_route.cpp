@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "checks/clearance_check.h"
+#include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
@@ -204,12 +205,17 @@ class river_t {
   void smooth() {
     for (bool changed = true; changed && !checkInterrupt();) {
       changed = false;
-      for (const net_t* net : nets_) {
+      for (net_t* net : nets_) {
         const closed_sides_t closed(design_, *net);
         for (item_t* item : itemsOf(*net))
-          while (isLooseSelectedTrack(*item) && smoothRiverTrack(design_, *item)) changed = true;
+          while (isLooseSelectedTrack(*item) && smoothInOrder(*net, *item)) changed = true;
       }
     }
+  }
+
+  bool smoothInOrder(net_t& net, item_t& track) {
+    bool changes = false;
+    return changeInOrder(design_, net, [&] { changes = smoothRiverTrack(design_, track); }) && changes;
   }
 
   router_t& router_;

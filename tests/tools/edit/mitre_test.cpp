@@ -113,6 +113,27 @@ TEST(Mitring, ABranchIsCutOnBothSides) {
   EXPECT_EQ(routing(net), "0,0-700,0 700,0-1000,300 1000,300-1000,1000 1000,300-1300,0 1300,0-2000,0");
 }
 
+// The branch would move away from the pin on the right.
+TEST(Mitring, MakesNoStubLongerThanItMayBe) {
+  board_fixture_t board("U");
+  net_t& net = board.net("A");
+  net.ordered = net.record->ordered = true;
+  net.maxStub = 1000;
+  for (const point_t end : {point_t{-5000, 0}, point_t{1000, 0}, point_t{0, -5000}}) {
+    board.pad(net, end);
+    board.track(net, {0, 0}, end);
+  }
+  board.connect();
+  selectNets(board.design, "*");
+  board.design.options.mitreMax = 300;
+  const std::string before = routing(net);
+  mitreSelectedNets(board.design);
+  EXPECT_EQ(routing(net), before);
+  net.maxStub = 2000;
+  mitreSelectedNets(board.design);
+  EXPECT_NE(routing(net), before);
+}
+
 // It would leave no step to undo, and an older one would not give back the same tracks.
 TEST(Mitring, JoinsNoTracksWhereThereIsNothingToCut) {
   board_fixture_t board("U");

@@ -1,0 +1,260 @@
+#include "checks/copper_ways.h"
+
+#include <algorithm>
+#include <functional>
+#include <limits>
+#include <optional>
+#include <queue>
+#include <tuple>
+
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
+#include "design/measuring/separation.h"
+#include "design/records/component_pads.h"
+#include "geometry/edge.h"
+#include "geometry/nearest_point.h"
+#include "geometry/shape.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr coord_t ROUNDED = 5;  // copper that overlaps by less may only seem to
+constexpr double CORNER = 1.5;  // in track widths: so far tracks touch that leave a place at 45 degrees
+constexpr double NOT_REACHED = std::numeric_limits<double>::infinity();
+constexpr size_t NOWHERE = SIZE_MAX;
+
+// Wires run above all other copper.
+bool conducts(const design_t& design, const item_t& item) {
+  return isPadKind(item.kind) || (isTrack(item.kind) && !isWireBond(design, item));
+}
+
+bool isLong(const item_t& item) {
+  return isTrack(item.kind) || item.kind == item_kind_t::connection;
+}
+
+coord_t copperDistance(point_t from, item_t& item, int layer) {
+  if (isTrack(item.kind)) return pointItemDistance(from, item);
+  const item_part_t* part = partOnLayer(item, layer);
+  return part && part->shape
+             ? pointEdgesDistance(pointDelta(asPad(item).position, from), part->shape->outline)
+             : NO_DISTANCE;
+}
+
+point_t pointAlong(const item_t& track, double along) {
+  edge_t edge = itemEdge(track);
+  const double length = itemLength(track);
+  if (along < 1) return edge.start;
+  if (along < length) lengthenEdge(edge, false, along - length);
+  return edge.end;
+}
+
+// Nearest to a point; exact for straight tracks.
+double alongTrack(const item_t& track, point_t at) {
+  const line_t line = itemCentreLine(track);
+  return std::min(pointDistanceD(line.start, nearestPointOnSegment(at, line.start, line.end)),
+                  itemLength(track));
+}
+
+// The stretch of a track on which other copper touches it.
+std::optional<std::pair<double, double>> touchedStretch(const item_t& track, item_t& other) {
+  const coord_t half = asTrack(track).width / 2;
+  const double length = itemLength(track);
+  const auto distanceAt = [&](double along) {
+    return copperDistance(pointAlong(track, along), other, track.layers.low);
+  };
+  const auto touches = [&](double along) { return distanceAt(along) < half - ROUNDED; };
+  double low = 0, high = length;  // around the nearest place
+  while (high - low > 2 && !touches(low)) {
+    const double third = (high - low) / 3;
+    if (distanceAt(low + third) <= distanceAt(high - third))
+      high -= third;
+    else
+      low += third;
+  }
+  if (!touches(low)) return std::nullopt;
+  const auto lastTouch = [&](double from, double to) {
+    if (touches(to)) return to;
+    while (std::abs(to - from) > 2) {
+      const double middle = (from + to) / 2;
+      (touches(middle) ? from : to) = middle;
+    }
+    return from;
+  };
+  return std::pair{lastTouch(low, 0), lastTouch(low, length)};
+}
+
+bool padsTouch(item_t& a, item_t& b) {
+  const layer_span_t common = a.layers.clippedTo(b.layers);
+  for (int layer = common.low; layer <= common.high; ++layer) {
+    const item_part_t *first = partOnLayer(a, layer), *second = partOnLayer(b, layer);
+    if (first && second && itemSeparation(*first, *second).distance < -ROUNDED) return true;
+  }
+  return false;
+}
+
+bool shareOrder(const item_t& a, const item_t& b) {
+  const pin_info_t *first = pinInfoOf(a), *second = pinInfoOf(b);
+  return (first ? first->order : std::string()) == (second ? second->order : std::string());
+}
+
+}  // namespace
+
+copper_ways_t::copper_ways_t(const design_t& design, const net_t& net) : design_(design), net_(net) {
+  const std::vector<item_t*> items = itemsOf(net);
+  for (item_t* item : items) {
+    if (isTrack(item->kind)) width_ = std::max(width_, asTrack(*item).width);
+    if (conducts(design, *item)) findMeetings(*item);
+  }
+  if (!meetings_.empty()) buildLinks(items);
+}
+
+// --- Where copper meets ---
+
+void copper_ways_t::findMeetings(item_t& item) {
+  std::vector<item_t*> met;
+  design_.tree.visit(item.box, item.layers, [&](item_part_t& part) {
+    item_t& other = *part.item;
+    // Every pair once. Where pins touch each other, that is not the routing's doing.
+    const bool counts = other.net() == &net_ && other.slot < item.slot && conducts(design_, other) &&
+                        !(item.kind == item_kind_t::pad && other.kind == item_kind_t::pad);
+    if (counts && std::ranges::find(met, &other) == met.end()) met.push_back(&other);
+    return false;
+  });
+  for (item_t* other : met) addMeetings(item, *other);
+}
+
+void copper_ways_t::addMeetings(item_t& a, item_t& b) {
+  if (!isTrack(a.kind) && !isTrack(b.kind)) {
+    if (padsTouch(a, b)) meetings_.push_back({{&a}, {&b}});
+    return;
+  }
+  for (const auto& [track, other] : {std::pair{&a, &b}, std::pair{&b, &a}}) {
+    if (!isTrack(track->kind)) continue;
+    const auto stretch = touchedStretch(*track, *other);
+    if (!stretch) return;
+    for (const double along : {stretch->first, stretch->second})
+      meetings_.push_back(
+          {{track, along},
+           {other, isTrack(other->kind) ? alongTrack(*other, pointAlong(*track, along)) : 0}});
+  }
+}
+
+// --- Ways ---
+
+void copper_ways_t::buildLinks(const std::vector<item_t*>& items) {
+  for (item_t* item : items) {
+    places_.push_back({item});
+    if (isLong(*item)) places_.push_back({item, itemLength(*item)});
+  }
+  for (const auto& [a, b] : meetings_)
+    for (const place_t& place : {a, b})
+      if (isTrack(place.item->kind)) places_.push_back(place);
+  const auto key = [](const place_t& place) { return std::tuple(place.item->slot, place.along); };
+  std::ranges::sort(places_, {}, key);
+  const auto same = std::ranges::unique(places_, {}, key);
+  places_.erase(same.begin(), same.end());
+
+  links_.resize(places_.size());
+  for (size_t i = 1; i < places_.size(); ++i)
+    if (places_[i].item == places_[i - 1].item) link(places_[i - 1], places_[i], false);
+  for (item_t* item : items)
+    for (item_t* parent : item->start)
+      link({parent, isLong(*parent) ? itemLength(*parent) : 0}, {item}, false);
+  for (const auto& [a, b] : meetings_) link(a, b, true);
+}
+
+void copper_ways_t::link(const place_t& a, const place_t& b, bool isMeeting) {
+  const size_t from = placeAt(a), to = placeAt(b);
+  if (from == NOWHERE || to == NOWHERE) return;  // what is being put in, and not part of the net yet
+  const double length = a.item == b.item ? b.along - a.along : 0;
+  links_[from].push_back({to, length, isMeeting});
+  links_[to].push_back({from, length, isMeeting});
+}
+
+size_t copper_ways_t::placeAt(const place_t& place) const {
+  const auto key = [](const place_t& at) { return std::tuple(at.item->slot, at.along); };
+  const auto found = std::ranges::lower_bound(places_, key(place), {}, key);
+  return found != places_.end() && key(*found) == key(place) ? static_cast<size_t>(found - places_.begin())
+                                                             : NOWHERE;
+}
+
+std::vector<copper_ways_t::reached_t> copper_ways_t::reachFrom(const std::vector<size_t>& sources,
+                                                               bool overMeetings) const {
+  std::vector<reached_t> reached(places_.size(), {NOT_REACHED, NOWHERE, NOWHERE});
+  using step_t = std::pair<double, size_t>;
+  std::priority_queue<step_t, std::vector<step_t>, std::greater<>> open;
+  for (const size_t source : sources) {
+    reached[source] = {0, NOWHERE, source};
+    open.emplace(0, source);
+  }
+  while (!open.empty()) {
+    const auto [length, at] = open.top();
+    open.pop();
+    if (length > reached[at].length) continue;
+    for (const link_t& link : links_[at]) {
+      if ((link.isMeeting && !overMeetings) || length + link.length >= reached[link.to].length) continue;
+      reached[link.to] = {length + link.length, at, reached[at].source};
+      open.emplace(length + link.length, link.to);
+    }
+  }
+  return reached;
+}
+
+copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vector<pad_item_t*>& pins,
+                                               bool overMeetings) const {
+  const auto placeOf = [&](pad_item_t& pad) { return placeAt({&pad}); };
+  const std::vector<reached_t> fromStart = reachFrom({placeOf(start)}, overMeetings);
+  way_t way;
+  std::vector<size_t> places;
+  for (size_t at = placeOf(*pins.back()); at != NOWHERE; at = fromStart[at].from) places.push_back(at);
+  for (const size_t at : places) way.places.push_back({places_[at].item, fromStart[at].length});
+  const std::vector<reached_t> fromWay = reachFrom(places, overMeetings);
+  for (pad_item_t* pad : pins) {
+    const reached_t& reached = fromWay[placeOf(*pad)];
+    way.pins.push_back({reached.source == NOWHERE ? 0 : fromStart[reached.source].length, reached.length});
+  }
+  return way;
+}
+
+std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
+                                                    const std::vector<pad_item_t*>& pins) const {
+  if (meetings_.empty()) return {};
+  const double corner = CORNER * width_;
+  const way_t way = wayThrough(start, pins, true), byContacts = wayThrough(start, pins, false);
+  const auto hasLongStub = [&](size_t i) {
+    const double longest = std::max(net_.maxStub, 0) + corner;
+    return way.pins[i].stub > longest && byContacts.pins[i].stub <= longest;
+  };
+  const auto isOutOfOrder = [&](size_t i) {
+    if (i == 0 || shareOrder(*pins[i - 1], *pins[i])) return false;
+    const double step = way.pins[i].along - way.pins[i - 1].along;
+    const bool shareStub = way.pins[i].stub > corner && way.pins[i - 1].stub > corner && step < corner;
+    return (step < -corner || shareStub) &&
+           step < byContacts.pins[i].along - byContacts.pins[i - 1].along - 2 * corner;
+  };
+  std::vector<passed_pin_t> passed;
+  for (size_t i = 0; i < pins.size(); ++i) {
+    if (net_.maxStub < 0 ? !isOutOfOrder(i) : !hasLongStub(i)) continue;
+    passed_pin_t& pin = passed.emplace_back(pins[i], static_cast<int64_t>(way.pins[i].stub));
+    findMeeting(way, way.pins[i].along, pin);
+  }
+  return passed;
+}
+
+// Where copper meets on the way, the nearest to where the pin is passed by.
+void copper_ways_t::findMeeting(const way_t& way, double along, passed_pin_t& pin) {
+  double nearest = NOT_REACHED;
+  for (size_t i = 1; i < way.places.size(); ++i) {
+    const place_t &a = way.places[i - 1], &b = way.places[i];
+    const double away = std::abs(b.along - along);
+    if (away >= nearest || a.item == b.item || contactSide(*a.item, *b.item) != NOT_ATTACHED) continue;
+    nearest = away;
+    pin.before = b.item;
+    pin.beyond = a.item;
+  }
+}
+
+}  // namespace kavit

@@ -1,0 +1,70 @@
+// The ways that a signal takes through the copper of a net with a pin order. A net is a tree of contacts, but
+// its copper also conducts where tracks cross each other or touch a pad on their way: the signal takes the
+// short way then, and the pins that it passes by hang from it by stubs. Part of the check of pin orders.
+#pragma once
+
+#include <vector>
+
+#include "design/items/item.h"
+
+namespace kavit {
+
+struct design_t;
+
+struct passed_pin_t {
+  pad_item_t* pad = nullptr;
+  int64_t stub = 0;                             // from the pin to the short way
+  item_t *before = nullptr, *beyond = nullptr;  // whose copper meets
+};
+
+class copper_ways_t {
+ public:
+  copper_ways_t(const design_t& design, const net_t& net);
+
+  // The pins that are passed by on the way from a start to the last of them, against the rules of the net:
+  // with stubs beyond the limit or, where there is none, out of their order. They come in their order.
+  std::vector<passed_pin_t> passedPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
+
+ private:
+  // A place on an item: of tracks so far from where they hang in the net.
+  struct place_t {
+    item_t* item;
+    double along = 0;
+  };
+  struct link_t {
+    size_t to;
+    double length;
+    bool isMeeting;  // of copper that is not attached there
+  };
+  struct reached_t {
+    double length;
+    size_t from, source;
+  };
+
+  void findMeetings(item_t& item);
+  void addMeetings(item_t& a, item_t& b);
+  void buildLinks(const std::vector<item_t*>& items);
+  void link(const place_t& a, const place_t& b, bool isMeeting);
+  size_t placeAt(const place_t& place) const;
+  std::vector<reached_t> reachFrom(const std::vector<size_t>& sources, bool overMeetings) const;
+
+  // The shortest way from a start to the last of some pins.
+  struct way_t {
+    struct pin_t {
+      double along, stub;
+    };
+    std::vector<place_t> places;  // from the end, with their distance from the start
+    std::vector<pin_t> pins;
+  };
+  way_t wayThrough(pad_item_t& start, const std::vector<pad_item_t*>& pins, bool overMeetings) const;
+  static void findMeeting(const way_t& way, double along, passed_pin_t& pin);
+
+  const design_t& design_;
+  const net_t& net_;
+  coord_t width_ = 0;  // of the widest track
+  std::vector<std::pair<place_t, place_t>> meetings_;
+  std::vector<place_t> places_;  // by item, then along it
+  std::vector<std::vector<link_t>> links_;
+};
+
+}  // namespace kavit
