@@ -66,17 +66,18 @@ TEST_F(tables_test_t, NetStatisticsLeaveTheBoardAsItIs) {
   EXPECT_EQ(netStatisticsList(design, {&net("A")}).lines().size(), 1u);
 }
 
-// P and N run at their pitch of 200 for 8000 of 10000. The pair "odd" has only two terminals.
+// P and N run at their pitch for 8000 of 10000: 200, and 100 more that N keeps from everybody. The pair "odd"
+// has only two terminals.
 TEST_F(tables_test_t, DifferentialPairs) {
   const std::string clk = R"(attr "pin_diff_pair" "clk")", odd = R"(attr "pin_diff_pair" "odd")";
   open(boardText() + PLAIN_UNITS +
-       R"(.net "P" U S 100 V "V" .net "N" U S 100 V "V" .net "Q" U S 100 V "V" )" + LIBRARY +
+       R"(.net "P" U S 100 V "V" .net "N" U S 100 V "V" G 100 .net "Q" U S 100 V "V" )" + LIBRARY +
        partAt("P1", {5000, 10000}, clk) + partAt("P2", {5000, 20000}, clk) +
-       partAt("N1", {7200, 11000}, clk) + partAt("N2", {7200, 19000}, clk) +
+       partAt("N1", {7300, 11000}, clk) + partAt("N2", {7300, 19000}, clk) +
        partAt("Q1", {30000, 1000}, odd) + partAt("Q2", {30000, 9000}, odd) +
        R"(.con "P" "P1" 1 "P2" 1 .con "N" "N1" 1 "N2" 1 .con "Q" "Q1" 1 "Q2" 1 )" +
        routeOf("P", {{5000, 10000}, {5000, 20000}}) +
-       routeOf("N", {{7200, 11000}, {5200, 11000}, {5200, 19000}, {7200, 19000}}));
+       routeOf("N", {{7300, 11000}, {5300, 11000}, {5300, 19000}, {7300, 19000}}));
   sortable_table_t table = diffPairList(design, {&net("P"), &net("N"), &net("Q")});
   EXPECT_EQ(sorted(table, 5), "clk  odd  ");
   EXPECT_EQ(table.text().substr(table.heading.size()),

@@ -63,8 +63,7 @@ coord_t pitchOf(const design_t& design, const item_t& a, const item_t& b) {
   const auto halfWidth = [&](const item_t& track) {
     return (netTrackWidth(design, *track.net(), layer, design.options.widthType) + 1) / 2;
   };
-  return gridAbove(design.spacing.minimum[TRACK_TRACK][layer] + halfWidth(a) + halfWidth(b),
-                   design.rules.trackGrid);
+  return gridAbove(spacingBetween(design, a, b, layer) + halfWidth(a) + halfWidth(b), design.rules.trackGrid);
 }
 
 double parallelLength(const design_t& design, const item_t& a, const item_t& b) {
