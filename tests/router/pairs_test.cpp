@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "design/items/item_geometry.h"
 #include "geometry/nearest_point.h"
+#include "push/push_engine.h"
+#include "router/pairs/track_pieces.h"
 #include "router/pairs/via_separation.h"
 #include "router/search/closed_sides.h"
 
@@ -140,8 +143,10 @@ TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
     EXPECT_EQ(board.router.pass.routed, 2);
     for (net_t* net : {&a, &b}) tracks.push_back(board.tracksOf(*net));
   }
-  EXPECT_EQ(tracks[0], tracks[2]);
-  EXPECT_EQ(tracks[1], tracks[3]);
+  for (const size_t alone : {0, 1}) {
+    for (auto& track : tracks[alone]) track.fixState = fix_state_t::preroute;  // as a pair stays
+    EXPECT_EQ(tracks[alone], tracks[alone + 2]);
+  }
 }
 
 // The second net can follow the first one for most of the way, but its end is walled in.
@@ -182,6 +187,60 @@ TEST(Pairs, RunSideBySideRoundTheirOwnPinsAndVias) {
   EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
   EXPECT_GT(shareBeside(a, b, 1000), 0.8);
   EXPECT_GT(shareBeside(b, a, 1000), 0.8);
+}
+
+// A via stands beside the middle of a long track, and later a track crosses it.
+TEST(Pairs, GiveWayOnlyBesideWhatIsTooClose) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  board.pad(a, {0, 0});
+  board.pad(a, {20000, 0});
+  item_t& track = board.track(a, {0, 0}, {20000, 0});
+  item_t& via = board.via(b, {10000, 200});
+  via.fixState = fix_state_t::fixed;
+  board.finish();
+  const auto lengthAtOldPlace = [&] {
+    double length = 0;
+    for (const auto& piece : board.tracksOf(a))
+      if (piece.line.start.y == 0 && piece.line.end.y == 0)
+        length += pointDistanceD(piece.line.start, piece.line.end);
+    return length;
+  };
+  cutTracksBesideVias(board.design, {&track}, {&via});
+  pushItemAside(board.router.push, via);
+  EXPECT_EQ(board.whatIsWrong(a), "");
+  EXPECT_GT(lengthAtOldPlace(), 18000);
+
+  board.track(b, {15000, -3000}, {15000, 3000});
+  double blocked = 0;
+  cutTracksBesideConflicts(board.design, itemsOf(*a.groups));
+  for (item_t* item : itemsOf(a))
+    if (isTrack(item->kind) && !itemIsClear(board.design, *item)) blocked += itemLength(*item);
+  EXPECT_GT(blocked, 0);
+  EXPECT_LT(blocked, 1000);
+}
+
+// The second net was routed a long way round; the first one is still open.
+TEST(Pairs, FollowAnewWhereRoutingMayChange) {
+  for (const bool reroute : {false, true}) {
+    routed_board_t board("U");
+    net_t &a = board.net("A"), &b = board.net("B");
+    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+    pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 400}),
+                 &board.pad(b, {0, 400})};
+    pair.valid = true;
+    board.track(b, {0, 400}, {0, 9000});
+    board.track(b, {0, 9000}, {20000, 9000});
+    board.track(b, {20000, 9000}, {20000, 400});
+    board.finish();
+    const auto before = board.tracksOf(b);
+    board.options.reroute = reroute;
+    board.selectAll();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+    EXPECT_EQ(board.tracksOf(b) == before, !reroute);
+    EXPECT_EQ(shareBeside(b, a, 400) > 0.9, reroute);
+  }
 }
 
 // The first net runs straight up, and the second one may not leave its pin that way.

@@ -38,19 +38,6 @@ coord_t ruleDistance(const design_t& design, const net_t& net, const item_t& tra
                    design.rules.trackGrid);
 }
 
-// From via to via, if one stands at an end of the track.
-coord_t viaDistance(const design_t& design, const net_t& net, const item_t& track) {
-  coord_t farthest = 0;
-  forEachContact(track, [&](const item_t& via, contact_side_t) {
-    if (via.kind != item_kind_t::via) return false;
-    const coord_t size = std::max(via.box.ur.x - via.box.ll.x, via.box.ur.y - via.box.ll.y);
-    const coord_t spacing = spacingInSpan(design, via.kind, &net, via.kind, via.net(), via.layers);
-    farthest = std::max(farthest, gridAbove(size + spacing, design.rules.trackGrid));
-    return false;
-  });
-  return farthest;
-}
-
 bool turnsBack(const edge_t& before, const edge_t& after) {
   const real_point_t in = edgeStartTangent(reverseEdge(before)), out = edgeStartTangent(after);
   return in.x * out.x + in.y * out.y > 0;
@@ -180,13 +167,11 @@ coord_t clearanceAtNode(const design_t& design, const net_t& net, const guide_tr
 }
 
 route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,
-                                  const std::vector<guide_track_t>& guide, const route_ends_t& ends,
-                                  via_room_t viaRoom) {
+                                  const std::vector<guide_track_t>& guide, const route_ends_t& ends) {
   offset_way_t way(design, net);
   for (size_t i = 0; i < guide.size(); ++i) {
     const guide_track_t& track = guide[i];
-    coord_t distance = ruleDistance(design, net, *track.track);
-    if (viaRoom == via_room_t::both) distance = std::max(distance, viaDistance(design, net, *track.track));
+    const coord_t distance = ruleDistance(design, net, *track.track);
     const auto through = [&](point_t point) {
       const coord_t own = toCoord(distanceToEdge(point, track.edge));
       return own * static_cast<coord_t>(track.side) >= distance ? own

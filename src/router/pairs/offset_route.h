@@ -32,13 +32,8 @@ struct route_ends_t {
   std::optional<point_t> start, end;
 };
 
-// Beside a via of the guide tracks may run as near as everywhere else, so that the via has to give way, or
-// leave room for a via on either side.
-enum class via_room_t { none, both };
-
 route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,
-                                  const std::vector<guide_track_t>& guide, const route_ends_t& ends,
-                                  via_room_t viaRoom = via_room_t::none);
+                                  const std::vector<guide_track_t>& guide, const route_ends_t& ends);
 
 // Signed: positive on the right of the line or circle that carries the edge.
 double distanceToEdge(point_t point, const edge_t& edge);

@@ -21,6 +21,7 @@
 #include "design/records/via_spans.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
+#include "router/pairs/shielded_nets.h"
 #include "router/path/path_items.h"
 #include "router/search/search.h"
 
@@ -83,21 +84,6 @@ void dropStubs(std::vector<guide_track_t>& guide) {
   }
 }
 
-// Turns of the guide right beside its own pads only lead it to the grid. Another net cannot follow them
-// there.
-void dropTurnsAtPads(const design_t& design, const net_t& net, const item_t& end,
-                     std::vector<guide_track_t>& guide) {
-  const auto isBesidePad = [&](const item_t* pad, const guide_track_t& track, point_t turn) {
-    return pad && isPadKind(pad->kind) &&
-           pointDistance(turn, referencePoint(*pad)) <
-               clearanceAtNode(design, net, {track.track, track.edge, pad, track.side});
-  };
-  const item_t* start = guide.front().node;
-  while (guide.size() > 1 && isBesidePad(start, guide.front(), guide.front().edge.end))
-    guide.erase(guide.begin());
-  while (guide.size() > 1 && isBesidePad(&end, guide.back(), guide.back().edge.start)) guide.pop_back();
-}
-
 bool startsAtVia(const guide_track_t& track) {
   return track.node && track.node->kind == item_kind_t::via;
 }
@@ -151,8 +137,7 @@ void chooseSides(std::vector<guide_track_t>& guide, route_side_t side, int cross
 }  // namespace
 
 followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
-                                  make_room_t makeRoom, via_room_t viaRoom,
-                                  std::optional<route_side_t> keepTo) {
+                                  make_room_t makeRoom, std::optional<route_side_t> keepTo) {
   design_t& design = search.design;
   const deferred_delete_t deferred(design);
   rerootAtItem(design, guideRoot);
@@ -160,7 +145,6 @@ followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& 
   std::vector<guide_track_t> guide = guideBetween(guideStart, guideEnd);
   if (guide.empty()) return {};
   dropStubs(guide);
-  dropTurnsAtPads(design, *newStart.net(), guideEnd, guide);
 
   const point_t from = referencePoint(newStart);
   const nearest_track_t nearest = nearestTrack(guide, from);
@@ -173,7 +157,7 @@ followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& 
 
   route_ends_t ends{from, {}};
   if (newEnd) ends.end = referencePoint(*newEnd);
-  const route_segments_t segments = offsetRouteAlong(design, *newStart.net(), guide, ends, viaRoom);
+  const route_segments_t segments = offsetRouteAlong(design, *newStart.net(), guide, ends);
   followed_route_t route{buildFollowedRoute(search, *newStart.net(), segments, &newStart, newEnd, makeRoom)};
   const auto first = std::ranges::find_if(route.items, [&](const item_t* item) {
     return isTrack(item->kind) && contactSide(*item, newStart) != NOT_ATTACHED;
@@ -207,27 +191,6 @@ path_t segmentsToPathRecords(const design_t& design, const net_t& net, const rou
   std::ranges::reverse(path);
   return path;
 }
-
-// The board's own routing stays where it is for as long as one route is made.
-class shielded_nets_t {
- public:
-  shielded_nets_t(design_t& design, const net_t& except) {
-    if (design.options.pushing) return;
-    for (const auto& net : design.nets) {
-      if (net.get() == &except || net->fixState != net_fix_t::free) continue;
-      net->fixState = net_fix_t::shielded;
-      nets_.push_back(net.get());
-    }
-  }
-  shielded_nets_t(const shielded_nets_t&) = delete;
-  shielded_nets_t& operator=(const shielded_nets_t&) = delete;
-  ~shielded_nets_t() {
-    for (net_t* net : nets_) net->fixState = net_fix_t::free;
-  }
-
- private:
-  std::vector<net_t*> nets_;
-};
 
 // Connections do not end on areas: a net that has nothing else gets a junction on one.
 item_t* anyPointItem(design_t& design, const net_t& net, point_t near) {

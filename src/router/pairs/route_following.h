@@ -23,8 +23,7 @@ enum class make_room_t { no, yes };
 // end. Without a side to keep to, it takes the one on which it starts, and crosses the guide at its vias
 // where it ends on the other one. Conflicts are left to the caller.
 followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
-                                  make_room_t makeRoom, via_room_t viaRoom = via_room_t::none,
-                                  std::optional<route_side_t> keepTo = {});
+                                  make_room_t makeRoom, std::optional<route_side_t> keepTo = {});
 
 // Puts a way into a net as tracks and vias. Where it does not begin at an item it gets a group of its own;
 // without an end it stops at a junction. Nothing is made when a via is missing that it needs.

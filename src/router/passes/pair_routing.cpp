@@ -11,24 +11,29 @@
 #include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/ratsnest/connections.h"
 #include "geometry/nearest_point.h"
 #include "push/narrow_ends.h"
 #include "push/push_engine.h"
 #include "router/pairs/route_following.h"
+#include "router/pairs/shielded_nets.h"
+#include "router/pairs/track_pieces.h"
 #include "router/pairs/via_separation.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/rip_up.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/router.h"
 #include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
-#include "runtime/scoped_value.h"
 
 namespace kavit {
 
 namespace {
 
 constexpr double MOST_DETOUR = 1.2;  // of a partner that is pushed
+// Shares of the way beside the guide.
+constexpr double LEAST_CLEAR = 0.5, ALMOST_CLEAR = 0.999, ALL_CLEAR = 1;
 
 bool isRouting(const item_t& item) {
   return isTrack(item.kind) || item.kind == item_kind_t::via;
@@ -52,6 +57,10 @@ struct terminal_route_t {
     return sum;
   }
   bool isClear(design_t& design) const { return isComplete && itemsAreClear(design, items); }
+  bool mayChange() const {
+    return std::ranges::none_of(items,
+                                [](const item_t* item) { return isRouting(*item) && isFixedOrHeld(*item); });
+  }
   item_t* firstTrack() const {
     const auto found = std::ranges::find_if(items, [](const item_t* item) { return isTrack(item->kind); });
     return isComplete && found != items.end() ? *found : nullptr;
@@ -81,91 +90,141 @@ class partner_routing_t {
     end_ = isSwapped ? pair.partnerFirst : pair.partnerSecond;
   }
 
-  void run() {
-    if (!isOpen() || !guideRoute().isComplete) return;
+  // Returns whether the partner has been led along its guide.
+  bool run() {
+    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete) return false;
     const deferred_delete_t deferred(design_);
     tellNetChanging(design_, partner_);
-    narrow_ends_t wideEnds(design_);
-    if (!design_.options.errors) wideEnds.watchAll(partner_);
-    routeBeside();
-    wideEnds.keepClear();
+    if (start_->group != end_->group) return routeBeside();
+    return design_.options.reroute && routeAgain();
   }
 
  private:
-  void routeBeside() {
-    const size_t open = partner_.connections.size();
-    // Pins behind the guide's ends can be reached on either side of it.
-    for (const std::optional<route_side_t> side :
-         {std::optional<route_side_t>{}, {route_side_t::left}, {route_side_t::right}})
-      for (const via_room_t viaRoom : {via_room_t::none, via_room_t::both})
-        if (follow(viaRoom, side)) {
-          report(static_cast<int>(open - partner_.connections.size()));
-          return;
-        }
-    followInPieces();
-  }
-
   terminal_route_t guideRoute() const { return {design_, guideStart_, guideEnd_}; }
   terminal_route_t partnerRoute() const { return {design_, *start_, *end_}; }
 
+  // The guide has a new way, and the partner goes with it. Where it cannot, both stay as they are.
+  bool routeAgain() {
+    const terminal_route_t route = partnerRoute();
+    if (!route.isComplete || !route.mayChange()) return false;
+    way_back_t before(design_);
+    for (net_t* net : {&guide_, &partner_}) before.netChanging(*net);
+    ripUpItems(design_, partner_, route.items);
+    refreshNetConnections(design_, partner_);
+    if (routeBeside()) return true;
+    before.take();
+    return false;
+  }
+
+  bool routeBeside() {
+    if (!isOpen()) return false;
+    narrow_ends_t wideEnds(design_);
+    if (!design_.options.errors) wideEnds.watchAll(partner_);
+    const bool isJoined = followOnBestSide();
+    wideEnds.keepClear();
+    return isJoined;
+  }
+
   bool isOpen() const {
-    return partner_.fixState != net_fix_t::fixed && start_->group != end_->group &&
+    return start_->group != end_->group &&
            std::ranges::all_of(partner_.connections, [](const item_t* connection) {
              return connection->fixState == fix_state_t::unfixed;
            });
   }
 
-  // What does not work out leaves the board as it was: neighbours may have moved to where the guide stood.
-  bool follow(via_room_t viaRoom, std::optional<route_side_t> side) {
-    const terminal_route_t guide = guideRoute();
-    item_t* track = guide.firstTrack();
-    if (!track) return false;
-    const bool guideWasClear = guide.isClear(design_);
-    const closed_sides_t closed(design_, partner_);
+  // Without a side the route keeps to that of the partner's pin, and may change it at vias. Pins behind the
+  // guide's ends can be reached on either side.
+  using sides_t = std::optional<route_side_t>;
+
+  bool followOnBestSide() {
+    const size_t open = partner_.connections.size();
+    sides_t best;
+    double mostClear = 0;
+    for (const sides_t side : {sides_t{}, sides_t{route_side_t::left}, sides_t{route_side_t::right}}) {
+      const double clear = follow(side);
+      if (clear == ALL_CLEAR) {
+        report(static_cast<int>(open - partner_.connections.size()));
+        return true;
+      }
+      if (clear > mostClear) best = side;
+      mostClear = std::max(mostClear, clear);
+    }
+    return mostClear >= LEAST_CLEAR && followInPieces(best);
+  }
+
+  // Which share of the way beside the guide is clear. Unless all is, the board stays as it was: neighbours
+  // may have moved to where the guide stood.
+  double follow(sides_t side) {
+    const bool guideWasClear = guideRoute().isClear(design_);
     way_back_t wayBack(design_);
     for (net_t* net : {&guide_, &partner_}) wayBack.netChanging(*net);
-    const followed_route_t found =
-        followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, viaRoom, side);
-    if (found.items.empty()) return false;
-
-    separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
-    const double length = partnerRoute().length();
-    makeRoom();
-    // What cannot move may have pushed the new route off its guide.
-    if (!isRefused(guideWasClear) && partnerRoute().length() <= length * MOST_DETOUR) {
+    const laid_route_t laid = layBeside(side);
+    if (laid.clearShare == ALL_CLEAR && (!guideWasClear || guideRoute().isClear(design_))) {
       tidyNetJunctions(design_, *start_->group);
+      return ALL_CLEAR;
+    }
+    wayBack.take();
+    return std::min(laid.clearShare, ALMOST_CLEAR);
+  }
+
+  // Where something stands beside the guide, the partner leaves it: what is clear stays when a search closes
+  // the gaps.
+  bool followInPieces(sides_t side) {
+    const size_t open = partner_.connections.size();
+    way_back_t wayBack(design_);
+    for (net_t* net : {&guide_, &partner_}) wayBack.netChanging(*net);
+    unrouteItems(design_, layBeside(side).blocked);
+    // Vias of the guide have moved to make room.
+    const bool guideIsFine = design_.options.errors || guideRoute().isClear(design_);
+    if (guideIsFine && joinPieces(open)) {
+      std::vector<item_t*> pieces = partnerRoute().items;
+      tidyItems(design_, pieces);
+      fixClearPair();
       return true;
     }
     wayBack.take();
     return false;
   }
 
-  // Where something stands beside the guide, the partner leaves it: what is clear stays when a search closes
-  // the gaps.
-  void followInPieces() {
-    const terminal_route_t guide = guideRoute();
-    item_t* track = guide.firstTrack();
-    if (!track) return;
-    const size_t open = partner_.connections.size();
-    way_back_t wayBack(design_);
-    wayBack.netChanging(partner_);
-    const followed_route_t found =
-        followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, via_room_t::none);
-    double kept = 0, all = 0;
-    std::vector<item_t*> blocked;
-    {
-      const closed_sides_t closed(design_, partner_);
-      for (item_t* item : found.items) {
-        const double length = isTrack(item->kind) ? itemLength(*item) : 0;
-        all += length;
-        if (isFixedOrHeld(*item) || itemIsClear(design_, *item))  // old tracks below it stay
-          kept += length;
-        else
-          blocked.push_back(item);
-      }
+  struct laid_route_t {
+    std::vector<item_t*> blocked;  // what something else is too close to
+    double clearShare = 0;         // of its length; none when it does not get there
+  };
+
+  laid_route_t layBeside(sides_t side) {
+    item_t* track = guideRoute().firstTrack();
+    if (!track) return {};
+    const closed_sides_t closed(design_, partner_);
+    followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, side);
+    separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
+    const double length = partnerRoute().length();
+    makeRoom();
+    cutTracksBesideConflicts(design_, partnerRoute().items);
+    const terminal_route_t route = partnerRoute();
+    // What cannot move may have pushed the new route off its guide.
+    const double pushedLength = route.length();
+    if (!route.isComplete || pushedLength == 0 || pushedLength > length * MOST_DETOUR) return {};
+    laid_route_t laid;
+    double blocked = 0;
+    for (item_t* item : route.items) {
+      if (itemIsClear(design_, *item)) continue;
+      if (isTrack(item->kind)) blocked += itemLength(*item);
+      if (isRouting(*item) && !isFixedOrHeld(*item)) laid.blocked.push_back(item);  // old tracks stay
     }
-    unrouteItems(design_, blocked);
-    if (kept < all / 2 || !joinPieces(open)) wayBack.take();
+    laid.clearShare = route.isClear(design_) ? ALL_CLEAR : std::min(1 - blocked / pushedLength, ALMOST_CLEAR);
+    return laid;
+  }
+
+  void makeRoom() {
+    const terminal_route_t route = partnerRoute();
+    if (!route.isComplete || route.isClear(design_)) return;
+    const shielded_nets_t shielded(design_, partner_);
+    const std::vector<item_t*> guide = guideRoute().items;
+    cutTracksBesideVias(design_, guide, route.items);
+    cutTracksBesideVias(design_, route.items, guide);
+    std::vector<item_t*> items = partnerRoute().items;
+    pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
+    for (std::vector<item_t*> pieces : {guideRoute().items, partnerRoute().items}) tidyItems(design_, pieces);
   }
 
   bool joinPieces(size_t open) {
@@ -180,25 +239,16 @@ class partner_routing_t {
     return false;
   }
 
-  void makeRoom() {
-    const terminal_route_t route = partnerRoute();
-    if (!design_.options.pushing || !route.isComplete || route.isClear(design_)) return;
-    std::vector<item_t*> items = route.items;
-    const scoped_value_t held(guide_.fixState, net_fix_t::shielded);
-    pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
-  }
-
-  // No conflict may be added, even where errors are allowed: alone the partner finds a way round what stands
-  // beside the guide.
-  bool isRefused(bool guideWasClear) const {
-    return !partnerRoute().isClear(design_) || (guideWasClear && !guideRoute().isClear(design_));
-  }
-
   void report(int connections) {
-    const terminal_route_t route = partnerRoute(), guide = guideRoute();
     if (router_.pass.round == 1) router_.pass.routed += connections;
-    reportConnection(router_, route.items, route_result_t::routed);
-    if (!guide.isClear(design_)) return;
+    reportConnection(router_, partnerRoute().items, route_result_t::routed);
+    fixClearPair();
+  }
+
+  // The clean-up leaves it alone then, and others pay more for crossing it.
+  void fixClearPair() {
+    const terminal_route_t route = partnerRoute(), guide = guideRoute();
+    if (!route.isClear(design_) || !guide.isClear(design_)) return;
     route.fix();
     guide.fix();
   }
@@ -218,11 +268,13 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
   for (net_t* net : nets) {
     if (checkInterrupt()) return;
     const auto found = router.pass.pairs.find(net);
-    if (found == router.pass.pairs.end()) continue;
+    if (found == router.pass.pairs.end() || net->handled) continue;
     const net_pair_t& pair = found->second;
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair, effortMode).run();
+    // One that comes into conflict beside its guide would leave it at once, routed alone.
+    if (takesPart && !pair.partner->handled)
+      pair.partner->handled = partner_routing_t(router, pair, effortMode).run();
     net->handled = true;
   }
 }
