@@ -239,6 +239,8 @@ class pass_loop_t {
       missing.push_back(score_.missing());
       isOverfull_ = isOverfull(missing);
     }
+    goBackToBest();
+    if (score_.errors > 0) settlePairsAlone();
   }
 
   int settledSince(const board_score_t& before) const {
@@ -287,9 +289,19 @@ class pass_loop_t {
     routePairs(router_, nets_, effortMode);
     for (net_t* net : nets_) {
       if (checkInterrupt()) return;
-      giveNetTurn(router_, *net, effortMode);
+      if (!waitsForPartner(*net)) giveNetTurn(router_, *net, effortMode);
       net->handled = true;
     }
+  }
+
+  // Alone, the nets of a pair leave each other. While there are rounds, they settle their conflicts together.
+  bool waitsForPartner(const net_t& net) const {
+    return negotiates() && pass_.pairs.contains(&net) && net.connections.empty();
+  }
+  void settlePairsAlone() {
+    for (net_t* net : nets_)
+      if (waitsForPartner(*net) && !checkInterrupt()) giveNetTurn(router_, *net, HIGHEST_EFFORT_MODE);
+    keepIfBest();
   }
 
   void startPass() {
