@@ -69,11 +69,9 @@ bool replaceFile(const std::string& path, const std::string& content, const std:
                  const std::string& model) {
   try {
     replaced_file_t target(path, 0, model);
-    std::ofstream output(target.path(), std::ios::binary);
-    output << content;
-    output.close();
-    if (output) target.commit(keepOldAs);
-    return output.good();
+    target.write(content);
+    target.commit(keepOldAs);
+    return true;
   } catch (const failure_t&) {
     return false;
   }
@@ -114,15 +112,13 @@ temporary_file_t::temporary_file_t(std::string directory, bool keep) : keep_(kee
   static int counter = 0;
   if (!directory.empty() && !directory.ends_with('/')) directory += '/';
   if (!directory.empty() && !fileExists(directory + ".")) directory = "./";
-  int descriptor;
   do {
     name_ = directory + "TMP" + std::to_string(++counter) + ".$$$";
-    descriptor = portOpen(name_, O_WRONLY | O_CREAT | O_EXCL, 0600);
-  } while (descriptor < 0 && errno == EEXIST);
-  if (descriptor < 0)
-    name_.clear();
-  else
-    ::close(descriptor);
+    file_ = descriptor_t(portOpen(name_, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+  } while (file_.get() < 0 && errno == EEXIST);
+  if (file_.get() >= 0) return;
+  error_ = errno;
+  name_.clear();
 }
 
 temporary_file_t::~temporary_file_t() {

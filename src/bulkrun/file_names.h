@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "runtime/files/files.h"
+
 namespace kavit::bulkrun {
 
 // With its last slash; empty when the name has none.
@@ -45,11 +47,15 @@ class temporary_file_t {
   ~temporary_file_t();
 
   const std::string& name() const { return name_; }
+  int error() const { return error_; }  // the system's reason for a missing one
+  bool write(std::string_view text) const { return writeWhole(file_.get(), text); }
   // False when it cannot take that file's place.
   bool moveTo(const std::string& target, const std::string& model);
 
  private:
   std::string name_;
+  descriptor_t file_;
+  int error_ = 0;
   bool keep_;
 };
 

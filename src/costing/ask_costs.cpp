@@ -107,21 +107,16 @@ class cost_dialogue_t {
 
   // False when the file cannot be opened.
   bool writeFile(const std::string& name, const std::string& costs) {
-    std::optional<replaced_file_t> replacement;
-    std::FILE* file = nullptr;
     try {
-      replacement.emplace(name, 0);
-      file = portFopen(replacement->path(), "w");
-    } catch (const failure_t&) {
-    }
-    if (!file) {
+      replaced_file_t replacement(name, 0);
+      replacement.write(costs);
+      replacement.commit();
+      return true;
+    } catch (const failure_t& failure) {
+      if (failure.code() != ERROR_CREATING_FILE) throw;
       screen_ << "Cannot open output file '" << name << "', try again.\n";
       return false;
     }
-    const bool isWritten = std::fputs(costs.c_str(), file) >= 0;
-    if (std::fclose(file) != 0 || !isWritten) fatalError(ERROR_WRITING_FILE, name);
-    replacement->commit();
-    return true;
   }
 
   std::istream& keyboard_;

@@ -1,8 +1,8 @@
 #include "reports/report_file.h"
 
-#include <cstdio>
 #include <ctime>
 #include <filesystem>
+#include <fstream>
 #include <iomanip>
 #include <locale>
 #include <sstream>
@@ -51,16 +51,34 @@ bool belongsToJob(const std::string& path, const design_t& design, const job_t& 
   return isSameFile(path, design.path) || isSameFile(path, job.designFileName(withMember(job.name()), false));
 }
 
-bool writeText(const std::string& path, const char* mode, const std::string& text) {
-  std::FILE* file = portFopen(path, mode);
-  if (!file) return false;
-  const bool isWhole = std::fwrite(text.data(), 1, text.size(), file) == text.size();
-  return std::fclose(file) == 0 && isWhole;
+// As headerOf writes it.
+bool beginsAsReport(const std::string& path) {
+  std::ifstream file(path);
+  std::string empty, title, line, date;
+  return std::getline(file, empty) && empty.empty() && std::getline(file, title) && title.starts_with('\t') &&
+         std::getline(file, line) && line == "\t" + std::string(title.size() - 1, '=') &&
+         std::getline(file, date) && date.starts_with("Report generated at ");
 }
 
-bool replaceText(const std::string& path, const std::string& text) try {
-  replaced_file_t replacement(path, DESIGN_FILE_ERRORS);
-  if (!writeText(replacement.path(), "w", text)) return false;
+// A new file of another kind could be one that some program runs, and reports hold what a net is called.
+bool isForReports(const std::string& path, const design_t& design) {
+  namespace fs = std::filesystem;
+  const std::string file = withoutLinks(path), own = withoutExtension(design.path) + ".rep";
+  std::error_code error;
+  if (!fs::exists(file, error)) return file.ends_with(".rep");
+  if (!fs::is_regular_file(file, error)) return false;
+  return beginsAsReport(file) || (file.ends_with(".rep") && fs::is_empty(file, error)) ||
+         (isSameFile(path, own) && !fs::is_symlink(own, error));
+}
+
+bool addText(const std::string& path, const std::string& text, const std::string& model) {
+  descriptor_t file = openToAppend(path, model);
+  return file.get() >= 0 && writeWhole(file.get(), text) && file.close() == 0;
+}
+
+bool replaceText(const std::string& path, const std::string& text, const std::string& model) try {
+  replaced_file_t replacement(path, DESIGN_FILE_ERRORS, model);
+  replacement.write(text);
   replacement.commit();
   return true;
 } catch (const failure_t&) {
@@ -75,8 +93,10 @@ report_file_result_t writeReportFile(const design_t& design, const job_t& job, c
   const std::string path = job.directory().reportFilePath(job.name(), options.fileName);
   if (path.empty()) return report_file_result_t::noFileName;
   if (belongsToJob(path, design, job)) return report_file_result_t::failed;
+  if (!options.isFileChosen && !isForReports(path, design)) return report_file_result_t::notChosen;
   const std::string section = headerOf(title, job.name()) + text;
-  const bool written = options.overwrite ? replaceText(path, section) : writeText(path, "a", section);
+  const bool written =
+      options.overwrite ? replaceText(path, section, design.path) : addText(path, section, design.path);
   return written ? report_file_result_t::written : report_file_result_t::failed;
 }
 

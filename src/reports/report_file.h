@@ -8,10 +8,11 @@ namespace kavit {
 struct design_t;
 class job_t;
 
-enum class report_file_result_t { written, noFileName, failed };
+enum class report_file_result_t { written, noFileName, failed, notChosen };
 
 // Adds the section to the file that the report options name, or makes it the only one. The files of the job
-// itself are never written to.
+// itself are never written to. A name that came with the board stands only for a file of reports: anything
+// else is left alone until the user has chosen it.
 report_file_result_t writeReportFile(const design_t& design, const job_t& job, const std::string& title,
                                      const std::string& text);
 

@@ -9,7 +9,7 @@
 #include "design/items/board.h"
 #include "design/job/job.h"
 #include "reports/tables/sortable_table.h"
-#include "runtime/program/user_interface.h"
+#include "runtime/catalogue/message_catalogue.h"
 
 namespace kavit {
 
@@ -37,8 +37,7 @@ void reporter_t::generateReport(report_t report, const std::vector<item_t*>& hig
   }
   if (report.isPanel) return;
   const report_file_result_t result = options.toFile ? writeReport(report) : report_file_result_t::noFileName;
-  if (result == report_file_result_t::failed)
-    showMessage(REPORT_NOT_WRITTEN, NOT_WRITTEN_TEXT, message_kind_t::information);
+  tellUnlessFiled(result, REPORT_NOT_WRITTEN, message_kind_t::information);
   if (result == report_file_result_t::written) tellFiled();
   if (result == report_file_result_t::noFileName && !options.toScreen) view_->dropped();
 }
@@ -73,14 +72,28 @@ void reporter_t::clickLine(int line) {
 }
 
 bool reporter_t::writeTable(const sortable_table_t& table) const {
-  const bool written =
-      writeReportFile(design_, job_, table.title, table.text()) == report_file_result_t::written;
-  written ? tellFiled() : showMessage(table.notWrittenMessage, NOT_WRITTEN_TEXT);
-  return written;
+  const report_file_result_t result = writeReportFile(design_, job_, table.title, table.text());
+  if (result == report_file_result_t::written) tellFiled();
+  if (result == report_file_result_t::noFileName) showMessage(table.notWrittenMessage, NOT_WRITTEN_TEXT);
+  tellUnlessFiled(result, table.notWrittenMessage, message_kind_t::warning);
+  return result == report_file_result_t::written;
+}
+
+void reporter_t::tellUnlessFiled(report_file_result_t result, int number, message_kind_t kind) const {
+  if (result == report_file_result_t::failed) showMessage(number, NOT_WRITTEN_TEXT, kind);
+  if (result == report_file_result_t::notChosen)
+    userInterface().showMessage(kind, number,
+                                MIOgetMessage(number, NOT_WRITTEN_TEXT) + "\n" + filePath() +
+                                    " is no report file, and its name came with the board.\n"
+                                    "To use it all the same press OK in Options > Reports.");
 }
 
 void reporter_t::tellFiled() const {
-  view_->filed(job_.directory().reportFilePath(job_.name(), design_.options.report.fileName));
+  view_->filed(filePath());
+}
+
+std::string reporter_t::filePath() const {
+  return job_.directory().reportFilePath(job_.name(), design_.options.report.fileName);
 }
 
 void reporter_t::designClosing() {

@@ -9,6 +9,7 @@
 #include "design/items/design_events.h"
 #include "reports/report.h"
 #include "reports/report_file.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 
@@ -49,6 +50,8 @@ class reporter_t : design_events_t {
 
   report_file_result_t writeReport(const report_t& report) const;
   void tellFiled() const;
+  void tellUnlessFiled(report_file_result_t result, int number, message_kind_t kind) const;
+  std::string filePath() const;
   void designClosing() override;
   void highlight(item_t& item, bool on);
   void restoreHighlights();

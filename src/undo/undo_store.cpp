@@ -1,9 +1,6 @@
 #include "undo/undo_store.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <fcntl.h>
-#include <unistd.h>
 
 #include "design/design.h"
 #include "design/editing/join_copper.h"
@@ -18,22 +15,7 @@
 
 namespace kavit {
 
-namespace {
-
-// Others write to the temporary directory too: only a file of our own making will do.
-std::string createStepFile() {
-  for (;;) {
-    const std::string path = makeTempName();
-    const int file = portOpen(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file >= 0) {
-      ::close(file);
-      return path;
-    }
-    if (errno != EEXIST) fatalError(DESIGN_FILE_ERRORS + ERROR_CREATING_FILE, path);
-  }
-}
-
-}  // namespace
+namespace {}  // namespace
 
 undo_store_t::undo_store_t(design_t& design) : design_(design) {
   design.listeners.push_back(this);
@@ -113,7 +95,7 @@ void undo_store_t::record(const std::function<void(token_file_t&)>& write) {
 
 void undo_store_t::openStep() {
   undo_step_t step;
-  step.deltaFile = createStepFile();
+  step.deltaFile = createTempFile();
   undoSteps_.insert(undoSteps_.begin(), step);
   state_ = state_t::open;
   token_file_t file(undoSteps_.front().deltaFile, "w", DESIGN_FILE_ERRORS);

@@ -1,10 +1,13 @@
 // From the user's hand to the state machines: which events come, in which order, and when none do.
+#include <csignal>
 #include <functional>
 
 #include "device/input/typeahead.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
+#include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
+#include "runtime/failures/failure.h"
 #include "runtime/failures/signals.h"
 #include "runtime/program/user_interface.h"
 #include "screen/keys.h"
@@ -190,6 +193,18 @@ TEST(EventGlue, TheStopKeyAsksTheStateMachinesAndNeverEndsAnIdleEditor) {
   sitting.user.whenIdle = [&](bool) { sitting.user.askToClose(sitting.window()); };
   EXPECT_EQ(appRun(sitting.editor, ""), 0);
   EXPECT_FALSE(takeStopRequest());
+}
+
+TEST(EventGlue, ATerminateSignalEndsABusyEditorWithoutAQuestion) {
+  test_editor_t sitting({.machines = listeningMain("")});
+  installSignalHandlers();
+  {
+    const interrupt_scope_t operation;
+    std::raise(SIGTERM);
+    EXPECT_TRUE(checkInterrupt());
+  }
+  EXPECT_EQ(heard(sitting), "");
+  EXPECT_THROW(sitting.editor.user->endIfAskedTo(), failure_t);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Whole batch runs on a board with two straight nets.
 #include <algorithm>
 #include <csignal>
+#include <sys/stat.h>
 
 #include "design/design_texts.h"
 #include "support/look_for.h"
@@ -181,18 +182,19 @@ TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {
   for (const auto& c : cases) {
     scratch.write("in.rif", c.board);
     EXPECT_EQ(runJob(c.control), 1) << c.error;
-    EXPECT_EQ(joined(wordsOf(scratch.read("run.sta"))), ".err \"" + c.error + "\"");
+    EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.err \"" + c.error + "\"\n"));
     EXPECT_TRUE(scratch.read("err").ends_with(c.error + "\n")) << scratch.read("err");
     EXPECT_EQ(scratch.fileCount(), 5) << "control, design, status, output and errors";
   }
   EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "missing.rif"), 1);
-  EXPECT_EQ(joined(wordsOf(scratch.read("run.sta"))), ".err \"ERROR_OPENING_FILE\"");
+  EXPECT_EQ(scratch.read("run.sta"), "\n.err \"" + scratch.file("missing.rif") +
+                                         ": No such file or directory\"\n\n.err \"ERROR_OPENING_FILE\"\n");
   // Before anything is routed.
   scratch.write("in.rif", TWO_NETS);
   for (const char* results : {"missing/out.rif", "."}) {
     std::filesystem::remove(scratch.file("run.sta"));
     EXPECT_EQ(runFiles("job.rcf", "in.rif", results, "run.sta"), 1);
-    EXPECT_EQ(joined(wordsOf(scratch.read("run.sta"))), ".err \"ERROR_CREATING_FILE\"");
+    EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.err \"ERROR_CREATING_FILE\"\n"));
   }
 }
 
@@ -248,6 +250,14 @@ TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
     EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "out.rif"), 0);
     EXPECT_NE(routing(), "");
   }
+}
+
+TEST_F(BatchRun, AJobThatWaitsForAPipeCanBeStopped) {
+  ASSERT_EQ(::mkfifo(scratch.file("pipe").c_str(), 0600), 0);
+  scratch.write("job.rcf", ".rcf 2 .job U" + NONE);
+  const std::string stopped = "timeout --preserve-status -k 10 0.5 '" KAVIT_PROGRAM "'";
+  EXPECT_EQ(runFiles("pipe", "in.rif", "out.rif", "run.sta", stopped), 1);
+  EXPECT_EQ(runFiles("job.rcf", "in.rif", "out.rif", "pipe", stopped), 1);
 }
 
 }  // namespace

@@ -86,12 +86,33 @@ TEST_F(text_reports_test_t, TheReportFileCollectsSectionsUnlessItIsOverwritten) 
   EXPECT_TRUE(messages.empty());
 }
 
+TEST_F(text_reports_test_t, ANameThatCameWithTheBoardStandsOnlyForReports) {
+  open(BOARD);
+  report_options_t& options = design.options.report;
+  options.toFile = options.overwrite = true;
+  scratch.write("notes.txt", "mine\n");
+  scratch.write("reports.txt", "\n\tOld\n\t===\nReport generated at noon\n");
+  scratch.write("job.rep", "job job\n");  // another program's lines
+  const auto fileTo = [&](const char* name) {
+    options.fileName = scratch.file(name);
+    reporter.generateReport({"New", "new"});
+    return scratch.read(name).starts_with("\n\tNew\n");
+  };
+  for (const char* name : {"reports.txt", "job.rep", "new.rep"}) EXPECT_TRUE(fileTo(name)) << name;
+  EXPECT_TRUE(messages.empty());
+  for (const char* name : {"notes.txt", ".profile"}) EXPECT_FALSE(fileTo(name)) << name;
+  EXPECT_EQ(scratch.read("notes.txt") + scratch.read(".profile"), "mine\n(none)");
+  EXPECT_TRUE(has(messages.at(0), "notes.txt is no report file, and its name came with the board."));
+  options.isFileChosen = true;
+  EXPECT_TRUE(fileTo("notes.txt"));
+}
+
 TEST_F(text_reports_test_t, FilesOfTheJobAndFailedWritesAreRefused) {
   open(BOARD);
   const std::string before = scratch.read("job.rif");
   std::filesystem::create_symlink(scratch.file("job.rif"), scratch.file("link.rep"));
   std::filesystem::create_symlink("/dev/full", scratch.file("full.rep"));
-  design.options.report.toFile = true;
+  design.options.report.toFile = design.options.report.isFileChosen = true;
   for (const char* name : {"job.rif", "./job.oif", "job.set", "job.rlk", "link", "full", "nowhere/report"}) {
     design.options.report.fileName = scratch.file(name);
     brdstat(reporter);

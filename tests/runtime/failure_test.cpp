@@ -42,7 +42,7 @@ TEST(Failure, CodesHaveTheirTextsUnderEachErrorBase) {
   for (const auto& [code, text] : cases) EXPECT_EQ(errorCodeText(code), text) << code;
 }
 
-TEST(Failure, BatchRunsRecordTheBareTextAndEveryFailureHasAStatus) {
+TEST(Failure, BatchRunsRecordTheTextOfTheCodeAndEveryFailureHasAStatus) {
   recorder_t recorder;
   const user_interface_scope_t scope(recorder);
   program_options_t batch;
@@ -54,9 +54,9 @@ TEST(Failure, BatchRunsRecordTheBareTextAndEveryFailureHasAStatus) {
   EXPECT_EQ(statusOf([] { require(1 > 2); }), 1);
   EXPECT_EQ(statusOf([] { fatalError(QUIET_EXIT); }), 0);
   setProgramOptions({});
-  EXPECT_EQ(
-      recorder.failures,
-      "ERROR_OPENING_FILE\nVIRTUAL_MEMORY_EXHAUSTED\n*** Program failure ***\n*** Program failure ***\n");
+  EXPECT_EQ(recorder.failures,
+            "board.rif\nERROR_OPENING_FILE\nVIRTUAL_MEMORY_EXHAUSTED\n*** Program failure ***\n*** Program "
+            "failure ***\n");
 }
 
 TEST(Failure, ProgramFailureNamesItsSource) {

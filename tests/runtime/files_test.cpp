@@ -27,12 +27,12 @@ TEST(ReplacedFile, TakesTheTargetsPlaceOnCommitOnly) {
   ASSERT_EQ(::symlink("board", scratch.file("link").c_str()), 0);
   {
     const replaced_file_t dropped(scratch.file("board"), 900);
-    std::ofstream(dropped.path()) << "half";
+    dropped.write("half");
   }
   EXPECT_EQ(scratch.read("board"), "old");
 
   replaced_file_t replacement(scratch.file("link"), 900);
-  std::ofstream(replacement.path()) << "new";
+  replacement.write("new");
   EXPECT_EQ(scratch.read("board"), "old");
   replacement.commit(scratch.file("before"));
   EXPECT_EQ(scratch.read("board"), "new");
@@ -42,9 +42,24 @@ TEST(ReplacedFile, TakesTheTargetsPlaceOnCommitOnly) {
   EXPECT_EQ(scratch.fileCount(), 3);
 }
 
+TEST(ReplacedFile, IsNotMisledByALinkThatTakesItsName) {
+  const scratch_directory_t scratch;
+  scratch.write("private", "kept");
+  replaced_file_t replacement(scratch.file("board"), 900);
+  const fs::path beside =
+      std::ranges::find_if(fs::directory_iterator(scratch.file("")), fs::directory_iterator(),
+                           [](const auto& entry) { return entry.path().filename() != "private"; })
+          ->path();
+  fs::remove(beside);
+  fs::create_symlink("private", beside);
+  replacement.write("new");
+  EXPECT_THROW(replacement.commit(), failure_t);
+  EXPECT_EQ(scratch.read("private") + scratch.read("board"), "kept(none)");
+}
+
 TEST(ReplacedFile, LeavesDevicesInPlaceAndNamesWhatCannotBeCreated) {
   replaced_file_t device("/dev/null", 900);
-  EXPECT_EQ(device.path(), "/dev/null");
+  EXPECT_FALSE(device.isBesideTarget());
   device.commit();
   EXPECT_TRUE(fs::is_character_file("/dev/null"));
   try {
@@ -86,7 +101,7 @@ TEST(ReplacedFile, IsWrittenInPlaceWhereTheFolderTakesNoOther) {
   {
     const ordinary_user_t user;
     replaced_file_t replacement(scratch.file("board"), 900);
-    std::ofstream(replacement.path()) << "new";
+    replacement.write("new");
     EXPECT_EQ(scratch.read("board"), "a longer text");
     replacement.commit(other.file("before"));
     EXPECT_THROW(replaced_file_t(scratch.file("new"), 900), failure_t);
@@ -105,6 +120,8 @@ TEST(ReplacedFile, IsForThoseWhoMayUseTheFileThatItBelongsTo) {
     EXPECT_EQ(modeOf(scratch.file("settings")), settings);
     portUnlink(scratch.file("settings"));
   }
+  replaced_file_t(scratch.file("refuge"), 900, scratch.file("vanished")).commit();
+  EXPECT_EQ(modeOf(scratch.file("refuge")), 0600u);
   // What is there keeps its own.
   scratch.write("settings", "old");
   ::chmod(scratch.file("settings").c_str(), 0640);

@@ -10,6 +10,7 @@
 #include "runtime/failures/failure.h"
 #include "runtime/text/quoted_text.h"
 #include "runtime/text/quoted_word.h"
+#include "runtime/text/shown_text.h"
 
 namespace kavit {
 namespace {
@@ -199,6 +200,20 @@ TEST_F(TokenFile, SeeksToWhereItWas) {
   token_file_t again(path, "r", DESIGN_FILE_ERRORS);
   tfNextToken(again);
   EXPECT_EQ(again.token(), "TWO");
+}
+
+TEST(ShownText, HasNoControlCharacters) {
+  const std::pair<const char*, const char*> cases[] = {{"\033]0;title\007", "]0;title"},
+                                                       {"two\n\tlines", "two\n\tlines"},
+                                                       {"\xc3\x9f\xe2\x82\xac", "\xc3\x9f\xe2\x82\xac"},
+                                                       {"\xc2\x9b"
+                                                        "2J",
+                                                        "2J"},
+                                                       {"\x9b"
+                                                        "2J\x7f",
+                                                        "2J"},
+                                                       {"\xe4\xc3", "\xe4\xc3"}};
+  for (const auto& [text, shown] : cases) EXPECT_EQ(shownText(text), shown);
 }
 
 }  // namespace

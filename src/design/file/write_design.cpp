@@ -97,7 +97,8 @@ void requireReadable(const replaced_file_t& target) {
 
 }  // namespace
 
-void writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed) {
+bool writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed,
+                  const std::function<bool()>& mayReplace) {
   replaced_file_t target(path, DESIGN_FILE_ERRORS, design.path);
   token_file_t file(target);
   copyLoadedFile(design, file);
@@ -114,7 +115,9 @@ void writeRifFile(const design_t& design, const std::string& path, const saved_a
   tfWriteToken(file, "\n.eof\n");
   file.close();
   requireReadable(target);
+  if (mayReplace && target.isBesideTarget() && !mayReplace()) return false;
   target.commit();
+  return true;
 }
 
 }  // namespace kavit

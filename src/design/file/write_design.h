@@ -17,8 +17,10 @@ struct net_t;
 // Which nets are written with fixed routing; none when the function is empty.
 using saved_as_fixed_t = std::function<bool(const net_t&)>;
 
-// What the program never changes is copied from the text of the design file as it was loaded.
-void writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed = {});
+// What the program never changes is copied from the text of the design file as it was loaded. `mayReplace` is
+// asked last of all, when only the file's place is still to be taken; false when it forbids that.
+bool writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed = {},
+                  const std::function<bool()>& mayReplace = {});
 
 // The placement of every modified component and the routing of every modified net. A whole design that has
 // the file's name is kept as `<path>.old`.

@@ -65,8 +65,7 @@ job_status_t job_t::lockFor(const std::string& path, lock_file_t& lock) {
   if (!fileExists(path)) return JOB_MISSING;
   switch (lock.take(path)) {
     case lock_result_t::foreign:
-      reason_ = "Another editor has it open. If nobody is working on it, delete " + lockPathOf(path) +
-                " and open it again.";
+      reason_ = "Another editor has it open. " + adviceOnLock(path) + " and open it again.";
       return JOB_LOCKED;
     case lock_result_t::failed:
       reason_ = std::strerror(errno);
@@ -241,10 +240,10 @@ void job_t::saveDeltaOnExit() const {
     failureMessage("    Warning: Changes to net \"" + net.name() + "\" could not be saved");
     return false;
   };
-  const auto saveTo = [this](const std::string& path, const rif_design_t& changes) {
+  const auto saveTo = [this](const std::string& path, const rif_design_t& changes, bool keepOld) {
     failureMessage("*** Saving delta file " + path + " ***");
     try {
-      writeNetsDeltaFile(design_, path, changes, true);  // a delta that the user saved must survive
+      writeNetsDeltaFile(design_, path, changes, keepOld);
       failureMessage("*** Delta file saved ***");
       return true;
     } catch (const failure_t& failure) {
@@ -259,9 +258,12 @@ void job_t::saveDeltaOnExit() const {
     for (const auto& net : design_.nets)
       if (isSaved(*net)) changes.nets.emplace_back().name = net->name();
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
-    // A folder that is full or protected must not cost the user's work.
-    if (saveTo(withoutExtension(design_.path) + ".oif", changes) || saveTo(makeTempName() + ".oif", changes))
-      return;
+    // A delta that the user saved must survive.
+    if (saveTo(withoutExtension(design_.path) + ".oif", changes, true)) return;
+    // A folder that is full or protected must not cost the user's work, nor lay it open.
+    const std::string refuge = createTempFile(".oif");
+    if (saveTo(refuge, changes, false)) return;
+    portUnlink(refuge);
   } catch (...) {
     // Only the next line is left to say.
   }

@@ -2,10 +2,10 @@
 
 #include <cerrno>
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <utility>
 
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 
 namespace kavit {
@@ -42,9 +42,7 @@ bool lock_file_t::isFor(const std::string& designPath) const {
 }
 
 bool lock_file_t::isAt(const std::string& path) const {
-  struct stat ours, found;
-  return file_.get() >= 0 && ::fstat(file_.get(), &ours) == 0 && portStat(path, found) == 0 &&
-         ours.st_dev == found.st_dev && ours.st_ino == found.st_ino;
+  return file_.get() >= 0 && isFileAt(path, file_.get());
 }
 
 std::string lockPathOf(const std::string& designPath) {
@@ -53,6 +51,12 @@ std::string lockPathOf(const std::string& designPath) {
 
 bool isLocked(const std::string& designPath) {
   return fileExists(lockPathOf(designPath));
+}
+
+std::string adviceOnLock(const std::string& designPath) {
+  const std::string lock = lockPathOf(designPath);
+  return "If nobody is working on it, " +
+         (mayBeRemoved(lock) ? std::string() : "ask " + whoMayRemove(lock) + " to ") + "delete " + lock;
 }
 
 }  // namespace kavit

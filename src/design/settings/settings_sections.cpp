@@ -103,7 +103,8 @@ settings_section_t reportSection(design_t& design) {
                             quotedSetting("filename", report.fileName),
                             yesNoSetting("overwrite", report.overwrite),
                             onlyRead(yesNoSetting("clear", {}, [](bool) {})),
-                        });
+                        },
+                        [&report] { report.isFileChosen = false; });
 }
 
 // --- Layers ---

@@ -1,6 +1,5 @@
 // A window with a plain frame as a BMP file of 256 colours.
 #include <cstdint>
-#include <fstream>
 #include <string>
 
 #include "device/viewports/driver_errors.h"
@@ -63,10 +62,7 @@ std::string bmpOf(const screen::surface_t& picture) {
 
 void writeFile(const std::string& fileName, const std::string& bytes) {
   replaced_file_t replacement(fileName, 0);
-  std::ofstream file(replacement.path(), std::ios::binary);
-  file << bytes;
-  file.close();
-  if (!file) fatalError(ERROR_WRITING_FILE);
+  replacement.write(bytes);
   replacement.commit();
 }
 

@@ -30,21 +30,16 @@ std::vector<length_t> builtInHeights() {
 }
 
 void writeFile(const std::string& name, order_bytes_t bytes, const char* tag) {
-  bool opened = false;
   try {
     replaced_file_t replacement(name, 0);
-    open_file_t file = openFile(replacement.path(), "wb");
-    opened = file != nullptr;
-    if (opened && std::fwrite(bytes.data(), 1, bytes.size(), file.get()) == bytes.size() &&
-        std::fclose(file.release()) == 0)
-      return replacement.commit();
-  } catch (const failure_t&) {
-    // Reported below, in the package's own words.
+    replacement.write({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    replacement.commit();
+  } catch (const failure_t& failure) {
+    if (failure.code() == ERROR_CREATING_FILE)
+      dspReportError(dsp_error_t::openingOutputFile, name, tag);
+    else
+      dspReportError(dsp_error_t::writingSegmentFile, "manager/sav_segs");
   }
-  if (opened)
-    dspReportError(dsp_error_t::writingSegmentFile, "manager/sav_segs");
-  else
-    dspReportError(dsp_error_t::openingOutputFile, name, tag);
 }
 
 void sav_segs(const std::string& name, which_t which, const char* tag) {

@@ -9,6 +9,7 @@
 #include "editor/glue/hooks.h"
 #include "editor/windows/message_line.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
 #include "tools/fanout/footprint_capture.h"
 #include "uic/interpreter.h"
 #include "workspace/workspace.h"
@@ -21,12 +22,14 @@ using options_t = footprint_options_t;
 using text_t = const std::string&;
 
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
-  const std::string file = baseName(workspace.footprints.outName);
-  const bool isWritten = writeFootprints(workspace.design, workspace.footprints, [&editor, &file] {
-    bool overwrite = false;
-    editor.hooks->askNext(file + " exists. Replace it?");
-    editor.interpreter->UICdoModalArgs("overDlg", overwrite);
-    return overwrite;
+  const std::string path = workspace.footprints.outName, file = baseName(path);
+  const bool isChosen = workspace.footprints.isOutNameChosen;
+  const bool isWritten = writeFootprints(workspace.design, workspace.footprints, [&] {
+    bool isWanted = false;
+    editor.hooks->askNext(fileExists(path) ? (isChosen ? file : path) + " exists. Replace it?"
+                                           : "The name came with the board. Write to " + path + "?");
+    editor.interpreter->UICdoModalArgs("overDlg", isWanted);
+    return isWanted;
   });
   if (isWritten) editor.messageLine->note("Saved " + file);
 }
@@ -55,7 +58,11 @@ uic::slice_t footprintCallbacks() {
       {"getFootFileName", [](options_t& options) { return options.fileName; }},
       {"setFootFileName", uic::method<&options_t::storeFootFileName>},
       {"getFootOutName", [](options_t& options) { return options.outName; }},
-      {"setFootOutName", [](options_t& options, text_t name) { options.outName = name; }},
+      {"setFootOutName",
+       [](options_t& options, text_t name) {
+         options.outName = name;
+         options.isOutNameChosen = true;
+       }},
       {"getFootViaName", [](options_t& options) { return options.viaName; }},
       {"setFootViaName", [](options_t& options, text_t name) { options.viaName = name; }},
       {"getFootLength1", [](options_t& options) { return options.lengthText(options.length1); }},

@@ -318,7 +318,12 @@ uic::slice_t displayOptionCallbacks() {
 
       plain<report<&report_options_t::toScreen>>("getReportToScreen", "setReportToScreen"),
       plain<report<&report_options_t::toFile>>("getReportToFile", "setReportToFile"),
-      plain<report<&report_options_t::fileName>>("getReportFilename", "setReportFilename"),
+      {{"getReportFilename", get<report<&report_options_t::fileName>>},
+       {"setReportFilename",
+        [](workspace_t& workspace, const std::string& name) {
+          workspace.design.options.report.isFileChosen = true;
+          set<report<&report_options_t::fileName>>(workspace, name);
+        }}},
       plain<report<&report_options_t::overwrite>>("getReportOverwrite", "setReportOverwrite"),
       plain<tool<&tools::crosstalkFull>>("getFullXtalkFlag", "setFullXtalkFlag"),
       plain<tool<&tools::crosstalkViolations>>("getViolXtalkFlag", "setViolXtalkFlag"),

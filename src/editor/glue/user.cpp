@@ -135,8 +135,15 @@ void user_t::refresh() {
 
 // --- Stopping ---
 
+// The request that was taken last may be more than one to stop. A system that shuts down has no time for
+// questions.
+bool user_t::isToEnd() {
+  if (lastStopSignal() == SIGTERM && !CEDiAmCombined(editor_)) isTerminated_ = true;
+  return endRequested() || isTerminated_;
+}
+
 bool user_t::confirmStop() {
-  if (endRequested()) return true;
+  if (isToEnd()) return true;
   passSignalOn(SIGTERM);
   if (!isAway()) return askWhetherToStop();
   // The macro would answer the question with events that are meant for something else.
@@ -157,7 +164,7 @@ bool user_t::askWhetherToStop() {
 }
 
 void user_t::endIfAskedTo() const {
-  if (endRequested()) endBySignal();
+  if (endRequested() || isTerminated_) endBySignal();
 }
 
 // There is nothing to stop, so the request is used up. The stop key never ends the editor.
@@ -168,7 +175,7 @@ void user_t::takeSignalWhileIdle() {
   }
   endIfAskedTo();
   if (!takeStopRequest()) return;
-  if (lastStopSignal() == SIGTERM && !CEDiAmCombined(editor_)) endBySignal();
+  if (isToEnd()) endBySignal();
   passSignalOn(SIGTERM);
 }
 

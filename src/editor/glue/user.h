@@ -37,13 +37,15 @@ class user_t : public user_interface_t {
   void forgetCommandsOfLongRun();
   // The answer of the state machine that takes the event intrupt.
   void setStopTool(bool stop) { stopToolAnswer_ = stop; }
-  // After an interrupt or a hang-up signal this is a failure_t, so that the exit clean-up saves the changes.
-  // Call it only between operations.
+  // After an interrupt, a hang-up or a terminate signal this is a failure_t, so that the exit clean-up saves
+  // the changes. Peers stop each other's operations with the last: beside one it asks the user. Call it only
+  // between operations.
   void endIfAskedTo() const;
 
  private:
   bool isAway() const;
   void noteLongRun();
+  bool isToEnd();
   bool askWhetherToStop();
   void takeSignalWhileIdle();
   void passSignalOn(int signal) const;
@@ -53,6 +55,7 @@ class user_t : public user_interface_t {
   int64_t busySince_ = 0;
   bool hasRunForLong_ = false;
   bool stopToolAnswer_ = false;
+  bool isTerminated_ = false;
   const user_interface_scope_t inUse_{*this};
   const clean_up_step_t quitPeers_;
 };

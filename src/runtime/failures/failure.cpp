@@ -43,17 +43,19 @@ int withoutErrorBase(int code) {
   return code;
 }
 
-// The details are for the person who started the program; status files hold the bare text of the code.
-void reportDetails(std::string_view details) {
-  if (programOptions().batch)
-    errorLine(details);
+// The details are for the person who started the program. What is wrong with a file is also for whoever reads
+// the status file the next morning: it stands there in a record of its own.
+void reportDetails(std::string_view details, bool isOfFile) {
+  if (isOfFile || !programOptions().batch)
+    failureMessage(details);
   else
-    logPrintf("%.*s\n", static_cast<int>(details.size()), details.data());
+    errorLine(details);
 }
 
 void reportFailureOf(const failure_t& failure) {
   const std::string_view text = errorCodeText(failure.code());
-  if (!failure.text().empty() && failure.text() != text) reportDetails(failure.text());
+  if (!failure.text().empty() && failure.text() != text)
+    reportDetails(failure.text(), withoutErrorBase(failure.code()) <= ERROR_WRITING_FILE);
   if (!text.empty()) failureMessage(text);
 }
 
@@ -66,7 +68,7 @@ int reportHandledException() {
   } catch (const std::bad_alloc&) {
     failureMessage(errorCodeText(VIRTUAL_MEMORY_EXHAUSTED));
   } catch (const std::exception& exception) {
-    reportDetails(exception.what());
+    reportDetails(exception.what(), false);
     failureMessage(PROGRAM_FAILURE_TEXT);
   } catch (...) {
     failureMessage(PROGRAM_FAILURE_TEXT);

@@ -54,7 +54,7 @@ void fatalSignalHandler(int signal) {
 }
 
 void terminateSignalHandler(int signal) {
-  lastSignal = signal;
+  if (signal != 0 || !pending) lastSignal = signal;
   if (signal == SIGINT || signal == SIGHUP) endAsked = 1;
   requested = 1;
   pending = 1;

@@ -18,6 +18,7 @@ class descriptor_t {
   ~descriptor_t() { close(); }
 
   int get() const { return number_; }
+  int release() { return std::exchange(number_, -1); }  // somebody else closes it
   int close() { return number_ < 0 ? 0 : ::close(std::exchange(number_, -1)); }
 
  private:

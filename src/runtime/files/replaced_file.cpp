@@ -1,17 +1,15 @@
 #include "runtime/files/replaced_file.h"
 
-#include <array>
 #include <cerrno>
 #include <fcntl.h>
 #include <filesystem>
 #include <optional>
 #include <sys/stat.h>
-#include <sys/xattr.h>
 #include <unistd.h>
 
 #include "runtime/failures/failure.h"
-#include "runtime/files/descriptor.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/system/environment.h"
 
@@ -34,50 +32,9 @@ bool isOwnOutput(const struct stat& file) {
 int createIn(const std::string& directory, mode_t mode, std::string& path) {
   for (int number = 0;; ++number) {
     path = directory + "/.kavit-" + std::to_string(::getpid()) + "-" + std::to_string(number);
-    const int file = portOpen(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    const int file = portOpen(path, O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     if (file >= 0 || errno != EEXIST) return file;
   }
-}
-
-// --- Rights ---
-
-// In a folder with the sticky bit only the owners of file and folder may.
-bool mayBeRenamedOver(const std::string& folder, const struct stat& file) {
-  struct stat status;
-  const uid_t user = ::geteuid();
-  return portStat(folder, status) != 0 || (status.st_mode & S_ISVTX) == 0 || user == 0 ||
-         user == file.st_uid || user == status.st_uid;
-}
-
-constexpr mode_t GROUP = 070, OTHERS = 07;
-
-// People who have been named one by one.
-constexpr const char* ACCESS_LIST = "system.posix_acl_access";
-
-// False when the list cannot go along.
-bool copyAccessList(const std::string& from, int to) {
-  std::array<char, 4096> list;
-  const ssize_t size = ::getxattr(from.c_str(), ACCESS_LIST, list.data(), list.size());
-  if (size >= 0) return ::fsetxattr(to, ACCESS_LIST, list.data(), static_cast<size_t>(size), 0) == 0;
-  if (errno == ERANGE) return false;
-  ::fremovexattr(to, ACCESS_LIST);  // the folder may have given it one
-  return true;
-}
-
-bool hasAccessList(const std::string& path) {
-  return ::getxattr(path.c_str(), ACCESS_LIST, nullptr, 0) > 0;
-}
-
-// Gives a new file the rights of another. False when that leaves somebody out; nobody gains any.
-bool copyRights(const std::string& from, const struct stat& status, mode_t mode, int to) {
-  const bool keepsOwner = ::fchown(to, status.st_uid, status.st_gid) == 0;
-  const bool keepsGroup = keepsOwner || ::fchown(to, static_cast<uid_t>(-1), status.st_gid) == 0;
-  const bool keepsAll = keepsGroup && copyAccessList(from, to);
-  if (!keepsAll) mode = (mode & ~GROUP) | (mode & OTHERS) << 3;  // another group is like anybody else
-  ::fchmod(to, mode);
-  // The old owner is one of the group from now on.
-  const mode_t ownersAsGroup = (mode >> 3) & GROUP;
-  return keepsOwner ? keepsAll : keepsAll && !hasAccessList(from) && (ownersAsGroup & ~mode) == 0;
 }
 
 }  // namespace
@@ -93,41 +50,58 @@ replaced_file_t::replaced_file_t(ready_file_t ready, const std::string& target, 
 }
 
 void replaced_file_t::prepare(const std::string& ready, const std::string& model) {
+  target_ = withoutLinks(name_);  // replace the file, not a link to it
+  if (std::error_code error; std::filesystem::is_symlink(target_, error) && !mayFollowLink(target_))
+    fatalError(errorBase_ + ERROR_CREATING_FILE,
+               target_ + ": somebody else has put this link into a folder that everybody can write");
   struct stat status;
   exists_ = portStat(name_, status) == 0;
   if (exists_ && (!S_ISREG(status.st_mode) || isOwnOutput(status))) return;
-  target_ = withoutLinks(name_);  // replace the file, not a link to it
   // A rename asks only the directory.
   if (exists_ && ::faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) fail(ERROR_CREATING_FILE);
 
-  const bool hasModel = !exists_ && !model.empty() && portStat(model, status) == 0;
-  const descriptor_t file(create(ready, exists_ || hasModel ? 0600 : 0666));
-  if (file.get() < 0) fail(ERROR_CREATING_FILE);
+  const bool belongs = !exists_ && !model.empty();
+  create(ready, exists_ || belongs ? 0600 : 0666);
+  if (file_.get() < 0) fail(ERROR_CREATING_FILE);
   pending_ = true;
-  // A new file can be written by its owner, also where the model is protected.
-  if (hasModel) copyRights(model, status, (status.st_mode & 0666) | 0600, file.get());
+  if (belongs && portStat(model, status) == 0) shareLike(model, status, file_.get());
   if (exists_ && canTakePlace_)
-    canTakePlace_ = copyRights(target_, status, status.st_mode & 07777, file.get()) &&
-                    mayBeRenamedOver(directoryName(target_), status);
+    canTakePlace_ = copyRights(target_, status, file_.get()) && mayBeRemoved(target_);
 }
 
-int replaced_file_t::create(const std::string& ready, mode_t mode) {
-  if (isReady_) return portOpen(path_ = ready, O_WRONLY | O_CLOEXEC);
-  const int file = createIn(directoryName(target_), mode, path_);
-  if (file >= 0 || !exists_ || (errno != EACCES && errno != EPERM && errno != EROFS)) return file;
+void replaced_file_t::create(const std::string& ready, mode_t mode) {
+  if (isReady_) {
+    file_ = descriptor_t(portOpen(path_ = ready, O_RDWR | O_NOFOLLOW | O_CLOEXEC));
+    return;
+  }
+  file_ = descriptor_t(createIn(directoryName(target_), mode, path_));
+  if (file_.get() >= 0 || !exists_ || (errno != EACCES && errno != EPERM && errno != EROFS)) return;
   canTakePlace_ = false;  // its folder takes no other file, but it can be written itself
-  return createIn(temporaryDirectory(), 0600, path_);
+  file_ = descriptor_t(createIn(temporaryDirectory(), 0600, path_));
 }
 
 replaced_file_t::~replaced_file_t() {
   if (pending_ && !isReady_) portUnlink(path_);
 }
 
+descriptor_t replaced_file_t::open(bool forReading) const {
+  descriptor_t file(pending_ ? ::fcntl(file_.get(), F_DUPFD_CLOEXEC, 0)
+                             : portOpen(name_, (forReading ? O_RDONLY : O_WRONLY | O_TRUNC) | O_CLOEXEC));
+  if (file.get() < 0) fail(forReading ? ERROR_OPENING_FILE : ERROR_CREATING_FILE);
+  if (pending_ && (::lseek(file.get(), 0, SEEK_SET) != 0 || (!forReading && ::ftruncate(file.get(), 0) != 0)))
+    fail(ERROR_WRITING_FILE);
+  return file;
+}
+
+void replaced_file_t::write(std::string_view text) const {
+  descriptor_t file = open();
+  if (!writeWhole(file.get(), text) || file.close() != 0) fail(ERROR_WRITING_FILE);
+}
+
 void replaced_file_t::commit(const std::string& keepOldAs) {
   if (!pending_) return;
   // After a power cut the new name must not stand for data that never reached the disk.
-  const descriptor_t written(portOpen(path_, O_WRONLY | O_CLOEXEC));
-  if (written.get() < 0 || (::fsync(written.get()) != 0 && errno != EINVAL)) fail(ERROR_WRITING_FILE);
+  if (::fsync(file_.get()) != 0 && errno != EINVAL) fail(ERROR_WRITING_FILE);
   if (takePlace(keepOldAs)) {
     pending_ = false;
     return;
@@ -143,7 +117,7 @@ void replaced_file_t::commit(const std::string& keepOldAs) {
 
 // False where the folder forbids it or the rights would not be the same.
 bool replaced_file_t::takePlace(const std::string& keepOldAs) const {
-  if (!canTakePlace_) return false;
+  if (!canTakePlace_ || !isFileAt(path_, file_.get())) return false;
   if (!keepOldAs.empty() && fileExists(target_)) {
     // A second name keeps the target in place all the time.
     portUnlink(keepOldAs);
@@ -154,9 +128,10 @@ bool replaced_file_t::takePlace(const std::string& keepOldAs) const {
 
 // The old text goes back if the new one does not get there as a whole.
 void replaced_file_t::copyOntoTarget() {
-  const std::optional<std::string> text = wholeFile(path_), old = wholeFile(target_);
-  const descriptor_t file(portOpen(target_, O_WRONLY | O_CLOEXEC));
-  if (!text || !old || file.get() < 0) fail(ERROR_WRITING_FILE);
+  std::string text;
+  const std::optional<std::string> old = wholeFile(target_);
+  const descriptor_t file(portOpen(target_, O_WRONLY | O_NOFOLLOW | O_CLOEXEC));
+  if (!readWhole(open(true).get(), text) || !old || file.get() < 0) fail(ERROR_WRITING_FILE);
   const auto put = [&](const std::string& content) {
     return ::lseek(file.get(), 0, SEEK_SET) == 0 && writeWhole(file.get(), content) &&
            ::ftruncate(file.get(), static_cast<off_t>(content.size())) == 0 &&
@@ -164,8 +139,8 @@ void replaced_file_t::copyOntoTarget() {
   };
   // Without the room for it nothing is touched.
   const int noRoom =
-      text->size() > old->size() ? ::posix_fallocate(file.get(), 0, static_cast<off_t>(text->size())) : 0;
-  if (noRoom == 0 && put(*text)) return;
+      text.size() > old->size() ? ::posix_fallocate(file.get(), 0, static_cast<off_t>(text.size())) : 0;
+  if (noRoom == 0 && put(text)) return;
   const int reason = noRoom != 0 ? noRoom : errno;
   const bool isRestored = put(*old);
   errno = reason;

@@ -2,7 +2,10 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <sys/types.h>
+
+#include "runtime/files/descriptor.h"
 
 namespace kavit {
 
@@ -15,12 +18,13 @@ namespace kavit {
 //   replacement.commit();
 //
 // Without commit() nothing has changed: the destructor removes what was written. Whoever may read and write
-// the target may do so afterwards, and nobody else.
+// the target may do so afterwards, and nobody else. The file is reached by its descriptor alone: in a folder
+// of several people its name may stand for something else a moment later.
 class replaced_file_t {
  public:
   // Creates the empty file. What belongs to another file, as the settings of a board do, is for the same
-  // people: a target that is new takes the rights of `model`, if that exists. Failing throws errorBase +
-  // ERROR_CREATING_FILE.
+  // people: a target that is new is shared like `model`, and is the user's alone if that has gone. Failing
+  // throws errorBase + ERROR_CREATING_FILE.
   replaced_file_t(const std::string& target, int errorBase, const std::string& model = {});
   // The same with a file that is whole already and lies on the target's device. It stays if there is no
   // commit.
@@ -32,9 +36,11 @@ class replaced_file_t {
   replaced_file_t& operator=(const replaced_file_t&) = delete;
   ~replaced_file_t();
 
-  // The file to write to. Devices, pipes and the program's own output cannot be replaced: then it is the
-  // target itself.
-  const std::string& path() const { return path_; }
+  // To write the file anew, or to read what has been written so far; one at a time. Devices, pipes and the
+  // program's own output cannot be replaced: then it is the target itself.
+  descriptor_t open(bool forReading = false) const;
+  // The whole text in one piece. Failing throws errorBase + ERROR_WRITING_FILE.
+  void write(std::string_view text) const;
   // For messages: the target as its user calls it.
   const std::string& name() const { return name_; }
   int errorBase() const { return errorBase_; }
@@ -45,7 +51,7 @@ class replaced_file_t {
   void commit(const std::string& keepOldAs = {});
 
  private:
-  int create(const std::string& ready, mode_t mode);
+  void create(const std::string& ready, mode_t mode);
   void prepare(const std::string& ready, const std::string& model);
   bool takePlace(const std::string& keepOldAs) const;
   void copyOntoTarget();
@@ -53,7 +59,8 @@ class replaced_file_t {
 
   const std::string name_;
   std::string target_;  // the same without links
-  std::string path_;
+  std::string path_;    // of the file beside it
+  descriptor_t file_;
   int errorBase_;
   bool exists_ = false;
   bool pending_ = false;

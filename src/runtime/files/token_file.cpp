@@ -163,8 +163,18 @@ token_file_t::token_file_t(const std::string& path, std::string_view mode, int e
 }
 
 token_file_t::token_file_t(const replaced_file_t& replacement, std::string_view mode)
-    : token_file_t(replacement.path(), mode, replacement.errorBase()) {
+    : state_(std::make_unique<state_t>()) {
   state_->path = replacement.name();
+  state_->errorBase = replacement.errorBase();
+  state_->reading = mode[0] == 'r';
+  descriptor_t file = replacement.open(state_->reading);
+  state_->stream.reset(::fdopen(file.get(), openMode(mode[0])));
+  if (!state_->stream) failOnDisk(*state_, ERROR_OPENING_FILE);
+  file.release();
+  if (state_->reading) {
+    readContent(*state_);
+    readNextToken(*state_);
+  }
 }
 
 token_file_t::token_file_t(const std::string& path, kept_text_t kept, int errorBase)

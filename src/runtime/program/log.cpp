@@ -6,6 +6,8 @@
 
 #include "runtime/files/files.h"
 #include "runtime/system/environment.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/shown_text.h"
 
 namespace kavit {
 
@@ -19,9 +21,10 @@ std::FILE* logStream() {
 
 int printTo(std::FILE* stream, const char* format, va_list arguments) {
   if (stream == stdout || stream == stderr) stream = logStream();
-  const int count = std::vfprintf(stream, format, arguments);
+  const std::string text = shownText(formattedList(format, arguments));
+  std::fwrite(text.data(), 1, text.size(), stream);
   if (stream == logStream()) std::fflush(stream);
-  return std::ferror(stream) ? -1 : count;
+  return std::ferror(stream) ? -1 : static_cast<int>(text.size());
 }
 
 }  // namespace
@@ -58,9 +61,9 @@ int logFprintf(std::FILE* stream, const char* format, ...) {
 }
 
 void errorLine(std::string_view text) {
-  const int length = static_cast<int>(text.size());
-  std::fprintf(stderr, "%.*s\n", length, text.data());
-  if (logFile) logPrintf("%.*s\n", length, text.data());
+  const std::string shown = shownText(text);
+  std::fprintf(stderr, "%s\n", shown.c_str());
+  if (logFile) logPrintf("%s\n", shown.c_str());
 }
 
 }  // namespace kavit

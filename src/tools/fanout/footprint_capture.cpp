@@ -66,8 +66,7 @@ bool isSameFile(const std::string& a, const std::string& b) {
 
 }  // namespace
 
-bool writeFootprints(design_t& design, footprint_options_t& options,
-                     const std::function<bool()>& mayOverwrite) {
+bool writeFootprints(design_t& design, footprint_options_t& options, const std::function<bool()>& mayWrite) {
   const command_scope_t command(design, "Footprint Writing");
   footprint_table_t table;
   if (!options.fileName.empty()) {
@@ -86,7 +85,8 @@ bool writeFootprints(design_t& design, footprint_options_t& options,
     showMessage(9250057, "Output footprints filename has not been defined.");
     return false;
   }
-  if (fileExists(options.outName) && !mayOverwrite()) return false;
+  // A new file could be one that some program runs.
+  if ((fileExists(options.outName) || !options.isOutNameChosen) && !mayWrite()) return false;
   if (!writeFootprintFile(options.outName, table)) return false;
   options.storeFootFileName(options.outName);
   return true;

@@ -1,6 +1,7 @@
 #include "uic/machines/reader.h"
 
 #include "runtime/files/files.h"
+#include "runtime/files/trusted_file.h"
 #include "runtime/system/environment.h"
 #include "uic/callbacks/call_check.h"
 #include "uic/machines/dump.h"
@@ -318,6 +319,15 @@ void reader_t::trace(const std::string& text) const {
   if (setup_.debug) setup_.errors.write(text);
 }
 
+// Empty when there is none.
+std::string findResource(const std::string& name) {
+  if (name.starts_with('/')) return name;  // that says which one is meant
+  for (const std::string& folder : {std::string(), UIFgetenvPath("HOME")})
+    if (std::string path = findTrustedFile(folder, name); !path.empty()) return path;
+  std::string installed = UIFgetenvPath("vmr_programs") + "/" + name;
+  return fileExists(installed) ? installed : std::string();
+}
+
 }  // namespace
 
 bool readAtnText(std::string_view text, atn_list_t& atns, const reader_setup_t& setup) {
@@ -325,17 +335,15 @@ bool readAtnText(std::string_view text, atn_list_t& atns, const reader_setup_t& 
 }
 
 bool UICreadFile(const std::string& name, atn_list_t& atns, const reader_setup_t& setup) {
-  if (const std::optional<std::string> text = wholeFile(UICfindResourceFile(name)))
-    return readAtnText(*text, atns, setup);
+  const std::string path = findResource(name);
+  if (const std::optional<std::string> text = wholeFile(path)) return readAtnText(*text, atns, setup);
   setup.errors.print("Could not open uid file %s\n", name.c_str());
   return UICstaticCheck(atns, setup.errors);
 }
 
 std::string UICfindResourceFile(const std::string& name) {
-  for (const std::string& path :
-       {name, UIFgetenvPath("HOME") + "/" + name, UIFgetenvPath("vmr_programs") + "/" + name})
-    if (fileExists(path)) return path;
-  return name;
+  const std::string path = findResource(name);
+  return path.empty() ? name : path;
 }
 
 std::vector<atn_problem_t> checkAtnText(std::string_view text, const registry_t& registry,

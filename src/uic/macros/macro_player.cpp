@@ -1,7 +1,6 @@
 #include "uic/macros/macro_player.h"
 
 #include "runtime/catalogue/message_catalogue.h"
-#include "runtime/files/files.h"
 #include "runtime/text/line_tokens.h"
 #include "uic/events/event_table.h"
 #include "uic/macros/macro_files.h"
@@ -26,7 +25,7 @@ bool macro_player_t::runEventMacroFile(std::string_view name) {
 }
 
 bool macro_player_t::runFile(const std::string& path, int messageNumber, bool isList) {
-  const std::optional<std::string> content = wholeFile(path);
+  const std::optional<std::string> content = wholeMacro(path);
   if (!content) {
     application_.showInformation(MIOgetMessage(messageNumber, "File not found.") + "\n" + path);
     return false;

@@ -233,11 +233,10 @@ int UIFTEXTsaveFileAttr(uiftext_t text, const std::string& fileName, bool keepAt
   int error = UIFTEXT_CANNOT_OPEN;
   try {
     replaced_file_t replacement(fileName, 0);
-    const int descriptor = portOpen(replacement.path(), O_WRONLY | O_TRUNC);
-    if (descriptor < 0) return error;
+    descriptor_t file = replacement.open();
     error = UIFTEXT_WRITE_FAILED;
-    const bool written = UIFTEXTwriteFileAttr(text, descriptor, keepAttributes) == 0;
-    if (close(descriptor) != 0 || !written) return error;
+    const bool written = UIFTEXTwriteFileAttr(text, file.get(), keepAttributes) == 0;
+    if (file.close() != 0 || !written) return error;
     replacement.commit();
     return 0;
   } catch (const failure_t&) {
