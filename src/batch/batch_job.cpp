@@ -39,7 +39,7 @@ bool hasOwnStatusFile(const batch_files_t& files) {
 // A job can take hours: that its results have no place is told before it begins.
 void requirePlaceForResults(const batch_files_t& files) {
   const std::string& results = files.results;
-  const auto refuse = [&](const char* reason) {
+  const auto refuse = [&](const std::string& reason) {
     fatalError(DESIGN_FILE_ERRORS + ERROR_CREATING_FILE, results + reason);
   };
   std::error_code error;
@@ -47,7 +47,8 @@ void requirePlaceForResults(const batch_files_t& files) {
     refuse(": the results need the name of a file");
   if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFileName))
     refuse(": the results would replace a file that the job is read from");
-  if (isLocked(results)) refuse(": somebody has this design open in an editor");
+  if (isLocked(results))
+    refuse(": somebody has this design open in an editor. " + adviceOnLock(results) + ".");
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
 }
 
@@ -58,12 +59,13 @@ std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files)
   return std::make_unique<batch_user_interface_t>(files.status);
 }
 
-void runBatchJob(const batch_files_t& files) {
+bool runBatchJob(const batch_files_t& files) {
   if (!hasOwnStatusFile(files))
     fatalError(STATUS_FILE_ERRORS + ERROR_CREATING_FILE,
                files.status + ": the status file needs a name of its own");
   const route_control_t control = readRouteControlFile(files.control, DESIGN_FILE_ERRORS);
   requirePlaceForResults(files);
+  const file_state_t before = fileState(files.results);
 
   workspace_t workspace;
   design_t& design = workspace.design;
@@ -75,7 +77,7 @@ void runBatchJob(const batch_files_t& files) {
   applyControlLayers(design, control);
   applyControlNets(design, control);
   if (selectedNets(design).empty()) failureMessage("No_such_nets");
-  runRcfJob(workspace.router, control, files);
+  return runRcfJob(workspace.router, control, files, before);
 }
 
 }  // namespace kavit

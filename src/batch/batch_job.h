@@ -20,8 +20,9 @@ struct batch_files_t {
 // until it ends, so that what makes the job fail is recorded too.
 std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files);
 
-// Returns when the job is done and its results are written; a job that fails or is stopped throws. The
+// Returns when the job is done and its results are written: false when they are not where they were to go,
+// because somebody else has worked on that file meanwhile. A job that fails or is stopped throws. The
 // switches that concern it are in programOptions().
-void runBatchJob(const batch_files_t& files);
+bool runBatchJob(const batch_files_t& files);
 
 }  // namespace kavit

@@ -4,14 +4,34 @@
 
 #include "design/design.h"
 #include "design/file/write_design.h"
+#include "design/job/lock_file.h"
+#include "runtime/failures/failure.h"
+#include "runtime/files/file_names.h"
 
 namespace kavit {
 
 void job_results_t::save() {
   saved_as_fixed_t savedAsFixed;
   if (fixLetter_ == 'F') savedAsFixed = [](const net_t& net) { return net.selected; };
-  writeRifFile(design_, path_, savedAsFixed);
+  const auto mayReplace = [this] {
+    return !isLocked(path_) && (!fileExists(path_) || fileState(path_) == before_);
+  };
+  while (!writeRifFile(design_, path_, savedAsFixed, mayReplace)) goBeside();
+  before_ = fileState(path_);
   isSaved_ = true;
+}
+
+void job_results_t::goBeside() {
+  const std::string reason = isLocked(path_) ? ": somebody has opened it in an editor meanwhile"
+                                             : ": somebody has saved it meanwhile";
+  const std::string name = withoutExtension(named_) + "-results",
+                    extension = named_.substr(withoutExtension(named_).size());
+  std::string beside = name + extension;
+  for (int number = 2; fileExists(beside) || isLocked(beside); ++number)
+    beside = name + std::to_string(number) + extension;
+  failureMessage(path_ + reason + ", so the results go into " + beside);
+  path_ = beside;
+  before_ = {};
 }
 
 bool job_results_t::saveIfBest(int errors, int failed) {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "router/passes/trials/changed_nets.h"
+#include "runtime/files/files.h"
 
 namespace kavit {
 
@@ -12,9 +13,10 @@ struct design_t;
 
 class job_results_t {
  public:
-  // fixLetter F: the routing of the selected nets is stored as fixed.
-  job_results_t(design_t& design, std::string path, char fixLetter)
-      : design_(design), path_(std::move(path)), fixLetter_(fixLetter) {}
+  // `before`: the file as it was before the design was read. fixLetter F: the routing of the selected nets is
+  // stored as fixed.
+  job_results_t(design_t& design, std::string path, const file_state_t& before, char fixLetter)
+      : design_(design), named_(std::move(path)), path_(named_), before_(before), fixLetter_(fixLetter) {}
 
   void save();
   // Of several passes the best one is kept. Returns whether this one is, and is saved.
@@ -22,10 +24,17 @@ class job_results_t {
   // Whatever comes next goes on from the pass that was kept.
   void goBackToBest();
   bool isSaved() const { return isSaved_; }
+  // False when somebody else has opened or saved the file meanwhile. The results then go beside it, under a
+  // name that the user is told.
+  bool areInPlace() const { return path_ == named_; }
 
  private:
+  void goBeside();
+
   design_t& design_;
+  const std::string named_;
   std::string path_;
+  file_state_t before_;
   char fixLetter_;
   bool isSaved_ = false;
   int leastErrors_ = 0, leastFailed_ = 0;

@@ -63,15 +63,16 @@ rcf_status_t statusAtStart(const design_t& design) {
 
 class job_runner_t {
  public:
-  job_runner_t(router_t& router, const route_control_t& control, const batch_files_t& files)
+  job_runner_t(router_t& router, const route_control_t& control, const batch_files_t& files,
+               const file_state_t& before)
       : router_(router),
         design_(router.design),
         control_(control),
         job_(control.job),
         status_(files.status),
-        results_(design_, files.results, job_.fixLetter) {}
+        results_(design_, files.results, before, job_.fixLetter) {}
 
-  void run() {
+  bool run() {
     status_.compact();
     tell(statusAtStart(design_));
     design_.options.undoLimit = 0;
@@ -79,6 +80,7 @@ class job_runner_t {
     stopIfAsked();
     if (!results_.isSaved()) results_.save();
     tell({.status = 'F'});
+    return results_.areInPlace();
   }
 
  private:
@@ -222,8 +224,9 @@ class job_runner_t {
 
 }  // namespace
 
-void runRcfJob(router_t& router, const route_control_t& control, const batch_files_t& files) {
-  job_runner_t(router, control, files).run();
+bool runRcfJob(router_t& router, const route_control_t& control, const batch_files_t& files,
+               const file_state_t& before) {
+  return job_runner_t(router, control, files, before).run();
 }
 
 }  // namespace kavit

@@ -4,12 +4,15 @@
 
 #include "batch/batch_job.h"
 #include "batch/route_control_file.h"
+#include "runtime/files/files.h"
 
 namespace kavit {
 
 struct router_t;
 
-// Returns when the results are saved. Throws JOB_STOPPED when it was asked to stop.
-void runRcfJob(router_t& router, const route_control_t& control, const batch_files_t& files);
+// Returns when the results are saved: false when they had to go beside their file, which was as `before` when
+// the design was read. Throws JOB_STOPPED when it was asked to stop.
+bool runRcfJob(router_t& router, const route_control_t& control, const batch_files_t& files,
+               const file_state_t& before);
 
 }  // namespace kavit

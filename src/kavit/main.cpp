@@ -82,17 +82,18 @@ int runBatch(const command_line_t& line) {
   const std::unique_ptr<user_interface_t> statusRecords = batchUserInterface(line.batchFiles);
   const user_interface_scope_t scope(*statusRecords);
   const clean_up_step_t notice(clean_up_t::tell_others, [&line] { sendExitStatus(line.exitNotice); });
+  bool isInPlace = false;
   try {
     handleHangUp();
     openMessages();
-    runBatchJob(line.batchFiles);
+    isInPlace = runBatchJob(line.batchFiles);
   } catch (...) {
     const int status = reportFailure();
     if (status != 0) exitCleanup();
     return status;
   }
   sendExitStatus(line.exitNotice);
-  return 0;
+  return isInPlace ? 0 : 1;
 }
 
 int runEditor(const command_line_t& line) {

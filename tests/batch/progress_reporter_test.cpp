@@ -17,7 +17,7 @@ struct ProgressReporter : testing::Test {
   push_engine_t push{design};
   router_t router{design, push};
   status_file_t status{scratch.file("run.sta")};
-  job_results_t results{design, scratch.file("out.rif"), 'U'};
+  job_results_t results{design, scratch.file("out.rif"), {}, 'U'};
   int64_t now = 100000;
   progress_reporter_t reporter{'M', status, results, [this] { return now; }};
 
@@ -112,6 +112,25 @@ TEST_F(ProgressReporter, WhatFollowsARunGoesOnFromItsBestPass) {
   const net_checkpoint_t routing = makeCheckpoint(net);
   ASSERT_EQ(routing.tracks.size(), 1u);
   EXPECT_EQ(routing.tracks.front().edge.end.y - pad.y, 254000);
+}
+
+TEST_F(ProgressReporter, ResultsGoBesideAFileThatSomebodyElseHasOpenedOrSaved) {
+  loadBoard();
+  for (const char* taken : {"out.rif", "out.rlk"}) {
+    std::filesystem::remove(scratch.file("out.rif"));
+    job_results_t own(design, scratch.file("out.rif"), {}, 'U');
+    own.save();
+    own.save();
+    EXPECT_TRUE(own.areInPlace());
+    scratch.write(taken, "theirs");
+    const std::string theirs = scratch.read("out.rif");
+    own.save();
+    own.save();
+    EXPECT_FALSE(own.areInPlace());
+    EXPECT_EQ(scratch.read("out.rif"), theirs);
+    EXPECT_TRUE(scratch.read("out-results.rif").starts_with(".rif"));
+  }
+  EXPECT_TRUE(std::filesystem::exists(scratch.file("out-results2.rif"))) << "the first is the other run's";
 }
 
 }  // namespace
