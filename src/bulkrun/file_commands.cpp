@@ -1,7 +1,9 @@
 #include "bulkrun/file_commands.h"
 
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <unistd.h>
 
@@ -45,8 +47,34 @@ bool copyOrTell(session_t& session, const std::string& from, const std::string& 
 
 // An editor that has it open would save its own state over what is written now.
 bool isFree(session_t& session, const std::string& design) {
-  return !isLocked(design) ||
-         session.showError("Somebody has this design open in an editor\r\n'" + design + "'.");
+  return !isLocked(design) || session.showError("Somebody has this design open in an editor\r\n'" + design +
+                                                "'.\r\n" + adviceOnLock(design) + ".");
+}
+
+std::string targetOfSave(const session_t& session, const std::string& name) {
+  return (name.empty() ? session.parameters.job : name) + ".rif";
+}
+
+// Whether saving the results would replace another design than the one that they came from. What an earlier
+// session has routed is judged by its time.
+bool replacesOtherDesign(const session_t& session, const std::string& target) {
+  const std::string& job = session.parameters.job;
+  const auto source = session.designsOfResults.find(job);
+  const bool isChanged = source != session.designsOfResults.end() && fileState(target) != source->second;
+  return target == job + ".rif" && fileExists(target) && hasResults(job) &&
+         (isChanged || !resultsAreNewer(job));
+}
+
+std::string tellingOfOtherDesign(const std::string& target) {
+  return target + " has been saved since the results were routed from it.\r\n";
+}
+
+void letDesignCountAsNewer(const std::string& job) {
+  namespace fs = std::filesystem;
+  std::error_code error;
+  if (resultsAreNewer(job))
+    fs::last_write_time(job + ".oif", fs::last_write_time(job + ".rif", error) - std::chrono::seconds(1),
+                        error);
 }
 
 // The words of `generate` and `rebuild`; a missing job is named after the layout.
@@ -99,18 +127,28 @@ void discardResults(session_t& session, const std::string&) {
 }
 
 bool checkSave(session_t& session, std::string& name) {
-  return session.requireJob() && (name.empty() || checkJobName(session, name)) &&
-         session.confirmOverwrite((name.empty() ? session.parameters.job : name) + ".rif");
+  if (!session.requireJob() || !(name.empty() || checkJobName(session, name))) return false;
+  const std::string target = targetOfSave(session, name);
+  return session.confirmOverwrite(target,
+                                  replacesOtherDesign(session, target) ? tellingOfOtherDesign(target) : "");
 }
 
 void saveJob(session_t& session, const std::string& name) {
   const std::string job = session.parameters.job, design = job + ".rif", results = job + ".oif";
-  if (!isFree(session, name.empty() ? design : name + ".rif")) return;
-  if (name.empty()) {
-    if (resultsAreNewer(job) && portRename(results, design) != 0) session.reportNoPermission(design);
+  const std::string target = targetOfSave(session, name);
+  if (!isFree(session, target)) return;
+  const bool replacesOther = replacesOtherDesign(session, target);
+  if (replacesOther && session.state == interaction_t::strategy) {  // nobody has been asked
+    letDesignCountAsNewer(job);
+    session.showError(tellingOfOtherDesign(target) + "Both stay as they are, and the results are in " +
+                      results + ".");
     return;
   }
-  if (!copyOrTell(session, resultsAreNewer(job) ? results : design, name + ".rif")) return;
+  if (name.empty()) {
+    if (hasResults(job) && portRename(results, design) != 0) session.reportNoPermission(design, errno);
+    return;
+  }
+  if (!copyOrTell(session, resultsAreNewer(job) || replacesOther ? results : design, target)) return;
   session.openReportFile("");
   if (fileExists(job + ".rep"))
     copyOrTell(session, job + ".rep", name + ".rep");

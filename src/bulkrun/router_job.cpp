@@ -44,8 +44,7 @@ void runRouterOperation(session_t& session, router_op_t operation) {
                                 .routingPasses = operation == multi,
                                 .smoothingPasses = operation == multi || operation == smooth});
   const temporary_file_t control(temporaryPlace(), isDebugging());
-  const bool written =
-      !control.name().empty() && replaceFile(control.name(), routeControlText(session.parameters, operation));
+  const bool written = control.write(routeControlText(session.parameters, operation));
   if (session.hasDiskRoom(control.name(), "building .rcf file.") &&
       (written || session.showError("Could not open .rcf file.")))
     router_job_t(session, operation).run(control.name());
@@ -69,7 +68,7 @@ router_job_t::~router_job_t() {
 void router_job_t::run(const std::string& controlFile) {
   // Told before hours of routing rather than after.
   if (results_.name().empty() || isWriteProtected(job_ + ".oif"))
-    return session_.reportNoPermission(job_ + ".oif");
+    return session_.reportNoPermission(job_ + ".oif", results_.name().empty() ? results_.error() : EACCES);
   std::error_code error;
   if (!session_.confirmLowDiskSpace(input_, RESULTS_GROWTH * fs::file_size(input_, error)) ||
       !session_.confirmLowDiskSpace(status_.name(), STATUS_BYTES))
@@ -81,6 +80,7 @@ void router_job_t::run(const std::string& controlFile) {
     // It is as it was, and the router reads old versions too.
   }
 
+  source_ = fileState(job_ + ".rif");
   createRouterProcess(controlFile);
   if (router_) {
     session_.front.showRoutingProgress(*this);
@@ -155,6 +155,7 @@ bool router_job_t::keepResults() {
   if (fileExists(target) && !hasResults(job_) && portRename(target, target + ".old") != 0) return false;
   if (!results_.moveTo(target, job_ + ".rif")) return false;
   markResultsNewer(job_);
+  if (input_ == job_ + ".rif") session_.designsOfResults[job_] = source_;
   return true;
 }
 

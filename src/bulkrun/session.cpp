@@ -6,10 +6,8 @@
 #include <sstream>
 #include <utility>
 
-#include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
-#include "runtime/files/files.h"
-#include "runtime/files/replaced_file.h"
+#include "runtime/program/log.h"
 #include "runtime/scoped_value.h"
 
 namespace kavit::bulkrun {
@@ -26,9 +24,8 @@ uintmax_t freeBytesBeside(const std::string& file) {
 
 void session_t::writeReportLine(const std::string& text) {
   front.addReportLine(text);
-  if (!report_.is_open()) return;
-  report_.clear();
-  report_ << text << std::endl;
+  if (report_.get() < 0) return addToStrategyReport(text + "\n");
+  writeWhole(report_.get(), text + "\n");
   if (checkingReportRoom_) return;  // the message about it is a report line too
   const scoped_value_t checking(checkingReportRoom_, true);
   if (!hasDiskRoom(reportName_, "writing report.")) clearJob();
@@ -38,13 +35,24 @@ void session_t::openReportFile(const std::string& name) {
   reportName_ = name;
   report_.close();
   if (name.empty()) return;
-  try {
-    // Whoever may use the job may add to its report.
-    if (!fileExists(name)) replaced_file_t(name, 0, withoutExtension(name) + ".rif").commit();
-    report_.open(name, std::ios::app);
-  } catch (const failure_t&) {
-  }
-  if (!report_.is_open() && std::exchange(refusedReport_, name) != name) reportNoPermission(name);
+  // Whoever may use the job may add to its report.
+  report_ = openToAppend(name, withoutExtension(name) + ".rif");
+  if (report_.get() < 0 && std::exchange(refusedReport_, name) != name) reportNoPermission(name, errno);
+}
+
+void session_t::setStrategyReport(const std::string& name) {
+  strategyReport_ = name;
+  heldLines_.clear();
+  strategyHasErrors_ = false;
+}
+
+void session_t::addToStrategyReport(const std::string& text) {
+  if (state != interaction_t::strategy) return;
+  heldLines_ += text;
+  if (!strategyHasErrors_) return;
+  const descriptor_t file = openToAppend(strategyReport_, {});
+  if (file.get() < 0 || !writeWhole(file.get(), heldLines_)) errorLine(heldLines_);
+  heldLines_.clear();
 }
 
 void session_t::clearJob() {
@@ -54,6 +62,7 @@ void session_t::clearJob() {
 
 bool session_t::show(message_kind_t kind, const std::string& text) {
   const bool unattended = state == interaction_t::strategy;
+  strategyHasErrors_ |= unattended;
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;
   std::erase(plain, '\r');
@@ -69,8 +78,10 @@ void session_t::reportDosError() {
   if (errno != 0) showError(std::string("DOS error: ") + std::strerror(errno));
 }
 
-void session_t::reportNoPermission(const std::string& file) {
-  showError("No permission to change file\r\n'" + file + "'.");
+void session_t::reportNoPermission(const std::string& file, int reason) {
+  const bool isTold = reason != 0 && state == interaction_t::strategy;
+  showError("No permission to change file\r\n'" + file + "'." +
+            (isTold ? "\r\n" + std::string(std::strerror(reason)) : ""));
 }
 
 bool session_t::requireFile(const std::string& path) {
@@ -95,9 +106,9 @@ bool session_t::confirmLowDiskSpace(const std::string& file, uintmax_t bytes) {
   return true;
 }
 
-bool session_t::confirmOverwrite(const std::string& file) {
+bool session_t::confirmOverwrite(const std::string& file, const std::string& warning) {
   return state != interaction_t::interactive || !fileExists(file) ||
-         front.askYesNo("Overwrite " + file + " ?");
+         front.askYesNo(warning + "Overwrite " + file + " ?");
 }
 
 bool session_t::resolveFileName(std::string& name, const file_filter_t& filter) {

@@ -2,12 +2,13 @@
 #pragma once
 
 #include <cstdint>
-#include <fstream>
+#include <map>
 #include <optional>
 #include <string>
 
 #include "bulkrun/front.h"
 #include "bulkrun/parameters.h"
+#include "runtime/files/files.h"
 
 namespace kavit::bulkrun {
 
@@ -34,14 +35,15 @@ class session_t {
   bool showError(const std::string& text) { return show(message_kind_t::error, text); }
   void showInfo(const std::string& text) { show(message_kind_t::information, text); }
   void reportDosError();
-  void reportNoPermission(const std::string& file);
+  // A strategy's report also tells the system's reason.
+  void reportNoPermission(const std::string& file, int reason = 0);
 
   // These tell the user when the answer is no.
   bool requireFile(const std::string& path);
   bool requireJob();
   bool hasDiskRoom(const std::string& file, const std::string& purpose);
   bool confirmLowDiskSpace(const std::string& file, uintmax_t bytes);
-  bool confirmOverwrite(const std::string& file);
+  bool confirmOverwrite(const std::string& file, const std::string& warning = {});
   // Turns a typed name into one of this system, and "*" into the one that the user chooses.
   bool resolveFileName(std::string& name, const file_filter_t& filter);
 
@@ -62,12 +64,21 @@ class session_t {
 
   std::optional<lines_t> strategy;  // that the view window shows
   size_t nextLine = 0;
+  // Takes what a strategy reports while no job's report is open, from the first error on.
+  void setStrategyReport(const std::string& name);
+
+  // The design that each job's results were routed from, as it was then.
+  std::map<std::string, file_state_t> designsOfResults;
 
  private:
   bool show(message_kind_t kind, const std::string& text);
 
+  void addToStrategyReport(const std::string& text);
+
   std::string reportName_, refusedReport_;
-  std::ofstream report_;
+  descriptor_t report_;
+  std::string strategyReport_, heldLines_;
+  bool strategyHasErrors_ = false;
   bool checkingReportRoom_ = false;
 };
 

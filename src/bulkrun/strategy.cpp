@@ -2,6 +2,9 @@
 
 #include "bulkrun/commands.h"
 #include "bulkrun/file_names.h"
+#include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
+#include "runtime/files/trusted_file.h"
 
 namespace kavit::bulkrun {
 
@@ -38,6 +41,7 @@ void viewStrategy(session_t& session, const std::string& name) {
   closeView(session);
   const std::string file = findStrategyFile(session, nameOrJob(session, name));
   session.strategy = readLines(file);
+  session.setStrategyReport(portGetcwd() + "/" + baseName(withoutExtension(file)) + ".rep");
   if (session.strategy) session.front.openView(file, *session.strategy);
 }
 
@@ -84,6 +88,11 @@ void endStrategy(session_t& session) {
 
 void runDefaultStrategy(session_t& session) {
   std::string name = "defaults.rtr";
+  // Nobody has asked for it, so one that others have put here is not run.
+  if (fileExists(name) && !isTrusted({}, name)) {
+    session.writeReportLine(name + PASSED_OVER);
+    name = session.programs + "/USER/" + name;
+  }
   if (checkRun(session, name)) runStrategy(session, name);
 }
 

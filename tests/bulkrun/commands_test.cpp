@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "bulkrun/router_job.h"
+#include "bulkrun/strategy.h"
 #include "bulkrun/strategy_editor.h"
 #include "runtime/files/files.h"
 #include "support/look_for.h"
@@ -23,7 +24,10 @@ class Commands : public testing::Test, public front_t {
   }
   void removeReportLine(int line) override { report.erase(line); }
   void showBox(message_kind_t, const std::string& text) override { boxes += text; }
-  bool askYesNo(const std::string&) override { return true; }
+  bool askYesNo(const std::string& text) override {
+    question = text;
+    return true;
+  }
   void showHelp(const std::string& topic, const lines_t& lines) override {
     help = topic + ": " + lines.at(0);
   }
@@ -46,7 +50,7 @@ class Commands : public testing::Test, public front_t {
   session_t session{*this, folder.programs};
   std::map<int, std::string> report;
   int lastLine = 0;
-  std::string boxes, help, cancelsWhenThereIs = "never";
+  std::string boxes, question, help, cancelsWhenThereIs = "never";
   std::function<void(strategy_editor_t&)> editing;
 };
 
@@ -212,7 +216,43 @@ TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {
   run({"single", "save"});
   EXPECT_EQ(folder.read("a.rif"), ".rif 6 design++");
   EXPECT_EQ(folder.read("a.oif"), ".rif 6 design+++");
-  EXPECT_EQ(boxes, "Somebody has this design open in an editor\n'a.rif'.");
+  EXPECT_TRUE(begins(boxes, "Somebody has this design open in an editor\n'a.rif'."));
+}
+
+TEST_F(Commands, ADesignThatWasSavedMeanwhileIsNotReplacedUnasked) {
+  folder.write("a.rif", ".rif 6 design");
+  folder.replaceRouter("cp $3 $4; echo .rif 6 theirs > $3");
+  folder.write("s.rtr", "job a\nsingle\nsave\n");
+  run({"run s"});
+  EXPECT_TRUE(holds(takeReport(), "a.rif has been saved since the results were routed from it."));
+  EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 theirs\n.rif 6 design");
+  EXPECT_FALSE(resultsAreNewer("a"));
+
+  run({"single", "save"});
+  EXPECT_TRUE(begins(question, "a.rif has been saved since")) << question;
+  EXPECT_EQ(folder.read("a.oif"), "(none)");
+}
+
+TEST_F(Commands, AStrategyLeavesALineForEachBoard) {
+  folder.write("a.rif", ".rif 6 design");
+  folder.write("night.rtr", "effort 5\njob missing\njob a\nsave\n");
+  std::filesystem::create_directory("a.rep");  // no file can be opened there
+  run({"run night"});
+  EXPECT_EQ(folder.read("night.rep"),
+            "effort 5\n**** ERROR: job missing\n    File 'missing.rif'\n    does not exist.\n"
+            "**** ERROR: job a\n    No permission to change file\n    'a.rep'.\n    Is a directory\njob "
+            "a\nsave \n");
+}
+
+TEST_F(Commands, StartUpRunsNothingThatOthersMayHavePutThere) {
+  folder.write("defaults.rtr", "effort 3\n");
+  runDefaultStrategy(session);
+  EXPECT_EQ(session.parameters.effort, "3");
+  folder.write("defaults.rtr", "effort 4\n");
+  std::filesystem::permissions("defaults.rtr", std::filesystem::perms::all);
+  runDefaultStrategy(session);
+  EXPECT_EQ(session.parameters.effort, "3");
+  EXPECT_TRUE(begins(takeReport(), "effort 3\ndefaults.rtr is passed over"));
 }
 
 TEST_F(Commands, TheEditorTakesOnlySoundLines) {
