@@ -11,6 +11,7 @@
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
 #include "runtime/files/replaced_file.h"
+#include "runtime/files/trusted_file.h"
 #include "runtime/system/environment.h"
 
 namespace kavit::bulkrun {
@@ -105,7 +106,7 @@ bool resultsAreNewer(const std::string& job) {
 
 std::string temporaryPlace() {
   const std::string named = environmentPath("TEMP");
-  return fileExists(named) ? named : temporaryDirectory();
+  return fileExists(named) && keepsFiles(named) ? named : temporaryDirectory();
 }
 
 temporary_file_t::temporary_file_t(std::string directory, bool keep) : keep_(keep) {

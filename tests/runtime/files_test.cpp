@@ -173,6 +173,11 @@ TEST(Files, TemporaryNamesCountUpAndSkipWhatIsTaken) {
   char digits[8];
   std::snprintf(digits, sizeof digits, "%05d", static_cast<int>(getpid() % 100000));
   EXPECT_EQ(first.substr(first.size() - 5), digits);
+  // There others could put something in the place of a file.
+  fs::permissions(scratch.file(""), fs::perms::all);
+  EXPECT_EQ(temporaryDirectory(), "/tmp");
+  fs::permissions(scratch.file(""), fs::perms::all | fs::perms::sticky_bit);
+  EXPECT_EQ(temporaryDirectory() + "/", scratch.file(""));
   ::unsetenv("TMPDIR");
 }
 

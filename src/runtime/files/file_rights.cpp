@@ -86,13 +86,16 @@ rights_t asNamed(rights_t rights, const struct stat& model, const struct stat& m
   rights[{ACL_GROUP, model.st_gid}] = rights[group];
   const auto named = rights.find({ACL_GROUP, made.st_gid});
   rights[group] = named == rights.end() ? rights[{ACL_OTHER, NO_ID}] : named->second;
-  // Who may no more and no less than anybody needs no name.
-  const uint16_t others = rights[{ACL_OTHER, NO_ID}];
+  // Without anybody who may more or less than all others no list is needed.
   const auto isNamed = [](const auto& entry) {
     return entry.first.first == ACL_USER || entry.first.first == ACL_GROUP;
   };
-  std::erase_if(rights, [&](const auto& entry) { return isNamed(entry) && entry.second == others; });
-  if (std::ranges::any_of(rights, isNamed)) rights[{ACL_MASK, NO_ID}] = READ_AND_WRITE;
+  const uint16_t others = rights[{ACL_OTHER, NO_ID}];
+  if (std::ranges::all_of(rights,
+                          [&](const auto& entry) { return !isNamed(entry) || entry.second == others; }))
+    std::erase_if(rights, isNamed);
+  else
+    rights[{ACL_MASK, NO_ID}] = READ_AND_WRITE;
   return rights;
 }
 

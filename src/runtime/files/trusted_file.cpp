@@ -64,8 +64,13 @@ bool isTrusted(const std::string& folder, const std::string& name) {
   return isTrustedPath(folder.empty() ? "." : folder, name);
 }
 
+bool keepsFiles(const std::string& folder) {
+  struct stat status;
+  return portStat(folder, status) == 0 && ((status.st_mode & S_ISVTX) != 0 || isTrusted(folder, {}));
+}
+
 std::string findTrustedFile(const std::string& folder, const std::string& name) {
-  const std::string path = folder.empty() ? name : folder + "/" + name;
+  const std::string path = folder.empty() || folder == "." ? name : folder + "/" + name;
   if (!fileExists(path)) return {};
   if (isTrusted(folder, name)) return path;
   static std::set<std::string> told;

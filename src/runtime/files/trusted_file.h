@@ -10,6 +10,9 @@ namespace kavit {
 // between them. An empty folder is the working one.
 bool isTrusted(const std::string& folder, const std::string& name);
 
+// Whether the user's files in a folder stay what they are: others cannot write it, or it has the sticky bit.
+bool keepsFiles(const std::string& folder);
+
 // The path of the file below the folder; empty when there is none, or none to trust. The latter is named on
 // the standard error, once for each.
 std::string findTrustedFile(const std::string& folder, const std::string& name);
