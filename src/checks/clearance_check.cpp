@@ -61,7 +61,8 @@ std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item) {
 }
 
 bool itemIsClear(design_t& design, item_part_t& part, const check_options_t& options) {
-  return !forEachConflict(design, part, [](item_t&) { return true; }, options);
+  return !forEachConflict(
+      design, part, [](item_t&) { return true; }, options);
 }
 
 bool itemsAreClear(design_t& design, const std::vector<item_t*>& items, const check_options_t& options) {

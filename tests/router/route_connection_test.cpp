@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "design/records/load_design.h"
 #include "router/search/node_store.h"
+#include "support/scratch_directory.h"
 
 #include "routed_board.h"
 
@@ -154,6 +156,32 @@ TEST_F(RouteConnection, OthersMoveOnlyWherePushingIsAllowed) {
   design.options.errors = true;
   EXPECT_EQ(route(source), route_result_t::withConflicts);
   EXPECT_EQ(board.tracksOf(other), before);
+}
+
+// A way along obstacles may turn as often as it likes, and the part beside the pads offers many other lines.
+TEST(RouteAlongObstacles, RunsStraightBetweenPadsAboveEachOther) {
+  const std::string pad =
+      " 1 1 4 -270 -430 270 -430 0 270 -430 270 430 0 270 430 -270 430 0 -270 430 -270 -430 0 ";
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 6 .btp 0 0 0 0 P 50 50 .rol 1 X 2 Y .spc T-P 100 T-V 100 T-T 100 T-C 100
+      T-R 100 V-P 100 V-V 100 V-C 100 V-R 100 P-P 100 P-C 100 P-R 100
+      .boa 4 -5000 -5000 5000 -5000 0 5000 -5000 5000 5000 0 5000 5000 -5000 5000 0 -5000 5000 -5000 -5000 0
+      .net "A" U S 60 V "" .net "B" U S 100 V "" .pad "P" 0)" +
+                                 pad + R"(S
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+      .com "A1" "T" "a" 50 50 0 0 .com "A2" "T" "a" 50 1100 0 0 .com "B1" "T" "a" 1204 336 0 0
+      .con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 .eof)");
+  design_t design;
+  setUpRouter(design, scratch.file("board.rif"));
+  push_engine_t push(design);
+  router_t router(design, push);
+  setUpRouterTables(router);
+  design.options.contour = true;
+  selectNets(design, "A");
+  autoRouteSelected(router);
+  const std::vector<item_t*> items = itemsOf(*findNet(design, "A"));
+  EXPECT_EQ(std::ranges::count_if(items, [](const item_t* item) { return isTrack(item->kind); }), 1);
+  routerTearDown(design);
 }
 
 }  // namespace

@@ -15,7 +15,8 @@ namespace kavit {
 
 namespace {
 
-constexpr size_t MOST_LINES = 8, MOST_VIA_LINES = 4;
+// Enough for the lines of a station, of a neighbour, and those through both pads.
+constexpr size_t MOST_LINES = 10, MOST_VIA_LINES = 4;
 constexpr int MOST_STEPS_INTO_AREA = 4;
 
 // Grid lines through which a way may pass a station. It keeps away from the ends where there is room, so that

@@ -51,8 +51,8 @@ void track_trials_t::lookAround(const box_t& area) {
   for (neighbour_t& pin : pins_) pin.reach = roomToLeave(pin.reach, ownPads);
 }
 
-// Around a pin. On a side where a pad of the net crowds it already, only what comes nearer than that pad takes
-// more of its room.
+// Around a pin. On a side where a pad of the net crowds it already, only what comes nearer than that pad
+// takes more of its room.
 box_t track_trials_t::roomToLeave(const box_t& pin, const std::vector<box_t>& ownPads) const {
   const box_t whole = grownBox(pin, pinReach_);
   const coord_t half = (track_.width + 1) / 2;

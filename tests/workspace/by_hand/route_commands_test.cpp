@@ -260,11 +260,17 @@ TEST_F(RouteCommands, WorkByHandLeavesTheEndsOfFixedWideTracksCovered) {
       {"tidying", "1 100 U 20000 10000 20000 9000 1 100 U 10000 10000 10000 4000",
        [&] { tidySelectedNets(design); }},
       {"a drag to the end of the wide track", "1 100 U 20000 10000 20000 9000",
-       [&] { drag({20000, 9000}, {20000, 10000}); }},
+       [&] {
+         drag({20000, 9000}, {20000, 10000});
+       }},
       {"a drag onto the wide track", "1 100 U 20000 10000 20000 9000",
-       [&] { drag({20000, 9000}, {19000, 10000}); }},
+       [&] {
+         drag({20000, 9000}, {19000, 10000});
+       }},
       {"the end of a drag", "1 100 U 20000 10000 15000 10000 1 100 U 15000 10000 15000 4000",
-       [&] { drag({20000, 9900}, {19000, 9900}); }},
+       [&] {
+         drag({20000, 9900}, {19000, 9900});
+       }},
       {"another way", "1 100 U 20000 10000 20000 9000",
        [&] {
          ASSERT_TRUE(workspace.manualRoute.startManRtp({15000, 10000}, false));
@@ -484,7 +490,8 @@ TEST_F(RouteCommands, AWideTrackKeepsNarrowTipsAtBothEnds) {
 // Tracks keep more distance from the board's edge than vias do, but for where they lie on one.
 TEST_F(RouteCommands, AViaAtTheEdgeOfTheBoardStaysWhereAFixedTrackNeedsIt) {
   std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}});
-  open(text.replace(text.find("T-R 100"), 7, "T-R 400") + R"(.via "A" "V" 10000 350 1 2 U .via "A" "V" 20000 1000 1 2 U
+  open(text.replace(text.find("T-R 100"), 7, "T-R 400") +
+       R"(.via "A" "V" 10000 350 1 2 U .via "A" "V" 20000 1000 1 2 U
       .rou "A" 1 100 F 10000 10000 10000 350 1 100 F 20000 10000 20000 1000)");
   ASSERT_TRUE(isClear("A"));
   selectNets(design, "A");
