@@ -30,7 +30,8 @@ void setHighlightSelection(editor_t& editor, bool on) {
 }
 
 bool isOnComponent(const design_t& design, point_t point) {
-  const item_t* item = pickNearestItem(design, point, {item_kind_t::pad, item_kind_t::copper}).item;
+  constexpr kind_set_t BODY{item_kind_t::pad, item_kind_t::copper, item_kind_t::no_track_area};
+  const item_t* item = pickNearestItem(design, point, BODY).item;
   if (!item || item->kind == item_kind_t::pad) return item && asPad(*item).component;
   return std::ranges::any_of(design.components, [item](const auto& component) {
     return std::ranges::find(component->areas, item) != component->areas.end();
