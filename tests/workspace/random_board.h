@@ -1,8 +1,10 @@
 // Small random boards with much of what makes routing hard: parts that are turned, on either side or open on
-// few sides, inner pads that get copper only for a track, vias in steps, planes, routing areas, keep-outs of
-// the board and of parts, copper areas, dies with wire bonds, orders of pins, rows of pins with differential
-// pairs, and tracks and arcs that lie anywhere, some of them fixed. Some boards have rules for single layers,
-// nets or pairs of nets.
+// few sides, inner pads that get copper only for a track, up to eight layers with vias in steps and split
+// planes, routing areas, keep-outs and copper of the board and of parts, dies with wire bonds, orders of
+// pins, rows of pins with differential pairs, and tracks and arcs that lie anywhere, some of them fixed. Some
+// boards have rules for single layers, nets or pairs of nets, limits for stubs, delays and noise, pads of any
+// shape, pins off the grid or on top of each other, or too many nets for their size; few have one of
+// thousands of pins.
 #pragma once
 
 #include <algorithm>
@@ -11,22 +13,29 @@
 #include <string>
 #include <vector>
 
+#include "design/items/layer_span.h"
+#include "geometry/edge.h"
 #include "geometry/nearest_point.h"
+#include "geometry/point_in_outline.h"
 
 namespace kavit {
 
 class random_board_t {
  public:
   static constexpr coord_t GRID = 10000, SIZE = 2000000;
+  static constexpr int ARRAY_COLUMNS = 30;
 
   explicit random_board_t(std::mt19937& random) : random_(random) {}
 
   std::string text() {
     for (bool& has : has_) has = below(5) == 0;
     hasBonds_ = below(5) == 0;
-    layers_ = hasBonds_ ? 3 + below(2) : below(3) == 0 ? 3 + below(2) : 2;
-    hasPlane_ = layers_ > 2 && !hasBonds_ && below(3) == 0;
-    for (int net = below(4); net >= 0; --net) addNet({'"', static_cast<char>('A' + net), '"'});
+    layers_ = hasBonds_ ? 3 + below(2) : below(3) == 0 ? 3 + below(6) : 2;
+    if (layers_ > 2 && !hasBonds_ && below(3) == 0) choosePlanes();
+    outline_ = anyOutline();
+    if (below(100) == 0) addArray();
+    for (int net = below(has_[CROWDED] ? 16 : 4); net >= 0; --net)
+      addNet({'"', static_cast<char>('A' + net), '"'});
     if (below(3) == 0) addBus();
     for (int areas = below(2) * below(4); areas > 0; --areas) addKeepOut();
     return header() + nets_.str() + areas_.str() + library() + components_.str() + connections_.str() +
@@ -35,27 +44,74 @@ class random_board_t {
 
  private:
   int below(size_t count) { return static_cast<int>(random_() % count); }
-  point_t anyPlace() { return {GRID * (10 + below(180)), GRID * (10 + below(180))}; }
+  // On the board, though copper around it may reach over the edge.
+  point_t anyPlace() {
+    const auto coordinate = [&] {
+      return GRID * (10 + below(has_[CROWDED] ? 70 : 180)) + (has_[OFF_GRID] ? below(GRID) : 0);
+    };
+    for (;;)
+      if (const point_t at{coordinate(), coordinate()}; pointInsideEdges(at, outline_)) return at;
+  }
   point_t freePlace(coord_t radius = 60000) {
-    for (;;) {
+    for (int tries = has_[STACKED] && below(3) == 0 ? 0 : 1000;; --tries) {
       const point_t at = anyPlace();
       const auto isNear = [&](const auto& taken) {
         return pointDistance(taken.first, at) < taken.second + radius;
       };
-      if (std::ranges::any_of(places_, isNear)) continue;
+      if (tries > 0 && std::ranges::any_of(places_, isNear)) continue;
       places_.emplace_back(at, radius);
       return at;
     }
   }
   int anyLayer() { return 1 + below(static_cast<size_t>(layers_)); }
-  static std::string rectangle(coord_t left, coord_t low, coord_t right, coord_t high) {
-    const point_t corners[] = {{left, low}, {right, low}, {right, high}, {left, high}, {left, low}};
+
+  static outline_t polygon(const std::vector<point_t>& corners) {
+    outline_t outline;
+    for (size_t i = 0; i < corners.size(); ++i)
+      outline.push_back(lineSegment(corners[i], corners[(i + 1) % corners.size()]));
+    return outline;
+  }
+  static std::string textOf(const outline_t& outline) {
     std::ostringstream text;
-    text << " 4";
-    for (int i = 0; i < 4; ++i)
-      text << ' ' << corners[i].x << ' ' << corners[i].y << ' ' << corners[i + 1].x << ' ' << corners[i + 1].y
-           << " 0";
+    text << ' ' << outline.size();
+    for (const edge_t& edge : outline)
+      text << ' ' << edge.start.x << ' ' << edge.start.y << ' ' << edge.end.x << ' ' << edge.end.y << ' '
+           << edge.blg;
     return text.str() + '\n';
+  }
+  static std::string rectangle(coord_t left, coord_t low, coord_t right, coord_t high) {
+    return textOf(polygon({{left, low}, {right, low}, {right, high}, {left, high}}));
+  }
+  // Of the board: round, slanted, like an L, or a square.
+  outline_t anyOutline() {
+    constexpr coord_t HALF = SIZE / 2;
+    switch (below(8)) {
+      case 0:
+        return {circleEdge({HALF, HALF}, HALF)};
+      case 1:
+        return polygon({{0, HALF / 3}, {SIZE, 0}, {SIZE - HALF / 4, SIZE}, {HALF / 5, HALF}});
+      case 2:
+        return polygon({{0, 0}, {SIZE, 0}, {SIZE, HALF}, {HALF, HALF}, {HALF, SIZE}, {0, SIZE}});
+      default:
+        return polygon({{0, 0}, {SIZE, 0}, {SIZE, SIZE}, {0, SIZE}});
+    }
+  }
+  // Of a pad: oval, with slanted sides, off its place, or round.
+  outline_t anyPad(coord_t radius) {
+    const coord_t half = radius / 2;
+    switch (has_[PADS] ? below(4) : 3) {
+      case 0:
+        return {{{-half, -half}, {half, -half}, 0},
+                {{half, -half}, {half, half}, FULL_CIRCLE / 2},
+                {{half, half}, {-half, half}, 0},
+                {{-half, half}, {-half, -half}, FULL_CIRCLE / 2}};
+      case 1:
+        return polygon({{-radius, -radius}, {radius, -half}, {radius, half}, {-half, radius}});
+      case 2:
+        return {circleEdge({half, 0}, radius)};
+      default:
+        return {circleEdge({0, 0}, radius)};
+    }
   }
 
   std::string header() {
@@ -63,34 +119,60 @@ class random_board_t {
     text << ".rif 5 .btp 0 0 " << (below(2) ? "1 1 " : "0 0 ");
     const int vias = below(3);
     if (layers_ < 4 || vias == 0) text << "P ";
-    if (layers_ == 4 && vias == 1) text << "B U N ";
-    if (layers_ == 4 && vias == 2) text << "B A 1 2 2 3 3 4 " << (below(2) ? "N " : "Y ");
+    if (layers_ >= 4 && vias == 1) text << "B U N ";
+    if (layers_ >= 4 && vias == 2) {
+      text << "B A ";
+      for (int layer = 1; layer < layers_; ++layer) text << layer << ' ' << layer + 1 << ' ';
+      text << (below(2) ? "N " : "Y ");
+    }
     text << GRID << ' ' << GRID << (below(2) ? " DESTYPE hybrid" : "") << " .rol";
     for (int layer = 1; layer <= layers_; ++layer)
-      text << ' ' << layer << ' '
-           << (hasBonds_ && layer == 1   ? 'B'
-               : hasPlane_ && layer == 2 ? 'P'
-                                         : "UXY"[below(3)]);
+      text << ' ' << layer << ' ' << (hasBonds_ && layer == 1 ? 'B' : isPlane(layer) ? 'P' : "UXY"[below(3)]);
     text << " .spc";
     const bool rulesDiffer = below(2);
     for (const char* rule :
          {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
       text << ' ' << rule << ' ' << (rulesDiffer ? 10000 + 5000 * below(5) : 20000)
            << onLayer(LAYER_SPACINGS, 10000 + 10000 * below(4));
-    text << " .boa" << rectangle(0, 0, SIZE, SIZE);
+    text << " .boa" << textOf(outline_);
     if (below(8) == 0) text << " C" << smallRectangle();
     if (below(5) == 0) text << ".rar \"LEFT\" D" << rectangle(0, 0, SIZE / 2, SIZE);
-    if (has_[STUBS]) text << ".cla \"C\" " << 100000 * below(4);
+    if (has_[SIGNALS]) text << signalRules();
     for (int layer = 1; has_[SPACING_CLASSES] && layer <= layers_; ++layer)
       text << " .scl \"A\" \"B\" " << layer << " 50000 .scl \"A\" \"A\" " << layer << ' ' << 10000 * below(5);
     return text.str() + '\n';
   }
 
   // The rules that only some boards have, and there about half of what they may apply to.
-  enum rule_t { LAYER_SPACINGS, LAYER_WIDTHS, VIAS, GUARDS, SPACING_CLASSES, STUBS, FIXED, KINDS, RULES };
+  enum rule_t {
+    LAYER_SPACINGS,
+    LAYER_WIDTHS,
+    VIAS,
+    GUARDS,
+    SPACING_CLASSES,
+    SIGNALS,
+    FIXED,
+    KINDS,
+    PADS,
+    OFF_GRID,
+    STACKED,
+    CROWDED,
+    RULES
+  };
   bool applies(rule_t rule) { return has_[rule] && below(2); }
   std::string onLayer(rule_t rule, int value) {
     return applies(rule) ? ' ' + std::to_string(anyLayer()) + ' ' + std::to_string(value) : "";
+  }
+  // For stubs, delays and noise. Tracks that lie beside each other disturb each other on all layers.
+  std::string signalRules() {
+    std::ostringstream text, noise;
+    text << ".cla \"C\" " << 100000 * below(4) << " SPO \"1\" DL";
+    for (int layer = 1; layer <= layers_; ++layer) {
+      text << ' ' << layer << " 6e-5";
+      noise << " victim_layer " << layer << " victim_width 20000 0 0 0 0 inducer_layer " << layer
+            << " inducer_width 20000 inducer_sep 100000 0.01 0 0 0 inducer_sep 40000 0.2 0 0 0";
+    }
+    return text.str() + " VA 1000 RT 1000 .mlc" + noise.str();
   }
   void addRules(const std::string& net, int width, bool isOrdered) {
     const char* const vias[] = {" \"V\"", " \"SMALL\"", " \"LARGE\""};
@@ -102,10 +184,12 @@ class random_board_t {
       nets_ << " VE " << low << ' ' << low + 1 + below(static_cast<size_t>(layers_ - low)) << vias[below(3)];
     }
     if (applies(GUARDS)) nets_ << " G " << 10000 * (1 + below(2));
-    if (applies(STUBS)) nets_ << " C \"C\"";
+    const bool hasSignalRules = applies(SIGNALS);
+    if (hasSignalRules) nets_ << " C \"C\"";
     if (has_[SPACING_CLASSES]) nets_ << (below(2) ? " S \"A\"" : " S \"B\"");
     if (isOrdered) nets_ << " D";
-    if (applies(STUBS)) nets_ << " MAXSTUB " << 50000 * below(6);
+    if (applies(SIGNALS)) nets_ << " MAXSTUB " << 50000 * below(6);
+    if (hasSignalRules) nets_ << " MAXNOISE 10";
     nets_ << '\n';
   }
 
@@ -117,6 +201,28 @@ class random_board_t {
     const int layer = anyLayer();
     areas_ << (below(2) ? ".trn " : ".vin ") << layer << ' ' << (below(2) ? layer : layers_)
            << smallRectangle();
+  }
+
+  bool isPlane(int layer) const { return layer > 1 && layer <= lastPlane_; }
+  bool hasPlanes() const { return lastPlane_ > 0; }
+  // Behind the first layer, each of them whole or split.
+  void choosePlanes() {
+    lastPlane_ = 2 + below(static_cast<size_t>(std::min(layers_ - 2, 2)));
+    for (int layer = 2; layer <= lastPlane_; ++layer) {
+      const coord_t gap = 3 * GRID, width = (SIZE - gap) / (1 + below(3));
+      for (coord_t left = gap; left < SIZE - gap; left += width)
+        planes_.push_back(std::to_string(layer) + rectangle(left, gap, left + width - gap, SIZE - gap));
+    }
+  }
+  // A part that fills half of the board, with all its pins on one net.
+  void addArray() {
+    has_[CROWDED] = true;  // all else stands in the other half
+    arrayPins_ = ARRAY_COLUMNS * 50;
+    addRules("\"GND\"", 20000, false);
+    components_ << ".com \"J3\" \"ARRAY\" \"a\" " << SIZE / 2 << ' ' << SIZE / 8 << " 0 0\n";
+    connections_ << ".con \"GND\"";
+    for (int pin = 1; pin <= arrayPins_; ++pin) connections_ << " \"J3\" " << pin;
+    connections_ << '\n';
   }
 
   // Nets from one row of pins to another, the first two often a differential pair.
@@ -139,28 +245,34 @@ class random_board_t {
 
   void addNet(const std::string& name) {
     const int width = 20000 * (1 + below(4) / 2 * 2);
-    const bool isOrdered = below(has_[STUBS] ? 2 : 6) == 0;
+    const bool isOrdered = below(has_[SIGNALS] ? 2 : 6) == 0;
     addRules(name, width, isOrdered);
-    if (hasPlane_ && areas_.str().empty())
-      areas_ << ".pop " << name << " 2" << rectangle(3 * GRID, 3 * GRID, SIZE - 3 * GRID, SIZE - 3 * GRID);
+    for (int planes = 1 + below(2); planes > 0 && !planes_.empty(); --planes) {
+      areas_ << ".pop " << name << ' ' << planes_.back();
+      planes_.pop_back();
+    }
     connections_ << ".con " << name;
     const int pins = below(5) == 0 ? 1 : 2 + below(4);
     for (int pin = 1; pin <= pins; ++pin) {
       const point_t at = freePlace();
       const std::string part = "\"U" + std::to_string(places_.size()) + "\" ";
       const int angle = below(6) == 0 ? 15 * below(24) : 90 * below(4);
-      const char kind = hasBonds_ && below(2) ? 'D' : "TMK"[below(below(3) ? 2 : 3)];
+      const char kind = hasBonds_ && below(2) ? 'D' : "TMKC"[below(below(3) ? 2 : 4)];
       components_ << ".com " << part << '"' << kind << (below(3) == 0 ? 1 + below(15) : 15) << "\" \"a\" "
                   << at.x << ' ' << at.y << ' ' << angle << ' ' << (hasBonds_ ? 0 : below(2));
       if (kind == 'D' && angle % 90 == 0 && below(2)) addBondPad(name, at, angle);
       components_ << '\n';
       connections_ << ' ' << part << '1';
       if (isOrdered) connections_ << " O \"" << pin << '"';
+      if (isOrdered && has_[SIGNALS] && pin > 1 && below(2)) {
+        const int least = 50 * pin * below(3);
+        connections_ << " MIN " << least << " MAX " << least + 50;
+      }
       ends_.push_back(at);
     }
     connections_ << '\n';
     for (int runs = below(4); runs > 0; --runs) addRun(name);
-    if (!hasPlane_ && below(3) == 0) addCopper(name);
+    if (!hasPlanes() && below(3) == 0) addCopper(name);
     if (hasBonds_) addWire(name);
     ends_.clear();
   }
@@ -172,7 +284,7 @@ class random_board_t {
     const int width = below(2) ? 20000 : 10000 * (1 + below(4));
     const int first = hasBonds_ ? 2 : 1;
     int layer = first + below(static_cast<size_t>(layers_ - first + 1));
-    if (hasPlane_ && layer == 2) layer = 1;
+    if (isPlane(layer)) layer = 1;
     tracks_ << ".rou " << net;
     for (int tracks = 1 + below(3); tracks > 0; --tracks) {
       point_t to = below(3) == 0 ? ends_[random_() % ends_.size()] : anyPlace();
@@ -207,52 +319,76 @@ class random_board_t {
   }
 
   // Parts are called by what they are and the sides on which their pad is open: T goes through, K does too
-  // and keeps tracks and vias away on one side, M is mounted on a surface, D is a die. R are rows of pins.
+  // and keeps tracks and vias away on one side, M is mounted on a surface, C is too and has copper beside its
+  // pin, D is a die. R are rows of pins.
   std::string library() {
-    const auto disc = [](int low, int high, int radius = 30000) {
-      std::ostringstream shape;
-      shape << ' ' << low << ' ' << high << " 1 " << -radius << " 0 " << radius << " 0 32766";
-      return shape.str();
-    };
     std::ostringstream text;
     const int top = hasBonds_ ? 2 : 1;
-    // Whichever side a part is on, its pins are far enough apart.
-    const int pitch = has_[LAYER_SPACINGS] || has_[GUARDS] || has_[SPACING_CLASSES] ? 140000 : 90000;
-    text << ".pad \"SMALL\" 0" << disc(1, layers_, 20000) << " S" << disc(1, layers_, 20000)
-         << " .pad \"LARGE\" 0" << disc(1, layers_, 50000) << " S" << disc(1, layers_, 50000)
-         << " .pad \"V\" 20000" << disc(1, layers_) << " S" << disc(1, layers_) << " .pad \"M\" 0"
-         << disc(top, top) << " S" << disc(layers_, layers_) << " .pad \"B\" 0" << disc(1, 2) << " S"
-         << disc(1, 2) << " .sym \"S\" 1 \"a\" 0 0 .sym \"SK\" 1 \"a\" 0 0";
+    const auto addPad = [&](const char* name, int drill, layer_span_t layers, layer_span_t mirrored,
+                            const outline_t& shape) {
+      text << ".pad \"" << name << "\" " << drill;
+      for (const auto& [side, span] : {std::pair{" ", layers}, {" S ", mirrored}})
+        text << side << int{span.low} << ' ' << int{span.high} << textOf(shape);
+    };
+    const layer_span_t all = spanOf(1, layers_);
+    for (const auto& [name, radius] : {std::pair{"SMALL", 20000}, {"LARGE", 50000}})
+      addPad(name, 0, all, all, {circleEdge({0, 0}, radius)});
+    addPad("V", 20000, all, all, {circleEdge({0, 0}, 30000)});
+    addPad("T", 20000, all, all, anyPad(30000));
+    addPad("M", 0, spanOf(top, top), spanOf(layers_, layers_), anyPad(30000));
+    addPad("B", 0, spanOf(1, 2), spanOf(1, 2), {circleEdge({0, 0}, 30000)});
+    std::ostringstream symbols, packages, parts;
+    const auto addPart = [&](const std::string& name, const std::string& symbol, int pins) {
+      packages << " .pak \"" << name << "\" \"" << symbol << "\" " << pins << " \"a\"";
+      parts << " .par \"" << name << "\" \"" << name << "\" 0";
+    };
+    symbols << " .sym \"S\" 1 \"a\" 0 0 .sym \"SC\" 1 \"a\" 0 0";
+    for (const auto& [side, layer] : {std::pair{" U cop ", top}, {" S cop ", layers_}})
+      symbols << side << layer << ' ' << layer << rectangle(0, -20000, 90000, 20000);
+    symbols << " .sym \"SK\" 1 \"a\" 0 0";
     for (const char* side : {" U", " S"})
-      text << side << " trn " << top << ' ' << top << rectangle(50000, -40000, 70000, 40000) << " vin " << top
-           << ' ' << layers_ << rectangle(50000, -60000, 100000, 60000);
+      symbols << side << " trn " << top << ' ' << top << rectangle(50000, -40000, 70000, 40000) << " vin "
+              << top << ' ' << layers_ << rectangle(50000, -60000, 100000, 60000);
+    struct kind_t {
+      char letter;
+      const char *symbol, *pad;
+    };
+    for (const kind_t& kind :
+         {kind_t{'T', "S", "T"}, {'K', "SK", "T"}, {'C', "SC", "M"}, {'M', "S", "M"}, {'D', "S", "B"}})
+      for (int sides = 1; sides <= 15; ++sides) {
+        addPart(kind.letter + std::to_string(sides), kind.symbol, 1);
+        packages << " \"" << kind.pad << "\" " << sides << (kind.letter == 'D' ? " B" : "");
+      }
+    // Whichever side a row is on, its pins are far enough apart.
+    const int pitch = has_[LAYER_SPACINGS] || has_[GUARDS] || has_[SPACING_CLASSES] ? 140000 : 90000;
     for (int pins = 2; pins <= 4; ++pins) {
-      text << " .sym \"R" << pins << "\" " << pins << " \"a\"";
-      for (int pin = 0; pin < pins; ++pin) text << ' ' << pitch * pin - pitch / 2 * (pins - 1) << " 0";
+      const std::string name = "R" + std::to_string(pins);
+      symbols << " .sym \"" << name << "\" " << pins << " \"a\"";
+      addPart(name, name, pins);
+      for (int pin = 0; pin < pins; ++pin) {
+        symbols << ' ' << pitch * pin - pitch / 2 * (pins - 1) << " 0";
+        packages << " \"M\" " << (below(3) == 0 ? 10 : 15);
+      }
     }
-    for (int pins = 2; pins <= 4; ++pins) {
-      text << " .pak \"R" << pins << "\" \"R" << pins << "\" " << pins << " \"a\"";
-      for (int pin = 0; pin < pins; ++pin) text << " \"M\" " << (below(3) == 0 ? 10 : 15);
+    if (arrayPins_ > 0) {
+      symbols << " .sym \"ARRAY\" " << arrayPins_ << " \"a\"";
+      addPart("ARRAY", "ARRAY", arrayPins_);
+      for (int pin = 0; pin < arrayPins_; ++pin) {
+        symbols << ' ' << 3 * GRID * (pin % ARRAY_COLUMNS) << ' ' << 3 * GRID * (pin / ARRAY_COLUMNS);
+        packages << " \"SMALL\" 15";
+      }
     }
-    text << '\n';
-    for (const char kind : {'T', 'K', 'M', 'D'})
-      for (int sides = 1; sides <= 15; ++sides)
-        text << " .pak \"" << kind << sides << (kind == 'K' ? "\" \"SK\" 1 \"a\" \"" : "\" \"S\" 1 \"a\" \"")
-             << (kind == 'T' || kind == 'K' ? 'V'
-                 : kind == 'M'              ? 'M'
-                                            : 'B')
-             << "\" " << sides << (kind == 'D' ? " B" : "");
-    for (int pins = 2; pins <= 4; ++pins) text << " .par \"R" << pins << "\" \"R" << pins << "\" 0";
-    for (const char kind : {'T', 'K', 'M', 'D'})
-      for (int sides = 1; sides <= 15; ++sides)
-        text << " .par \"" << kind << sides << "\" \"" << kind << sides << "\" 0";
-    return text.str() + '\n';
+    return text.str() + symbols.str() + packages.str() + parts.str() + '\n';
   }
 
   std::mt19937& random_;
   int layers_ = 2;
   bool has_[RULES] = {};
-  bool hasBonds_ = false, hasPlane_ = false;
+  bool hasBonds_ = false;
+  int lastPlane_ = 0;
+  std::vector<std::string> planes_;  // without a net yet: layers with outlines
+  int arrayPins_ = 0;
+  outline_t outline_;
   std::ostringstream nets_, areas_, components_, connections_, bondPads_, tracks_;
   std::vector<std::pair<point_t, coord_t>> places_;  // with the radius that is taken
   std::vector<point_t> ends_;
