@@ -4,7 +4,9 @@
 // begin, and KAVIT_TEST_KEEP where the board is kept as it was before the last step.
 #include "design/file/write_design.h"
 #include "design/items/routing_area.h"
+#include "design/records/statistics.h"
 #include "router/passes/memory_routing.h"
+#include "router/passes/watching/autoroute_report.h"
 #include "runtime/failures/signals.h"
 #include "runtime/scoped_value.h"
 #include "tools/edit/component_edit.h"
@@ -63,6 +65,8 @@ struct LongSessions : random_files_t {
   void route() {
     const std::set<std::string> conflictsBefore = conflicts();
     const std::map<std::string, size_t> openBefore = openConnections();
+    autoroute_report_t report;
+    const following_t reporting(workspace.router.followers, report);
     user.patience = below(2) ? 1 + below(200) : 0;
     const bool wantsToStop = user.patience > 0;
     const bool mayLeaveErrors = options.errors;
@@ -75,12 +79,32 @@ struct LongSessions : random_files_t {
     const bool wasStopped = wantsToStop && user.patience == 0;
     user.patience = 0;
     takeStopRequest();
+    if (!wasStopped) expectTrue(report);
     for (const auto& [name, open] : openConnections()) {
       // What is in conflict goes when it is routed anew, and need not find another way.
       const auto isOf = [&](const std::string& conflict) { return conflict.starts_with(name + " "); };
       if (!wasStopped && options.reroute && std::ranges::any_of(conflictsBefore, isOf)) continue;
       EXPECT_LE(open, openBefore.at(name)) << name << " has lost a connection";
     }
+  }
+  // Its last row is what the user takes the board for.
+  void expectTrue(const autoroute_report_t& report) {
+    const std::vector<std::string>& lines = report.lines();
+    if (lines.size() < 4) return;  // there was nothing to do
+    std::istringstream row(lines.end()[-2]);
+    const auto next = [&](bool isThere = true) {
+      int number = 0;
+      if (isThere) row >> number;
+      return number;
+    };
+    const bool hasResults = lines.front().find("Routed") != std::string::npos;
+    for (int column = 0; column < 3; ++column) next();
+    const int routed = next(hasResults), errors = next(hasResults), failed = next(hasResults);
+    next(lines.front().find("HSL") != std::string::npos);
+    const int vias = next(), tracks = next();
+    const route_stats_t stats = boardRouteStats(design);
+    EXPECT_TRUE(routed >= 0 && errors >= 0 && failed >= 0 && vias == stats.vias && tracks == stats.segments)
+        << lines.end()[-2] << ", but " << stats.vias << " vias and " << stats.segments << " tracks";
   }
   void turnOrSwap() {
     for (item_t* item : itemsOf(*oneOf(design.nets)))
