@@ -1,7 +1,7 @@
 #include "router/pairs/track_pieces.h"
 
 #include <algorithm>
-#include <functional>
+#include <utility>
 
 #include "checks/clearance_check.h"
 #include "design/design.h"

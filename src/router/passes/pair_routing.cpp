@@ -90,13 +90,14 @@ class partner_routing_t {
     end_ = isSwapped ? pair.partnerFirst : pair.partnerSecond;
   }
 
-  // Returns whether the partner has been led along its guide.
-  bool run() {
-    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete) return false;
+  void run() {
+    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete) return;
     const deferred_delete_t deferred(design_);
     tellNetChanging(design_, partner_);
-    if (start_->group != end_->group) return routeBeside();
-    return design_.options.reroute && routeAgain();
+    if (start_->group != end_->group)
+      routeBeside();
+    else if (design_.options.reroute)
+      routeAgain();
   }
 
  private:
@@ -104,18 +105,17 @@ class partner_routing_t {
   terminal_route_t partnerRoute() const { return {design_, *start_, *end_}; }
 
   // The guide has a new way, and the partner goes with it. Where it cannot, both stay as they are.
-  bool routeAgain() {
+  void routeAgain() {
     const terminal_route_t route = partnerRoute();
-    if (!route.isComplete || !route.mayChange()) return false;
+    if (!route.isComplete || !route.mayChange()) return;
     way_back_t before(design_);
     for (net_t* net : {&guide_, &partner_}) before.netChanging(*net);
     ripUpItems(design_, partner_, route.items);
     refreshNetConnections(design_, partner_);
-    if (routeBeside()) return true;
-    before.take();
-    return false;
+    if (!routeBeside()) before.take();
   }
 
+  // Returns whether the partner is joined along its guide.
   bool routeBeside() {
     if (!isOpen()) return false;
     narrow_ends_t wideEnds(design_);
@@ -268,13 +268,11 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
   for (net_t* net : nets) {
     if (checkInterrupt()) return;
     const auto found = router.pass.pairs.find(net);
-    if (found == router.pass.pairs.end() || net->handled) continue;
+    if (found == router.pass.pairs.end()) continue;
     const net_pair_t& pair = found->second;
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    // One that comes into conflict beside its guide would leave it at once, routed alone.
-    if (takesPart && !pair.partner->handled)
-      pair.partner->handled = partner_routing_t(router, pair, effortMode).run();
+    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair, effortMode).run();
     net->handled = true;
   }
 }
