@@ -6,6 +6,7 @@
 #include <cstring>
 #include <endian.h>
 #include <fcntl.h>
+#include <grp.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
 #include <map>
@@ -38,6 +39,14 @@ bool copyAccessList(const std::string& from, int to) {
   return true;
 }
 
+bool isInGroup(uid_t user, gid_t group) {
+  const passwd* person = ::getpwuid(user);
+  std::array<gid_t, 1024> groups;
+  int count = groups.size();
+  return person && ::getgrouplist(person->pw_name, person->pw_gid, groups.data(), &count) >= 0 &&
+         std::find(groups.begin(), groups.begin() + count, group) != groups.begin() + count;
+}
+
 // Leaves people out rather than letting others in.
 bool copyRightsAs(mode_t mode, const std::string& from, const struct stat& status, int to) {
   const bool keepsOwner = ::fchown(to, status.st_uid, status.st_gid) == 0;
@@ -45,9 +54,11 @@ bool copyRightsAs(mode_t mode, const std::string& from, const struct stat& statu
   const bool keepsAll = keepsGroup && copyAccessList(from, to);
   if (!keepsAll) mode = (mode & ~GROUP) | (mode & OTHERS) << 3;  // another group is like anybody else
   ::fchmod(to, mode);
-  // The old owner is one of the group from now on.
-  const mode_t ownersAsGroup = (mode >> 3) & GROUP;
-  return keepsOwner ? keepsAll : keepsAll && !hasAccessList(from) && (ownersAsGroup & ~mode) == 0;
+  if (keepsOwner) return keepsAll;
+  // The old owner is one of the group from now on, or like anybody else.
+  const mode_t owners = (mode >> 6) & OTHERS;
+  const mode_t left = isInGroup(status.st_uid, status.st_gid) ? mode >> 3 : mode;
+  return keepsAll && !hasAccessList(from) && (owners & ~left) == 0;
 }
 
 // --- Access lists ---
