@@ -33,14 +33,18 @@ track_trials_t::track_trials_t(search_t& search, int layer, const box_t& area)
 void track_trials_t::lookAround(const box_t& area) {
   seen_ = area;
   obstacles_.clear();
+  outside_.clear();
   pins_.clear();
   std::vector<box_t> ownPads;
   design_t& design = search_.design;
   const coord_t farthest = std::max(clearance_ + (track_.width + 1) / 2, pinReach_);
   design.tree.visit(grownBox(area, farthest), track_.layers, [&](item_part_t& part) {
     item_t& item = *part.item;
-    const bool isOutside = item.kind == item_kind_t::board_outline;  // where no pins are joined
-    if (!part.displayUnit && !isOutside) return false;
+    if (!part.displayUnit) {
+      if (item.kind == item_kind_t::board_outline && part.selfContained)
+        outside_.push_back({&item, part.box});
+      return false;
+    }
     if (isWaitingPin(item, search_.current.net)) pins_.push_back({&item, part.box});
     if (isPadKind(item.kind) && item.net() == search_.current.net) ownPads.push_back(part.box);
     if (itemsNeedCheck(design, item, track_, {}))
@@ -89,6 +93,9 @@ int64_t track_trials_t::crossingPrice(point_t from, point_t to) {
   if (from == to) return 0;
   if (meetsClosedCopper(search_, from, to, track_.layers.low)) return BLOCKED_WAY;
   shapeTrack(track_, {from, to}, track_.width);
+  const auto beside = std::ranges::find_if(
+      outside_, [from](const neighbour_t& outside) { return pointInBox(from, outside.reach); });
+  if (beside != outside_.end() && !itemsSeparated(search_.design, track_, *beside->item)) return BLOCKED_WAY;
   int64_t price = 0;
   for (const neighbour_t& obstacle : obstacles_) {
     if (!boxesOverlapStrictly(obstacle.reach, track_.box)) continue;

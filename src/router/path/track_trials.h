@@ -38,6 +38,7 @@ class track_trials_t {
   coord_t clearance_, pinReach_;
   box_t seen_;
   std::vector<neighbour_t> obstacles_, pins_;
+  std::vector<neighbour_t> outside_;  // room beside the board, where no pins are joined
   std::vector<track_trial_t> tried_;
 };
 
