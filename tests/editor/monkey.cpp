@@ -193,9 +193,6 @@ void monkey_t::chooseEntry() {
   std::vector<int> entries;
   collectEntries(*uif::UIFfindMenuInst(MENU_INSTANCE), entries);
   std::erase(entries, TOPBAR_HIDMENU_WCALLS);  // it fills the output
-  if (records)
-    for (const int entry : {TOPBAR_MACROS_DEFMACRO, TOPBAR_MACROS_EXECMACRO, TOPBAR_MACROS_FINMACRO})
-      std::erase(entries, entry);
   const int entry = oneOf(entries);
   if (!isRare(entry) || oneIn(10)) choose(entry);
 }

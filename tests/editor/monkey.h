@@ -27,7 +27,6 @@ class monkey_t final : design_events_t {
   // Lets go of the button and closes the menus.
   void letGo();
   int deeds() const { return deeds_; }
-  bool records = false;  // a macro, so it leaves the commands for macros alone
 
  private:
   void doSomething();

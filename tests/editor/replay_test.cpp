@@ -1,6 +1,8 @@
 // What was recorded gives the same board in every window.
 #include "design/file/write_design.h"
 #include "editor/glue/application.h"
+#include "editor/windows/top_bar.h"
+#include "uif/names.h"
 
 #include "macro_lines.h"
 #include "monkey.h"
@@ -22,7 +24,7 @@ std::string replaced(std::string text, const std::string& from, const std::strin
 std::string recordedMacro(const std::string& board, int seed, int deeds) {
   test_editor_t sitting({.design = board, .options = {.windowSize = {{800, 600}}}});
   monkey_t monkey(sitting, seed);
-  monkey.records = true;
+  UIFsetMenuItemEnabled(MENU_INSTANCE, TOPBAR_MACROS_MENU, false);
   sitting.interpreter().macroLog().openEventMacroLog("sitting");
   while (monkey.deeds() < deeds && !sitting.editor.application->hasEnded()) monkey.act();
   monkey.letGo();

@@ -15,6 +15,7 @@
 #include "uif/input/focus.h"
 #include "uif/input/internal_events.h"
 #include "uif/input/keys.h"
+#include "uif/input/pointer.h"
 #include "uif/input/sequences.h"
 #include "uif/input/state_stack.h"
 #include "uif/input/timers.h"
@@ -196,6 +197,7 @@ void forgetCommandsOutside(view_id window) {
     return isForgotten(input) ? choice_t::take : choice_t::leave;
   };
   readSelectively(source_t::user, choose, [](const input_t&) {});
+  if (pressIsForgotten) uifSwallowRelease();
 }
 
 bool takeCloseRequest(view_id window) {
