@@ -99,7 +99,7 @@ TEST_F(Completion, RoutesWithErrorsStayMarkedAndCounted) {
   }
 }
 
-// The same door for five: that four stay in conflict needs no ten passes to find out.
+// The same door for five: that four stay in conflict needs no ten passes to find out, also from a new start.
 TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
   for (const coord_t x : {-2000, -1000, 0, 1000, 2000}) {
     net_t& net = board.net(std::string(1, static_cast<char>('C' + x / 1000)));
@@ -109,9 +109,17 @@ TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
   board.keepOut({{-31000, 6000}, {-110, 6200}});
   board.keepOut({{110, 6000}, {41000, 6200}});
   finish();
+  struct starts_t : route_progress_t {
+    int count = 0;
+    void passEnds(const router_t& ended) override {
+      count += ended.pass.startsAnew;
+      EXPECT_EQ(ended.pass.errors, 4) << ended.pass.passNumber;
+    }
+  } starts;
+  const following_t following(router.followers, starts);
   autoRouteSelected(router);
-  EXPECT_EQ(router.pass.errors, 4);
-  EXPECT_LE(router.pass.passNumber, 6);
+  EXPECT_GT(starts.count, 0);
+  EXPECT_LE(router.pass.passNumber, 8);
 }
 
 TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {

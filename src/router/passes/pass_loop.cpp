@@ -2,10 +2,15 @@
 
 #include <algorithm>
 #include <optional>
+#include <random>
 #include <utility>
 
+#include "design/connectivity/net_walk.h"
+#include "design/editing/delete_item.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
+#include "design/items/board.h"
+#include "design/ratsnest/connections.h"
 #include "design/records/statistics.h"
 #include "design/settings/locked_redraw.h"
 #include "router/passes/autoroute.h"
@@ -17,6 +22,7 @@
 #include "router/passes/net_routing.h"
 #include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
+#include "router/passes/rip_up.h"
 #include "router/passes/route_cleanup.h"
 #include "router/passes/trials/changed_nets.h"
 #include "router/passes/trials/conflict_opening.h"
@@ -44,7 +50,7 @@ int passNodeBudget(const router_t& router, int effortMode, int previous) {
 }
 
 int passCompletion(const route_pass_state_t& pass) {
-  if (pass.passNumber == 1) return 0;
+  if (pass.isFirst()) return 0;
   if (pass.connectionsToRoute == 0) return 100;
   const double missing = std::max(0, pass.failed - pass.bestFailed) + pass.errors;
   return static_cast<int>(100 - 100 * missing / pass.connectionsToRoute);
@@ -58,7 +64,9 @@ constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second 
 // Trials in a row that close no connection, while a board is completed without conflicts.
 constexpr int PATIENCE = 24;
 constexpr int MOST_TO_COMPLETE = 20;  // connections: with more of them missing such a trial never ends well
-constexpr int LEAST_ROUNDS_IN_VAIN = 4, LEAST_PASSES_IN_VAIN = 3, MOST_PASSES_IN_VAIN = 4;
+constexpr int LEAST_ROUNDS_IN_VAIN = 4, LEAST_PASSES_IN_VAIN = 3, MOST_PASSES_IN_VAIN = 6;
+// Of the passes in vain the later ones route the board anew, as long as so few connections are missing.
+constexpr int PASSES_BEFORE_NEW_START = 3, MOST_FOR_NEW_START = 12;
 // A board is crowded when a round leaves it with so many errors, or when cheap crossings have not settled it.
 constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
 // A board holds more than fits when a round leaves so many of its connections with errors, and nearly as many
@@ -79,6 +87,7 @@ class patience_t {
               work_ - workBefore_ >= (attempts_ >= least_ && !isCrowded ? SOME_WORK : MUCH_WORK);
   }
   bool isLost() const { return isLost_; }
+  int inVain() const { return attempts_; }
 
  private:
   static constexpr int64_t SOME_WORK = 1000000, MUCH_WORK = 2500000, WORK_FOR_CONNECTION = 100000;
@@ -198,13 +207,25 @@ class pass_loop_t {
     if (!checkInterrupt()) untangleNets(router_, nets_, pass_.passNumber);
   }
 
-  // Conflicts move about while prices rise. A pass ends with the best board that the run has had, also when
-  // it is stopped.
   void route() {
     const board_score_t before = bestScore_;
-    if (negotiates() && pass_.passNumber == 1) placeBallVias(router_, nets_);
+    if (pass_.startsAnew)
+      routeAnew();
+    else
+      routeFurther();
+    const bool isLeap = pass_.passNumber == 1 || 2 * score_.missing() <= before.missing();
+    passes_.note(isLeap ? pass_.connectionsToRoute : settledSince(before),
+                 score_.missing() <= MOST_FOR_NEW_START);
+  }
+
+  // Conflicts move about while prices rise. A pass ends with the best board that the run has had, also when
+  // it is stopped.
+  void routeFurther() {
+    if (negotiates() && pass_.isFirstRound()) placeBallVias(router_, nets_);
     crossingStep_ = std::max(crossingStep_ - STEPS_BACK, 0);
     if (isCrowded_) useCrowdedCosts();
+    // Where ways only give way one by one, they come back to the same conflicts.
+    if (negotiates() && passes_.inVain() > 0 && !pass_.startsAnew) takeOutNetsInConflict();
     sweep();
     keepIfBest();
     if (negotiates()) {
@@ -213,7 +234,47 @@ class pass_loop_t {
       tryToComplete();
     }
     goBackToBest();
-    passes_.note(pass_.passNumber == 1 ? pass_.connectionsToRoute : settledSince(before));
+  }
+
+  // Which conflicts are left in the end is luck, and another order of the nets may leave none.
+  bool isTimeToStartAnew() const {
+    return negotiates() && passes_.inVain() >= PASSES_BEFORE_NEW_START &&
+           score_.missing() <= MOST_FOR_NEW_START;
+  }
+  void routeAnew() {
+    changed_nets_t sinceOther(design_);
+    const board_score_t other = bestScore_;
+    bestScore_.errors = INT32_MAX;
+    isCrowded_ = false;
+    crossingStep_ = 0;
+    for (net_t* net : nets_)
+      if (net->fixState == net_fix_t::free) takeOut(*net);
+    board_score_t before;
+    do {
+      before = bestScore_;
+      routeFurther();
+    } while (score_.missing() > 0 && score_.isBetterThan(before) && !checkInterrupt());
+    if (score_.isBetterThan(other)) return;
+    sinceOther.takeBack();
+    isOverfull_ = false;
+    sinceBest_.reset();
+    keepIfBest();
+  }
+
+  void takeOutNetsInConflict() {
+    std::vector<net_t*> inConflict;
+    std::ranges::copy_if(nets_, std::back_inserter(inConflict), [&](net_t* net) {
+      return !checkNetClearance(router_, *net) && net->fixState == net_fix_t::free && !net->ordered &&
+             !pass_.pairs.contains(net);
+    });
+    for (net_t* net : inConflict) takeOut(*net);
+  }
+
+  void takeOut(net_t& net) {
+    const deferred_delete_t deferred(design_);
+    tellNetChanging(design_, net);
+    ripUpItems(design_, net, itemsOf(net));
+    refreshNetConnections(design_, net);
   }
 
   // Whoever was crossed by a later net gets another turn at once, and so on.
@@ -224,9 +285,10 @@ class pass_loop_t {
                         std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
     patience_t rounds(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
     std::vector<int> missing;  // after each round
-    while (pass_.round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && score_.errors > 0 &&
-           !checkInterrupt() && !rounds.isLost() && !isOverfull_) {
-      isCrowded_ |= score_.errors >= CROWD_OF_ERRORS || pass_.round > MOST_CHEAP_ROUNDS;
+    for (int round = 1; round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && score_.errors > 0 &&
+                        !checkInterrupt() && !rounds.isLost() && !isOverfull_;
+         ++round) {
+      isCrowded_ |= score_.errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS;
       if (isCrowded_) useCrowdedCosts();
       if (pass_.isFirstRound())  // what a lower effort gave up
         for (const net_t* net : nets_) reopenConnections(design_, *net);
@@ -264,22 +326,28 @@ class pass_loop_t {
     changed_nets_t trial(design_);
     openConflicts(router_, nets_);
     makeWay(router_, nets_, HIGHEST_EFFORT_MODE, PATIENCE);
-    const board_score_t after = takeScore(router_, nets_);
+    board_score_t after = takeScore(router_, nets_);
+    if (after.failed > 0 && after.isBetterThan(before)) {
+      sweep();  // what is left crosses others again
+      after = takeScore(router_, nets_);
+    }
     if (after.failed > before.failed || !after.isBetterThan(before)) trial.takeBack();
     keepIfBest();
   }
 
   bool keepIfBest() {
     score_ = takeScore(router_, nets_);
-    if (sinceBest_ && !score_.isBetterThan(bestScore_)) return false;
+    isBest_ = !sinceBest_ || score_.isBetterThan(bestScore_);
+    if (!isBest_) return false;
     bestScore_ = score_;
     sinceBest_.emplace(design_);
     return true;
   }
   void goBackToBest() {
-    if (!bestScore_.isBetterThan(score_)) return;
+    if (isBest_) return;
     sinceBest_->takeBack();
     sinceBest_.emplace(design_);
+    isBest_ = true;
     score_ = takeScore(router_, nets_);
   }
 
@@ -310,14 +378,23 @@ class pass_loop_t {
     pass_.passStart = cpuCentiseconds();
     if (effortMode_ == HIGHEST_EFFORT_MODE && pass_.passNumber > 1)
       pass_.bestFailed = pass_.passNumber == 2 ? pass_.failed : std::min(pass_.bestFailed, pass_.failed);
+    pass_.startsAnew = isTimeToStartAnew();
+    if (pass_.startsAnew) shuffleNets();
     const int completion = passCompletion(pass_);
     router_.search.nodeBudget = passNodeBudget(router_, effortMode_, router_.search.nodeBudget);
     pass_.active = true;
     pass_.round = 1;
     pass_.routed = pass_.errors = pass_.failed = 0;
-    setPassCosts(router_.costs, router_.settings, router_.design, completion, pass_.passNumber);
+    setPassCosts(router_.costs, router_.settings, router_.design, completion,
+                 pass_.isFirst() ? 1 : pass_.passNumber);
     startRound();
     router_.followers.tell(&route_progress_t::passStarts, router_);
+  }
+
+  // Those that weigh the same have their turns as they are listed.
+  void shuffleNets() {
+    std::minstd_rand random(static_cast<unsigned>(pass_.passNumber));
+    for (size_t left = nets_.size(); left > 1; --left) std::swap(nets_[left - 1], nets_[random() % left]);
   }
 
   void startRound() {
@@ -376,6 +453,7 @@ class pass_loop_t {
   std::optional<run_start_t> atStart_;
   std::optional<changed_nets_t> sinceBest_;  // the way back to the best board
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
+  bool isBest_ = false;  // the board as it is now
   bool isCrowded_ = false, isOverfull_ = false;
   int crossingStep_ = 0;  // on a crowded board
   bool isOver_ = false;
