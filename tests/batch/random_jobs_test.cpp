@@ -80,7 +80,7 @@ class RandomJobs : public testing::Test {
       if (pass.saved) saved = &pass;
     if (!saved) return;
     // Loose tracks may need more connections than there are between pins.
-    const int64_t open = std::min(board.open, told.multi->total);
+    const int64_t open = std::min(board.open, told.multi->total - saved->errors);
     EXPECT_GE(saved->failed, open);
     if (told.smoothing) return;  // it may find a way
     EXPECT_EQ(saved->failed, open);

@@ -73,13 +73,15 @@ struct LongSessions : random_files_t {
     {
       const scoped_value_t errors(
           options.errors, mayLeaveErrors || (options.reroute && options.passes > 1 && !options.smoothing));
-      workspace.run("Autoroute", [&] { autoRouteSelected(workspace.router, mayLeaveErrors); });
+      workspace.run("Autoroute", [&] {
+        autoRouteSelected(workspace.router, mayLeaveErrors);
+        if (!wantsToStop || user.patience > 0) expectTrue(report);
+      });
     }
     EXPECT_FALSE(workspace.router.pass.pinOrderMarker) << "undo would leave it without its item";
     const bool wasStopped = wantsToStop && user.patience == 0;
     user.patience = 0;
     takeStopRequest();
-    if (!wasStopped) expectTrue(report);
     for (const auto& [name, open] : openConnections()) {
       // What is in conflict goes when it is routed anew, and need not find another way.
       const auto isOf = [&](const std::string& conflict) { return conflict.starts_with(name + " "); };
