@@ -43,7 +43,9 @@ bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, cons
     size_t count = 0;
     return design.tree.visit(region, shape.layers, [&](item_part_t& found) {
       item_t& neighbour = *found.item;
-      const bool isOutside = options.offBoard && neighbour.kind == item_kind_t::board_outline;
+      // The outline stands for all that lies outside. Measuring it takes long, so what is near a piece of that.
+      const bool isOutside = options.offBoard && neighbour.kind == item_kind_t::board_outline &&
+                             (!found.master || found.selfContained);
       if (!(found.displayUnit || isOutside) || &neighbour == shape.item) return false;
       if (found.box.ll.x >= region.ur.x || region.ll.x >= found.box.ur.x || found.box.ll.y >= region.ur.y ||
           region.ll.y >= found.box.ur.y)
