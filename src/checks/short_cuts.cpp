@@ -28,7 +28,8 @@ class short_cut_finder_t {
 
   std::vector<short_cut_t> find(const net_t& net) {
     for (item_t* item : itemsOf(net)) {
-      if (!isTrack(item->kind)) continue;
+      // Wires run in the air.
+      if (!isTrack(item->kind) || design_.layers[item->layers.low].isBond()) continue;
       std::vector<const item_t*> seen;  // a pad consists of several records
       design_.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
         item_t& other = *part.item;
