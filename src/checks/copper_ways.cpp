@@ -51,6 +51,11 @@ point_t pointAlong(const item_t& track, double along) {
   return edge.end;
 }
 
+// Of pads and of places on tracks.
+point_t pointAt(const item_t& item, double along) {
+  return isTrack(item.kind) ? pointAlong(item, along) : referencePoint(item);
+}
+
 // Nearest to a point; exact for straight tracks.
 double alongTrack(const item_t& track, point_t at) {
   const line_t line = itemCentreLine(track);
@@ -169,7 +174,11 @@ void copper_ways_t::buildLinks(const std::vector<item_t*>& items) {
 void copper_ways_t::link(const place_t& a, const place_t& b, bool isMeeting) {
   const size_t from = placeAt(a), to = placeAt(b);
   if (from == NOWHERE || to == NOWHERE) return;  // what is being put in, and not part of the net yet
-  const double length = a.item == b.item ? b.along - a.along : 0;
+  double length = 0;
+  if (isMeeting)
+    length = pointDistanceD(pointAt(*a.item, a.along), pointAt(*b.item, b.along));
+  else if (a.item == b.item)
+    length = b.along - a.along;
   links_[from].push_back({to, length, isMeeting});
   links_[to].push_back({from, length, isMeeting});
 }
@@ -213,7 +222,11 @@ copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vec
   for (const size_t at : places) way.places.push_back({places_[at].item, fromStart[at].length});
   const std::vector<reached_t> fromWay = reachFrom(places, overMeetings);
   for (pad_item_t* pad : pins) {
-    const reached_t& reached = fromWay[placeOf(*pad)];
+    reached_t reached = fromWay[placeOf(*pad)];
+    // A stub ends where it meets the pad.
+    for (const link_t& link : links_[placeOf(*pad)])
+      if (link.isMeeting && overMeetings && fromWay[link.to].length < reached.length)
+        reached = fromWay[link.to];
     way.pins.push_back({reached.source == NOWHERE ? 0 : fromStart[reached.source].length, reached.length});
   }
   return way;
@@ -224,21 +237,26 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
   if (meetings_.empty()) return {};
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, true), byContacts = wayThrough(start, pins, false);
+  const bool hasLimit = net_.maxStub >= 0;
   const auto hasLongStub = [&](size_t i) {
     const double longest = std::max(net_.maxStub, 0) + corner;
-    return way.pins[i].stub > longest && byContacts.pins[i].stub <= longest;
+    return hasLimit && way.pins[i].stub > longest && byContacts.pins[i].stub <= longest;
   };
+  const auto isLeftBeside = [&](size_t i) { return way.pins[i].stub > byContacts.pins[i].stub + corner; };
   const auto isOutOfOrder = [&](size_t i) {
-    if (i == 0 || shareOrder(*pins[i - 1], *pins[i])) return false;
+    if (i == 0 || shareOrder(*pins[i - 1], *pins[i]) || hasLongStub(i - 1)) return false;
     const double step = way.pins[i].along - way.pins[i - 1].along;
-    const bool shareStub = way.pins[i].stub > corner && way.pins[i - 1].stub > corner && step < corner;
-    return (step < -corner || shareStub) &&
-           step < byContacts.pins[i].along - byContacts.pins[i - 1].along - 2 * corner;
+    const double stepByContacts = byContacts.pins[i].along - byContacts.pins[i - 1].along;
+    const bool shareStub =
+        !hasLimit && way.pins[i].stub > corner && way.pins[i - 1].stub > corner && step < corner;
+    if (shareStub && stepByContacts > step && isLeftBeside(i - 1) && isLeftBeside(i)) return true;
+    return (step < -corner || shareStub) && step < stepByContacts - 2 * corner;
   };
   std::vector<passed_pin_t> passed;
   for (size_t i = 0; i < pins.size(); ++i) {
-    if (net_.maxStub < 0 ? !isOutOfOrder(i) : !hasLongStub(i)) continue;
-    passed_pin_t& pin = passed.emplace_back(pins[i], static_cast<int64_t>(way.pins[i].stub));
+    const bool isLong = hasLongStub(i);
+    if (!isLong && !isOutOfOrder(i)) continue;
+    passed_pin_t& pin = passed.emplace_back(pins[i], static_cast<int64_t>(way.pins[i].stub), !isLong);
     findMeeting(way, way.pins[i].along, pin);
   }
   return passed;

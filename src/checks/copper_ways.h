@@ -14,6 +14,7 @@ struct design_t;
 struct passed_pin_t {
   pad_item_t* pad = nullptr;
   int64_t stub = 0;                             // from the pin to the short way
+  bool isOutOfOrder = false;                    // otherwise its stub is too long
   item_t *before = nullptr, *beyond = nullptr;  // whose copper meets
 };
 
@@ -22,7 +23,7 @@ class copper_ways_t {
   copper_ways_t(const design_t& design, const net_t& net);
 
   // The pins that are passed by on the way from a start to the last of them, against the rules of the net:
-  // with stubs beyond the limit or, where there is none, out of their order. They come in their order.
+  // with stubs beyond the limit or out of their order. They come in their order.
   std::vector<passed_pin_t> passedPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
 
  private:

@@ -145,6 +145,13 @@ void markPad(design_t& design, pad_item_t& pad) {
   ++pad.net()->delayViolations;
 }
 
+// The track or via by which a pad hangs in its net. Files keep no marks of pads.
+void markWayInto(design_t& design, const pad_item_t& pad) {
+  item_t* at = pad.start.first();
+  while (at && (at->kind == item_kind_t::junction || at->kind == item_kind_t::pad)) at = at->start.first();
+  if (at && (isTrack(at->kind) || at->kind == item_kind_t::via)) setItemErrorMark(design, *at, true);
+}
+
 void markMeeting(design_t& design, const passed_pin_t* pin) {
   if (!pin) return;
   for (item_t* item : {pin->before, pin->beyond})
@@ -176,8 +183,9 @@ class branch_order_t {
     }
     const int depth = chain_.depth(pad);
     deepest_ = std::max(deepest_, depth);
-    const bool isPassed = net_.maxStub < 0 && chain_.passed(pad);  // with a limit, that is a matter of stubs
-    if (isPassed || depth < deepestBefore_ || (&pad != &chain_.end() && depth >= chain_.depth(chain_.end())))
+    const passed_pin_t* passed = chain_.passed(pad);
+    if ((passed && passed->isOutOfOrder) || depth < deepestBefore_ ||
+        (&pad != &chain_.end() && depth >= chain_.depth(chain_.end())))
       report(pin_order_fault_t::outOfOrder);
     if (depth == 1 && &pad != net_.root) report(pin_order_fault_t::onWrongBranch);
   }
@@ -215,6 +223,8 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
         errors.push_back({pad, branchOf(*pad), fault});
         markPad(design, *pad);
         if (fault == pin_order_fault_t::outOfOrder) markMeeting(design, chain.passed(*pad));
+        if (fault == pin_order_fault_t::outOfOrder || fault == pin_order_fault_t::onWrongBranch)
+          markWayInto(design, *pad);
       });
     }
   });
@@ -225,7 +235,7 @@ namespace {
 
 int64_t longestStub(const pin_chain_t& chain, const pad_item_t& pad) {
   const passed_pin_t* passed = chain.passed(pad);
-  return std::max(chain.stubLength(pad), passed ? passed->stub : 0);
+  return std::max(chain.stubLength(pad), passed && !passed->isOutOfOrder ? passed->stub : 0);
 }
 
 }  // namespace
@@ -242,6 +252,7 @@ std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net
       for (item_t* at = pad; chain.stubLength(*at) > 0; at = at->start.first())
         if (isTrack(at->kind)) setItemErrorMark(design, *at, true);
       markMeeting(design, chain.passed(*pad));
+      markWayInto(design, *pad);
     }
   });
   return errors;

@@ -10,6 +10,12 @@
 namespace kavit {
 namespace {
 
+// Files keep the marks of tracks, not those of pads.
+bool hasMarkedTracks(const net_t& net) {
+  return std::ranges::any_of(itemsOf(net),
+                             [](const item_t* item) { return isTrack(item->kind) && item->errorMark; });
+}
+
 struct placed_pin_t {
   const char *order, *branch;
   point_t at;
@@ -45,6 +51,7 @@ TEST(PinOrder, HoldsAlongEveryBranch) {
       ++count;
     }
     EXPECT_EQ(text, expected);
+    EXPECT_EQ(hasMarkedTracks(board.clock), text.find("Pin is") != std::string::npos);
     EXPECT_EQ(board.clock.delayViolations, count);
     EXPECT_EQ(countOrderErrors(board.design, board.clock), count);
     board.clock.record->ordered = false;
@@ -83,6 +90,7 @@ TEST(PinOrder, HoldsForTheCopperToo) {
     const char* what;
     std::vector<point_t> pins, way;  // the way leads from the first pin to the last
     size_t longStubs, outOfOrder;    // without a limit only the order counts
+    std::vector<line_t> stubs = {};
   };
   const case_t cases[] = {
       {"in order", {{0, 0}, {9000, 0}, {9000, 9000}}, {{0, 0}, {9000, 0}, {9000, 9000}}, 0, 0},
@@ -101,6 +109,22 @@ TEST(PinOrder, HoldsForTheCopperToo) {
        {{0, 0}, {9000, 0}, {9000, 9000}, {5000, 9000}, {5000, -5000}},
        2,
        1},
+      {"across itself right beside a pin",
+       {{0, 0}, {9000, -270}, {8730, 5000}},
+       {{0, 0}, {9000, 0}, {9000, -270}, {8730, -270}, {8730, 5000}},
+       1,
+       0},
+      {"across itself before two pins with a stub each",
+       {{0, 0}, {5140, -1000}, {4860, -1150}, {3000, 5000}},
+       {{0, 0}, {5000, 0}, {5000, -1000}, {5000, -1150}, {5000, -3000}, {3000, -3000}, {3000, 5000}},
+       2,
+       1,
+       {{{5000, -1000}, {5140, -1000}}, {{5000, -1150}, {4860, -1150}}}},
+      {"back and forth beside itself",
+       {{0, -3000}, {0, 9000}, {90, 0}, {180, 12000}},
+       {{0, -3000}, {0, 9000}, {90, 9000}, {90, 0}, {180, 0}, {180, 12000}},
+       0,
+       1},
       {"back beside itself",
        {{0, 0}, {9000, 0}, {0, 5000}},
        {{0, 0}, {9000, 0}, {9000, 50}, {5000, 50}, {5000, 5000}, {0, 5000}},
@@ -113,13 +137,14 @@ TEST(PinOrder, HoldsForTheCopperToo) {
     board.setRules();
     for (size_t i = 0; i < test.pins.size(); ++i) board.pin(std::to_string(i + 1), test.pins[i]);
     for (size_t i = 1; i < test.way.size(); ++i) board.track(board.clock, test.way[i - 1], test.way[i]);
+    for (const line_t& stub : test.stubs) board.track(board.clock, stub.start, stub.end);
     board.connect();
     board.clock.maxStub = 0;
     EXPECT_EQ(findStubErrors(board.design, {&board.clock}).size(), test.longStubs);
-    EXPECT_EQ(countPassedPins(board.design, board.clock), test.longStubs);
-    const bool isMarked = std::ranges::any_of(
-        itemsOf(board.clock), [](const item_t* item) { return isTrack(item->kind) && item->errorMark; });
-    EXPECT_EQ(isMarked, test.longStubs > 0);
+    const size_t errors = std::max(test.longStubs, test.outOfOrder);  // one for each pin
+    EXPECT_EQ(findPinOrderErrors(board.design, {&board.clock}).size(), errors - test.longStubs);
+    EXPECT_EQ(countPassedPins(board.design, board.clock), errors);
+    EXPECT_EQ(hasMarkedTracks(board.clock), errors > 0);
     board.clock.maxStub = -1;
     EXPECT_EQ(findPinOrderErrors(board.design, {&board.clock}).size(), test.outOfOrder);
   }

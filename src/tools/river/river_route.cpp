@@ -149,9 +149,13 @@ class river_t {
     std::vector<path_point_t> points;
     for (auto point = way.rbegin(); point != way.rend(); ++point) appendPathPoint(points, *point, layer);
     makeCurrentRouteNet(router_.search, net);
-    std::vector<item_t*> items = pathToItems(router_.search, pathFromPoints(points).path, *a->group, true);
-    insertPathItems(design_, *a, *b, from, to, items);
-    tidyRouteCorners(router_.search, items);
+    std::vector<item_t*> items;
+    const bool stays = changeInOrder(design_, net, [&] {
+      items = pathToItems(router_.search, pathFromPoints(points).path, *a->group, true);
+      insertPathItems(design_, *a, *b, from, to, items);
+      tidyRouteCorners(router_.search, items);
+    });
+    if (!stays) return;
     for (item_t* item : items)
       if (!isDeleted(*item)) setObjectHighlight(design_, *item, true);
     done_.push_back(items);
