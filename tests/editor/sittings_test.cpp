@@ -18,6 +18,7 @@
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
+#include "installed_entries.h"
 #include "macro_lines.h"
 
 namespace kavit::editor {
@@ -45,21 +46,6 @@ std::string answer(const std::string& button) {
 
 const std::string CANCEL = "cancel\n";
 const std::string CONFIRM = "dlg_select OK_DLG_ID DLG_OK_OK_BUT\n";
-
-struct entry_t {
-  int id;
-  std::string text;
-};
-
-// Those that have no menu below them.
-std::vector<entry_t> installedEntries() {
-  const std::string file = contentOf(programsDirectory() + "/resource/kavit/top_bar.mnu");
-  const std::regex leaf(R"-(\[ (\d+) "([^"]*)"[ \d]*\])-");
-  std::vector<entry_t> entries;
-  for (std::sregex_iterator found(file.begin(), file.end(), leaf), end; found != end; ++found)
-    entries.push_back({std::stoi(found->str(1)), found->str(2)});
-  return entries;
-}
 
 std::string entryNamed(const std::string& text) {
   for (const entry_t& entry : installedEntries())

@@ -17,6 +17,7 @@
 #include "design/editing/unroute.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
+#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/pad_shapes.h"
 #include "design/settings/locked_redraw.h"
@@ -103,9 +104,9 @@ class river_t {
   }
 
  private:
-  bool isLooseSelectedTrack(const item_t& item) const {
+  bool isLooseSelectedTrack(item_t& item) const {
     return isTrack(item.kind) && item.selected && !isDeleted(item) && !isFixedOrHeld(item) &&
-           !isWireBond(design_, item);
+           !isWireBond(design_, item) && itemInRoutingArea(design_, item);
   }
 
   void collectConnections(net_t& net, std::vector<item_t*>& connections) {
@@ -113,7 +114,7 @@ class river_t {
     const std::unordered_set<item_t*> before(net.connections.begin(), net.connections.end());
     if (!design_.options.smoothing) {
       std::vector<item_t*> tracks = itemsOf(net);
-      std::erase_if(tracks, [this](const item_t* item) { return !isLooseSelectedTrack(*item); });
+      std::erase_if(tracks, [this](item_t* item) { return !isLooseSelectedTrack(*item); });
       unrouteKeepingClear(design_, {tracks.rbegin(), tracks.rend()});
     }
     for (item_t* connection : std::vector(net.connections)) {
