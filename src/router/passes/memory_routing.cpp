@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "checks/clearance_check.h"
+#include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/held_tracks.h"
@@ -253,14 +254,15 @@ class layer_router_t {
     std::vector<path_point_t> points;
     for (auto at = way.rbegin(); at != way.rend(); ++at) appendPathPoint(points, lane_.turned(*at), layer_);
     item_t &from = *route.from.item, &to = *route.to.item;
-    std::vector<item_t*> items;
-    if (!getsCopper(from) || !getsCopper(to) ||
-        !applyStoredPath(router_.search, points, *from.group, route.width, true, items)) {
-      for (item_t* end : {&from, &to}) syncItemLayerParts(design_, *end);
-      return false;
-    }
-    insertPathItems(design_, from, to, asPad(from).position, asPad(to).position, items);
-    return true;
+    bool isClear = getsCopper(from) && getsCopper(to);
+    const auto join = [&] {
+      std::vector<item_t*> items;
+      isClear = applyStoredPath(router_.search, points, *from.group, route.width, true, items);
+      if (isClear) insertPathItems(design_, from, to, asPad(from).position, asPad(to).position, items);
+    };
+    if (isClear && changeInOrder(design_, *from.net(), join) && isClear) return true;
+    for (item_t* end : {&from, &to}) syncItemLayerParts(design_, *end);
+    return false;
   }
 
   router_t& router_;

@@ -1,5 +1,6 @@
 #include "tools/route/join_tracks.h"
 
+#include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
@@ -66,16 +67,19 @@ void joinConnection(router_t& router, const item_t& connection) {
   tellNetChanging(design, net);
   makeCurrentRouteNet(router.search, net);
 
-  std::vector<item_t*> items;
-  if (makeRoomOnLayer(router.push, start, points.back().layer) &&
-      makeRoomOnLayer(router.push, end, points.front().layer)) {
+  const auto join = [&] {
     const closed_sides_t closed(design, net);
+    std::vector<item_t*> items;
     if (design.options.errors)
       items = pathToItems(router.search, pathFromPoints(points).path, *start.group, true);
     else
       applyStoredPath(router.search, points, *start.group, -1, true, items);
-  }
-  if (!items.empty()) insertPathItems(design, start, end, referencePoint(start), referencePoint(end), items);
+    if (!items.empty())
+      insertPathItems(design, start, end, referencePoint(start), referencePoint(end), items);
+  };
+  if (makeRoomOnLayer(router.push, start, points.back().layer) &&
+      makeRoomOnLayer(router.push, end, points.front().layer))
+    changeInOrder(design, net, join);
   syncNetLayerParts(design, net);
 }
 

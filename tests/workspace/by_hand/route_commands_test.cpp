@@ -374,20 +374,23 @@ TEST_F(RouteCommands, RiverGoesAroundWholeRoutesAndLeavesWhatItCannotPass) {
 }
 
 // The straight way from the first pin to the second runs over the third.
-TEST_F(RouteCommands, RiverLeavesNetsInTheirPinOrder) {
+TEST_F(RouteCommands, StraightWaysLeaveNetsInTheirPinOrder) {
   const std::string pins = R"(
       .com "A1" "T" "a" 10000 10000 0 0 PIN 1 attr "pin_order" "1"
       .com "A2" "T" "a" 20000 10000 0 0 PIN 1 attr "pin_order" "2"
       .com "A3" "T" "a" 15000 10000 0 0 PIN 1 attr "pin_order" "3" .con "A" "A1" 1 "A2" 1 "A3" 1 )";
-  for (const bool isOrdered : {false, true}) {
-    workspace.job.closeJob();
-    std::string rules = handJob();
-    if (isOrdered) rules.insert(rules.find(".net \"B\""), "D MAXSTUB 0 ");
-    open(rules + pins);
-    run(riverRouteNets, "A");
-    EXPECT_EQ(net("A").connections.size(), isOrdered ? 1u : 0u);
-    EXPECT_EQ(routingOf("A"),
-              std::string(isOrdered ? "" : "10000,10000-15000,10000 ") + "15000,10000-20000,10000");
+  const auto memoryRoute = [](router_t& router, const std::vector<net_t*>&) { memoryRouteSelected(router); };
+  for (const auto tool : {&riverRouteNets, &joinTracksOfNets, +memoryRoute}) {
+    for (const bool isOrdered : {false, true}) {
+      workspace.job.closeJob();
+      std::string rules = handJob();
+      if (isOrdered) rules.insert(rules.find(".net \"B\""), "D MAXSTUB 0 ");
+      open(rules + pins);
+      run(tool, "A");
+      EXPECT_EQ(net("A").connections.size(), isOrdered ? 1u : 0u);
+      EXPECT_EQ(routingOf("A"),
+                std::string(isOrdered ? "" : "10000,10000-15000,10000 ") + "15000,10000-20000,10000");
+    }
   }
 }
 
