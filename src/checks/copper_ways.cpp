@@ -262,6 +262,19 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
   return passed;
 }
 
+size_t copper_ways_t::countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const {
+  if (meetings_.empty()) return 0;
+  const double corner = CORNER * width_;
+  const way_t way = wayThrough(start, pins, false);
+  size_t count = passedPins(start, pins).size();
+  for (size_t i = 0; i < pins.size(); ++i) {
+    const bool isLong = net_.maxStub >= 0 && way.pins[i].stub > net_.maxStub + corner;
+    count += isLong || (i > 0 && !shareOrder(*pins[i - 1], *pins[i]) &&
+                        way.pins[i].along < way.pins[i - 1].along - corner);
+  }
+  return count;
+}
+
 // Where copper meets on the way, the nearest to where the pin is passed by.
 void copper_ways_t::findMeeting(const way_t& way, double along, passed_pin_t& pin) {
   double nearest = NOT_REACHED;

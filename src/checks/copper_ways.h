@@ -25,6 +25,8 @@ class copper_ways_t {
   // The pins that are passed by on the way from a start to the last of them, against the rules of the net:
   // with stubs beyond the limit or out of their order. They come in their order.
   std::vector<passed_pin_t> passedPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
+  // The same with those that the contacts themselves leave beside the way or out of their order.
+  size_t countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
 
  private:
   // A place on an item: of tracks so far from where they hang in the net.

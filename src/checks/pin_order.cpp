@@ -276,7 +276,7 @@ size_t countPassedPins(const design_t& design, const net_t& net) {
   const std::vector<pad_group_t> groups = branchesOf(net);
   size_t count = 0;
   for (const pad_group_t& group : groups)
-    count += copper.passedPins(*trunkOf(groups, group).front(), group).size();
+    count += copper.countWrongPins(*trunkOf(groups, group).front(), group);
   return count;
 }
 

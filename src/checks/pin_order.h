@@ -33,7 +33,8 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
 std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net_t*>& nets);
 // Of both kinds. Marks nothing.
 int countOrderErrors(design_t& design, net_t& net);
-// Those alone that come from copper that meets beside the contacts. The net keeps its root.
+// Pins that the signal passes by or reaches out of their order, but for what a corner may add. The net keeps
+// its root.
 size_t countPassedPins(const design_t& design, const net_t& net);
 // For tools that tidy: carries out a change to the net, and takes it back when there are more of these errors
 // then. Returns whether it stays, as it always does where there is no order.
