@@ -66,6 +66,16 @@ bool checkWhole(router_t& router, item_t& item) {
   return isClear;
 }
 
+// What stays where it is has no part in the routing, but a conflict with its like is one of the board.
+void markConflictsOfFixed(design_t& design, const net_t& net) {
+  for (item_t* item : itemsOf(net))
+    if (isFixedOrHeld(*item) && forEachRouteConflict(design, *item, [&](item_t& other) {
+          const bool isRouting = isTrack(other.kind) || other.kind == item_kind_t::via;
+          return !isRouting || isFixedOrHeld(other);
+        }))
+      setItemErrorMark(design, *item, true);
+}
+
 }  // namespace
 
 bool checkNetClearance(router_t& router, net_t& net) {
@@ -86,6 +96,7 @@ void checkNetDelays(design_t& design, net_t& net) {
 
 void markNetErrors(router_t& router, net_t& net) {
   checkNetClearance(router, net);
+  markConflictsOfFixed(router.design, net);
   if (!net.ordered) return;
   net.delayViolations = countDelayViolations(router.design, net);
   findPinOrderErrors(router.design, {&net});

@@ -21,7 +21,7 @@ bool checkNetClearance(router_t& router, net_t& net);
 bool checkItemClearance(router_t& router, item_t& item);
 // Brings the net's count of delay violations up to date, with errors in its pin order and stubs.
 void checkNetDelays(design_t& design, net_t& net);
-// All of it, with marks on what breaks the pin order: for a board that is handed over.
+// All of it and what may not move, with marks on what breaks the pin order: for a board that is handed over.
 void markNetErrors(router_t& router, net_t& net);
 
 }  // namespace kavit
