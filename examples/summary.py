@@ -38,8 +38,8 @@ def outcome(records):
     if mitring:
         length = mitring[-1][0]
     tenths = sum(end[6] for end in passes) + sum(end[-1] for end in records['.sp_end'] + smoothing + mitring)
-    return {'total': total, 'routed': total - failed, 'errors': errors, 'vias': vias, 'mm': length * MM,
-            'seconds': tenths / 10}
+    return {'total': total, 'routed': total - failed, 'errors': errors, 'smoothed': bool(smoothing), 'vias': vias,
+            'mm': length * MM, 'seconds': tenths / 10}
 
 
 def summary(records):
@@ -47,6 +47,8 @@ def summary(records):
     if not board:
         return 'Nothing was routed.'
     errors = f'{board["errors"]} of them too close to others' if board['errors'] else 'no errors'
+    if board['errors'] and board['smoothed']:   # which may settle them, but only the board tells
+        errors += ' before smoothing'
     return (f'Connections  {board["routed"]} of {board["total"]} routed, {errors}\n'
             f'Copper       {board["vias"]} vias, {board["mm"]:.0f} mm of track\n'
             f'Time         {max(board["seconds"], 0.1):.1f} seconds')
