@@ -20,7 +20,8 @@ namespace kavit {
 namespace {
 
 struct board_figures_t {
-  int64_t open = 0, tracks = 0, vias = 0, length = 0;
+  int64_t tracks = 0, vias = 0, length = 0;
+  int64_t open = 0, missing = 0;    // with those to loose tracks, and without
   std::set<std::string> conflicts;  // pairs of nets
 };
 
@@ -37,10 +38,11 @@ class RandomJobs : public testing::Test {
     design_t design;
     setUpRouter(design, scratch_.file("board.rif"));
     const route_stats_t stats = boardRouteStats(design);
-    board_figures_t found{0, stats.segments, stats.vias, static_cast<int64_t>(stats.total / 254), {}};
+    board_figures_t found{stats.segments, stats.vias, static_cast<int64_t>(stats.total / 254)};
     for (const auto& net : design.nets) {
       if (net->isUnassigned()) continue;
       found.open += static_cast<int64_t>(net->connections.size());
+      found.missing += missingConnectionCount(*net);
       for (item_t* item : itemsOf(*net))
         forEachConflict(design, *item, [&](const item_t& other) {
           found.conflicts.insert(net->name() + " with " + other.net()->name());
@@ -68,7 +70,7 @@ class RandomJobs : public testing::Test {
   }
   void compare(const rcf_status_t& told, const board_figures_t& before, const board_figures_t& board) {
     if (told.single) {
-      EXPECT_EQ(told.single->total - told.single->succeeded, std::min(board.open, told.single->total));
+      EXPECT_EQ(told.single->total - told.single->succeeded, board.missing);
       expectSame({.tracks = told.single->tracks, .vias = told.single->vias, .length = told.single->length},
                  board);
     }
@@ -79,11 +81,11 @@ class RandomJobs : public testing::Test {
     for (const auto& [number, pass] : told.multi->byPass)
       if (pass.saved) saved = &pass;
     if (!saved) return;
-    // Loose tracks may need more connections than there are between pins.
-    const int64_t open = std::min(board.open, told.multi->total - saved->errors);
-    EXPECT_GE(saved->failed, open);
+    // An error on a way to a loose track takes the place of a connection that pins need.
+    const int64_t missing = std::min(board.missing, told.multi->total - saved->errors);
+    EXPECT_GE(saved->failed, missing);
     if (told.smoothing) return;  // it may find a way
-    EXPECT_EQ(saved->failed, open);
+    EXPECT_EQ(saved->failed, missing);
     // Those of tracks that were there before are not the job's.
     const bool hasNewConflicts = !std::ranges::includes(before.conflicts, board.conflicts);
     EXPECT_TRUE(saved->errors > 0 ? !board.conflicts.empty() : !hasNewConflicts);

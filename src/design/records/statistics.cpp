@@ -1,6 +1,7 @@
 #include "design/records/statistics.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/net_walk.h"
@@ -9,14 +10,26 @@
 
 namespace kavit {
 
+namespace {
+
+bool isTerminal(item_t* item) {
+  // Copper around a single pad is that pad.
+  return item->kind == item_kind_t::pad || item->kind == item_kind_t::power_plane ||
+         (item->kind == item_kind_t::copper && !copperAreaPad(*item));
+}
+
+}  // namespace
+
 int netConnectionCount(const net_t& net) {
-  const std::vector<item_t*> items = itemsOf(net);
-  const auto terminals = std::ranges::count_if(items, [](item_t* item) {
-    // Copper around a single pad is that pad.
-    return item->kind == item_kind_t::pad || item->kind == item_kind_t::power_plane ||
-           (item->kind == item_kind_t::copper && !copperAreaPad(*item));
-  });
+  const auto terminals = std::ranges::count_if(itemsOf(net), isTerminal);
   return std::max(static_cast<int>(terminals) - 1, 0);
+}
+
+int missingConnectionCount(const net_t& net) {
+  std::unordered_set<const group_t*> apart;
+  for (item_t* item : itemsOf(net))
+    if (isTerminal(item)) apart.insert(item->group);
+  return std::max(static_cast<int>(apart.size()) - 1, 0);
 }
 
 route_stats_t& route_stats_t::operator+=(const route_stats_t& other) {

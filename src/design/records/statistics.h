@@ -11,6 +11,8 @@ struct design_t;
 
 // Connections that the net needs in all, routed or not.
 int netConnectionCount(const net_t& net);
+// Those that are still to be routed between its pins and copper areas: loose tracks need none.
+int missingConnectionCount(const net_t& net);
 
 struct route_stats_t {
   int vias = 0, blind = 0, buried = 0, segments = 0;

@@ -45,20 +45,23 @@ int countWantedConnections(router_t& router, net_t& net) {
 
 board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
   board_score_t score;
-  int leftAlone = 0;
+  int leftAlone = 0, toLooseTracks = 0;
   std::unordered_set<const item_t*> counted;
   const std::unordered_set<const net_t*> inRun(nets.begin(), nets.end());
   // In the order of the design: which of two ways counts must not change with that of a round.
   for (const auto& net : router.design.nets) {
     if (!inRun.contains(net.get())) continue;
     const bool isFixed = net->fixState == net_fix_t::fixed;
-    (isFixed ? leftAlone : score.failed) += countWantedConnections(router, *net);
+    const int wanted = countWantedConnections(router, *net);
+    (isFixed ? leftAlone : score.failed) += wanted;
+    if (wanted > 0) toLooseTracks += std::max(wanted - missingConnectionCount(*net), 0);
     if (router.design.options.errors && !isFixed)
       score.errors += countWaysInConflict(router.design, *net, counted);
   }
   route_pass_state_t& pass = router.pass;
   pass.errors = score.errors;
   pass.failed = score.failed;
+  pass.toLooseTracks = toLooseTracks;
   pass.routed = pass.connectionsToRoute - score.missing() - leftAlone;
   return score;
 }

@@ -384,7 +384,7 @@ class pass_loop_t {
     router_.search.nodeBudget = passNodeBudget(router_, effortMode_, router_.search.nodeBudget);
     pass_.active = true;
     pass_.round = 1;
-    pass_.routed = pass_.errors = pass_.failed = 0;
+    pass_.routed = pass_.errors = pass_.failed = pass_.toLooseTracks = 0;
     setPassCosts(router_.costs, router_.settings, router_.design, completion,
                  pass_.isFirst() ? 1 : pass_.passNumber);
     startRound();

@@ -21,6 +21,7 @@ struct route_pass_state_t : run_state_t {
   bool isFirstRound() const { return isFirst() && round == 1; }
   // Connections: counted as the first round goes, and read off the board whenever a round has ended.
   int routed = 0, errors = 0, failed = 0;
+  int toLooseTracks = 0;  // of those that are missing, needed by no pin
   int connectionsToRoute = 0, totalConnections = 0, selectedConnections = 0;
   int netsWithRouting = 0, netsWithPinOrder = 0, netsWithDelayErrors = 0;
   // Added in this pass; once it has ended, of the whole board.

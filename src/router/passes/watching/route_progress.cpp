@@ -44,8 +44,9 @@ void logConnection(router_t& router, const route_totals_t& route, route_result_t
 
 pass_statistics_t passStatistics(const router_t& router) {
   const route_pass_state_t& pass = router.pass;
+  const int completed = pass.totalConnections + pass.routed + pass.toLooseTracks - pass.connectionsToRoute;
   return {pass.totalConnections,
-          std::clamp(pass.totalConnections + pass.routed - pass.connectionsToRoute, 0, pass.totalConnections),
+          std::clamp(completed, 0, pass.totalConnections),
           pass.errors,
           pass.failed,
           pass.vias,
