@@ -4,9 +4,10 @@
 
 #include "design/design.h"
 #include "design/file/write_design.h"
+#include "design/job/job_files.h"
 #include "design/job/lock_file.h"
 #include "runtime/failures/failure.h"
-#include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 
 namespace kavit {
 
@@ -14,7 +15,8 @@ void job_results_t::save() {
   saved_as_fixed_t savedAsFixed;
   if (fixLetter_ == 'F') savedAsFixed = [](const net_t& net) { return net.selected; };
   const auto mayReplace = [this] {
-    return !isLocked(path_) && (!fileExists(path_) || fileState(path_) == before_);
+    return !isLocked(path_) && isForSamePeople(path_, design_.path) &&
+           (!fileExists(path_) || fileState(path_) == before_);
   };
   while (!writeRifFile(design_, path_, savedAsFixed, mayReplace)) goBeside();
   before_ = fileState(path_);
@@ -23,12 +25,10 @@ void job_results_t::save() {
 
 void job_results_t::goBeside() {
   const std::string reason = isLocked(path_) ? ": somebody has opened it in an editor meanwhile"
-                                             : ": somebody has saved it meanwhile";
-  const std::string name = withoutExtension(named_) + "-results",
-                    extension = named_.substr(withoutExtension(named_).size());
-  std::string beside = name + extension;
-  for (int number = 2; fileExists(beside) || isLocked(beside); ++number)
-    beside = name + std::to_string(number) + extension;
+                             : isForSamePeople(path_, design_.path)
+                                 ? ": somebody has saved it meanwhile"
+                                 : ": it belongs to somebody who cannot change the design";
+  const std::string beside = freeNameBeside(named_, "results");
   failureMessage(path_ + reason + ", so the results go into " + beside);
   path_ = beside;
   before_ = {};

@@ -88,6 +88,7 @@ bool isWriteProtected(const std::string& file) {
 }
 
 std::optional<int> designVersionOf(const std::string& path) {
+  if (!isPlainFile(path)) return std::nullopt;
   std::ifstream input(path);
   std::string keyword;
   int version = 0;

@@ -51,6 +51,7 @@ class temporary_file_t {
   bool write(std::string_view text) const { return writeWhole(file_.get(), text); }
   // False when it cannot take that file's place.
   bool moveTo(const std::string& target, const std::string& model);
+  void keep() { keep_ = true; }
 
  private:
   std::string name_;

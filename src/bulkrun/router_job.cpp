@@ -8,6 +8,7 @@
 
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/system/environment.h"
 
@@ -31,6 +32,18 @@ void markResultsNewer(const std::string& job) {
   std::error_code error;
   if (!resultsAreNewer(job))
     fs::last_write_time(job + ".oif", fs::last_write_time(job + ".rif", error), error);
+}
+
+// What the editor has saved under the name of the results makes way for them.
+bool holdsChanges(const std::string& job) {
+  return fileExists(job + ".oif") && !hasResults(job);
+}
+
+bool canTakeResults(const std::string& job) {
+  const auto canTake = [&job](const std::string& file) {
+    return !isWriteProtected(file) && isForSamePeople(file, job + ".rif");
+  };
+  return canTake(job + ".oif") && (!holdsChanges(job) || canTake(job + ".oif.old"));
 }
 
 }  // namespace
@@ -62,12 +75,13 @@ router_job_t::router_job_t(session_t& session, router_op_t operation)
 
 router_job_t::~router_job_t() {
   stopRouter();
-  if (router_ && fileHasContent(results_.name())) keepResults();
+  if (router_ && fileHasContent(results_.name()) && !keepResults())
+    session_.writeReportLine("The results are in " + results_.name());
 }
 
 void router_job_t::run(const std::string& controlFile) {
   // Told before hours of routing rather than after.
-  if (results_.name().empty() || isWriteProtected(job_ + ".oif"))
+  if (results_.name().empty() || !canTakeResults(job_))
     return session_.reportNoPermission(job_ + ".oif", results_.name().empty() ? results_.error() : EACCES);
   std::error_code error;
   if (!session_.confirmLowDiskSpace(input_, RESULTS_GROWTH * fs::file_size(input_, error)) ||
@@ -149,11 +163,18 @@ void router_job_t::stopRouter() {
 
 // --- Afterwards ---
 
-// Changes that the editor has saved under the same name are not lost.
+// Results that cannot take their place stay where they are.
 bool router_job_t::keepResults() {
-  const std::string target = job_ + ".oif";
-  if (fileExists(target) && !hasResults(job_) && portRename(target, target + ".old") != 0) return false;
-  if (!results_.moveTo(target, job_ + ".rif")) return false;
+  const std::string target = job_ + ".oif", older = target + ".old";
+  // A folder may forbid to move a colleague's file that can be written.
+  const auto saveChanges = [&] {
+    return portRename(target, older) == 0 || portCopyFile(target, older) == 0;
+  };
+  if (!canTakeResults(job_) || (holdsChanges(job_) && !saveChanges()) ||
+      !results_.moveTo(target, job_ + ".rif")) {
+    results_.keep();
+    return false;
+  }
   markResultsNewer(job_);
   if (input_ == job_ + ".rif") session_.designsOfResults[job_] = source_;
   return true;
@@ -164,7 +185,9 @@ void router_job_t::collectRouterResults() {
   router_.reset();
   // What the router could write is whole, however full the disks are now.
   const bool hasContent = fileHasContent(results_.name());
-  if (hasContent && !keepResults()) session_.reportNoPermission(job_ + ".oif");
+  if (hasContent && !keepResults())
+    session_.showError("No permission to change file\r\n'" + job_ + ".oif'.\r\nThe results are in " +
+                       results_.name() + ".");
   if (!session_.hasDiskRoom(input_, "saving results.") || !session_.hasDiskRoom(status_.name(), "routing.") ||
       session_.routingCancelled)
     return;

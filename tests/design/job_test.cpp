@@ -1,6 +1,7 @@
 #include "design/job/job.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -36,7 +37,11 @@ struct Job : testing::Test, user_interface_t {
 
   const scratch_directory_t scratch;
   const std::string d = scratch.file("d");
+  bool ask(int, std::string_view) override { return ++questions > 0 && answer; }
+
   std::vector<int> messages;
+  int questions = 0;
+  bool answer = false;
   const user_interface_scope_t scope{*this};
   editor_t editor;
 
@@ -76,6 +81,26 @@ TEST_F(Job, ALostLockIsMadeAgainUnlessSomebodyElseHasIt) {
   EXPECT_NE(editor.job.takeReason(), "");
   editor.job.closeJob();
   EXPECT_EQ(scratch.read("d.rlk"), "");
+}
+
+TEST_F(Job, WhatSomebodyElseHasSavedIsNotReplacedUnasked) {
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+  EXPECT_EQ(questions, 0);
+  scratch.write("d.rif", "theirs");
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_NOT_SAVED);
+  EXPECT_TRUE(holds(editor.job.takeReason(), "Save Design As"));
+  EXPECT_EQ(scratch.read("d.rif"), "theirs");
+  answer = true;
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+  EXPECT_TRUE(scratch.read("d.rif").starts_with(".rif"));
+  EXPECT_EQ(questions, 2);
+}
+
+TEST_F(Job, SettingsThatAreAPipeArePassedOver) {
+  ASSERT_EQ(::mkfifo(scratch.file("d.set").c_str(), 0600), 0);
+  EXPECT_EQ(editor.job.loadJob(d), JOB_LOADED);
 }
 
 TEST_F(Job, WhatCannotBeOpenedAgainReplacesNothing) {

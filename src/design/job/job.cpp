@@ -9,6 +9,7 @@
 #include "design/file/write_design.h"
 #include "design/interaction/tool_session.h"
 #include "design/job/apply_delta.h"
+#include "design/job/job_files.h"
 #include "design/job/open_design.h"
 #include "design/records/load_design.h"
 #include "design/settings/option_setters.h"
@@ -16,6 +17,7 @@
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/program/user_interface.h"
 
@@ -101,6 +103,7 @@ job_status_t job_t::loadJob(const std::string& job) {
   if (const job_status_t status = lockFor(path, lock); status != JOB_LOADED) return status;
   closeJob();
   lock_ = std::move(lock);
+  saved_ = fileState(path);
   try {
     loadDesignAndSettings(design_, settings_, path);
   } catch (const failure_t& failure) {
@@ -162,7 +165,17 @@ save_result_t job_t::saveJob(const std::string& job, bool full) {
 
 void job_t::saveDelta(const std::string& path) {
   if (isLocked(path) && !lock_.isFor(path)) failLocked(path);
+  if (!isForSamePeople(path, design_.path))
+    throw failure_t(JOB_NOT_SAVED, path + " belongs to somebody who cannot change this design.\n"
+                                          "Save the changes under another name.");
   writeDeltaFile(design_, path);
+}
+
+// Without our lock somebody else may have saved the design meanwhile.
+bool job_t::mayReplace(const std::string& path) const {
+  return path != design_.path || !fileExists(path) || fileState(path) == saved_ ||
+         userInterface().ask(9250106, MIOgetMessage(9250106, "Somebody else has saved this design meanwhile.") +
+                                          "\nReplace their work?");
 }
 
 void job_t::saveDesign(const std::string& path, const design_name_t& name) {
@@ -170,7 +183,10 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
   lock_file_t newLock;
   const bool isLockedByUs = lock_.isFor(path);
   if (!isLockedByUs && newLock.take(path) == lock_result_t::foreign) failLocked(path);
-  writeRifFile(design_, path);
+  if (!writeRifFile(design_, path, {}, [&] { return mayReplace(path); }))
+    throw failure_t(JOB_NOT_SAVED, path + ": Somebody else has saved this design meanwhile.\n"
+                                          "File > Save Design As keeps your work under another name.");
+  saved_ = fileState(path);
   if (!isLockedByUs) lock_ = std::move(newLock);
   // The report file has the design's name until the user gives it another.
   std::string& reportFile = design_.options.report.fileName;
@@ -258,8 +274,11 @@ void job_t::saveDeltaOnExit() const {
     for (const auto& net : design_.nets)
       if (isSaved(*net)) changes.nets.emplace_back().name = net->name();
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
+    std::string delta = withoutExtension(design_.path) + ".oif";
+    if (!isForSamePeople(delta, design_.path) || !isForSamePeople(delta + ".old", design_.path))
+      delta = freeNameBeside(delta, "changes");
     // A delta that the user saved must survive.
-    if (saveTo(withoutExtension(design_.path) + ".oif", changes, true)) return;
+    if (saveTo(delta, changes, true)) return;
     // A folder that is full or protected must not cost the user's work, nor lay it open.
     const std::string refuge = createTempFile(".oif");
     if (saveTo(refuge, changes, false)) return;

@@ -9,6 +9,7 @@
 #include "design/job/lock_file.h"
 #include "design/records/net.h"
 #include "runtime/failures/exit_cleanup.h"
+#include "runtime/files/files.h"
 
 namespace kavit {
 
@@ -53,6 +54,7 @@ class job_t {
  private:
   job_status_t lockFor(const std::string& path, lock_file_t& lock);
   void saveDesign(const std::string& path, const design_name_t& name);
+  bool mayReplace(const std::string& path) const;
   void saveDelta(const std::string& path);
   bool writeSettings(const std::string& path) const;
   void saveDeltaOnExit() const;
@@ -63,6 +65,7 @@ class job_t {
   const job_directory_t directory_;
   design_name_t name_;
   lock_file_t lock_;
+  file_state_t saved_;  // the design's file as it was last read or saved here
   std::string reason_;
   const clean_up_step_t saveOnExit_, unlockOnExit_;
 };

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <unistd.h>
 
+#include "design/job/lock_file.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
 #include "runtime/text/characters.h"
@@ -74,6 +75,15 @@ job_place_t jobDirMakeFor(const job_directory_t& directory, const std::string& j
     fs::create_directories(needed, error);
   const bool isReady = jobDirCheck(needed, true, path_kind_t::directory);
   return {isReady ? ok : cannot_create, path, isReady};
+}
+
+std::string freeNameBeside(const std::string& path, const std::string& word) {
+  const std::string name = withoutExtension(path) + "-" + word,
+                    extension = path.substr(withoutExtension(path).size());
+  std::string beside = name + extension;
+  for (int number = 2; fileExists(beside) || isLocked(beside); ++number)
+    beside = name + std::to_string(number) + extension;
+  return beside;
 }
 
 }  // namespace kavit

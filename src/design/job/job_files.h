@@ -29,4 +29,7 @@ job_place_t jobDirLocate(const job_directory_t& directory, const std::string& ba
 job_place_t jobDirMakeFor(const job_directory_t& directory, const std::string& jobPath,
                           const std::string& argument, const std::string& key, const std::string& member);
 
+// A name beside the file that nobody uses yet: b-results.rif, b-results2.rif and so on.
+std::string freeNameBeside(const std::string& path, const std::string& word);
+
 }  // namespace kavit

@@ -1,5 +1,7 @@
 #include "design/job/open_design.h"
 
+#include <filesystem>
+
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/records/create_areas.h"
@@ -9,6 +11,7 @@
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
+#include "runtime/program/log.h"
 #include "runtime/program/program_options.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/system/environment.h"
@@ -24,6 +27,10 @@ std::string settingsOfInstallation() {
 
 void readIfThere(const settings_t& settings, const std::string& path) {
   if (!fileExists(path)) return;
+  if (std::error_code error; !std::filesystem::is_regular_file(path, error)) {
+    errorLine(path + " is passed over: it is no plain file");  // a pipe could keep the program waiting
+    return;
+  }
   try {
     settings.readSettingsFile(path);
   } catch (const failure_t& failure) {

@@ -28,7 +28,7 @@ bool isNewerDelta(const std::string& delta, const std::string& design) {
   namespace fs = std::filesystem;
   std::error_code error;
   const fs::file_time_type written = fs::last_write_time(delta, error);
-  if (error || written <= fs::last_write_time(design, error)) return false;
+  if (error || !fs::is_regular_file(delta) || written <= fs::last_write_time(design, error)) return false;
   std::ifstream file(delta);
   std::string keyword, next;
   return file >> keyword >> next && keyword == ".rif" && next.starts_with('.');

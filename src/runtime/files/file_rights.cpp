@@ -121,7 +121,28 @@ bool setAccessList(const rights_t& rights, int file) {
   return ::fsetxattr(file, ACCESS_LIST, list.data(), list.size(), 0) == 0;
 }
 
+bool mayChange(uid_t user, const std::string& path, const struct stat& status) {
+  const rights_t rights = rightsOf(path, status);
+  if (user == 0 || user == status.st_uid) return true;
+  if (const auto named = rights.find({ACL_USER, user}); named != rights.end())
+    return (named->second & ACL_WRITE) != 0;
+  bool isMember = false;
+  for (const auto& [who, may] : rights) {
+    const bool isGroup = who.first == ACL_GROUP || who.first == ACL_GROUP_OBJ;
+    if (!isGroup || !isInGroup(user, who.first == ACL_GROUP ? who.second : status.st_gid)) continue;
+    if ((may & ACL_WRITE) != 0) return true;
+    isMember = true;
+  }
+  return !isMember && (rights.at({ACL_OTHER, NO_ID}) & ACL_WRITE) != 0;
+}
+
 }  // namespace
+
+bool isForSamePeople(const std::string& file, const std::string& model) {
+  struct stat status, shared;
+  if (portStat(file, status) != 0 || status.st_uid == ::geteuid()) return true;
+  return status.st_uid == 0 || (portStat(model, shared) == 0 && mayChange(status.st_uid, model, shared));
+}
 
 bool hasAccessList(const std::string& path) {
   return ::getxattr(path.c_str(), ACCESS_LIST, nullptr, 0) > 0;
