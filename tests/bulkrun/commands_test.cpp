@@ -198,6 +198,14 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   EXPECT_EQ(folder.read("b.rif"), ".rif 6 design++");
   run({"discard", "save"});
   EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 design(none)");
+
+  // Where no results can go any more they keep the name that they have.
+  boxes.clear();
+  folder.replaceRouter("cp $3 $4; printf %s $4 > kept; mkdir a.oif");
+  run({"single"});
+  const std::string kept = folder.read("kept");
+  EXPECT_TRUE(holds(boxes, "The results are in " + kept)) << boxes;
+  EXPECT_EQ(folder.read(kept), ".rif 6 design");
 }
 
 TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {

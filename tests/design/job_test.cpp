@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -204,6 +205,22 @@ TEST_F(Job, AFailingProgramSavesWhatIsSound) {
   EXPECT_EQ(scratch.read("d.oif.old"), ROUTE_A) << "what the user had saved";
   EXPECT_EQ(wordsOf(scratch.read("d.oif")),
             wordsOf(R"(.rif .com "U2" "" "" 3810000 635000 0 0 .net "A" U S 25400 V "" .eof)"));
+}
+
+TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {
+  constexpr uid_t STRANGER = 54321;
+  scratch.write("d.oif", "");
+  if (::chown(scratch.file("d.oif").c_str(), STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  editor.design.nets.front()->modified = true;
+  EXPECT_EQ(editor.job.saveJob(d, false), JOB_NOT_SAVED);
+  runCleanUpSteps(clean_up_t::save_changes);
+  EXPECT_EQ(scratch.read("d.oif"), "");
+  EXPECT_TRUE(scratch.read("d-changes.oif").starts_with(".rif"));
+
+  // Whoever can change the board is no stranger.
+  ::chmod((d + ".rif").c_str(), 0666);
+  EXPECT_EQ(editor.job.saveJob(d, false), JOB_SAVED);
 }
 
 }  // namespace

@@ -103,14 +103,15 @@ void expectEverySaveToFailAloud() {
       {"fan.out", menu("EDIT_ALL") + menu("TOOLS_FOOTWRITE") + YES}};
   for (const auto& [file, events] : saves) {
     SCOPED_TRACE(file);
-    user.scratch.write(file, "what was there before");
+    if (!fs::exists(user.scratch.file(file))) user.scratch.write(file, "what was there before");
+    const std::string before = user.scratch.read(file);
     const int files = user.scratch.fileCount();
     {
       const Trouble trouble(user.scratch.file("."));
       user.play(events);
     }
     EXPECT_TRUE(user.wasTold());
-    EXPECT_EQ(user.scratch.read(file), "what was there before");
+    EXPECT_EQ(user.scratch.read(file), before);
     EXPECT_EQ(user.scratch.fileCount(), files);
     EXPECT_TRUE(user.result<bool>("anythingChanged"));
   }

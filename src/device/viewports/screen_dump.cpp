@@ -60,21 +60,21 @@ std::string bmpOf(const screen::surface_t& picture) {
   return bytes;
 }
 
-void writeFile(const std::string& fileName, const std::string& bytes) {
-  replaced_file_t replacement(fileName, 0);
+void writeFile(const std::string& fileName, const std::string& bytes, const std::string& model) {
+  replaced_file_t replacement(fileName, 0, model);
   replacement.write(bytes);
   replacement.commit();
 }
 
 }  // namespace
 
-int vscreenDump(view_id stream, const std::string& fileName) {
+int vscreenDump(view_id stream, const std::string& fileName, const std::string& model) {
   const viewport_t* const viewport = vfindViewport(stream);
   if (!viewport) return VIEW_NOT_A_VIEWPORT;
   if (!screen::isWindowOpen(viewport->windowId)) return VIEW_WRONG_KIND;
   const std::string bytes = bmpOf(framedPicture(viewport->windowId));
   try {
-    writeFile(fileName, bytes);
+    writeFile(fileName, bytes, model);
   } catch (const failure_t& failure) {
     vddReportError(failure.code() == ERROR_CREATING_FILE ? VDD_CREATING_BITMAP_FILE : VDD_WRITING_BITMAP_FILE,
                    "vddDumpWindowBmp");

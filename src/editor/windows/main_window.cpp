@@ -3,6 +3,7 @@
 #include <string>
 
 #include "design/design.h"
+#include "design/job/job_files.h"
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
 #include "editor/editor.h"
@@ -14,6 +15,7 @@
 #include "editor/windows/message_line.h"
 #include "geometry/coordinate.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/system/environment.h"
 #include "uic/interpreter.h"
@@ -131,8 +133,9 @@ void screenDump(editor_t& editor, const design_t& design) {
   view_id viewport = 0;
   if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
   flushDisplay();
-  const std::string picture = withoutExtension(design.path) + ".bmp";
-  if (vscreenDump(viewport, picture) == 1)
+  std::string picture = withoutExtension(design.path) + ".bmp";
+  if (!isForSamePeople(picture, design.path)) picture = freeNameBeside(picture, "view");
+  if (vscreenDump(viewport, picture, design.path) == 1)
     editor.messageLine->note("Saved " + baseName(picture));
   else
     showMessage(9250056, "Cannot save file.");
