@@ -3,6 +3,7 @@
 
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/insert_path.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "design/records/name_tables.h"
@@ -95,6 +96,22 @@ TEST(Pins, ARouteThatGivesAFixedViaCopperWithoutRoomIsOpened) {
     openConflictsAtOnce(board.design, {&net});
     EXPECT_EQ(board.tracksOf(net).size(), remain) << x;
   }
+}
+
+// No way may leave it, but a track of its net runs over it already.
+TEST(Pins, UnderATrackOfTheirNetAreRouted) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  pad_item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {4000, 0});
+  board.pad(net, {2000, 0}).sides = 0;
+  board.finish();
+  std::vector<item_t*> path{&board.track(net, {0, 0}, {4000, 0})};
+  insertPathItems(board.design, left, right, {0, 0}, {4000, 0}, path);
+  ASSERT_EQ(net.connections.size(), 1u);
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(net.connections.size(), 0u);
+  EXPECT_EQ(board.router.pass.failed, 0);
 }
 
 TEST(Pins, CopperThatATrackGivesAPadCountsAsAnError) {

@@ -7,6 +7,7 @@
 
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/join_copper.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
@@ -408,8 +409,15 @@ class pass_loop_t {
       if (mayTuneDelays(router_, *net) && !checkInterrupt()) tuneDelays(design_, *net);
   }
 
+  // Routes may have been laid over pads and tracks of their own net, which then need no other way.
+  void joinWhatTouches() {
+    for (net_t* net : nets_)
+      if (!net->connections.empty()) joinTouchingCopper(design_, *net);
+  }
+
   void endPass() {
     tuneAllDelays();
+    joinWhatTouches();
     markErrors();
     if (!design_.options.smoothing) score_ = takeScore(router_, nets_);
     countNetsWithDelayErrors();
