@@ -5,9 +5,12 @@
 
 #include "design/connectivity/net_walk.h"
 #include "design/editing/insert_path.h"
+#include "design/records/component.h"
+#include "design/records/component_move.h"
 #include "design/records/pad_shapes.h"
 
 #include "board_fixture.h"
+#include "loaded_design.h"
 #include "net_faults.h"
 
 namespace kavit {
@@ -66,6 +69,35 @@ TEST(JoinCopper, WhatTouchesNeedsNoConnection) {
     for (const item_t* item : itemsOf(net))
       if (isTrack(item->kind)) length += itemLength(*item);
     EXPECT_GE(length, 3000) << "nothing of the route went";
+  }
+}
+
+// The copper of U1 comes to end at that of U2, before or beyond its border.
+TEST(JoinCopper, AreasThatATurnBringsTogetherNeedNoConnection) {
+  for (const auto& [top, open] : {std::pair{1100, 0u}, {1000, 0u}, {900, 1u}}) {
+    const auto turned = [&](int angle) {
+      const std::string copper = std::to_string(top);
+      return loadText(boardText() +
+                      ".net \"A\" U S 100 V \"\" .cop \"A\" 1 4 -500 1000 500 1000 0 "
+                      "500 1000 500 2000 0 500 2000 -500 2000 0 -500 2000 -500 1000 0 "
+                      ".pad \"P\" 0 1 1 1 -100 0 100 0 32766 S .sym \"S\" 1 \"a\" 0 0 "
+                      ".sym \"C\" 1 \"a\" 0 0 U cop 1 1 4 -200 -200 " +
+                      copper + " -200 0 " + copper + " -200 " + copper + " 200 0 " + copper +
+                      " 200 -200 200 0 -200 200 -200 -200 0 "
+                      ".pak \"K\" \"S\" 1 \"a\" \"P\" 15 .pak \"C\" \"C\" 1 \"a\" \"P\" 15 "
+                      ".par \"K\" \"K\" 0 .par \"C\" \"C\" 0 "
+                      ".com \"U1\" \"C\" \"a\" 0 0 " +
+                      std::to_string(angle) +
+                      " 0 .com \"U2\" \"K\" \"a\" 0 1500 0 0 .con \"A\" \"U1\" 1 \"U2\" 1 ");
+    };
+    EXPECT_EQ(findNet(*turned(90), "A")->connections.size(), open) << top;
+    const auto design = turned(0);
+    net_t& net = *findNet(*design, "A");
+    ASSERT_EQ(net.connections.size(), 1u);
+    rotateComponent(*design, *findComponent(*design, "U1"), 90);
+    joinTouchingCopper(*design, net);
+    EXPECT_EQ(net.connections.size(), open) << top;
+    EXPECT_EQ(netFaults(net), "");
   }
 }
 

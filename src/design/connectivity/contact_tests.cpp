@@ -36,14 +36,12 @@ bool tracksMeet(const track_item_t& a, const track_item_t& b) {
   return isEnd(a.edge.start) || isEnd(a.edge.end);
 }
 
-// Areas that only share a border do not touch; those whose boxes reach into each other are measured.
+// Areas that share a border are one piece of copper: a way between them would have no length, and a stored
+// design could not hold it.
 bool areasMeet(const design_t& design, const item_t& a, const item_t& b) {
   const layer_span_t common = a.layers.clippedTo(b.layers);
-  if (presentLayersInSpan(design.layers, common) == 0) return false;
-  const box_t &p = a.box, &q = b.box;
-  const bool boxesMeet =
-      p.ll.x + 1 < q.ur.x && q.ll.x + 1 < p.ur.x && p.ll.y + 1 < q.ur.y && q.ll.y + 1 < p.ur.y;
-  return boxesMeet && itemSeparation(a, b).distance < 1;
+  return presentLayersInSpan(design.layers, common) > 0 && boxesOverlap(a.box, b.box) &&
+         itemSeparation(a, b).distance < 1;
 }
 
 bool hasOrGetsCopper(const design_t& design, const item_t& pad, int layer) {

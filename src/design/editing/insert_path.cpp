@@ -199,7 +199,9 @@ void insertPathItems(design_t& design, item_t& itemA, item_t& itemB, point_t atA
 
 void joinItemsAt(design_t& design, item_t& itemA, item_t& itemB, point_t at) {
   const deferred_delete_t deferred(design);
-  item_t &a = *attachPoint(design, itemA, at), &b = *attachPoint(design, itemB, at);
+  const bool areAreas = isCopperArea(itemA.kind) && isCopperArea(itemB.kind);
+  item_t &a = areAreas ? itemA : *attachPoint(design, itemA, at),
+         &b = areAreas ? itemB : *attachPoint(design, itemB, at);
   require(a.group != b.group);
   rerootAtItem(design, a);
   item_t* connection = b.group->root->start.first();

@@ -30,10 +30,11 @@ item_t* touchedItem(design_t& design, item_t& item, const box_t& box, Condition 
 
 struct meeting_t {
   item_t* other;
-  point_t at;
+  point_t at;  // not of two areas
 };
 
-// There is no point item where two tracks meet in a corner: tracks look for each other, and areas for tracks.
+// There is no point item where two tracks meet in a corner: tracks look for each other, and areas for tracks
+// and areas.
 std::optional<meeting_t> findTouched(design_t& design, item_t& item) {
   if (isPointItem(item.kind)) {
     if (item_t* other = copperUnder(design, item)) return {{other, referencePoint(item)}};
@@ -46,10 +47,13 @@ std::optional<meeting_t> findTouched(design_t& design, item_t& item) {
       if (item_t* other = touchedItem(design, item, {at, at}, endsHere)) return {{other, at}};
     }
   } else if (isCopperArea(item.kind)) {
-    const auto isTrackItem = [](const item_t& other) { return isTrack(other.kind); };
-    if (item_t* track = touchedItem(design, item, item.box, isTrackItem)) {
-      const line_t line = itemEndPoints(*track);
-      return {{track, pointInCopper(line.start, item) ? line.start : line.end}};
+    const auto isTrackOrArea = [](const item_t& other) {
+      return isTrack(other.kind) || isCopperArea(other.kind);
+    };
+    if (item_t* other = touchedItem(design, item, item.box, isTrackOrArea)) {
+      if (isCopperArea(other->kind)) return {{other, {}}};
+      const line_t line = itemEndPoints(*other);
+      return {{other, pointInCopper(line.start, item) ? line.start : line.end}};
     }
   }
   return {};
