@@ -261,6 +261,27 @@ TEST_F(component_move_test_t, RefusedChangesLeaveTheComponentAsItWas) {
   }
 }
 
+// On the other side the pin has its pad where the part has its copper.
+TEST_F(component_move_test_t, CopperThatWouldMeetItsPinKeepsAPartOnItsSide) {
+  for (const int start : {0, 1000}) {  // of the copper, from the pin's centre
+    const std::string x = std::to_string(start), copper = " cop 1 1 4 " + x +
+                                                          " -200 2000 -200 0 2000 -200 2000 200 0 2000 200 " +
+                                                          x + " 200 0 " + x + " 200 " + x + " -200 0 ";
+    design =
+        loadText(boardText() +
+                 ".net \"A\" U S 100 V \"\" .pad \"P\" 0 1 1 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766 "
+                 ".sym \"S\" 1 \"a\" 0 0 U" +
+                 copper + "S" + copper +
+                 ".pak \"K\" \"S\" 1 \"a\" \"P\" 15 .par \"T\" \"K\" 0 "
+                 ".com \"U1\" \"T\" \"a\" 100000 100000 0 1 .con \"A\" \"U1\" 1 ");
+    component_t& part = component("U1");
+    ASSERT_TRUE(part.areas.at(0)->net()->isUnassigned());
+    EXPECT_EQ(setComponentSide(*design, part, 0), start > 0);
+    EXPECT_EQ(part.record->side, start > 0 ? 0 : 1);
+    EXPECT_EQ(faults(), "");
+  }
+}
+
 TEST_F(component_move_test_t, ARefusedChangeOfSidesKeepsTheAlternate) {
   // Both of the first side have the same one on the second side.
   design = loadText(boardText() +

@@ -320,7 +320,7 @@ bool setComponentSide(design_t& design, component_t& component, int side, const 
   const std::string alternate = component.record->alternate;
   component_move_t move(design, component, false);
   if (!move.putOnSide(side, alternateOnSide(design, component, side))) return false;
-  if (!isClear || isClear(move)) return true;
+  if (!copperReachesNets(component) && (!isClear || isClear(move))) return true;
   move.putOnSide(before, alternate);
   return false;
 }

@@ -55,7 +55,8 @@ class component_move_t {
 using move_check_t = std::function<bool(const component_move_t&)>;
 
 void moveComponentTo(design_t& design, component_t& component, point_t position);
-// Both leave the component as it was, and return false, when the check fails or it cannot be on that side.
+// Both leave the component as it was, and return false, when the check fails or it cannot be on that side. Nor
+// can it when its copper would belong to a net there.
 bool rotateComponent(design_t& design, component_t& component, float angle, const move_check_t& isClear = {});
 bool setComponentSide(design_t& design, component_t& component, int side, const move_check_t& isClear = {});
 // Puts everything where the component's record says, after a delta has replaced it.

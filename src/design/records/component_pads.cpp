@@ -210,17 +210,25 @@ bool copperOverlaps(const item_t& pad, const item_t& area) {
   });
 }
 
-// Copper of a component that reaches one of its pads belongs to the pad's net.
-void joinCopperToPads(component_t& component) {
+std::vector<const pad_item_t*> padsOfNets(const component_t& component) {
   std::vector<const pad_item_t*> pads(component.bondPads.begin(), component.bondPads.end());
   for (const component_pin_t& pin : component.pins) pads.push_back(pin.pad);
   std::erase_if(pads, [](const pad_item_t* pad) { return !pad || pad->net()->isUnassigned(); });
-  for (item_t* area : component.areas) {
-    if (area->kind != item_kind_t::copper) continue;
-    const auto touched =
-        std::ranges::find_if(pads, [&](const pad_item_t* pad) { return copperOverlaps(*pad, *area); });
-    if (touched != pads.end()) area->group = (*touched)->group;
-  }
+  return pads;
+}
+
+const pad_item_t* padUnderCopper(const std::vector<const pad_item_t*>& pads, const item_t& area) {
+  if (area.kind != item_kind_t::copper) return nullptr;
+  const auto touched =
+      std::ranges::find_if(pads, [&](const pad_item_t* pad) { return copperOverlaps(*pad, area); });
+  return touched != pads.end() ? *touched : nullptr;
+}
+
+// Copper of a component that reaches one of its pads belongs to the pad's net.
+void joinCopperToPads(component_t& component) {
+  const std::vector<const pad_item_t*> pads = padsOfNets(component);
+  for (item_t* area : component.areas)
+    if (const pad_item_t* pad = padUnderCopper(pads, *area)) area->group = pad->group;
 }
 
 void buildItems(design_t& design, component_t& component) {
@@ -246,6 +254,12 @@ bool orderByNet(std::vector<pad_item_t*>& pads) {
 }
 
 }  // namespace
+
+bool copperReachesNets(const component_t& component) {
+  const std::vector<const pad_item_t*> pads = padsOfNets(component);
+  return std::ranges::any_of(component.areas,
+                             [&](const item_t* area) { return padUnderCopper(pads, *area) != nullptr; });
+}
 
 void buildComponentItems(design_t& design) {
   for (const auto& component : design.components) buildItems(design, *component);

@@ -19,6 +19,9 @@ struct component_pads_t {
 component_pads_t buildComponentPads(design_t& design, component_t& component);
 std::vector<item_t*> createComponentAreas(design_t& design, const component_t& component);
 
+// Whether copper of the component lies on pads that belong to nets, and so does as well once it is loaded.
+bool copperReachesNets(const component_t& component);
+
 // The pad takes the old one's place, in the pin's differential pair, too. Null: the pin has none.
 void setPinPad(component_pin_t& pin, pad_item_t* pad);
 
