@@ -57,9 +57,12 @@ group_t* lightestGroup(router_t& router, const net_t& net) {
   group_t* lightest = nullptr;
   std::pair<bool, int32_t> leastWeight;
   int equal = 0;
+  // Vias that go through the whole board join all planes anyway, and a search from pins for one that is cut
+  // off takes long.
+  const bool planesNeedWays = router.design.rules.blindVias;
   for (group_t* group = net.groups; group; group = group->next) {
     if (group->state != group_state_t::pending) continue;
-    const std::pair weight(isPlaneAlone(*group), group->weight);
+    const std::pair weight(planesNeedWays && isPlaneAlone(*group), group->weight);
     if (lightest && weight > leastWeight) continue;
     if (!lightest || weight < leastWeight) equal = 0;
     leastWeight = weight;
