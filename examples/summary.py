@@ -46,7 +46,7 @@ def summary(records):
     board = outcome(records)
     if not board:
         return 'Nothing was routed.'
-    errors = f'{board["errors"]} of them too close to others' if board['errors'] else 'no errors'
+    errors = f'{board["errors"]} of them too close to others' if board['errors'] else 'no new errors'
     if board['errors'] and board['smoothed']:   # which may settle them, but only the board tells
         errors += ' before smoothing'
     return (f'Connections  {board["routed"]} of {board["total"]} routed, {errors}\n'
