@@ -167,9 +167,7 @@ void router_job_t::stopRouter() {
 bool router_job_t::keepResults() {
   const std::string target = job_ + ".oif", older = target + ".old";
   // A folder may forbid to move a colleague's file that can be written.
-  const auto saveChanges = [&] {
-    return portRename(target, older) == 0 || portCopyFile(target, older) == 0;
-  };
+  const auto saveChanges = [&] { return portRename(target, older) == 0 || portCopyFile(target, older) == 0; };
   if (!canTakeResults(job_) || (holdsChanges(job_) && !saveChanges()) ||
       !results_.moveTo(target, job_ + ".rif")) {
     results_.keep();

@@ -166,16 +166,18 @@ save_result_t job_t::saveJob(const std::string& job, bool full) {
 void job_t::saveDelta(const std::string& path) {
   if (isLocked(path) && !lock_.isFor(path)) failLocked(path);
   if (!isForSamePeople(path, design_.path))
-    throw failure_t(JOB_NOT_SAVED, path + " belongs to somebody who cannot change this design.\n"
-                                          "Save the changes under another name.");
+    throw failure_t(JOB_NOT_SAVED, path +
+                                       " belongs to somebody who cannot change this design.\n"
+                                       "Save the changes under another name.");
   writeDeltaFile(design_, path);
 }
 
 // Without our lock somebody else may have saved the design meanwhile.
 bool job_t::mayReplace(const std::string& path) const {
   return path != design_.path || !fileExists(path) || fileState(path) == saved_ ||
-         userInterface().ask(9250106, MIOgetMessage(9250106, "Somebody else has saved this design meanwhile.") +
-                                          "\nReplace their work?");
+         userInterface().ask(9250106,
+                             MIOgetMessage(9250106, "Somebody else has saved this design meanwhile.") +
+                                 "\nReplace their work?");
 }
 
 void job_t::saveDesign(const std::string& path, const design_name_t& name) {
@@ -184,8 +186,9 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
   const bool isLockedByUs = lock_.isFor(path);
   if (!isLockedByUs && newLock.take(path) == lock_result_t::foreign) failLocked(path);
   if (!writeRifFile(design_, path, {}, [&] { return mayReplace(path); }))
-    throw failure_t(JOB_NOT_SAVED, path + ": Somebody else has saved this design meanwhile.\n"
-                                          "File > Save Design As keeps your work under another name.");
+    throw failure_t(JOB_NOT_SAVED, path +
+                                       ": Somebody else has saved this design meanwhile.\n"
+                                       "File > Save Design As keeps your work under another name.");
   saved_ = fileState(path);
   if (!isLockedByUs) lock_ = std::move(newLock);
   // The report file has the design's name until the user gives it another.

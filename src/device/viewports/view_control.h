@@ -85,8 +85,8 @@ unsigned long winGetMainWindowHandle();
 // Both answer 1 for a graphics viewport: nobody else can hold the input of our windows.
 int vclaimXEvents(view_id stream);
 int vreleaseXEvents(view_id stream);
-// The window with its frame as a BMP file: 1, or 0 after an error report. A new file is shared like `model`, if
-// there is one.
+// The window with its frame as a BMP file: 1, or 0 after an error report. A new file is shared like `model`,
+// if there is one.
 int vscreenDump(view_id stream, const std::string& fileName, const std::string& model = {});
 
 // ---- The pointer
