@@ -14,22 +14,27 @@ namespace kavit {
 void job_results_t::save() {
   saved_as_fixed_t savedAsFixed;
   if (fixLetter_ == 'F') savedAsFixed = [](const net_t& net) { return net.selected; };
-  const auto mayReplace = [this] {
-    return !isLocked(path_) && isForSamePeople(path_, design_.path) &&
-           (!fileExists(path_) || fileState(path_) == before_);
+  lock_file_t lock;  // from the last look at the file until it is ours: another run may end just then
+  std::string hindrance;
+  const auto mayReplace = [&] {
+    hindrance = whatHinders(lock);
+    return hindrance.empty();
   };
-  while (!writeRifFile(design_, path_, savedAsFixed, mayReplace)) goBeside();
+  while (!writeRifFile(design_, path_, savedAsFixed, mayReplace)) goBeside(hindrance);
   before_ = fileState(path_);
   isSaved_ = true;
 }
 
-void job_results_t::goBeside() {
-  const std::string reason = isLocked(path_) ? ": somebody has opened it in an editor meanwhile"
-                             : isForSamePeople(path_, design_.path)
-                                 ? ": somebody has saved it meanwhile"
-                                 : ": it belongs to somebody who cannot change the design";
+std::string job_results_t::whatHinders(lock_file_t& lock) const {
+  if (lock.take(path_) == lock_result_t::foreign) return "somebody else has it open or is saving it";
+  if (!isForSamePeople(path_, design_.path)) return "it belongs to somebody who cannot change the design";
+  if (fileExists(path_) && fileState(path_) != before_) return "somebody has saved it meanwhile";
+  return {};
+}
+
+void job_results_t::goBeside(const std::string& hindrance) {
   const std::string beside = freeNameBeside(named_, "results");
-  failureMessage(path_ + reason + ", so the results go into " + beside);
+  failureMessage(path_ + ": " + hindrance + ", so the results go into " + beside);
   path_ = beside;
   before_ = {};
 }

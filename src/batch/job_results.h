@@ -10,6 +10,7 @@
 namespace kavit {
 
 struct design_t;
+class lock_file_t;
 
 class job_results_t {
  public:
@@ -29,7 +30,9 @@ class job_results_t {
   bool areInPlace() const { return path_ == named_; }
 
  private:
-  void goBeside();
+  // Why the results may not take the file's place, in words. When they may, the lock is held.
+  std::string whatHinders(lock_file_t& lock) const;
+  void goBeside(const std::string& hindrance);
 
   design_t& design_;
   const std::string named_;

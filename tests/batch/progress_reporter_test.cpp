@@ -1,6 +1,8 @@
 #include "batch/progress_reporter.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "design/design_texts.h"
 #include "design/items/board.h"
@@ -131,6 +133,21 @@ TEST_F(ProgressReporter, ResultsGoBesideAFileThatSomebodyElseHasOpenedOrSaved) {
     EXPECT_TRUE(scratch.read("out-results.rif").starts_with(".rif"));
   }
   EXPECT_TRUE(std::filesystem::exists(scratch.file("out-results2.rif"))) << "the first is the other run's";
+}
+
+TEST_F(ProgressReporter, OfTwoRunsThatEndTogetherOneGoesBeside) {
+  loadBoard();
+  for (int ends = 0; ends < 20; ++ends) {
+    std::filesystem::remove(scratch.file("out.rif"));
+    const pid_t other = ::fork();
+    ASSERT_GE(other, 0);
+    job_results_t own(design, scratch.file("out.rif"), {}, 'U');
+    own.save();
+    if (other == 0) ::_exit(own.areInPlace() ? 1 : 0);
+    int otherIsInPlace = 0;
+    ASSERT_EQ(::waitpid(other, &otherIsInPlace, 0), other);
+    EXPECT_NE(own.areInPlace(), WEXITSTATUS(otherIsInPlace) == 1);
+  }
 }
 
 }  // namespace
