@@ -12,6 +12,7 @@
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 
 namespace kavit::bulkrun {
@@ -119,6 +120,8 @@ void setJob(session_t& session, const std::string& name) {
   if (name == session.parameters.job) return;
   session.parameters.job = name;
   if (resultsAreNewer(name)) session.writeReportLine("A later modified version of this job exists.");
+  if (const std::string results = name + ".oif"; !isForSamePeople(results, name + ".rif"))
+    session.writeReportLine(results + STRANGERS_FILE);
 }
 
 void discardResults(session_t& session, const std::string&) {

@@ -9,6 +9,7 @@
 
 #include "bulkrun/parameters.h"
 #include "runtime/failures/failure.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/files/replaced_file.h"
 #include "runtime/files/trusted_file.h"
@@ -96,7 +97,7 @@ std::optional<int> designVersionOf(const std::string& path) {
 }
 
 bool hasResults(const std::string& job) {
-  return designVersionOf(job + ".oif").has_value();
+  return designVersionOf(job + ".oif").has_value() && isForSamePeople(job + ".oif", job + ".rif");
 }
 
 bool resultsAreNewer(const std::string& job) {

@@ -29,7 +29,7 @@ bool isWriteProtected(const std::string& file);
 
 // The version of a whole design. A file of changes has none.
 std::optional<int> designVersionOf(const std::string& path);
-// JOB.oif holds results, or else changes that the editor has saved.
+// JOB.oif holds results, or else changes that the editor has saved. A stranger's file is neither.
 bool hasResults(const std::string& job);
 bool resultsAreNewer(const std::string& job);
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <thread>
+#include <unistd.h>
 #include <utility>
 
 #include "bulkrun/router_job.h"
@@ -239,6 +240,17 @@ TEST_F(Commands, ADesignThatWasSavedMeanwhileIsNotReplacedUnasked) {
   run({"single", "save"});
   EXPECT_TRUE(begins(question, "a.rif has been saved since")) << question;
   EXPECT_EQ(folder.read("a.oif"), "(none)");
+}
+
+TEST_F(Commands, AStrangersFileIsNoResult) {
+  constexpr uid_t STRANGER = 54321;
+  folder.write("a.rif", ".rif 6 design");
+  folder.write("a.oif", ".rif 6 theirs");
+  if (::chown("a.oif", STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
+  run({"job a", "save", "save b", "discard"});
+  EXPECT_TRUE(holds(takeReport(), "a.oif is passed over"));
+  EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 design.rif 6 design");
+  EXPECT_EQ(folder.read("a.oif"), ".rif 6 theirs");
 }
 
 TEST_F(Commands, AStrategyLeavesALineForEachBoard) {

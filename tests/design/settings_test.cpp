@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include "design/job/open_design.h"
 #include "design/settings/option_setters.h"
@@ -246,6 +247,15 @@ TEST_F(Settings, TheDesignsSettingsOverrideThoseOfTheInstallation) {
   EXPECT_EQ(options.mitreMax, 0) << "as the design says";
   EXPECT_EQ(options.report.fileName, scratch.file("d"));
   ::unsetenv("vmr_programs");
+}
+
+TEST_F(Settings, AStrangerSetsNothingBesideADesign) {
+  constexpr uid_t STRANGER = 54321;
+  scratch.write("d.set", ".set 1 .report filename \"/tmp/theirs\"");
+  scratch.write("d.rif", TWO_NETS);
+  if (::chown(scratch.file("d.set").c_str(), STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
+  loadDesignAndSettings(design, settings, scratch.file("d.rif"));
+  EXPECT_EQ(options.report.fileName, scratch.file("d"));
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "design/settings/settings_file.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/program/log.h"
 #include "runtime/program/program_options.h"
@@ -53,7 +54,10 @@ void readDesignSettings(design_t& design, const settings_t& settings) {
   clampOutlinesToExtent(design, designExtents(design));
   for (design_events_t* listener : design.listeners) listener->designLoaded();
   readIfThere(settings, settingsOfInstallation());
-  readIfThere(settings, settingsFileOf(design.path));
+  if (const std::string own = settingsFileOf(design.path); isForSamePeople(own, design.path))
+    readIfThere(settings, own);
+  else
+    errorLine(own + STRANGERS_FILE);  // it could send reports of a private board to its owner
   settings.tellAllRead();
   for (design_events_t* listener : design.listeners) listener->designReady();
 }

@@ -18,6 +18,7 @@ void shareLike(const std::string& model, const struct stat& status, int to);
 // Whether what belongs to the model may go into the file. One that somebody has put there who cannot change
 // the model would show it to them, and they could take it away again.
 bool isForSamePeople(const std::string& file, const std::string& model);
+constexpr const char* STRANGERS_FILE = " is passed over: it belongs to somebody who cannot change the design";
 
 // Whether people or groups have been named one by one.
 bool hasAccessList(const std::string& path);
