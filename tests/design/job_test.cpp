@@ -209,14 +209,18 @@ TEST_F(Job, AFailingProgramSavesWhatIsSound) {
 
 TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {
   constexpr uid_t STRANGER = 54321;
-  scratch.write("d.oif", "");
-  if (::chown(scratch.file("d.oif").c_str(), STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
+  for (const char* name : {"d.oif", "d.set"}) {
+    scratch.write(name, "");
+    if (::chown(scratch.file(name).c_str(), STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
+  }
   ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
   editor.design.nets.front()->modified = true;
   EXPECT_EQ(editor.job.saveJob(d, false), JOB_NOT_SAVED);
   runCleanUpSteps(clean_up_t::save_changes);
   EXPECT_EQ(scratch.read("d.oif"), "");
   EXPECT_TRUE(scratch.read("d-changes.oif").starts_with(".rif"));
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+  EXPECT_EQ(scratch.read("d.set"), "");
 
   // Whoever can change the board is no stranger.
   ::chmod((d + ".rif").c_str(), 0666);

@@ -32,6 +32,12 @@ constexpr size_t SHORTEST_PATH = 5;
   throw failure_t(JOB_LOCKED, path + ": " + MIOgetMessage(9250100, "Somebody else has this design open."));
 }
 
+// What is private in a design is to stay with those who may change it.
+void requireNoStrangersFile(const std::string& path, const design_t& design, const std::string& advice = {}) {
+  if (!isForSamePeople(path, design.path))
+    throw failure_t(JOB_NOT_SAVED, path + " belongs to somebody who cannot change this design." + advice);
+}
+
 // With the reason as a second line.
 void tellFailure(int number, std::string_view text, const failure_t& failure) {
   failureMessage(failure.text());
@@ -165,10 +171,7 @@ save_result_t job_t::saveJob(const std::string& job, bool full) {
 
 void job_t::saveDelta(const std::string& path) {
   if (isLocked(path) && !lock_.isFor(path)) failLocked(path);
-  if (!isForSamePeople(path, design_.path))
-    throw failure_t(JOB_NOT_SAVED, path +
-                                       " belongs to somebody who cannot change this design.\n"
-                                       "Save the changes under another name.");
+  requireNoStrangersFile(path, design_, "\nSave the changes under another name.");
   writeDeltaFile(design_, path);
 }
 
@@ -213,6 +216,7 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
 // Losing a choice of the user must not lose the design.
 bool job_t::writeSettings(const std::string& path) const {
   try {
+    requireNoStrangersFile(path, design_);
     settings_.writeSettingsFile(path, design_.path);
     return true;
   } catch (const failure_t& failure) {
