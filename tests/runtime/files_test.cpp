@@ -1,5 +1,6 @@
 #include "runtime/files/files.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>

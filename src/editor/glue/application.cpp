@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "design/design.h"
 #include "editor/editor.h"
 #include "editor/glue/hooks.h"
 #include "editor/glue/user.h"
