@@ -1,5 +1,6 @@
 #include "design/job/job.h"
 
+#include <chrono>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -205,6 +206,33 @@ TEST_F(Job, AFailingProgramSavesWhatIsSound) {
   EXPECT_EQ(scratch.read("d.oif.old"), ROUTE_A) << "what the user had saved";
   EXPECT_EQ(wordsOf(scratch.read("d.oif")),
             wordsOf(R"(.rif .com "U2" "" "" 3810000 635000 0 0 .net "A" U S 25400 V "" .eof)"));
+}
+
+TEST_F(Job, LeftChangesAreToldUntilTheDesignHasThem) {
+  const auto reopened = [&] {
+    EXPECT_EQ(editor.job.loadJob(d), JOB_LOADED);
+    return editor.job.leftChanges();
+  };
+  using namespace std::chrono_literals;
+  std::filesystem::last_write_time(d + ".rif", std::filesystem::file_time_type::clock::now() - 1h);
+  scratch.write("d.oif", ROUTE_A);
+  scratch.write("d-changes2.oif", ROUTE_A);
+  scratch.write("d-changes3.oif", ".rif 6 .btp");  // results of a batch run
+  scratch.write("d-other.oif", ROUTE_A);
+  const std::vector<std::string> both{scratch.file("d-changes2.oif"), scratch.file("d.oif")};
+  for (int time = 0; time < 2; ++time) {
+    EXPECT_EQ(reopened(), both);
+    EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+    editor.job.closeJob();
+  }
+  reopened();
+  EXPECT_TRUE(editor.job.loadDeltaJob(d));
+  editor.job.closeJob();
+  EXPECT_EQ(reopened(), both) << "loaded, but not saved";
+  EXPECT_TRUE(editor.job.loadDeltaJob(d));
+  EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
+  editor.job.closeJob();
+  EXPECT_EQ(reopened(), std::vector{both.front()});
 }
 
 TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {

@@ -10,6 +10,7 @@
 #include "design/interaction/tool_session.h"
 #include "design/job/apply_delta.h"
 #include "design/job/job_files.h"
+#include "design/job/left_changes.h"
 #include "design/job/open_design.h"
 #include "design/records/load_design.h"
 #include "design/settings/option_setters.h"
@@ -119,6 +120,7 @@ job_status_t job_t::loadJob(const std::string& job) {
     return JOB_NOT_LOADED;
   }
   name_ = directory_.splitDesignName(job);
+  leftChanges_ = findLeftChanges(path);
   settings_.changed = false;
   enableDeltaSave();
   return JOB_LOADED;
@@ -137,6 +139,7 @@ void job_t::closeJob() {
   }
   lock_.release();
   name_ = {};
+  leftChanges_.clear();
 }
 
 bool job_t::loadDeltaJob(const std::string& job) {
@@ -146,7 +149,15 @@ bool job_t::loadDeltaJob(const std::string& job) {
     return false;
   }
   const command_scope_t command(design_, "Loading Delta");
-  return loadDeltaFile(design_, path);
+  if (!loadDeltaFile(design_, path)) return false;
+  forgetLeftChanges(path);
+  return true;
+}
+
+// They are in the design by now, or the file holds others.
+void job_t::forgetLeftChanges(const std::string& path) {
+  std::erase_if(leftChanges_,
+                [state = fileState(path)](const auto& left) { return fileState(left) == state; });
 }
 
 // --- Save ---
@@ -173,6 +184,7 @@ void job_t::saveDelta(const std::string& path) {
   if (isLocked(path) && !lock_.isFor(path)) failLocked(path);
   requireNoStrangersFile(path, design_, "\nSave the changes under another name.");
   writeDeltaFile(design_, path);
+  forgetLeftChanges(path);
 }
 
 // Without our lock somebody else may have saved the design meanwhile.
@@ -194,6 +206,10 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
                                        "File > Save Design As keeps your work under another name.");
   saved_ = fileState(path);
   if (!isLockedByUs) lock_ = std::move(newLock);
+  if (path == design_.path)
+    keepNewerThanDesign(leftChanges_);
+  else
+    leftChanges_.clear();  // they stay with the design that was opened
   // The report file has the design's name until the user gives it another.
   std::string& reportFile = design_.options.report.fileName;
   if (path != design_.path && withoutLinks(reportFile) == withoutLinks(withoutExtension(design_.path)))

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "design/job/job_directory.h"
 #include "design/job/lock_file.h"
@@ -37,6 +38,8 @@ class job_t {
 
   bool anythingChanged() const;  // since the last full save
   bool loadDeltaJob(const std::string& name);
+  // Files with changes that the open design lacks: an editor that failed has left them.
+  const std::vector<std::string>& leftChanges() const { return leftChanges_; }
 
   // Settings files by name: beside the design unless the name says where. Failures are told to the user.
   void loadSettings(const std::string& name);
@@ -56,6 +59,7 @@ class job_t {
   void saveDesign(const std::string& path, const design_name_t& name);
   bool mayReplace(const std::string& path) const;
   void saveDelta(const std::string& path);
+  void forgetLeftChanges(const std::string& path);
   bool writeSettings(const std::string& path) const;
   void saveDeltaOnExit() const;
   std::string settingsPath(const std::string& name) const;
@@ -66,6 +70,7 @@ class job_t {
   design_name_t name_;
   lock_file_t lock_;
   file_state_t saved_;  // the design's file as it was last read or saved here
+  std::vector<std::string> leftChanges_;
   std::string reason_;
   const clean_up_step_t saveOnExit_, unlockOnExit_;
 };

@@ -1,7 +1,4 @@
 // Opening, saving and closing jobs and their settings, and asking the user for a file.
-#include <filesystem>
-#include <fstream>
-
 #include "design/design.h"
 #include "design/job/job.h"
 #include "desktop/file_chooser.h"
@@ -23,22 +20,15 @@ namespace kavit::editor {
 
 namespace {
 
-// What an editor that failed has left. The results of batch runs end with .oif, too, but tell their version.
-bool isNewerDelta(const std::string& delta, const std::string& design) {
-  namespace fs = std::filesystem;
-  std::error_code error;
-  const fs::file_time_type written = fs::last_write_time(delta, error);
-  if (error || !fs::is_regular_file(delta) || written <= fs::last_write_time(design, error)) return false;
-  std::ifstream file(delta);
-  std::string keyword, next;
-  return file >> keyword >> next && keyword == ".rif" && next.starts_with('.');
-}
-
-void tellOfNewerDelta(editor_t& editor) {
-  const std::string delta = withoutExtension(editor.design.path) + ".oif";
-  if (isNewerDelta(delta, editor.design.path))
-    editor.hooks->hooksInformationShow(
-        baseName(delta) + " has changes that this design lacks.\nFile > Load Delta brings them in.");
+void tellOfLeftChanges(editor_t& editor, const job_t& job) {
+  std::string names;
+  for (const std::string& path : job.leftChanges()) names += (names.empty() ? "" : ", ") + baseName(path);
+  if (names.empty()) return;
+  const bool isOne = job.leftChanges().size() == 1;
+  editor.hooks->hooksInformationShow(names + (isOne ? " has" : " have") +
+                                     " changes that this design lacks.\nFile > Load Delta brings them in.\n"
+                                     "To do without them, delete the " +
+                                     (isOne ? "file." : "files."));
 }
 
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
@@ -46,7 +36,7 @@ int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const bool needsAnyAngle = editor.design.options.angle == 0 && hasPadsShutBy(editor.design, 45);
   createJobLoadedEvent(editor, name, status);
   if (needsAnyAngle) editor.hooks->UICsendMsgEvent("NEEDS_ANY_ANGLE");
-  if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfNewerDelta(editor);
+  if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfLeftChanges(editor, job);
   return status;
 }
 

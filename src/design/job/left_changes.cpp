@@ -1,0 +1,62 @@
+#include "design/job/left_changes.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "runtime/files/file_names.h"
+#include "runtime/text/characters.h"
+
+namespace kavit {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// The results of batch runs end with .oif, too, but tell their version.
+bool holdsChanges(const std::string& path) {
+  std::error_code error;
+  if (!fs::is_regular_file(path, error)) return false;
+  std::ifstream file(path);
+  std::string keyword, next;
+  return file >> keyword >> next && keyword == ".rif" && next.starts_with('.');
+}
+
+// b.oif, or where that is a stranger's b-changes.oif, b-changes2.oif and so on.
+bool isNamedFor(std::string_view design, std::string_view file) {
+  if (!file.starts_with(design) || !file.ends_with(".oif")) return false;
+  file.remove_prefix(design.size());
+  file.remove_suffix(std::string_view(".oif").size());
+  constexpr std::string_view BESIDE = "-changes";
+  if (!file.starts_with(BESIDE)) return file.empty();
+  return std::ranges::all_of(file.substr(BESIDE.size()), isDigit);
+}
+
+}  // namespace
+
+std::vector<std::string> findLeftChanges(const std::string& designPath) {
+  std::error_code error;
+  const fs::file_time_type saved = fs::last_write_time(designPath, error);
+  if (error) return {};
+  const fs::path folder = fs::path(designPath).parent_path();
+  const std::string design = baseName(withoutExtension(designPath));
+  std::vector<std::string> found;
+  for (fs::directory_iterator at(folder.empty() ? "." : folder, error), end; !error && at != end;
+       at.increment(error)) {
+    const std::string name = at->path().filename().string(), path = (folder / name).string();
+    if (!isNamedFor(design, name)) continue;
+    std::error_code gone;
+    const fs::file_time_type written = fs::last_write_time(path, gone);
+    if (!gone && written > saved && holdsChanges(path)) found.push_back(path);
+  }
+  std::ranges::sort(found);
+  return found;
+}
+
+void keepNewerThanDesign(const std::vector<std::string>& leftChanges) {
+  std::error_code ignored;
+  for (const std::string& path : leftChanges)
+    fs::last_write_time(path, fs::file_time_type::clock::now(), ignored);
+}
+
+}  // namespace kavit

@@ -1,0 +1,15 @@
+// The files of changes that an editor that failed has left beside a design. They count as lacking in it for
+// as long as they are newer than the design.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace kavit {
+
+std::vector<std::string> findLeftChanges(const std::string& designPath);
+
+// After the design has been saved without them. Who may not touch a file cannot keep it newer.
+void keepNewerThanDesign(const std::vector<std::string>& leftChanges);
+
+}  // namespace kavit
