@@ -1,10 +1,13 @@
 // Commands as a few lines of state machine call them.
 #include <algorithm>
+#include <functional>
 
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/settings/option_setters.h"
+#include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
+#include "router/passes/autoroute.h"
 #include "support/look_for.h"
 #include "support/screenshot.h"
 #include "tools/why_open.h"
@@ -37,6 +40,30 @@ size_t openConnections(const design_t& design) {
 std::string shownReport(test_editor_t& sitting) {
   const report_t* report = sitting.editor.workspace->reporter.shown();
   return report ? report->title + '\n' + report->text : "";
+}
+
+TEST(Commands, TheTableOfARunStaysWhenAQuestionIsAnswered) {
+  struct questioner_t : route_progress_t {
+    std::function<void()> ask;
+    void passStarts(const router_t&) override { ask(); }
+  };
+  test_editor_t sitting(
+      {.design = smallBoard(),
+       .machines = mainWith({{"ROUTE", "( setSelectionMode 2 ) ( selectAll ) ( autoRouteTree )"}})});
+  workspace_t& workspace = *sitting.editor.workspace;
+  std::string before, after;
+  questioner_t questioner;
+  questioner.ask = [&] {
+    before = shownReport(sitting);
+    sitting.editor.application->preEvent(uic::EVENT_DLG_OPEN);
+    after = shownReport(sitting);
+  };
+  const following_t following(workspace.router.followers, questioner);
+  sitting.send("msg ROUTE");
+  EXPECT_TRUE(begins(before, "Autoroute Report"));
+  EXPECT_EQ(after, before);
+  sitting.editor.application->preEvent(uic::EVENT_DLG_OPEN);
+  EXPECT_EQ(shownReport(sitting), "") << "a finished report goes";
 }
 
 TEST(Commands, ASittingRoutesChecksUndoesReportsAndSaves) {

@@ -16,6 +16,8 @@ class router_watch_t final : autoroute_report_t {
  public:
   explicit router_watch_t(editor_t& editor);
 
+  bool followsRun() const { return room_ > 0; }
+
  private:
   void runEnds(const router_t& router) override;
   void showProgress();

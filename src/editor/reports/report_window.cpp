@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "device/viewports/view_control.h"
+#include "editor/dialogues/router_watch.h"
 #include "editor/editor.h"
 #include "editor/peers/repair.h"
 #include "editor/view/design_view.h"
@@ -142,7 +143,8 @@ void report_window_t::followClicks() {
 void closeReportWindow(editor_t& editor) {
   workspace_t& workspace = *editor.workspace;
   const report_t* shown = workspace.reporter.shown();
-  if (shown && !(shown->isPanel && workspace.delayPanel.followsTool()))
+  const bool toolGoesOn = workspace.delayPanel.followsTool() || editor.routerWatch->followsRun();
+  if (shown && !(shown->isPanel && toolGoesOn))
     workspace.reporter.closeReportWindow();
 }
 
