@@ -48,6 +48,10 @@ struct Job : testing::Test, user_interface_t {
   editor_t editor;
 
   Job() { scratch.write("d.rif", TWO_NETS); }
+  void letDesignBeOld() const {
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(d + ".rif", now - std::chrono::hours(1));
+  }
 };
 
 TEST_F(Job, ADesignIsOpenOnce) {
@@ -213,8 +217,7 @@ TEST_F(Job, LeftChangesAreToldUntilTheDesignHasThem) {
     EXPECT_EQ(editor.job.loadJob(d), JOB_LOADED);
     return editor.job.leftChanges();
   };
-  using namespace std::chrono_literals;
-  std::filesystem::last_write_time(d + ".rif", std::filesystem::file_time_type::clock::now() - 1h);
+  letDesignBeOld();
   scratch.write("d.oif", ROUTE_A);
   scratch.write("d-changes2.oif", ROUTE_A);
   scratch.write("d-changes3.oif", ".rif 6 .btp");  // results of a batch run
@@ -238,17 +241,22 @@ TEST_F(Job, LeftChangesAreToldUntilTheDesignHasThem) {
 TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {
   constexpr uid_t STRANGER = 54321;
   for (const char* name : {"d.oif", "d.set"}) {
-    scratch.write(name, "");
+    scratch.write(name, ROUTE_A);
     if (::chown(scratch.file(name).c_str(), STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
   }
+  letDesignBeOld();
   ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  EXPECT_TRUE(editor.job.leftChanges().empty());
   editor.design.nets.front()->modified = true;
   EXPECT_EQ(editor.job.saveJob(d, false), JOB_NOT_SAVED);
   runCleanUpSteps(clean_up_t::save_changes);
-  EXPECT_EQ(scratch.read("d.oif"), "");
+  EXPECT_EQ(scratch.read("d.oif"), ROUTE_A);
   EXPECT_TRUE(scratch.read("d-changes.oif").starts_with(".rif"));
+  editor.job.closeJob();
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  EXPECT_EQ(editor.job.leftChanges(), std::vector{scratch.file("d-changes.oif")});
   EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
-  EXPECT_EQ(scratch.read("d.set"), "");
+  EXPECT_EQ(scratch.read("d.set"), ROUTE_A);
 
   // Whoever can change the board is no stranger.
   ::chmod((d + ".rif").c_str(), 0666);

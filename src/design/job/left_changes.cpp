@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/text/characters.h"
 
 namespace kavit {
@@ -47,7 +48,8 @@ std::vector<std::string> findLeftChanges(const std::string& designPath) {
     if (!isNamedFor(design, name)) continue;
     std::error_code gone;
     const fs::file_time_type written = fs::last_write_time(path, gone);
-    if (!gone && written > saved && holdsChanges(path)) found.push_back(path);
+    if (!gone && written > saved && isForSamePeople(path, designPath) && holdsChanges(path))
+      found.push_back(path);
   }
   std::ranges::sort(found);
   return found;

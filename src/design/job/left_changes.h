@@ -1,5 +1,5 @@
 // The files of changes that an editor that failed has left beside a design. They count as lacking in it for
-// as long as they are newer than the design.
+// as long as they are newer than the design. A stranger's file is none.
 #pragma once
 
 #include <string>
