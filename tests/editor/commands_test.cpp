@@ -8,6 +8,7 @@
 #include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
+#include "runtime/failures/signals.h"
 #include "support/look_for.h"
 #include "support/screenshot.h"
 #include "tools/why_open.h"
@@ -177,6 +178,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
                {"HIDMENU_CHWID", "A", item_kind_t::x_track, "Change Width: already that wide"},
                {"TOOLS_FOOTCOPY", "A", item_kind_t::x_track, "no pad with a fan-out selected"},
                {"TOOLS_RESXTALK", "A", item_kind_t::x_track, "the design has no rules"},
+               {"HIDMENU_AROUTE", "A", item_kind_t::pad, "no open connection selected"},
                {"HIDMENU_UNROUTE", "B2", item_kind_t::connection, "Unroute: no track or via selected"},
                {"TOOLS_OPTIMUM", "A", item_kind_t::y_track, "Options > Crosstalk has no spacing"},
                {"TOOLS_RTIDY", "A", item_kind_t::y_track, "Tidy: no track ends in the open"}};
@@ -192,6 +194,22 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "Unroute: its layer is not active");
   sitting.send("click 0000000000000000");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Click selects, drag moves");
+}
+
+TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
+  test_editor_t sitting({.design = smallBoard(), .machines = plainMain()});
+  findComponent(sitting.design(), "B1")->record->fixed = true;
+  sitting.call("selectAll");
+  sitting.call("rotateTree");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Rotate: left out: 1 fixed");
+
+  struct : route_progress_t {
+    void runStarts(const router_t&) override { askToStop(); }
+  } impatient;
+  const following_t following(sitting.editor.workspace->router.followers, impatient);
+  sitting.call("selectAll");
+  sitting.call("autoRouteTree");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");
 }
 
 TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {

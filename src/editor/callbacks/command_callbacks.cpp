@@ -29,7 +29,9 @@ void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
 // A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
   if (drag.leavesLoadedTracks()) editor.messageLine->note(TRACKS_STAY);
+  const std::string obstacle = drag.obstacle();
   drag.end();
+  if (!drag.whyUnmoved().empty()) editor.messageLine->note(obstacle.empty() ? drag.whyUnmoved() : obstacle);
   closeReportWindow(editor);
 }
 

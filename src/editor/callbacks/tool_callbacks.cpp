@@ -90,19 +90,29 @@ void tell(message_line_t& line, const char* tool, const std::string& what) {
   line.note(whole.size() <= ROOM_FOR_NOTE ? whole : what);
 }
 
-// True when it has changed something.
-bool runAsStep(workspace_t& workspace, const char* title, const std::function<void(workspace_t&)>& run) {
+enum class outcome_t { unchanged, changed, stopped };
+
+outcome_t runAsStep(workspace_t& workspace, const char* title, const std::function<void(workspace_t&)>& run) {
   const undo_operation_t step(workspace.undo, title);
   const whole_selection_t whole(workspace.design);
-  run(workspace);
-  return workspace.undoStore.hasChanges();
+  {
+    const interrupt_scope_t interruptible;
+    run(workspace);
+    if (wasInterrupted()) return outcome_t::stopped;
+  }
+  return workspace.undoStore.hasChanges() ? outcome_t::changed : outcome_t::unchanged;
 }
+
+constexpr const char* STOPPED = "stopped before its end";
 
 // A box may have told more already.
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
-  if (!runAsStep(workspace, Tool.title, Tool.run) && editor.user->boxesShown() == boxes)
+  const outcome_t outcome = runAsStep(workspace, Tool.title, Tool.run);
+  if (outcome == outcome_t::stopped)
+    tell(*editor.messageLine, Tool.title, STOPPED);
+  else if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
     tell(*editor.messageLine, Tool.title,
          whyUnchanged(workspace.design, Tool.worksOn, Tool.otherwise(workspace.design)));
 }
@@ -187,12 +197,6 @@ constexpr tool_t RESOLVE{"Resolve Crosstalk", workpieces::TRACK,
 std::string noRoomToTurn(const design_t& design) {
   return formatted("no room at %d degrees", std::max(design.options.angle, 1));
 }
-constexpr tool_t ROTATE{"Rotate", workpieces::COMPONENT_PAD,
-                        [](workspace_t& workspace) { rotateSelectedComponents(workspace.design); },
-                        noRoomToTurn};
-constexpr tool_t SWAP{"Swap Side", workpieces::COMPONENT_PAD,
-                      [](workspace_t& workspace) { swapSelectedComponents(workspace.design); },
-                      whyNotSwapped};
 
 // --- Routing ---
 
@@ -248,15 +252,53 @@ constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT, transf
 
 // --- Those with something to tell in any case ---
 
-void autoRouteTree(workspace_t& workspace, message_line_t& line) {
-  runAsStep(workspace, "Autoroute", autoRoute);
-  const std::string open = whyOpen(workspace.design), layers = inactiveLayersText(workspace.design.layers);
-  line.note(open + (open.empty() || layers.empty() ? "" : ". ") + layers);
+void changeComponents(editor_t& editor, workspace_t& workspace, const char* title,
+                      components_left_t (*change)(design_t&), std::string (*otherwise)(const design_t&)) {
+  const int boxes = editor.user->boxesShown();
+  components_left_t left;
+  const outcome_t outcome =
+      runAsStep(workspace, title, [&](workspace_t& same) { left = change(same.design); });
+  if (editor.user->boxesShown() > boxes) return;
+  if (outcome == outcome_t::unchanged)
+    return tell(*editor.messageLine, title,
+                whyUnchanged(workspace.design, workpieces::COMPONENT_PAD, otherwise(workspace.design)));
+  std::string reasons;
+  if (left.withoutRoom > 0) reasons = formatted("%d not fitting", left.withoutRoom);
+  if (left.fixed > 0) reasons += (reasons.empty() ? "" : ", ") + formatted("%d fixed", left.fixed);
+  if (!reasons.empty()) tell(*editor.messageLine, title, "left out: " + reasons);
+}
+
+void rotateTree(editor_t& editor, workspace_t& workspace) {
+  changeComponents(editor, workspace, "Rotate", rotateSelectedComponents, noRoomToTurn);
+}
+void swapTree(editor_t& editor, workspace_t& workspace) {
+  changeComponents(editor, workspace, "Swap Side", swapSelectedComponents, whyNotSwapped);
+}
+
+size_t openConnections(const design_t& design) {
+  size_t open = 0;
+  for (const net_t* net : selectedNets(design)) open += net->connections.size();
+  return open;
+}
+
+void autoRouteTree(editor_t& editor, workspace_t& workspace) {
+  const int boxes = editor.user->boxesShown();
+  const design_t& design = workspace.design;
+  const outcome_t outcome = runAsStep(workspace, "Autoroute", autoRoute);
+  const bool hadWork = workspace.router.pass.passNumber > 0;
+  std::string text = whyOpen(design);
+  if (outcome == outcome_t::stopped)
+    text = formatted("Stopped: %zu connections are open", openConnections(design));
+  else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
+    text = whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
+  const std::string layers = inactiveLayersText(design.layers);
+  editor.messageLine->note(text + (text.empty() || layers.empty() ? "" : ". ") + layers);
 }
 
 void unrouteTree(workspace_t& workspace, message_line_t& line) {
   int left = 0;
-  if (!runAsStep(workspace, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); }))
+  if (runAsStep(workspace, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); }) ==
+      outcome_t::unchanged)
     tell(line, "Unroute", whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA, "a layer is not active"));
   else if (left > 0)
     tell(line, "Unroute", formatted("%d left on inactive layers", left));
@@ -278,9 +320,11 @@ void minconTree(workspace_t& workspace, message_line_t& line) {
 
 void mitreTree(workspace_t& workspace, message_line_t& line) {
   int missed = 0;
-  const bool changed =
+  const outcome_t outcome =
       runAsStep(workspace, "Mitre", [&](workspace_t& same) { missed = mitreSelectedNets(same.design); });
-  if (!changed)
+  if (outcome == outcome_t::stopped)
+    tell(line, "Mitre", STOPPED);
+  else if (outcome == outcome_t::unchanged)
     tell(line, "Mitre", whyUnchanged(workspace.design, workpieces::TRACK, "no corner can be cut"));
   else if (missed > 0)
     tell(line, "Mitre", formatted("%d net(s) miss their delays", missed));
@@ -289,19 +333,20 @@ void mitreTree(workspace_t& workspace, message_line_t& line) {
 void busTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   bus_result_t bus;
-  runAsStep(workspace, "Bus Route",
-            [&](workspace_t& same) { bus = routeBusOfNets(same.router, netsOf(same)); });
+  const outcome_t outcome = runAsStep(
+      workspace, "Bus Route", [&](workspace_t& same) { bus = routeBusOfNets(same.router, netsOf(same)); });
   if (editor.user->boxesShown() > boxes) return;
   tell(*editor.messageLine, "Bus Route",
-       !bus.hasStart     ? "select the track's pad"
-       : bus.notLaid > 0 ? formatted("no room for %zu net(s)", bus.notLaid)
-                         : "all nets are laid");
+       outcome == outcome_t::stopped ? STOPPED
+       : !bus.hasStart               ? "select the track's pad"
+       : bus.notLaid > 0             ? formatted("no room for %zu net(s)", bus.notLaid)
+                                     : "all nets are laid");
 }
 
 void footcopyTree(workspace_t& workspace, message_line_t& line) {
   std::string missed;
   const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
-  if (!runAsStep(workspace, "Copy Fan-out", copy))
+  if (runAsStep(workspace, "Copy Fan-out", copy) == outcome_t::unchanged)
     missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
   if (!missed.empty()) tell(line, "Copy Fan-out", missed);
 }
@@ -309,8 +354,7 @@ void footcopyTree(workspace_t& workspace, message_line_t& line) {
 // It takes the selected tracks away first, and finds no way for many of them.
 void riverTree(workspace_t& workspace, message_line_t& line) {
   runAsStep(workspace, "River Route", [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
-  size_t open = 0;
-  for (const net_t* net : selectedNets(workspace.design)) open += net->connections.size();
+  const size_t open = openConnections(workspace.design);
   tell(line, "River Route", open == 0 ? "all is connected" : formatted("%zu connections are open", open));
 }
 
@@ -340,8 +384,8 @@ uic::slice_t toolCallbacks() {
       {"footrotTree", runTool<ROTATE_FANOUT>},
       {"footmirTree", runTool<MIRROR_FANOUT>},
       {"footflipTree", runTool<FLIP_FANOUT>},
-      {"rotateTree", runTool<ROTATE>},
-      {"swapTree", runTool<SWAP>},
+      {"rotateTree", rotateTree},
+      {"swapTree", swapTree},
   };
 }
 

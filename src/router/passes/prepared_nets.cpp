@@ -73,8 +73,10 @@ void prepared_nets_t::prepare(net_t& net) {
   for (item_t* item : items) {
     if (item->kind == item_kind_t::junction) continue;
     wireBonds_.holdWireBondItem(design, *item);
-    if (!isFixedOrHeld(*item) && mustStay(design, *item))
+    if (!isFixedOrHeld(*item) && mustStay(design, *item)) {
+      if (item->fixState == fix_state_t::preroute) loaded_.push_back(design.store.handle(item));
       setObjectFixState(router_.design, *item, fix_state_t::held);
+    }
     if (item->kind == item_kind_t::connection)
       setAttempt(*item, attempt_t::open);
     else if (!isOutOfReach(*item) && planeIsOutOfReach(design, *item))
@@ -88,6 +90,11 @@ void prepared_nets_t::prepare(net_t& net) {
 
 prepared_nets_t::~prepared_nets_t() {
   router_.pass.withheld = nullptr;
+  // A run without work leaves everything as it was.
+  if (router_.pass.passNumber == 0)
+    for (const item_handle_t handle : loaded_)
+      if (item_t* item = router_.design.store.find(handle))
+        setObjectFixState(router_.design, *item, fix_state_t::preroute);
   for (const net_t* net : nets_)
     for (item_t* item : itemsOf(*net)) {
       if (item->fixState == fix_state_t::held) setObjectFixState(router_.design, *item, fix_state_t::unfixed);

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "design/items/item.h"
+#include "design/items/item_store.h"
 #include "design/items/wire_bonds.h"
 #include "router/passes/withheld_connections.h"
 
@@ -25,6 +26,7 @@ class prepared_nets_t {
   const std::vector<net_t*>& nets_;
   held_items_t wireBonds_;
   withheld_connections_t withheld_;
+  std::vector<item_handle_t> loaded_;  // tracks that are held for now
 };
 
 }  // namespace kavit

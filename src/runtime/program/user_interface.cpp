@@ -67,4 +67,8 @@ bool checkInterrupt() {
   return interruptedFlag;
 }
 
+bool wasInterrupted() {
+  return programOptions().batch ? stopRequested() : interruptedFlag;
+}
+
 }  // namespace kavit

@@ -118,4 +118,7 @@ void showMessage(int number, std::string_view defaultText, message_kind_t kind =
 // True while the running operation is to stop. Long loops ask once per step; it costs next to nothing.
 bool checkInterrupt();
 
+// Whether the user has stopped it. Asks nothing, so it is also for when the work is over.
+bool wasInterrupted();
+
 }  // namespace kavit

@@ -1,5 +1,7 @@
 #include "tools/drag/drag_session.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <string>
 
 #include "design/connectivity/contacts.h"
@@ -32,6 +34,7 @@ namespace kavit {
 namespace {
 
 constexpr const char* STEP_NAME = "Move";
+constexpr const char* NO_ROOM = "No room to move it there";
 
 std::string nameOfMove(const item_t& item) {
   const component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr;
@@ -138,7 +141,9 @@ move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coor
     showMessage(refusal->message, refusal->text);
     return move_start_t::refused;
   }
-  previous_ = cursor;
+  previous_ = cursor_ = cursor;
+  home_ = {item->box, item->fixState, cursor};
+  whyUnmoved_.clear();
   begin(*item);
   return move_start_t::started;
 }
@@ -165,8 +170,12 @@ void drag_session_t::begin(item_t& item) {
 void drag_session_t::doMoveSegment(point_t cursor) {
   if (!item()) return;
   const busy_scope_t busy;
+  cursor_ = cursor;
   const drag_step_t done = checkedStep(*item(), cursor);
-  if (done.outcome == drag_outcome_t::cancel) return cancel();
+  if (done.outcome == drag_outcome_t::cancel) {
+    whyUnmoved_ = NO_ROOM;
+    return cancel();
+  }
   item_ = done.item ? design_.store.handle(done.item) : item_handle_t{};
   previous_ = done.point;
   finishStep();
@@ -241,11 +250,25 @@ void drag_session_t::keep() {
     const bool hasMoved = component_->isElsewhere();
     component_.reset();
     if (hasMoved && getRouteOnMoveToggle(design_)) routeComponent(items);
-  } else if (item()) {
-    settleItem(design_, *item());
+  } else if (item_t* dragged = item()) {
+    // It was freed to be moved.
+    if (dragged->box == home_.box) setObjectFixState(design_, *dragged, home_.fixState);
+    settleItem(design_, *dragged);
   }
+  if (!undo_.store().hasChanges()) whyUnmoved_ = findWhyUnmoved();
   undo_.end(STEP_NAME);
   leave();
+}
+
+std::string drag_session_t::findWhyUnmoved() const {
+  const item_t* dragged = item();
+  const point_t by = pointDelta(home_.grip, cursor_);
+  coord_t way = std::max(std::abs(by.x), std::abs(by.y));
+  if (dragged && isOrthogonalTrack(dragged->kind))
+    way = std::abs(dragged->kind == item_kind_t::x_track ? by.y : by.x);
+  if (way >= cursorGrid()) return NO_ROOM;
+  return dragged && isTrack(dragged->kind) ? "Tracks move sideways, by the grid"
+                                           : "Less than a step of the grid";
 }
 
 void drag_session_t::takeBack() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "design/interaction/tool_session.h"
@@ -37,6 +38,8 @@ class drag_session_t final : public tool_session_t {
   bool leavesLoadedTracks() const {
     return component_ && component_->isElsewhere() && component_->leavesLoadedTracks();
   }
+  // Why the drag that has ended has left all as it was. Empty when it has not.
+  const std::string& whyUnmoved() const { return whyUnmoved_; }
   coord_t cursorGrid() const;
   overlay_t overlay() const override;
 
@@ -49,6 +52,7 @@ class drag_session_t final : public tool_session_t {
   drag_step_t step(item_t& item, point_t cursor);
   drag_step_t stepCurved(item_t& item, point_t cursor);
   drag_step_t stepSliding(item_t& item, point_t cursor);
+  std::string findWhyUnmoved() const;
   void leave();
   void routeComponent(const std::vector<item_handle_t>& items);
 
@@ -57,7 +61,14 @@ class drag_session_t final : public tool_session_t {
   orthogonal_drag_t orthogonal_;
   std::optional<component_drag_t> component_;
   item_handle_t item_;
-  point_t previous_;
+  struct home_t {
+    box_t box;
+    fix_state_t fixState = fix_state_t::unfixed;
+    point_t grip;
+  };
+  home_t home_;  // of the item, where the drag began
+  point_t previous_, cursor_;
+  std::string whyUnmoved_;
   std::optional<scoped_value_t<int>>
       oneUndoStep_;  // a move can be cancelled even when the user keeps no steps
 };

@@ -80,9 +80,9 @@ bool isClearOfCompanions(design_t& design, const component_move_t& move) {
 }
 
 // Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check.
-// Where it returns false, tracks that were cut and joined meanwhile are as before.
+// Where it returns false, tracks that were cut and joined meanwhile are as before, and so does this.
 template <class Change>
-void changeComponent(design_t& design, component_t& component, Change&& change) {
+bool changeComponent(design_t& design, component_t& component, Change&& change) {
   changed_nets_t netsBefore(design);
   narrow_ends_t leftEnds(design);
   watchTracksAt(component, leftEnds);
@@ -91,10 +91,14 @@ void changeComponent(design_t& design, component_t& component, Change&& change) 
     check = [&](const component_move_t& move) { return isClear(design, move, leftEnds); };
   {
     const deferred_delete_t deferred(design);
-    if (!change(check)) return netsBefore.takeBack();
+    if (!change(check)) {
+      netsBefore.takeBack();
+      return false;
+    }
     leftEnds.keepClear();
   }
   followToPlanes(design, component);
+  return true;
 }
 
 std::string nameOf(const item_t& item) {
@@ -213,33 +217,48 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
   component->record->fixed = fixed;
 }
 
-void rotateSelectedComponents(design_t& design) {
+namespace {
+
+// Calls change(component, check) for each that is not fixed.
+template <class Change>
+components_left_t changeComponents(design_t& design, const std::vector<component_t*>& components,
+                                   Change&& change) {
+  components_left_t left;
+  for (component_t* component : components) {
+    if (component->record->fixed)
+      ++left.fixed;
+    else if (!changeComponent(design, *component,
+                              [&](const move_check_t& check) { return change(*component, check); }))
+      ++left.withoutRoom;
+  }
+  return left;
+}
+
+}  // namespace
+
+components_left_t rotateSelectedComponents(design_t& design) {
   const command_scope_t command(design, "Rotating");
   const redraw_pause_t pause;
   const std::vector<component_t*> components = selectedComponents(design);
-  for (component_t* component : components)
-    if (!component->record->fixed)
-      changeComponent(design, *component, [&](const move_check_t& check) {
-        const float angle = turned(component->record->rotation, angleStep(design));
-        return rotateComponent(design, *component, angle, check);
-      });
   if (components.empty())
     for (pad_item_t* bondPad : selectedPads(design, item_kind_t::bond_pad))
       rotateBondPadItem(design, *bondPad);
+  return changeComponents(design, components, [&](component_t& component, const move_check_t& check) {
+    return rotateComponent(design, component, turned(component.record->rotation, angleStep(design)), check);
+  });
 }
 
-void swapSelectedComponents(design_t& design) {
+components_left_t swapSelectedComponents(design_t& design) {
   const command_scope_t command(design, "Swapping");
   const redraw_pause_t pause;
-  for (component_t* component : selectedComponents(design))
-    if (!component->record->fixed)
-      changeComponent(design, *component, [&](const move_check_t& check) {
-        const auto isClearThere = [&](const component_move_t& move) {
-          return check(move) && isClearOfCompanions(design, move);
-        };
-        return setComponentSide(design, *component, 1 - component->record->side,
-                                check ? move_check_t(isClearThere) : check);
-      });
+  return changeComponents(design, selectedComponents(design),
+                          [&](component_t& component, const move_check_t& check) {
+                            const auto isClearThere = [&](const component_move_t& move) {
+                              return check(move) && isClearOfCompanions(design, move);
+                            };
+                            return setComponentSide(design, component, 1 - component.record->side,
+                                                    check ? move_check_t(isClearThere) : check);
+                          });
 }
 
 std::string whyNotSwapped(const design_t& design) {

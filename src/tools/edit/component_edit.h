@@ -47,10 +47,15 @@ class component_drag_t {
 void fullMoveComponent(design_t& design, std::string_view name, point_t position, int side, int angle,
                        bool fixed);
 
+// Selected components that stayed as they were.
+struct components_left_t {
+  int fixed = 0, withoutRoom = 0;
+};
+
 // Both leave fixed components alone. Without a selected component, selected bond
 // pads turn.
-void rotateSelectedComponents(design_t& design);
-void swapSelectedComponents(design_t& design);
+components_left_t rotateSelectedComponents(design_t& design);
+components_left_t swapSelectedComponents(design_t& design);
 
 // In words for the user, for selected components that have stayed on their side.
 std::string whyNotSwapped(const design_t& design);

@@ -258,6 +258,29 @@ TEST(Dragging, TellsWhyAnItemStays) {
   EXPECT_EQ(netFaults(board.a), "");
 }
 
+TEST(Dragging, WhatEndsWhereItWasLeavesNoStep) {
+  const struct {
+    std::initializer_list<point_t> points;
+    bool isBlocked;
+    const char* why;
+  } cases[] = {{{{1000, 0}, {1000, 30}}, false, "Tracks move sideways, by the grid"},
+               {{{1000, 0}, {1500, 0}}, false, "Tracks move sideways, by the grid"},
+               {{{1000, 0}, {1000, 300}, {1000, 0}}, false, "Tracks move sideways, by the grid"},
+               {{{1000, 0}, {1000, 300}}, true, "No room to move it there"}};
+  for (const auto& [points, isBlocked, why] : cases) {
+    corner_drag_t board;
+    board.design.options.angle = 90;
+    board.across.fixState = fix_state_t::preroute;  // as after loading
+    if (isBlocked) board.track(board.net("B"), {-100, 200}, {2100, 200}).fixState = fix_state_t::fixed;
+    const std::string before = routing(board.a);
+    EXPECT_EQ(board.drag(points), move_start_t::started);
+    board.session.end();
+    EXPECT_EQ(routing(board.a), before);
+    EXPECT_EQ(board.session.whyUnmoved(), why);
+    EXPECT_FALSE(board.undo.canUndo()) << why;
+  }
+}
+
 // Two tracks that hang between pads, the lower one from below and the upper one from above.
 struct slide_board_t : drag_board_t {
   net_t &lower = net("LOWER"), &upper = net("UPPER");
