@@ -206,7 +206,9 @@ std::string application_t::shownView() const {
 // The user watches the pointer where it was, but a macro that has none leaves the view alone.
 void application_t::beforeReplay(int code, std::span<const uic::value_t> values, std::string_view view) {
   editor_.view->playBack(viewIn(view));
-  const bool routesFromPointer = code == uic::EVENT_SHOW_TYPING && values.front() == uic::toValue("x");
+  const auto* const typed =
+      code == uic::EVENT_SHOW_TYPING ? std::get_if<std::string>(&values.front()) : nullptr;
+  const bool routesFromPointer = typed && *typed == "x";
   if (uic::hasPoint(values) || routesFromPointer) editor_.view->showRecordedView();
 }
 
