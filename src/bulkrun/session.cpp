@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/program/log.h"
 #include "runtime/scoped_value.h"
 
@@ -36,7 +37,9 @@ void session_t::openReportFile(const std::string& name) {
   report_.close();
   if (name.empty()) return;
   // Whoever may use the job may add to its report.
-  report_ = openToAppend(name, withoutExtension(name) + ".rif");
+  const std::string design = withoutExtension(name) + ".rif";
+  errno = EACCES;
+  if (isForSamePeople(name, design)) report_ = openToAppend(name, design);
   if (report_.get() < 0 && std::exchange(refusedReport_, name) != name) reportNoPermission(name, errno);
 }
 

@@ -11,6 +11,7 @@
 #include "design/job/job.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
@@ -65,6 +66,7 @@ bool isForReports(const std::string& path, const design_t& design) {
   namespace fs = std::filesystem;
   const std::string file = withoutLinks(path), own = withoutExtension(design.path) + ".rep";
   std::error_code error;
+  if (!isForSamePeople(file, design.path)) return false;
   if (!fs::exists(file, error)) return file.ends_with(".rep");
   if (!fs::is_regular_file(file, error)) return false;
   return beginsAsReport(file) || (file.ends_with(".rep") && fs::is_empty(file, error)) ||

@@ -84,7 +84,7 @@ void reporter_t::tellUnlessFiled(report_file_result_t result, int number, messag
   if (result == report_file_result_t::notChosen)
     userInterface().showMessage(kind, number,
                                 MIOgetMessage(number, NOT_WRITTEN_TEXT) + "\n" + filePath() +
-                                    " is no report file, and its name came with the board.\n"
+                                    " is no report file of yours, and its name came with the board.\n"
                                     "To use it all the same press OK in Options > Reports.");
 }
 

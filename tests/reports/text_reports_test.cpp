@@ -102,7 +102,7 @@ TEST_F(text_reports_test_t, ANameThatCameWithTheBoardStandsOnlyForReports) {
   EXPECT_TRUE(messages.empty());
   for (const char* name : {"notes.txt", ".profile"}) EXPECT_FALSE(fileTo(name)) << name;
   EXPECT_EQ(scratch.read("notes.txt") + scratch.read(".profile"), "mine\n(none)");
-  EXPECT_TRUE(has(messages.at(0), "notes.txt is no report file, and its name came with the board."));
+  EXPECT_TRUE(has(messages.at(0), "notes.txt is no report file of yours, and its name came with the board."));
   options.isFileChosen = true;
   EXPECT_TRUE(fileTo("notes.txt"));
 }
