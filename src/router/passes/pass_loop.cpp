@@ -245,7 +245,7 @@ class pass_loop_t {
   void routeAnew() {
     changed_nets_t sinceOther(design_);
     const board_score_t other = bestScore_;
-    bestScore_.errors = INT32_MAX;
+    bestScore_ = {.errors = INT32_MAX};
     isCrowded_ = false;
     crossingStep_ = 0;
     for (net_t* net : nets_)
