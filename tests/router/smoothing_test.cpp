@@ -37,6 +37,18 @@ TEST_F(Smoothing, ReplacesADetour) {
   EXPECT_EQ(std::tuple(stats.vias, stats.segments, stats.total), std::tuple(0, 1, 20000.0));
 }
 
+// Routed anew, one of the lower pins no longer joins the way of the other.
+TEST_F(Smoothing, KeepsATrunkThatIsShorter) {
+  const point_t top{7400, 7100}, left{1100, 5700}, right{9900, 6000}, fork{7400, 6000}, corner{7400, 5700};
+  for (const point_t pin : {top, left, right}) board.pad(net, pin);
+  for (const auto& [from, to] : {std::pair{top, fork}, {fork, right}, {fork, corner}, {corner, left}})
+    board.track(net, from, to, 1);
+  board.finish();
+  const double before = netRouteStats(board.design, net).total;
+  run();
+  EXPECT_EQ(netRouteStats(board.design, net).total, before);
+}
+
 // The first half of A gets room where B ends, and then the second half finds no way any more.
 TEST(SmoothingWithPushing, TakesBackWhatMadeRoomForNothing) {
   routed_board_t board("U");

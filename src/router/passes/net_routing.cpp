@@ -22,6 +22,7 @@
 #include "router/passes/rip_up.h"
 #include "router/passes/stub_marking.h"
 #include "router/passes/trials/net_checkpoint.h"
+#include "router/passes/trials/net_trial.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/passes/withheld_connections.h"
 #include "router/path/route_connection.h"
@@ -167,6 +168,8 @@ class net_router_t {
     if (design_.options.smoothing) {
       wayBack_.emplace(design_);
       wayBack_->netChanging(net_);
+      const auto isMarked = [](const item_t* item) { return item->errorMark; };
+      if (std::ranges::none_of(itemsOf(net_), isMarked)) costBefore_ = routingCost(router_, net_);
       if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
     }
     // Where conflicts are allowed, neighbours are routed anew as well.
@@ -299,9 +302,13 @@ class net_router_t {
   }
 
   bool isWorse() const {
-    return stopped_ || checkInterrupt() || net_.connections.size() > openBefore_ ||
-           net_.delayViolations > violationsBefore_ ||
-           (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_);
+    if (stopped_ || checkInterrupt() || net_.connections.size() > openBefore_ ||
+        net_.delayViolations > violationsBefore_ ||
+        (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_))
+      return true;
+    const bool settlesSomething =
+        net_.connections.size() < openBefore_ || net_.delayViolations < violationsBefore_;
+    return !settlesSomething && routingCost(router_, net_) > costBefore_;
   }
 
   // Others may have moved to where the net was.
@@ -333,6 +340,7 @@ class net_router_t {
   std::optional<way_back_t> wayBack_;  // of smoothing
   int32_t violationsBefore_;
   size_t openBefore_;
+  int64_t costBefore_ = INT64_MAX;  // of a net without conflicts
   double wrongWayBefore_ = 0;
   std::vector<int route_pass_state_t::*> counted_;
   bool stopped_ = false;

@@ -31,6 +31,13 @@ bool isTrackOrViaOfNet(const item_t& item) {
 
 }  // namespace
 
+int64_t routingCost(const router_t& router, const net_t& net) {
+  int64_t cost = 0;
+  for (const item_t* item : itemsOf(net))
+    if (isTrackOrViaOfNet(*item)) cost += routingCost(router, *item);
+  return cost;
+}
+
 net_trial_t::net_trial_t(router_t& router) : changed_nets_t(router.design), router_(router) {}
 
 void net_trial_t::itemAdded(item_t& item) {

@@ -36,4 +36,7 @@ class net_trial_t : public changed_nets_t {
   std::vector<item_handle_t> added_;
 };
 
+// Of all tracks and vias of a net, at the search's prices.
+int64_t routingCost(const router_t& router, const net_t& net);
+
 }  // namespace kavit
