@@ -2,6 +2,7 @@
 
 #include <array>
 #include <tuple>
+#include <vector>
 
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
@@ -76,26 +77,46 @@ namespace {
 
 constexpr std::array<point_t, 4> DIRECTIONS{{{1, 0}, {1, 1}, {0, 1}, {1, -1}}};
 
-point_t cornerOnAnchor(point_t start, point_t cursor, const line_t& anchor, int angle) {
-  if (sideOfLine(cursor, anchor.start, anchor.end) == 0) return cursor;
-  std::optional<point_t> nearest;
+bool keepsAngle(int angle) {
+  return angle == 45 || angle == 90;
+}
+
+std::vector<point_t> cornersOnLine(point_t cursor, const line_t& line, int angle) {
+  std::vector<point_t> corners;
   for (const point_t direction : DIRECTIONS) {
     if (angle == 90 && direction.x != 0 && direction.y != 0) continue;
     const intersection_t meeting =
-        intersectLines(cursor, {cursor.x + direction.x, cursor.y + direction.y}, anchor.start, anchor.end);
-    if (meeting.count != 1) continue;
-    nearest = nearest ? nearerPoint(meeting.points[0], *nearest, start) : meeting.points[0];
+        intersectLines(cursor, {cursor.x + direction.x, cursor.y + direction.y}, line.start, line.end);
+    if (meeting.count == 1) corners.push_back(meeting.points[0]);
   }
-  return nearest.value_or(cursor);
+  return corners;
+}
+
+std::optional<point_t> nearestPoint(const std::vector<point_t>& points, point_t to) {
+  std::optional<point_t> nearest;
+  for (const point_t point : points) nearest = nearest ? nearerPoint(point, *nearest, to) : point;
+  return nearest;
+}
+
+point_t cornerOnAnchor(point_t start, point_t cursor, const line_t& anchor, int angle) {
+  if (sideOfLine(cursor, anchor.start, anchor.end) == 0) return cursor;
+  return nearestPoint(cornersOnLine(cursor, anchor, angle), start).value_or(cursor);
 }
 
 }  // namespace
 
 leg_aim_t aimLegs(point_t start, point_t cursor, const std::optional<line_t>& anchor, int angle) {
-  if (angle != 45 && angle != 90) return {start, cursor};
+  if (!keepsAngle(angle)) return {start, cursor};
   if (anchor) return {cornerOnAnchor(start, cursor, *anchor, angle), cursor};
   const point_t straight = orthogonalCorner(start, cursor);
   return {start, angle == 90 ? straight : nearerPoint(straight, diagonalCorner(start, cursor), cursor)};
+}
+
+std::optional<point_t> cornerBeforeStart(point_t start, point_t cursor, const line_t& track, int angle) {
+  if (!keepsAngle(angle)) return {};
+  std::vector<point_t> corners = cornersOnLine(cursor, track, angle);
+  std::erase_if(corners, [&](point_t corner) { return !pointWithinSegment(corner, track.start, track.end); });
+  return nearestPoint(corners, track.start == start ? track.end : track.start);
 }
 
 }  // namespace kavit

@@ -80,6 +80,7 @@ bool manual_route_t::startOn(item_t& picked, point_t point) {
   anchor_ = anchorLineOf(&item);
   lastLegAngle_ = 0;
   aimedAt_ = point;
+  missed_.reset();
   tail_.setConnection(picked.kind == item_kind_t::connection ? &picked : nullptr);
   tail_.startAt(&makeStartObject(design_, item, point));
   return true;
@@ -117,6 +118,8 @@ void manual_route_t::doManRtp(point_t cursor) {
   const point_t from = referencePoint(*start);
   aimedAt_ = snapCursor(design_, tail_, cursor);
   leg_aim_t aim = aimLegs(from, aimedAt_, anchor_, design_.options.angle);
+  if (anchor_ && missed_ && pointInBox(aimedAt_, boxAround(*missed_, design_.view->pickTolerance(design_))))
+    aim.corner = cornerBeforeStart(from, aimedAt_, *anchor_, design_.options.angle).value_or(aim.corner);
   if (aim.corner == aim.target) aim.corner = from;
   lastLegAngle_ = static_cast<int>(vectorAngleDegrees(aim.corner, aim.target));
 
@@ -202,6 +205,8 @@ bool manual_route_t::settleAndJoin() {
     break;
   }
   anchor_ = anchorLineOf(tail_.start());
+  missed_.reset();
+  if (tail_.start() && referencePoint(*tail_.start()) != aimedAt_) missed_ = aimedAt_;
   return !tail_.start();
 }
 

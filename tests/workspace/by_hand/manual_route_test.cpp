@@ -60,6 +60,18 @@ TEST_F(ManualRoute, AClickOnTheTargetPadCompletesTheRouteWhereverTheFirstLegEnds
   }
 }
 
+TEST_F(ManualRoute, LeavesTheLastLegEarlierToGetAViaWhereTheClickWas) {
+  open(handJob() + PADS);
+  options.angle = 45;
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  click({13000, 12000});
+  EXPECT_EQ(routingOf("A"), "10000,10000-12500,12500");
+  route.doManRtp({13000, 12000});
+  route.attemptLayerSwap(2);
+  EXPECT_EQ(routingOf("A"), "10000,10000-12000,12000 12000,12000-13000,12000");
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{13000, 12000}}));
+}
+
 // There rounding puts the nearest point of the arc beside its end.
 TEST_F(ManualRoute, BeginsExactlyWhereAnArcEnds) {
   open(handJob() + PADS +
