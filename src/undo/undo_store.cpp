@@ -15,8 +15,6 @@
 
 namespace kavit {
 
-namespace {}  // namespace
-
 undo_store_t::undo_store_t(design_t& design) : design_(design) {
   design.listeners.push_back(this);
 }
@@ -220,6 +218,11 @@ void undo_store_t::dropFrom(std::vector<undo_step_t>& steps, size_t first) {
   for (size_t i = first; i < steps.size(); ++i) portUnlink(steps[i].deltaFile);
   steps.erase(steps.begin() + static_cast<std::ptrdiff_t>(first), steps.end());
   tellLists();
+}
+
+void undo_store_t::deleteFiles() const {
+  for (const std::vector<undo_step_t>* steps : {&undoSteps_, &redoSteps_})
+    for (const undo_step_t& step : *steps) portUnlink(step.deltaFile);
 }
 
 // What came before a step that is gone cannot be undone either. Until its end an operation costs no older

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "design/items/design_events.h"
+#include "runtime/failures/exit_cleanup.h"
 #include "undo/state_before.h"
 
 namespace kavit {
@@ -97,6 +98,7 @@ class undo_store_t : public design_events_t {
   void trimUndoList();
   static void dropFirst(std::vector<undo_step_t>& steps);
   void dropFrom(std::vector<undo_step_t>& steps, size_t first);
+  void deleteFiles() const;
   bool exchange(std::vector<undo_step_t>& from, std::vector<undo_step_t>& to, int level);
   void tellLists() const;
 
@@ -108,6 +110,7 @@ class undo_store_t : public design_events_t {
   bool running_ = false;
   bool unassignedRecorded_ = false;
   std::unordered_set<const net_t*> changedNets_;  // whose copper was not looked at since
+  const clean_up_step_t deleteFilesOnExit_{clean_up_t::close_job, [this] { deleteFiles(); }};
 };
 
 }  // namespace kavit

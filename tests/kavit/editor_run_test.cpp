@@ -20,10 +20,13 @@ class EditorRun : public Program {
  protected:
   EditorRun() {
     ::setenv("DISPLAY", server.name().c_str(), 1);
+    std::filesystem::create_directory(temporaries);
+    ::setenv("TMPDIR", temporaries.c_str(), 1);
     std::filesystem::copy(inSourceTree("examples/greenhouse.rif"), job + ".rif");
   }
   ~EditorRun() override {
     if (editor) editor->signal(SIGKILL);
+    ::unsetenv("TMPDIR");
     ::unsetenv("DISPLAY");
   }
 
@@ -64,7 +67,7 @@ class EditorRun : public Program {
   x_server_t server;
   scripted_peer_t peer;
   std::optional<child_process_t> editor;
-  const std::string job = scratch.file("board");
+  const std::string job = scratch.file("board"), temporaries = scratch.file("temporaries");
 };
 
 TEST_F(EditorRun, EndsAfterItsMacroWithAStatusThatTells) {
@@ -118,6 +121,7 @@ TEST_P(EndedBySignal, TheEditorSavesItsChanges) {
   EXPECT_EQ(exitStatus(), 1);
   EXPECT_TRUE(holds(scratch.read("board.oif"), "U1"));
   EXPECT_FALSE(fileExists(job + ".rlk"));
+  EXPECT_TRUE(std::filesystem::is_empty(temporaries)) << "steps to undo";
 }
 INSTANTIATE_TEST_SUITE_P(EditorRun, EndedBySignal, testing::Values(SIGHUP, SIGBUS));
 
