@@ -130,6 +130,19 @@ TEST(TopBar, HighlightsEnabledEntriesAndHangsMenusBelowThem) {
   }
 }
 
+TEST(TopBar, MarksWhereItsMessageIsCut) {
+  widget_window_t window(wgt_gui_style_t::windows, 400, 200);
+  std::string message;
+  wgtSetTopBarCallback([&](view_id) { return std::vector<wgt_menu_entry_t>{{"File"}, {message, false}}; });
+  const view_id bar = wgtCreateTopBar(window.view);
+  const auto filledWith = [&](char letter) {
+    message.assign(129, letter);
+    wgtRefreshTopBar(bar);
+    return window.picture();
+  };
+  EXPECT_LT(difference(filledWith('M'), filledWith('i')).ur.x, 400 - 16) << "both end with dots";
+}
+
 TEST(MenuPane, RowsAreHighlightedAndTakenOutOneByOne) {
   widget_window_t window(wgt_gui_style_t::motif, 300, 200);
   const view_id menu =

@@ -58,12 +58,23 @@ colidx_t drawEntryFace(const wgt_menu_entry_t& entry, const box_t& box, bool hig
   return highlighted ? pressedTextColour() : colours.text;
 }
 
+// So that nobody takes the beginning for the whole.
+std::string markedWhereCut(const std::string& text, coord_t room) {
+  std::string shown = text.substr(0, text.find_last_not_of(' ') + 1);
+  if (widthOf(textBox(shown)) <= room) return text;
+  while (!shown.empty() && widthOf(textBox(shown + "...")) > room) shown.pop_back();
+  return shown + "...";
+}
+
 void drawEntry(const dtl_resource_t& part) {
   const wgt_menu_entry_t entry = entryOf(part.view, part.item);
   const bool highlighted = bars.highlighted == bar_entry_t{part.view, part.item} && !entry.disabledLook;
   const colidx_t colour = drawEntryFace(entry, part.box, highlighted);
+  const point_t start = std::any_cast<point_t>(part.data);
+  const dtl_dialog_t& bar = *dtlFindDialog(part.view);
+  const bool isMessage = part.item + 1 == bar.entryCount;
   useDeviceFont();
-  drawText(colour, std::any_cast<point_t>(part.data), entry.text);
+  drawText(colour, start, isMessage ? markedWhereCut(entry.text, bar.window.ur.x - start.x) : entry.text);
   if (entry.disabledLook && !isWindows()) hatch(GROUND, shrunk(part.box, 2));
 }
 
