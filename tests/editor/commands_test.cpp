@@ -210,6 +210,9 @@ TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
   sitting.call("selectAll");
   sitting.call("autoRouteTree");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");
+  askToStop();
+  sitting.call("riverTree");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");
 }
 
 TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {

@@ -92,27 +92,27 @@ void tell(message_line_t& line, const char* tool, const std::string& what) {
 
 enum class outcome_t { unchanged, changed, stopped };
 
-outcome_t runAsStep(workspace_t& workspace, const char* title, const std::function<void(workspace_t&)>& run) {
+outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* title,
+                    const std::function<void(workspace_t&)>& run) {
   const undo_operation_t step(workspace.undo, title);
   const whole_selection_t whole(workspace.design);
   {
     const interrupt_scope_t interruptible;
     run(workspace);
-    if (wasInterrupted()) return outcome_t::stopped;
+    if (wasInterrupted()) {
+      tell(line, title, "stopped before its end");
+      return outcome_t::stopped;
+    }
   }
   return workspace.undoStore.hasChanges() ? outcome_t::changed : outcome_t::unchanged;
 }
-
-constexpr const char* STOPPED = "stopped before its end";
 
 // A box may have told more already.
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
-  const outcome_t outcome = runAsStep(workspace, Tool.title, Tool.run);
-  if (outcome == outcome_t::stopped)
-    tell(*editor.messageLine, Tool.title, STOPPED);
-  else if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, Tool.title, Tool.run);
+  if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
     tell(*editor.messageLine, Tool.title,
          whyUnchanged(workspace.design, Tool.worksOn, Tool.otherwise(workspace.design)));
 }
@@ -256,9 +256,9 @@ void changeComponents(editor_t& editor, workspace_t& workspace, const char* titl
                       components_left_t (*change)(design_t&), std::string (*otherwise)(const design_t&)) {
   const int boxes = editor.user->boxesShown();
   components_left_t left;
-  const outcome_t outcome =
-      runAsStep(workspace, title, [&](workspace_t& same) { left = change(same.design); });
-  if (editor.user->boxesShown() > boxes) return;
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title,
+                                      [&](workspace_t& same) { left = change(same.design); });
+  if (editor.user->boxesShown() > boxes || outcome == outcome_t::stopped) return;
   if (outcome == outcome_t::unchanged)
     return tell(*editor.messageLine, title,
                 whyUnchanged(workspace.design, workpieces::COMPONENT_PAD, otherwise(workspace.design)));
@@ -280,15 +280,18 @@ size_t openConnections(const design_t& design) {
   for (const net_t* net : selectedNets(design)) open += net->connections.size();
   return open;
 }
+std::string stoppedText(const design_t& design) {
+  return formatted("Stopped: %zu connections are open", openConnections(design));
+}
 
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
-  const outcome_t outcome = runAsStep(workspace, "Autoroute", autoRoute);
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", autoRoute);
   const bool hadWork = workspace.router.pass.passNumber > 0;
   std::string text = whyOpen(design);
   if (outcome == outcome_t::stopped)
-    text = formatted("Stopped: %zu connections are open", openConnections(design));
+    text = stoppedText(design);
   else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
     text = whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   const std::string layers = inactiveLayersText(design.layers);
@@ -297,10 +300,11 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
 
 void unrouteTree(workspace_t& workspace, message_line_t& line) {
   int left = 0;
-  if (runAsStep(workspace, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); }) ==
-      outcome_t::unchanged)
+  const outcome_t outcome =
+      runAsStep(workspace, line, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); });
+  if (outcome == outcome_t::unchanged)
     tell(line, "Unroute", whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA, "a layer is not active"));
-  else if (left > 0)
+  else if (outcome == outcome_t::changed && left > 0)
     tell(line, "Unroute", formatted("%d left on inactive layers", left));
 }
 
@@ -313,47 +317,51 @@ double lengthOfConnections(design_t& design) {
 
 void minconTree(workspace_t& workspace, message_line_t& line) {
   const double before = lengthOfConnections(workspace.design);
-  runAsStep(workspace, "Shorten Connections", [](workspace_t& same) { kavit::minconTree(same.design); });
+  if (runAsStep(workspace, line, "Shorten Connections",
+                [](workspace_t& same) { kavit::minconTree(same.design); }) == outcome_t::stopped)
+    return;
   const bool shorter = lengthOfConnections(workspace.design) < before;
   tell(line, "Shorten Connections", shorter ? "connections are shorter now" : "connections are the shortest");
 }
 
 void mitreTree(workspace_t& workspace, message_line_t& line) {
   int missed = 0;
-  const outcome_t outcome =
-      runAsStep(workspace, "Mitre", [&](workspace_t& same) { missed = mitreSelectedNets(same.design); });
-  if (outcome == outcome_t::stopped)
-    tell(line, "Mitre", STOPPED);
-  else if (outcome == outcome_t::unchanged)
+  const outcome_t outcome = runAsStep(workspace, line, "Mitre",
+                                      [&](workspace_t& same) { missed = mitreSelectedNets(same.design); });
+  if (outcome == outcome_t::unchanged)
     tell(line, "Mitre", whyUnchanged(workspace.design, workpieces::TRACK, "no corner can be cut"));
-  else if (missed > 0)
+  else if (outcome == outcome_t::changed && missed > 0)
     tell(line, "Mitre", formatted("%d net(s) miss their delays", missed));
 }
 
 void busTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   bus_result_t bus;
-  const outcome_t outcome = runAsStep(
-      workspace, "Bus Route", [&](workspace_t& same) { bus = routeBusOfNets(same.router, netsOf(same)); });
-  if (editor.user->boxesShown() > boxes) return;
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Bus Route", [&](workspace_t& same) {
+    bus = routeBusOfNets(same.router, netsOf(same));
+  });
+  if (editor.user->boxesShown() > boxes || outcome == outcome_t::stopped) return;
   tell(*editor.messageLine, "Bus Route",
-       outcome == outcome_t::stopped ? STOPPED
-       : !bus.hasStart               ? "select the track's pad"
-       : bus.notLaid > 0             ? formatted("no room for %zu net(s)", bus.notLaid)
-                                     : "all nets are laid");
+       !bus.hasStart     ? "select the track's pad"
+       : bus.notLaid > 0 ? formatted("no room for %zu net(s)", bus.notLaid)
+                         : "all nets are laid");
 }
 
 void footcopyTree(workspace_t& workspace, message_line_t& line) {
   std::string missed;
   const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
-  if (runAsStep(workspace, "Copy Fan-out", copy) == outcome_t::unchanged)
+  const outcome_t outcome = runAsStep(workspace, line, "Copy Fan-out", copy);
+  if (outcome == outcome_t::stopped) return;
+  if (outcome == outcome_t::unchanged)
     missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
   if (!missed.empty()) tell(line, "Copy Fan-out", missed);
 }
 
 // It takes the selected tracks away first, and finds no way for many of them.
 void riverTree(workspace_t& workspace, message_line_t& line) {
-  runAsStep(workspace, "River Route", [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
+  if (runAsStep(workspace, line, "River Route",
+                [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); }) == outcome_t::stopped)
+    return line.note(stoppedText(workspace.design));
   const size_t open = openConnections(workspace.design);
   tell(line, "River Route", open == 0 ? "all is connected" : formatted("%zu connections are open", open));
 }
