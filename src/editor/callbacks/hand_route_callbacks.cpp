@@ -4,6 +4,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/view/design_view.h"
+#include "editor/windows/message_line.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
@@ -55,7 +56,11 @@ uic::slice_t handRouteCallbacks() {
       {"getLayerFromDialog", getLayerFromDialog, {.loggedOut = true}},
 
       {"startRtp", uic::method<&semi_auto_route_t::startRtp>},
-      {"doRtp", uic::method<&semi_auto_route_t::doRtp>},
+      {"doRtp",
+       [](message_line_t& line, semi_auto_route_t& route, point_t cursor) {
+         route.doRtp(cursor);
+         line.note(route.foundNoWay() ? "No way to here" : "");
+       }},
       {"fixRtp", uic::method<&semi_auto_route_t::fixRtp>},
       {"endRtp", uic::method<&semi_auto_route_t::endRtp>},
       {"doingRtp", uic::method<&semi_auto_route_t::doingRtp>},

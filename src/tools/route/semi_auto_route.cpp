@@ -106,14 +106,16 @@ bool semi_auto_route_t::routeTo(point_t target) {
 }
 
 void semi_auto_route_t::doRtp(point_t cursor) {
-  if (busy_ || !tail_.start() || !tail_.connection() || isOnOtherNet(cursor)) return;
+  if (busy_ || !tail_.start() || !tail_.connection()) return;
+  foundNoWay_ = isOnOtherNet(cursor);
+  if (foundNoWay_) return;
   const point_t target = targetOf(cursor);
   const item_t& end = *tail_.end();
   if (target == referencePoint(end) && end.layers.contains(design_.layers.current())) return;
   const scoped_value_t busy(busy_, true);
   const busy_scope_t busyCursor;
   tail_.discard();
-  if (target != referencePoint(*tail_.start())) routeTo(target);
+  foundNoWay_ = target != referencePoint(*tail_.start()) && !routeTo(target);
   finishMove();
 }
 

@@ -16,6 +16,7 @@ class semi_auto_route_t final : public route_session_t {
   // From the nearer end of the connection at the point.
   bool startRtp(point_t point, bool keepSelection);
   void doRtp(point_t cursor);
+  bool foundNoWay() const { return foundNoWay_; }  // to where the cursor was last
   // Keeps what is routed. True when that has reached the far end, and is joined to it.
   bool fixRtp();
   // Takes away what was routed since the last fix.
@@ -31,7 +32,7 @@ class semi_auto_route_t final : public route_session_t {
   point_t targetOf(point_t cursor) const;
   bool routeTo(point_t target);
 
-  bool busy_ = false;
+  bool busy_ = false, foundNoWay_ = false;
 };
 
 }  // namespace kavit

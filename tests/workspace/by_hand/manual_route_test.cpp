@@ -260,10 +260,12 @@ TEST_F(SemiAutoRoute, FollowsTheCursorKeepsWhatIsFixedAndJoinsAtTheFarEnd) {
     route.doRtp(point);
     EXPECT_EQ(rest(), boxOfTwoPoints(point, {20000, 10000}));
     EXPECT_TRUE(isClear("A"));
+    EXPECT_FALSE(route.foundNoWay());
   }
   const std::string fixed = routingOf("A");
   route.doRtp({13000, 10000});
   EXPECT_EQ(routingOf("A"), fixed) << "on a pad of another net";
+  EXPECT_TRUE(route.foundNoWay());
   EXPECT_FALSE(route.fixRtp());
   setCurLayer(design, 2);
   route.doRtp({17000, 15000});
