@@ -64,13 +64,12 @@ bool beginsAsReport(const std::string& path) {
 // A new file of another kind could be one that some program runs, and reports hold what a net is called.
 bool isForReports(const std::string& path, const design_t& design) {
   namespace fs = std::filesystem;
-  const std::string file = withoutLinks(path), own = withoutExtension(design.path) + ".rep";
+  const std::string file = withoutLinks(path);
   std::error_code error;
   if (!isForSamePeople(file, design.path)) return false;
   if (!fs::exists(file, error)) return file.ends_with(".rep");
-  if (!fs::is_regular_file(file, error)) return false;
-  return beginsAsReport(file) || (file.ends_with(".rep") && fs::is_empty(file, error)) ||
-         (isSameFile(path, own) && !fs::is_symlink(own, error));
+  if (!fs::is_regular_file(file, error) || holdsOtherThanReports(path, design)) return false;
+  return file.ends_with(".rep") || !fs::is_empty(file, error);
 }
 
 bool addText(const std::string& path, const std::string& text, const std::string& model) {
@@ -88,6 +87,14 @@ bool replaceText(const std::string& path, const std::string& text, const std::st
 }
 
 }  // namespace
+
+bool holdsOtherThanReports(const std::string& path, const design_t& design) {
+  namespace fs = std::filesystem;
+  const std::string file = withoutLinks(path), own = withoutExtension(design.path) + ".rep";
+  std::error_code error;
+  return fs::is_regular_file(file, error) && !fs::is_empty(file, error) && !beginsAsReport(file) &&
+         (!isSameFile(path, own) || fs::is_symlink(own, error));
+}
 
 report_file_result_t writeReportFile(const design_t& design, const job_t& job, const std::string& title,
                                      const std::string& text) {

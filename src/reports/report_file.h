@@ -10,6 +10,9 @@ class job_t;
 
 enum class report_file_result_t { written, noFileName, failed, notChosen };
 
+// Text that others have written. The design's own report file may have some.
+bool holdsOtherThanReports(const std::string& path, const design_t& design);
+
 // Adds the section to the file that the report options name, or makes it the only one. The files of the job
 // itself are never written to. A name that came with the board stands only for a file of reports: anything
 // else is left alone until the user has chosen it.

@@ -84,8 +84,16 @@ void reporter_t::tellUnlessFiled(report_file_result_t result, int number, messag
   if (result == report_file_result_t::notChosen)
     userInterface().showMessage(kind, number,
                                 MIOgetMessage(number, NOT_WRITTEN_TEXT) + "\n" + filePath() +
-                                    " is no report file of yours, and its name came with the board.\n"
+                                    " is no report file of yours.\n"
                                     "To use it all the same press OK in Options > Reports.");
+}
+
+void reporter_t::confirmFile() {
+  const std::string path = filePath();
+  design_.options.report.isFileChosen =
+      !holdsOtherThanReports(path, design_) ||
+      userInterface().ask(9250107, MIOgetMessage(9250107, "This is no report file. Its text may be lost.") +
+                                       "\nWrite reports to " + path + "?");
 }
 
 void reporter_t::tellFiled() const {

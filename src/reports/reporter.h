@@ -40,6 +40,9 @@ class reporter_t : design_events_t {
   // Into the report file, whether reports go there or not. False when that fails, which the user is told.
   bool writeTable(const sortable_table_t& table) const;
 
+  // The user has chosen the report file. One that holds something else is used only if that may go.
+  void confirmFile();
+
   std::vector<net_t*> crosstalkNets;  // those of the last crosstalk report, for locating their crosstalk
 
  private:

@@ -100,9 +100,11 @@ TEST_F(text_reports_test_t, ANameThatCameWithTheBoardStandsOnlyForReports) {
   };
   for (const char* name : {"reports.txt", "job.rep", "new.rep"}) EXPECT_TRUE(fileTo(name)) << name;
   EXPECT_TRUE(messages.empty());
-  for (const char* name : {"notes.txt", ".profile"}) EXPECT_FALSE(fileTo(name)) << name;
+  for (const char* name : {".profile", "notes.txt"}) EXPECT_FALSE(fileTo(name)) << name;
   EXPECT_EQ(scratch.read("notes.txt") + scratch.read(".profile"), "mine\n(none)");
-  EXPECT_TRUE(has(messages.at(0), "notes.txt is no report file of yours, and its name came with the board."));
+  EXPECT_TRUE(has(messages.at(1), "notes.txt is no report file of yours."));
+  reporter.confirmFile();
+  EXPECT_FALSE(fileTo("notes.txt")) << "the user has said no";
   options.isFileChosen = true;
   EXPECT_TRUE(fileTo("notes.txt"));
 }

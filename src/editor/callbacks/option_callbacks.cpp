@@ -321,8 +321,8 @@ uic::slice_t displayOptionCallbacks() {
       {{"getReportFilename", get<report<&report_options_t::fileName>>},
        {"setReportFilename",
         [](workspace_t& workspace, const std::string& name) {
-          workspace.design.options.report.isFileChosen = true;
           set<report<&report_options_t::fileName>>(workspace, name);
+          workspace.reporter.confirmFile();
         }}},
       plain<report<&report_options_t::overwrite>>("getReportOverwrite", "setReportOverwrite"),
       plain<tool<&tools::crosstalkFull>>("getFullXtalkFlag", "setFullXtalkFlag"),
