@@ -553,6 +553,15 @@ TEST(Sitting, AViaFindsTheGridFromAPadThatIsOffIt) {
   EXPECT_EQ(user.design().layers.current(), 2);
 }
 
+TEST(Sitting, AKeyForLayersLeavesARouteGoing) {
+  sitting_t user;
+  user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("]"));
+  EXPECT_EQ(user.hint(), "v changes the layer");
+  user.play(key("v") + CANCEL + CANCEL + key("["));
+  EXPECT_EQ(user.vias(), 1);
+  EXPECT_EQ(user.design().layers.current(), 1);
+}
+
 // On a screen of 1024 x 768, with a long name for the layer in front.
 TEST(Sitting, AMessageOfThirtyCharactersIsSeenToItsEnd) {
   test_editor_t user({.design = BOARD, .options = {.windowSize = {{768, 576}}}});
