@@ -211,11 +211,7 @@ class file_chooser_t {
     if (isFolder(file)) return refuse(file.string() + " is a folder");
     if (request_.purpose == file_purpose_t::open)
       return fileExists(file) || refuse("There is no file " + file.string());
-    if (request_.purpose == file_purpose_t::add || !fileExists(file)) return true;
-    UIFresourceId_t answer = UIF_NONE;
-    UIFprompt(UIF_WARNING_ICON, file.string() + " exists already.\nOverwrite it?", "Yes", "No", std::nullopt,
-              UIF_PROMPT_BUTTON_2, answer);
-    return answer == UIF_PROMPT_BUTTON_1;
+    return request_.purpose == file_purpose_t::add || mayOverwrite(file);
   }
 
   const file_request_t& request_;
@@ -224,6 +220,14 @@ class file_chooser_t {
 };
 
 }  // namespace
+
+bool mayOverwrite(const std::string& file) {
+  if (!fileExists(file)) return true;
+  UIFresourceId_t answer = UIF_NONE;
+  UIFprompt(UIF_WARNING_ICON, file + " exists already.\nOverwrite it?", "Yes", "No", std::nullopt,
+            UIF_PROMPT_BUTTON_2, answer);
+  return answer == UIF_PROMPT_BUTTON_1;
+}
 
 std::optional<std::string> runFileChooser(const file_request_t& request) {
   return file_chooser_t(request).run();

@@ -23,5 +23,7 @@ struct file_request_t {
 // Runs modally. The result is the file's whole path, or none when the user cancels. The current directory and
 // the current dialogue resource file stay as they are.
 std::optional<std::string> runFileChooser(const file_request_t& request);
+// Its question about a file that is there already.
+bool mayOverwrite(const std::string& file);
 
 }  // namespace kavit

@@ -153,6 +153,8 @@ TEST(EventGlue, DuringAMacroTheUserIsNotHeardAndAlertsArePrinted) {
   test_editor_t sitting({.machines = listeningMain(onGo("( error_show \"Too late.\" )"))});
   sitting.user.click(sitting.window(), {200, 200});
   sitting.play("msg go\ncancel\n");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Too late.") << "for who has no eye on the error stream";
+  sitting.editor.messageLine->note({});
   EXPECT_EQ(heard(sitting), "cancel ");
   EXPECT_EQ(sitting.errors, "Too late.\n");
 }

@@ -361,6 +361,15 @@ TEST(Sitting, FilesThatFailAreToldAndCounted) {
   }
 }
 
+TEST(Sitting, AMacroAsksBeforeItReplacesADesign) {
+  sitting_t user;
+  user.scratch.write("other.rif", "hers");
+  user.user.whenIdle = [&](bool) { user.user.type("\r"); };  // No
+  user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("other")) + menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.scratch.read("other.rif"), "hers");
+  EXPECT_EQ(user.open(), 0) << "the macro goes on";
+}
+
 TEST(Sitting, AfterSaveAsTheNewNameHolds) {
   sitting_t user;
   user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("copy")) + menu("HIDMENU_AROUTE") +

@@ -15,6 +15,7 @@
 #include "tools/why_open.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
+#include "workspace/workspace.h"
 
 namespace kavit::editor {
 
@@ -72,16 +73,27 @@ std::optional<std::string> openFileDialog(const file_request_t& request) {
   return name;
 }
 
+// A macro may name a design that was not there when it was recorded. It waits for the answer.
+bool mayOverwriteInMacro(editor_t& editor, const std::string& file) {
+  editor.application->incrementFlag();
+  const bool allowed = mayOverwrite(file);
+  editor.application->decrementFlag();
+  selectGraphicsView();
+  return allowed;
+}
+
 template <file_purpose_t Purpose>
 bool getFile(editor_t& editor, const std::string& title, const std::string& filterName,
              const std::string& extension, const std::string& initialName, std::string& chosen) {
   uic::interpreter_t& interpreter = *editor.interpreter;
+  const bool opens = Purpose == file_purpose_t::open;
   if (interpreter.UICinEventMacro() || editor.options.endAfterMacro) {
     bool accepted = false;
     interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
-    return accepted;
+    const bool replaces = !opens && extension == "rif" && !editor.options.endAfterMacro;
+    return accepted &&
+           (!replaces || mayOverwriteInMacro(editor, editor.workspace->job.designFileName(chosen, true)));
   }
-  const bool opens = Purpose == file_purpose_t::open;
   // A report is added to its file, or replaces the last one because the options say so.
   const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
   // Nobody opens the design that is open, or its settings, but perhaps their neighbours.

@@ -144,8 +144,11 @@ void application_t::CEDterminateMacro() {
 
 void application_t::endPlayback() {
   editor_.view->endPlayback();
+  const std::string error = std::exchange(errorInMacro, {});
   const int refused = editor_.interpreter->macros().refusedEntries();
-  if (std::exchange(refusedBefore_, refused) == refused) return;
+  const bool allTaken = std::exchange(refusedBefore_, refused) == refused;
+  if (!error.empty()) return editor_.messageLine->note(error.substr(0, error.find('\n')));
+  if (allTaken) return;
   editor_.messageLine->note(editor_.design.isLoaded() ? "Not every event was taken"
                                                       : "No design: not every event taken");
 }

@@ -39,9 +39,10 @@ class application_t : public uic::application_t {
   void incrementFlag();
   void decrementFlag();
 
-  bool fileFailed = false;  // so a macro without a user does not end as if all were well
-  std::string lastFolder;   // from which the user has chosen a file
-  int wcalls = 0;           // whether the display package prints its calls
+  bool fileFailed = false;   // so a macro without a user does not end as if all were well
+  std::string errorInMacro;  // the first one: the message line tells when the macro has ended
+  std::string lastFolder;    // from which the user has chosen a file
+  int wcalls = 0;            // whether the display package prints its calls
 
   void preEvent(int code) override;
   void postEvent(int code) override;

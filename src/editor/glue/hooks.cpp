@@ -318,10 +318,13 @@ void hooks_t::hooksErrorShow(std::string_view text) {
 }
 
 void hooks_t::hooksAlert(std::string_view text, alert_t kind) {
-  if (editor_.interpreter->UICinEventMacro())
-    editor_.interpreter->outputs().errors.write(std::string(text) + "\n");
-  else
+  if (!editor_.interpreter->UICinEventMacro()) {
     editor_.application->alert(kind, std::string(text));
+    return;
+  }
+  editor_.interpreter->outputs().errors.write(std::string(text) + "\n");
+  std::string& first = editor_.application->errorInMacro;
+  if (kind == alert_t::error && first.empty()) first = text;
 }
 
 }  // namespace kavit::editor
