@@ -236,6 +236,13 @@ TEST_F(Job, LeftChangesAreToldUntilTheDesignHasThem) {
   EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
   editor.job.closeJob();
   EXPECT_EQ(reopened(), std::vector{both.front()});
+
+  editor.job.closeJob();
+  scratch.write("d.oif", ROUTE_A);
+  reopened();
+  editor.design.nets.front()->modified = true;
+  runCleanUpSteps(clean_up_t::save_changes);
+  EXPECT_EQ(scratch.read("d.oif"), ROUTE_A) << "the next editor that fails leaves it alone";
 }
 
 TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {

@@ -298,7 +298,9 @@ void job_t::saveDeltaOnExit() const {
       if (isSaved(*net)) changes.nets.emplace_back().name = net->name();
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
     std::string delta = withoutExtension(design_.path) + ".oif";
-    if (!isForSamePeople(delta, design_.path) || !isForSamePeople(delta + ".old", design_.path))
+    // What an editor before this one has left may still be wanted.
+    if (!leftChanges_.empty() || !isForSamePeople(delta, design_.path) ||
+        !isForSamePeople(delta + ".old", design_.path))
       delta = freeNameBeside(delta, "changes");
     // A delta that the user saved must survive.
     if (saveTo(delta, changes, true)) return;
