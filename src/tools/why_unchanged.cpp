@@ -66,9 +66,16 @@ bool isFixed(const workpiece_t& piece, const item_t& item) {
 
 std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::string_view otherwise) {
   std::vector<item_t*> items;
+  bool hasConnection = false;
   for (const net_t* net : selectedNets(design))
-    for (item_t* item : itemsOf(*net))
-      if (item->selected && piece.isOne(design, *item)) items.push_back(item);
+    for (item_t* item : itemsOf(*net)) {
+      if (!item->selected) continue;
+      if (piece.isOne(design, *item)) items.push_back(item);
+      hasConnection |= item->kind == item_kind_t::connection;
+    }
+  // A click on a pad takes the open connection that ends there.
+  if (items.empty() && hasConnection && piece.name.find("pad") != piece.name.npos)
+    return "drag a box round the pad";
   if (items.empty()) return formatted("no %s selected", std::string(piece.name).c_str());
 
   if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))

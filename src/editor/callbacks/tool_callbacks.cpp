@@ -82,12 +82,9 @@ class whole_selection_t {
   std::vector<std::pair<net_t*, part_t>> wholes_;
 };
 
-// The line of a small window has room for so many characters. There the reason must do without its tool.
-constexpr size_t ROOM_FOR_NOTE = 34;
-
 void tell(message_line_t& line, const char* tool, const std::string& what) {
   const std::string whole = std::string(tool) + ": " + what;
-  line.note(whole.size() <= ROOM_FOR_NOTE ? whole : what);
+  line.note(whole.size() <= line.room() ? whole : what);  // the reason can do without its tool
 }
 
 enum class outcome_t { unchanged, changed, stopped };

@@ -1,5 +1,7 @@
 #include "editor/windows/message_line.h"
 
+#include <algorithm>
+
 #include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
 #include "runtime/system/system_services.h"
@@ -37,6 +39,13 @@ void message_line_t::note(std::string_view text) {
   if (note_ == text) return;
   note_ = text;
   show();
+}
+
+size_t message_line_t::room() const {
+  constexpr int LEAST = 34, MENUS = 600, CHARACTER = 8;  // pixels
+  int width = 0, height = 0;
+  UIFgetWindowSize(MAIN_WINDOW, width, height);
+  return static_cast<size_t>(std::max((width - MENUS) / CHARACTER, LEAST));
 }
 
 void message_line_t::show() const {

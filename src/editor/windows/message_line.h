@@ -27,6 +27,8 @@ class message_line_t {
   // In place of all names until the user's next click or key: how a command went. An empty one ends it.
   void note(std::string_view text);
 
+  size_t room() const;  // about so many characters are seen
+
   const std::string& text() const { return note_.empty() ? shown_ : note_; }
   size_t depth() const { return names_.size(); }
 
