@@ -46,6 +46,12 @@ void tellFailure(int number, std::string_view text, const failure_t& failure) {
                               MIOgetMessage(number, text) + "\n" + failure.text());
 }
 
+// Its name may not end as the one that was given.
+void tellMissing(const std::string& path) {
+  userInterface().showMessage(message_kind_t::warning, 9250002,
+                              MIOgetMessage(9250002, "No such file.") + "\n" + path);
+}
+
 }  // namespace
 
 job_t::job_t(design_t& design, settings_t& settings)
@@ -70,8 +76,9 @@ bool job_t::anythingChanged() const {
 // --- Open and close ---
 
 job_status_t job_t::lockFor(const std::string& path, lock_file_t& lock) {
-  reason_.clear();
+  reason_ = path;
   if (!fileExists(path)) return JOB_MISSING;
+  reason_.clear();
   switch (lock.take(path)) {
     case lock_result_t::foreign:
       reason_ = "Another editor has it open. " + adviceOnLock(path) + " and open it again.";
@@ -145,7 +152,7 @@ void job_t::closeJob() {
 bool job_t::loadDeltaJob(const std::string& job) {
   const std::string path = designFileName(job, false);
   if (!fileExists(path)) {
-    showMessage(9250002, "No such file.");
+    tellMissing(path);
     return false;
   }
   const command_scope_t command(design_, "Loading Delta");
@@ -248,7 +255,7 @@ bool job_t::saveSettings(const std::string& name) const {
 void job_t::loadSettings(const std::string& name) {
   const std::string path = settingsPath(name);
   if (!fileExists(path)) {
-    showMessage(9250002, "No such file.");
+    tellMissing(path);
     return;
   }
   endActiveTool(design_);
