@@ -3,6 +3,7 @@
 // every instance, and what is on the screen follows at once. Every entry answers UIF_OK or an error code.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -57,6 +58,8 @@ int UIFsetMenuItemDeferable(UIFmenuId_t menuId, UIFresourceId_t resId, bool defe
 // Actions are told (window, menu, item). An item without any has those of its menu, else of the instance.
 int UIFsetMenuAction(UIFmenuId_t menuId, UIFresourceId_t resId, UIFaction_t actionFtn);
 int UIFdeleteMenuAction(UIFmenuId_t menuId, UIFresourceId_t resId);  // the newest
+// Told the item whose key was typed while it could not be chosen. Holds until UIFquit.
+void UIFsetDisabledKeyAction(std::function<void(UIFresourceId_t)> action);
 // On: an item that opens a menu counts as chosen, just before that opens.
 int UIFmenuHierarchyEvents(bool on);
 

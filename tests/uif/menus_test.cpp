@@ -181,7 +181,9 @@ TEST_F(Menus, WhatChoosesNothingClosesThem) {
   expectClosed("an entry of the bar without a menu");
 }
 
-TEST_F(Menus, ControlKeysChooseEnabledItems) {
+TEST_F(Menus, ControlKeysChooseEnabledItemsAndTellOfOthers) {
+  UIFsetDisabledKeyAction(
+      [this](UIFresourceId_t item) { notes += "disabled " + std::to_string(item) + ";"; });
   UIFsetMenuAction(MENU, 111, noting("older"));
   UIFsetMenuAction(MENU, 111, noting("newer"));
   moveToEmptySpace();
@@ -190,7 +192,7 @@ TEST_F(Menus, ControlKeysChooseEnabledItems) {
   UIFdeleteMenuAction(MENU, 111);
   click(bar, 1);
   typeWithControl('O');
-  EXPECT_EQ(heard(), "newer 111;older 111;");
+  EXPECT_EQ(heard(), "newer 111;disabled 112;older 111;");
   EXPECT_TRUE(panes().empty());
 }
 

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "design/design.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/installed_files.h"
 #include "editor/windows/main_window.h"
+#include "editor/windows/message_line.h"
 #include "runtime/program/log.h"
 #include "runtime/system/environment.h"
 #include "uif/names.h"
@@ -23,6 +25,14 @@ size_t roomForLayer() {
   int width = 0, height = 0;
   UIFgetWindowSize(MAIN_WINDOW, width, height);
   return static_cast<size_t>(std::clamp(width / CHARACTER - CHARACTERS_OF_OTHERS, LEAST, MOST));
+}
+
+// Why the key of an entry does nothing.
+const char* whyDisabled(const editor_t& editor, UIFresourceId_t entry) {
+  if (!editor.design.isLoaded()) return "Open a design first";
+  return entry == TOPBAR_EDIT_UNDO   ? "Nothing to undo: a save ends it"
+         : entry == TOPBAR_EDIT_REDO ? "Nothing to redo"
+                                     : "Edit > Find begins a search";
 }
 
 }  // namespace
@@ -42,6 +52,8 @@ int setMenus(editor_t& editor, const std::string& menuFile, UIFresourceId_t menu
     return error;
   }
   UIFsetMenuAction(MENU_INSTANCE, menu, editor.hooks->menuAction());
+  UIFsetDisabledKeyAction(
+      [&editor](UIFresourceId_t entry) { editor.messageLine->note(whyDisabled(editor, entry)); });
   return UIF_OK;
 }
 

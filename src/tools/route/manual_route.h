@@ -42,7 +42,7 @@ class manual_route_t final : public route_session_t {
 
   std::optional<line_t> anchor_;
   int lastLegAngle_ = 0;
-  point_t aimedAt_{};  // the cursor, on the grid or on a goal
+  point_t aimedAt_{};              // the cursor, on the grid or on a goal
   std::optional<point_t> missed_;  // what the last fixed leg was aimed at, when its angle led it past that
   std::optional<guide_mark_t> guide_;
   std::vector<item_with_clearance_t> clearances_;

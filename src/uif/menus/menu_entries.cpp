@@ -270,6 +270,10 @@ int UIFdeleteMenuAction(UIFmenuId_t menuId, UIFresourceId_t resId) {
                 [&] { return changeItems(menuId, resId, [](UIFmenuItem_t& item) { item.actions.pop(); }); });
 }
 
+void UIFsetDisabledKeyAction(std::function<void(UIFresourceId_t)> action) {
+  setDisabledKeyAction(std::move(action));
+}
+
 int UIFmenuHierarchyEvents(bool on) {
   return traced("UIFmenuHierarchyEvents", {{"on", on}}, [&] {
     setMenuHierarchyEvents(on);

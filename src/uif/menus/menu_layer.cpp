@@ -114,6 +114,7 @@ void connectCore() {
 
 void forgetMenus() {
   forgetCascade();
+  setDisabledKeyAction({});
   for (UIFmenuItem_t* instance : menuInstances()) UIFfreeMenuNode(*instance);
   freeMenuResource(UIF_NONE);
 }

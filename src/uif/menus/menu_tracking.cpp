@@ -28,6 +28,7 @@ struct {
   entry_t current;
   bool openingPress = false;  // the button that is down opened a menu, so its click chooses nothing
   bool hierarchyEvents = false;
+  std::function<void(UIFresourceId_t)> disabledKeyAction;
 } tracking;
 
 bool isTopBar(const UIFevent_t& event) {
@@ -282,6 +283,10 @@ void endMenuTracking() {
   tracking.current = {};
 }
 
+void setDisabledKeyAction(std::function<void(UIFresourceId_t)> action) {
+  tracking.disabledKeyAction = std::move(action);
+}
+
 void setMenuHierarchyEvents(bool on) {
   tracking.hierarchyEvents = on;
 }
@@ -294,7 +299,11 @@ bool uifAcceleratorKey(view_id viewport, int key) {
   const UIFmenuItem_t* item = poppedUpHere ? findAccelerator(*cascade.levels.front().menu, key) : nullptr;
   const UIFmenuItem_t* bar = topBarMenu(windowOfViewport(viewport));
   if (!item && bar) item = findAccelerator(*bar, key);
-  if (!item) return false;
+  if (!item) {
+    const UIFmenuItem_t* disabled = bar ? findAccelerator(*bar, key, false) : nullptr;
+    if (disabled && tracking.disabledKeyAction) tracking.disabledKeyAction(disabled->resId);
+    return false;
+  }
 
   const UIFevent_t choice = choiceOf(*item, topLevel->stream);
   UIFcloseMenus(0, true);

@@ -2,6 +2,8 @@
 // actions.
 #pragma once
 
+#include <functional>
+
 #include "uif/events.h"
 
 namespace kavit::uif {
@@ -13,6 +15,7 @@ void trackOpeningPress();
 // For a window that goes while the button is down.
 void endMenuTracking();
 void setMenuHierarchyEvents(bool on);
+void setDisabledKeyAction(std::function<void(UIFresourceId_t)> action);
 
 // An upper-case key was typed with Control in a viewport. The result is whether an item has that key.
 bool uifAcceleratorKey(view_id viewport, int key);

@@ -88,11 +88,11 @@ std::vector<UIFmenuItem_t*> menuNodesNamed(UIFmenuId_t menuId, UIFresourceId_t r
   return found;
 }
 
-const UIFmenuItem_t* findAccelerator(const UIFmenuItem_t& menu, int key) {
+const UIFmenuItem_t* findAccelerator(const UIFmenuItem_t& menu, int key, bool enabled) {
   for (const auto& item : menu.children) {
     const bool hasKey = item->key != 0 && std::toupper(static_cast<unsigned char>(item->key)) == key;
-    if (item->children.empty() && item->enabled && hasKey) return item.get();
-    if (const UIFmenuItem_t* below = findAccelerator(*item, key)) return below;
+    if (item->children.empty() && item->enabled == enabled && hasKey) return item.get();
+    if (const UIFmenuItem_t* below = findAccelerator(*item, key, enabled)) return below;
   }
   return nullptr;
 }

@@ -53,8 +53,8 @@ UIFmenuItem_t* UIFfindMenuInst(UIFmenuId_t menuId);
 UIFmenuItem_t* UIFfindMenuNode(UIFmenuId_t menuId, UIFresourceId_t resId);
 // That one; or with the menu id UIF_NONE those of every instance, of which none lies within another.
 std::vector<UIFmenuItem_t*> menuNodesNamed(UIFmenuId_t menuId, UIFresourceId_t resId);
-// The first enabled item without a menu whose key, in upper case, is this one.
-const UIFmenuItem_t* findAccelerator(const UIFmenuItem_t& menu, int key);
+// The first item without a menu whose key, in upper case, is this one, of those that are enabled or not.
+const UIFmenuItem_t* findAccelerator(const UIFmenuItem_t& menu, int key, bool enabled = true);
 
 // With a column for check marks and one for keys when any item has such.
 std::vector<wgt_menu_entry_t> menuLines(const UIFmenuItem_t& menu);
