@@ -41,11 +41,13 @@ void message_line_t::note(std::string_view text) {
   show();
 }
 
+// The menus stand closer together where they would leave less than USUAL.
 size_t message_line_t::room() const {
-  constexpr int LEAST = 34, MENUS = 600, CHARACTER = 8;  // pixels
+  constexpr int USUAL = 34, CHARACTER = 8, MENUS = 600, CLOSE_MENUS = 490;  // pixels but for the first
   int width = 0, height = 0;
   UIFgetWindowSize(MAIN_WINDOW, width, height);
-  return static_cast<size_t>(std::max((width - MENUS) / CHARACTER, LEAST));
+  const int beside = std::min((width - CLOSE_MENUS) / CHARACTER, USUAL);
+  return static_cast<size_t>(std::max({(width - MENUS) / CHARACTER, beside, 0}));
 }
 
 void message_line_t::show() const {
