@@ -124,16 +124,20 @@ TEST_F(Passes, CountsWhatWasGivenUpAndStopsWhenNothingHelps) {
   }
 }
 
-// A door that takes two ways is needed for three, pass after pass. One end of A is closed in.
+// A door that takes two ways is needed for three, pass after pass. All but one of the pins of A are closed
+// in.
 TEST_F(Passes, WhatHasNoWayIsCountedInEveryPassAndNotLookedForAgainAndAgain) {
+  constexpr int CLOSED_IN = 6;
   net_t& a = board.net("A");
-  board.pad(a, {-9000, 0});
   board.pad(a, {-9000, 3000});
-  for (const box_t& wall : {box_t{{-10000, -1000}, {-8000, -800}},
-                            {{-10000, 800}, {-8000, 1000}},
-                            {{-10000, -1000}, {-9800, 1000}},
-                            {{-8200, -1000}, {-8000, 1000}}})
-    board.keepOut(wall);
+  for (coord_t x = -9000, pins = 0; pins < CLOSED_IN; ++pins, x -= 3000) {
+    board.pad(a, {x, 0});
+    for (const box_t& wall : {box_t{{x - 1000, -1000}, {x + 1000, -800}},
+                              {{x - 1000, 800}, {x + 1000, 1000}},
+                              {{x - 1000, -1000}, {x - 800, 1000}},
+                              {{x + 800, -1000}, {x + 1000, 1000}}})
+      board.keepOut(wall);
+  }
   for (const char* name : {"B", "C", "D"}) {
     net_t& net = board.net(name);
     const coord_t x = 1000 * (*name - 'C');
@@ -158,9 +162,9 @@ TEST_F(Passes, WhatHasNoWayIsCountedInEveryPassAndNotLookedForAgainAndAgain) {
     route();
     EXPECT_GT(news.passes.size(), 3u);
     for (const pass_statistics_t& pass : news.passes)
-      EXPECT_EQ(std::tuple(pass.completed, pass.errors, pass.failed), std::tuple(2, 1, 1)) << effort;
+      EXPECT_EQ(std::tuple(pass.completed, pass.errors, pass.failed), std::tuple(2, 1, CLOSED_IN)) << effort;
   }
-  EXPECT_LT(searches.count, 20);
+  EXPECT_LT(searches.count, 100);
 }
 
 // Out of a yard the way leads over B at the bottom, or over C, which costs more, on the right.

@@ -138,10 +138,18 @@ TEST(Search, TellsWhyItEnded) {
 
   // A way that turned out to be none is not found again, but others are.
   const search_node_t deadEnd = *reachedTargets(board.router.search).front();
-  barNode(board.router.search, deadEnd);
+  barNode(board.router.search, deadEnd, {});
   exploreWays(board.router.search, *source.group, 13);
   ASSERT_FALSE(reachedTargets(board.router.search).empty());
   EXPECT_NE(reachedTargets(board.router.search).front()->box, deadEnd.box);
+  // Where no way leads on into a second node either, the one before them is barred itself.
+  search_node_t before = deadEnd, other = deadEnd;
+  before.openSides = other.openSides = ALL_SIDES;
+  other.box = {};
+  barNode(board.router.search, deadEnd, before);
+  EXPECT_TRUE(pushSearchNode(board.router.search, before, true));
+  barNode(board.router.search, other, before);
+  EXPECT_FALSE(pushSearchNode(board.router.search, before, true));
   board.router.search.store->barred.clear();
 
   board.router.search.nodeBudget = 20;  // a limit of one node

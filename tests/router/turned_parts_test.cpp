@@ -131,5 +131,26 @@ TEST(TurnedParts, AreFoundBehindNeighboursThatReachFarther) {
   EXPECT_EQ(searchRoute(board.router.search, *source.group, 22).result, route_result_t::routed);
 }
 
+// Set back between others, midway between two grid lines.
+TEST(SlantedPads, LeaveAWayOutWhereNoGridLineLeadsIn) {
+  router_fixture_t board{"U"};
+  net_t &net = board.net("A"), &other = board.net("B");
+  board.pad(net, {5000, 2050}, {}, 50);
+  pad_item_t& source = board.pad(net, {0, 0});
+  const pad_definition_t& slanted = board.padDefinition("SLANTED", {{{-1200, -50}, {600, -100}},
+                                                                    {{600, -100}, {600, 100}},
+                                                                    {{600, 100}, {-1200, 50}},
+                                                                    {{-1200, 50}, {-1200, -50}}});
+  for (const coord_t y : {1770, 2330}) board.pad(other, {5000, y}, {}, slanted);
+  board.connect();
+  board.design.options.vias = false;
+  board.start(net);
+  for (const int effortMode : {15, 22}) {
+    board.routeFrom(source);
+    collectTargets(board.router.search);
+    EXPECT_EQ(searchRoute(board.router.search, *source.group, effortMode).result, route_result_t::routed);
+  }
+}
+
 }  // namespace
 }  // namespace kavit

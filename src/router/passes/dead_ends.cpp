@@ -1,23 +1,68 @@
 #include "router/passes/dead_ends.h"
 
+#include <algorithm>
+
 #include "design/connectivity/net_walk.h"
 
 namespace kavit {
 
-// Of the copper that is to be joined and the rest, whatever the order of the items, and from whichever end.
-uint64_t dead_ends_t::fingerprint(const net_t& net) {
+namespace {
+
+constexpr int ENOUGH_SEARCHES = 2;
+constexpr size_t MOST_ENDS = 1000000;  // of a net that are remembered: it may have thousands of pins
+
+uint64_t mixed(uint64_t value) {
   constexpr uint64_t PRIME = 0x100000001b3;
+  value *= PRIME;
+  return value ^ value >> 32;
+}
+
+// Whatever the order of the items.
+uint64_t fingerprint(const group_t& group) {
   uint64_t sum = 0;
-  for (const group_t* group = net.groups; group; group = group->next)
-    for (const item_t* item = group->root; item; item = nextItemInGroup(*item)) {
-      if (item->kind == item_kind_t::connection || item->kind == item_kind_t::junction) continue;
-      auto place = static_cast<uint64_t>(group->state == group_state_t::idle);
-      for (const int32_t value :
-           {int32_t{item->layers.low}, item->box.ll.x, item->box.ll.y, item->box.ur.x, item->box.ur.y})
-        place = (place ^ static_cast<uint32_t>(value)) * PRIME;
-      sum += place ^ place >> 32;
-    }
-  return sum;
+  for (const item_t* item = group.root; item; item = nextItemInGroup(*item)) {
+    if (item->kind == item_kind_t::connection || item->kind == item_kind_t::junction) continue;
+    uint64_t place = 0;
+    for (const int32_t value :
+         {int32_t{item->layers.low}, item->box.ll.x, item->box.ll.y, item->box.ur.x, item->box.ur.y})
+      place = mixed(place ^ static_cast<uint32_t>(value));
+    sum += place;
+  }
+  return mixed(sum);
+}
+
+}  // namespace
+
+// From whichever end: the net's copper in other groups may be in the way, too.
+dead_ends_t::ends_t dead_ends_t::endsOf(const net_t& net) {
+  ends_t ends;
+  uint64_t source = 0, all = 0;
+  for (const group_t* group = net.groups; group; group = group->next) {
+    const uint64_t copper = fingerprint(*group);
+    all += copper;
+    if (group->state == group_state_t::source) source = copper;
+    if (group->state == group_state_t::pending) ends.push_back(copper);
+  }
+  for (uint64_t& end : ends) end = mixed(mixed(end + source) ^ mixed(end ^ source) ^ all);
+  return ends;
+}
+
+bool dead_ends_t::areKnown(const net_t& net, const ends_t& ends) {
+  const auto& inVain = inVain_[&net];
+  return std::ranges::all_of(ends, [&](uint64_t end) {
+    const auto found = inVain.find(end);
+    return found != inVain.end() && found->second >= ENOUGH_SEARCHES;
+  });
+}
+
+void dead_ends_t::note(const net_t& net, const ends_t& ends, bool foundNone) {
+  auto& inVain = inVain_[&net];
+  for (const uint64_t end : ends) {
+    if (!foundNone)
+      inVain.erase(end);
+    else if (inVain.size() < MOST_ENDS)
+      ++inVain[end];
+  }
 }
 
 }  // namespace kavit

@@ -1,10 +1,10 @@
-// Connections for which there is no way although all other routing would give way: a search for one is a long
-// one, and as long as the copper of the net is the same, another finds none either.
+// Parts of nets between which there is no way although all other routing would give way: a search for one is
+// a long one, and as long as the copper of the net is the same, another finds none either.
 #pragma once
 
 #include <cstdint>
-#include <map>
-#include <utility>
+#include <unordered_map>
+#include <vector>
 
 #include "design/records/net.h"
 
@@ -12,13 +12,16 @@ namespace kavit {
 
 class dead_ends_t {
  public:
-  // In a row, between the net's source group and the pending ones. Whoever searches keeps count.
-  int& searchesInVain(const net_t& net) { return inVain_[{&net, fingerprint(net)}]; }
+  // What a search is to join: the source group with each of the pending ones.
+  using ends_t = std::vector<uint64_t>;
+  static ends_t endsOf(const net_t& net);
+
+  // Whether enough searches in a row have found nothing.
+  bool areKnown(const net_t& net, const ends_t& ends);
+  void note(const net_t& net, const ends_t& ends, bool foundNone);
 
  private:
-  static uint64_t fingerprint(const net_t& net);
-
-  std::map<std::pair<const net_t*, uint64_t>, int> inVain_;
+  std::unordered_map<const net_t*, std::unordered_map<uint64_t, int>> inVain_;
 };
 
 }  // namespace kavit

@@ -38,7 +38,6 @@ namespace {
 
 constexpr int32_t FAILED_CONNECTION = 0x0CCCCCCC;  // raises a net's priority above all costs of routes
 constexpr int FIRST_PASS_TO_GIVE_UP = 4;
-constexpr int MOST_SEARCHES_IN_VAIN = 2;
 
 // Where something is too close to an item that stays where it is: only copper that comes with the routing
 // counts.
@@ -208,11 +207,12 @@ class net_router_t {
   }
 
   route_result_t makeRoute(group_t& source, std::vector<item_t*>& items) {
-    int* inVain = pass_.deadEnds && design_.options.errors ? &pass_.deadEnds->searchesInVain(net_) : nullptr;
-    if (inVain && *inVain >= MOST_SEARCHES_IN_VAIN) return route_result_t::exhausted;
+    const bool othersGiveWay = pass_.deadEnds && design_.options.errors;
+    const dead_ends_t::ends_t ends = othersGiveWay ? dead_ends_t::endsOf(net_) : dead_ends_t::ends_t();
+    if (othersGiveWay && pass_.deadEnds->areKnown(net_, ends)) return route_result_t::exhausted;
     const stub_marks_t marks(router_);
     const route_result_t result = routeConnection(router_.search, source, effortMode_, items);
-    if (inVain) *inVain = result == route_result_t::exhausted ? *inVain + 1 : 0;
+    if (othersGiveWay) pass_.deadEnds->note(net_, ends, result == route_result_t::exhausted);
     return result;
   }
 

@@ -23,7 +23,7 @@ found_route_t searchUntilTrackFits(search_t& search, group_t& source, int effort
     const size_t barred = search.store->barred.size();
     found = traceFromSource(search, ends);
     if (!found.path.empty() || search.store->barred.size() == barred || searches == MOST_SEARCHES) break;
-    ends.exploreAgain();
+    found.result = ends.exploreAgain();
   }
   search.store->barred.clear();
   deleteSearchMarkers(search);

@@ -52,11 +52,12 @@ struct traced_t {
   const search_node_t* seed = nullptr;  // null: no way
 };
 
-// The node on the target's side of the place where no way leads on.
-const search_node_t* blockedNode(const std::vector<chain_node_t>& chain, size_t stations, size_t blockedAt) {
+// Where no way leads on: the node on the target's side of that place goes, unless that leaves the seed alone.
+void barWay(search_t& search, const std::vector<chain_node_t>& chain, size_t stations, size_t blockedAt) {
   const size_t last = chain.size() - 1, skipped = chain.size() + 2 - stations;
   const size_t nearer = blockedAt + skipped < 2 ? 0 : blockedAt + skipped - 2;
-  return chain[std::min(nearer, last > 0 ? last - 1 : 0)].node;
+  const size_t barred = std::min(nearer, last > 0 ? last - 1 : 0);
+  barNode(search, *chain[barred].node, *chain[std::min(barred + 1, last)].node);
 }
 
 traced_t traceTarget(search_t& search, const search_node_t& target) {
@@ -65,7 +66,7 @@ traced_t traceTarget(search_t& search, const search_node_t& target) {
   const corridor_t corridor = makeCorridor(search, chain);
   const found_way_t found = findWay(search, corridor);
   if (found.points.empty()) {
-    barNode(search, *blockedNode(chain, corridor.size(), found.blockedAt));
+    barWay(search, chain, corridor.size(), found.blockedAt);
     return {};
   }
   search.news.pointsTraced(search, found.points);

@@ -178,12 +178,15 @@ void targetReached(search_t& search, stored_node_t& node) {
   if (std::ranges::find(store.reached, &node) == store.reached.end()) store.reached.push_back(&node);
 }
 
+bool standsForSame(const search_node_t& barred, const search_node_t& node) {
+  // A push that was tried may have lost some of the sides that it is offered with.
+  return barred.kind == node.kind && barred.layer == node.layer && barred.box == node.box &&
+         (barred.openSides == node.openSides || node.kind == node_kind_t::push);
+}
+
 bool isBarred(const node_store_t& store, const search_node_t& node) {
-  return std::ranges::any_of(store.barred, [&](const search_node_t& barred) {
-    // A push that was tried may have lost some of the sides that it is offered with.
-    return barred.kind == node.kind && barred.layer == node.layer && barred.box == node.box &&
-           (barred.openSides == node.openSides || node.kind == node_kind_t::push);
-  });
+  return std::ranges::any_of(store.barred,
+                             [&](const barred_node_t& barred) { return standsForSame(barred.node, node); });
 }
 
 }  // namespace
@@ -196,6 +199,7 @@ void resetNodeStore(search_t& search, int effortMode) {
   store.seeds.clear();
   store.reached.clear();
   store.pushRooms.clear();
+  store.padKeepOuts.clear();
   store.bound = search.costs.mostForWay;
   store.boundSatisfiesDelay = false;
   store.nodeLimit = nodeLimitFor(search, effortMode);
@@ -219,8 +223,13 @@ search_node_t* pushSearchNode(search_t& search, search_node_t& candidate, bool u
   return node;
 }
 
-void barNode(search_t& search, const search_node_t& node) {
-  search.store->barred.push_back(node);
+void barNode(search_t& search, const search_node_t& node, const search_node_t& before) {
+  std::vector<barred_node_t>& barred = search.store->barred;
+  const bool leadsNowhere =
+      !isSeed(before.kind) && std::ranges::any_of(barred, [&](const barred_node_t& other) {
+        return standsForSame(other.before, before) && !standsForSame(other.node, node);
+      });
+  barred.push_back({leadsNowhere ? before : node, before});
 }
 
 search_node_t* popBestNode(search_t& search) {

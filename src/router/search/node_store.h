@@ -3,7 +3,9 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "router/search/open_list.h"
@@ -33,8 +35,9 @@ int storedNodes(const search_t& search);
 int32_t searchBound(const search_t& search);  // INFINITE_COST until a target is reached
 const std::vector<search_node_t*>& reachedTargets(const search_t& search);
 
-// Keeps the next searches for the same connection from going through a node like this one.
-void barNode(search_t& search, const search_node_t& node);
+// Keeps the next searches for the same connection from going through a node like this one, which no way leads
+// into from the one before it. Where that is so for another node, too, the one before it leads nowhere.
+void barNode(search_t& search, const search_node_t& node, const search_node_t& before);
 
 // Markers of explored regions. Queries find them in search.store->markers.tree().
 search_marker_t* makeFloodMarker(search_t& search, const box_t& box, int layer);
@@ -68,6 +71,10 @@ class node_table_t {
   int count_ = 0;
 };
 
+struct barred_node_t {
+  search_node_t node, before;
+};
+
 class node_store_t {
  public:
   explicit node_store_t(const search_t& search) : open(search) {}
@@ -77,8 +84,10 @@ class node_store_t {
   search_markers_t markers;
   std::vector<stored_node_t*> seeds;    // in the order in which they were stored
   std::vector<search_node_t*> reached;  // targets whose estimate is the bound
-  std::vector<search_node_t> barred;    // looked open to the search, and were not
+  std::vector<barred_node_t> barred;    // looked open to the search, and were not
   std::vector<box_t> pushRooms;         // that pushes would make; see search_node_t::pushRoom
+  // Around pads that are not plain boxes, by the distance that the centre of a via keeps from them.
+  std::map<std::pair<const item_part_t*, coord_t>, std::vector<box_t>> padKeepOuts;
   int32_t bound = INFINITE_COST;
   bool boundSatisfiesDelay = false;
   int nodeLimit = 0;

@@ -17,11 +17,10 @@ constexpr int STEPS_IN_TURN = 32;
 constexpr int MOST_STEPS_FOR_ONE = 12;  // of one end, for each step of the other
 
 // The only group that a way may end at; null when there are several, or when a second search is of no use:
-// delays count from the source, and limits of effort or cost end a search soon anyway.
-group_t* otherEnd(const search_t& search, int effortMode) {
+// delays count from the source, and limits of cost end a search soon anyway.
+group_t* otherEnd(const search_t& search) {
   const net_t& net = *search.current.net;
-  if (net.ordered || search.specialTarget || effortMode < HIGHEST_EFFORT_MODE || search.costs.limitsWays())
-    return nullptr;
+  if (net.ordered || search.specialTarget || search.costs.limitsWays()) return nullptr;
   group_t* found = nullptr;
   for (group_t* group = net.groups; group; group = group->next) {
     if (group->state != group_state_t::pending) continue;
@@ -40,7 +39,7 @@ bool holdsPlane(group_t& group) {
 }  // namespace
 
 two_ended_search_t::two_ended_search_t(search_t& search, group_t& source, int effortMode)
-    : search_(search), effortMode_(effortMode), here_{&source}, there_{otherEnd(search, effortMode)} {}
+    : search_(search), effortMode_(effortMode), here_{&source}, there_{otherEnd(search)} {}
 
 two_ended_search_t::~two_ended_search_t() {
   if (isTurned_) turn();
@@ -50,15 +49,26 @@ route_result_t two_ended_search_t::explore() {
   if (!startSearch(search_, *here_.group, effortMode_)) return route_result_t::givenUp;
   std::optional<route_result_t> result = advance(HEAD_START);
   const auto isUndecided = [&] { return !result && reachedTargets(search_).empty(); };
-  if (isUndecided() && startOtherEnd()) {
+  // Limits of effort end a search soon anyway.
+  if (isUndecided() && effortMode_ == HIGHEST_EFFORT_MODE && startOtherEnd()) {
     for (result = advance(STEPS_IN_TURN); isUndecided(); result = advance(STEPS_IN_TURN))
       if (otherEndIsDue()) turn();
   }
-  return result ? *result : finishSearch(search_);
+  if (!result) result = finishSearch(search_);
+  // A pin beside the grid can be left where no way leads in. One that is closed in shows that soon.
+  if (*result == route_result_t::exhausted && reachedTargets(search_).empty()) {
+    const int enough = here_.steps;
+    if (there_.steps > 0)
+      turn();
+    else if (!startOtherEnd())
+      return *result;
+    if (!advance(enough) && !reachedTargets(search_).empty()) return finishSearch(search_);
+  }
+  return *result;
 }
 
-void two_ended_search_t::exploreAgain() {
-  exploreWays(search_, *here_.group, effortMode_);
+route_result_t two_ended_search_t::exploreAgain() {
+  return exploreWays(search_, *here_.group, effortMode_);
 }
 
 std::optional<route_result_t> two_ended_search_t::advance(int steps) {

@@ -21,7 +21,7 @@ class two_ended_search_t {
   ~two_ended_search_t();
 
   route_result_t explore();                    // as exploreWays
-  void exploreAgain();                         // only from the end that counted
+  route_result_t exploreAgain();               // only from the end that counted
   bool isTurned() const { return isTurned_; }  // the targets reached are those of a search towards the source
 
  private:

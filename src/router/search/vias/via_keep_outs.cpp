@@ -5,6 +5,7 @@
 
 #include "design/design.h"
 #include "geometry/coordinate.h"
+#include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/vias/outline_keep_outs.h"
@@ -72,9 +73,10 @@ class keep_out_t {
     if (!isEmptyBox(sides_))
       keepOuts.push_back({{box.ll.x - sides_.ur.x, box.ll.y - sides_.ur.y},
                           {box.ur.x - sides_.ll.x, box.ur.y - sides_.ll.y}});
-    if (fromOutline_ > 0)
-      addOutlineKeepOuts(part_.shape->outline, asPad(*part_.item).position, fromOutline_,
-                         search_.design.rules.viaGrid, keepOuts);
+    if (fromOutline_ > 0) {
+      const std::vector<box_t>& around = keepOutsOfOutline();
+      keepOuts.insert(keepOuts.end(), around.begin(), around.end());
+    }
     if (long_ == 0) return;
     const point_t centre = boxCentre(box);
     keepOuts.push_back({{centre.x - long_, centre.y - short_}, {centre.x + long_, centre.y + short_}});
@@ -83,6 +85,15 @@ class keep_out_t {
   }
 
  private:
+  // A search looks for sites around the same pad again and again.
+  const std::vector<box_t>& keepOutsOfOutline() const {
+    std::vector<box_t>& boxes = search_.store->padKeepOuts[{&part_, fromOutline_}];
+    if (boxes.empty())
+      addOutlineKeepOuts(part_.shape->outline, asPad(*part_.item).position, fromOutline_,
+                         search_.design.rules.viaGrid, boxes);
+    return boxes;
+  }
+
   void add(const footprint_t& via, coord_t toVia, coord_t toTrack, coord_t track) {
     if (!part_.selfContained && via.radius > 0) {
       fromOutline_ = std::max({fromOutline_, via.radius + toVia, track});
