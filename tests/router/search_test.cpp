@@ -142,9 +142,9 @@ TEST(Search, TellsWhyItEnded) {
   exploreWays(board.router.search, *source.group, 13);
   ASSERT_FALSE(reachedTargets(board.router.search).empty());
   EXPECT_NE(reachedTargets(board.router.search).front()->box, deadEnd.box);
-  // Where no way leads on into a second node either, the one before them is barred itself.
+  // The end of a track at an angle is barred itself when it leads nowhere else either.
   search_node_t before = deadEnd, other = deadEnd;
-  before.openSides = other.openSides = ALL_SIDES;
+  before.kind = node_kind_t::diagonalEnd;
   other.box = {};
   barNode(board.router.search, deadEnd, before);
   EXPECT_TRUE(pushSearchNode(board.router.search, before, true));

@@ -225,10 +225,11 @@ search_node_t* pushSearchNode(search_t& search, search_node_t& candidate, bool u
 
 void barNode(search_t& search, const search_node_t& node, const search_node_t& before) {
   std::vector<barred_node_t>& barred = search.store->barred;
+  const auto isOtherWayOn = [&](const barred_node_t& other) {
+    return standsForSame(other.before, before) && !standsForSame(other.node, node);
+  };
   const bool leadsNowhere =
-      !isSeed(before.kind) && std::ranges::any_of(barred, [&](const barred_node_t& other) {
-        return standsForSame(other.before, before) && !standsForSame(other.node, node);
-      });
+      before.kind == node_kind_t::diagonalEnd && std::ranges::any_of(barred, isOtherWayOn);
   barred.push_back({leadsNowhere ? before : node, before});
 }
 

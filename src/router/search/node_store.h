@@ -36,7 +36,8 @@ int32_t searchBound(const search_t& search);  // INFINITE_COST until a target is
 const std::vector<search_node_t*>& reachedTargets(const search_t& search);
 
 // Keeps the next searches for the same connection from going through a node like this one, which no way leads
-// into from the one before it. Where that is so for another node, too, the one before it leads nowhere.
+// into from the one before it. When that is the end of a track at an angle and leads nowhere else either, it
+// is barred itself: from there every way into the free space around looks open.
 void barNode(search_t& search, const search_node_t& node, const search_node_t& before);
 
 // Markers of explored regions. Queries find them in search.store->markers.tree().

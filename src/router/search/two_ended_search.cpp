@@ -15,6 +15,7 @@ namespace {
 constexpr int HEAD_START = 200;  // steps: most searches end sooner
 constexpr int STEPS_IN_TURN = 32;
 constexpr int MOST_STEPS_FOR_ONE = 12;  // of one end, for each step of the other
+constexpr int STEPS_TO_LOOK_BACK = 4;   // for each of a search that ended in vain
 
 // The only group that a way may end at; null when there are several, or when a second search is of no use:
 // delays count from the source, and limits of cost end a search soon anyway.
@@ -47,6 +48,7 @@ two_ended_search_t::~two_ended_search_t() {
 
 route_result_t two_ended_search_t::explore() {
   if (!startSearch(search_, *here_.group, effortMode_)) return route_result_t::givenUp;
+  const int64_t workBefore = search_.work;
   std::optional<route_result_t> result = advance(HEAD_START);
   const auto isUndecided = [&] { return !result && reachedTargets(search_).empty(); };
   // Limits of effort end a search soon anyway.
@@ -55,16 +57,21 @@ route_result_t two_ended_search_t::explore() {
       if (otherEndIsDue()) turn();
   }
   if (!result) result = finishSearch(search_);
-  // A pin beside the grid can be left where no way leads in. One that is closed in shows that soon.
-  if (*result == route_result_t::exhausted && reachedTargets(search_).empty()) {
-    const int enough = here_.steps;
-    if (there_.steps > 0)
-      turn();
-    else if (!startOtherEnd())
-      return *result;
-    if (!advance(enough) && !reachedTargets(search_).empty()) return finishSearch(search_);
-  }
+  const bool isDone = *result != route_result_t::exhausted && effortMode_ == HIGHEST_EFFORT_MODE;
+  if (!isDone && reachedTargets(search_).empty())
+    lookFromOtherEnd(static_cast<int>(search_.work - workBefore));
   return *result;
+}
+
+// A pin beside the grid can be left where no way leads in. One that is closed in shows that soon, and what
+// was cut short may be near from there.
+void two_ended_search_t::lookFromOtherEnd(int stepsBefore) {
+  if (there_.steps > 0)
+    turn();
+  else if (!startOtherEnd())
+    return;
+  const int enough = std::max(STEPS_TO_LOOK_BACK * stepsBefore, HEAD_START);
+  if (!advance(enough).has_value() && !reachedTargets(search_).empty()) finishSearch(search_);
 }
 
 route_result_t two_ended_search_t::exploreAgain() {

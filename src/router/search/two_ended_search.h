@@ -33,6 +33,7 @@ class two_ended_search_t {
 
   std::optional<route_result_t> advance(int steps);
   bool startOtherEnd();
+  void lookFromOtherEnd(int stepsBefore);
   bool otherEndIsDue() const;
   void turn();
 
