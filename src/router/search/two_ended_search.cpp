@@ -14,8 +14,9 @@ namespace {
 
 constexpr int HEAD_START = 200;  // steps: most searches end sooner
 constexpr int STEPS_IN_TURN = 32;
-constexpr int MOST_STEPS_FOR_ONE = 12;  // of one end, for each step of the other
-constexpr int STEPS_TO_LOOK_BACK = 4;   // for each of a search that ended in vain
+constexpr int MOST_STEPS_FOR_ONE = 12;          // of one end, for each step of the other
+constexpr int STEPS_TO_LOOK_BACK = 4;           // for each of a search that ended in vain
+constexpr size_t MOST_ITEMS_TO_LOOK_BACK = 20;  // from hundreds of pins a search takes long to start
 
 // The only group that a way may end at; null when there are several, or when a second search is of no use:
 // delays count from the source, and limits of cost end a search soon anyway.
@@ -68,7 +69,7 @@ route_result_t two_ended_search_t::explore() {
 void two_ended_search_t::lookFromOtherEnd(int stepsBefore) {
   if (there_.steps > 0)
     turn();
-  else if (!startOtherEnd())
+  else if (!there_.group || itemsOf(*there_.group).size() > MOST_ITEMS_TO_LOOK_BACK || !startOtherEnd())
     return;
   const int enough = std::max(STEPS_TO_LOOK_BACK * stepsBefore, HEAD_START);
   if (!advance(enough).has_value() && !reachedTargets(search_).empty()) finishSearch(search_);
