@@ -75,7 +75,7 @@ TEST(Pins, ARouteThatGivesThemCopperWithoutRoomIsOpened) {
   const auto design = loadText(crowdedInnerPads() + R"( .rou "A" 2 20000 U 500000 1000000 1000000 1000000)");
   net_t& net = *findNet(*design, "A");
   EXPECT_TRUE(net.connections.empty());
-  openConflictsAtOnce(*design, {&net});
+  openConflicts(*design, {&net});
   EXPECT_EQ(net.connections.size(), 1u);
 }
 
@@ -93,7 +93,7 @@ TEST(Pins, ARouteThatGivesAFixedViaCopperWithoutRoomIsOpened) {
     board.track(board.net("B"), {x, -1000}, {x, 1000}, 2);
     board.finish();
     syncNetLayerParts(board.design, net);
-    openConflictsAtOnce(board.design, {&net});
+    openConflicts(board.design, {&net});
     EXPECT_EQ(board.tracksOf(net).size(), remain) << x;
   }
 }

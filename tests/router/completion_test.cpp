@@ -1,11 +1,12 @@
 // What becomes of connections that others stand in the way of.
 #include <gtest/gtest.h>
+#include <random>
 
 #include "router/passes/connection_counts.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/trials/changed_nets.h"
 #include "router/passes/trials/conflict_opening.h"
-#include "router/passes/trials/making_way.h"
+#include "router/passes/trials/fresh_ground.h"
 #include "router/path/search_route.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
@@ -47,32 +48,8 @@ TEST_F(Completion, OpenConnectionTakesItsWayAndOthersFindNewOnes) {
   finish();
   ASSERT_EQ(a.connections.size(), 1u);
 
-  EXPECT_EQ(makeWay(router, nets, HIGHEST_EFFORT_MODE, 20).connections, 0);
+  autoRouteSelected(router);
   EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
-  for (const net_t* net : nets)
-    for (const item_t* item : itemsOf(*net)) EXPECT_NE(item->fixState, fix_state_t::held);
-}
-
-// The way ends in the middle of a track that is held.
-TEST_F(Completion, WhatWasHeldBeforeStaysSo) {
-  net_t &a = board.net("A"), &b = board.net("B");
-  board.pad(a, {0, 0});
-  board.pad(a, {3000, 12000});
-  board.track(a, {3000, 12000}, {-3000, 12000}).fixState = fix_state_t::held;
-  board.pad(b, {-6000, 4000});
-  board.pad(b, {6000, 4000});
-  board.track(b, {-6000, 4000}, {6000, 4000}, 1);
-  board.keepOut({{-30000, 8000}, {-1000, 8200}});
-  board.keepOut({{1000, 8000}, {40000, 8200}});
-  finish();
-  ASSERT_EQ(a.connections.size(), 1u);
-
-  EXPECT_EQ(makeWay(router, nets, HIGHEST_EFFORT_MODE, 20).connections, 0);
-  EXPECT_GT(board.tracksOf(a).size(), 2u);
-  for (const auto& track : board.tracksOf(a)) {
-    const bool wasThere = track.line.start.y == 12000 && track.line.end.y == 12000;
-    EXPECT_EQ(track.fixState, wasThere ? fix_state_t::held : fix_state_t::unfixed);
-  }
 }
 
 // Both need the one door in a wall across the board.
@@ -99,7 +76,7 @@ TEST_F(Completion, RoutesWithErrorsStayMarkedAndCounted) {
   }
 }
 
-// The same door for five: that four stay in conflict needs no ten passes to find out, also from a new start.
+// The same door for five: that four stay in conflict needs no ten passes to find out.
 TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
   for (const coord_t x : {-2000, -1000, 0, 1000, 2000}) {
     net_t& net = board.net(std::string(1, static_cast<char>('C' + x / 1000)));
@@ -109,16 +86,13 @@ TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
   board.keepOut({{-31000, 6000}, {-110, 6200}});
   board.keepOut({{110, 6000}, {41000, 6200}});
   finish();
-  struct starts_t : route_progress_t {
-    int count = 0;
+  struct errors_t : route_progress_t {
     void passEnds(const router_t& ended) override {
-      count += ended.pass.startsAnew;
       EXPECT_EQ(ended.pass.errors, 4) << ended.pass.passNumber;
     }
-  } starts;
-  const following_t following(router.followers, starts);
+  } errors;
+  const following_t following(router.followers, errors);
   autoRouteSelected(router);
-  EXPECT_GT(starts.count, 0);
   EXPECT_LE(router.pass.passNumber, 8);
 }
 
@@ -181,6 +155,36 @@ TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
   }
 }
 
+// A and B cross, and C would have to move for either to find another way. D is fixed, E far away.
+TEST_F(Completion, AllWaysAroundAConflictGoTogether) {
+  const auto way = [&](const char* name, point_t from, point_t to) {
+    net_t& net = board.net(name);
+    board.pad(net, from);
+    board.pad(net, to);
+    board.track(net, from, to, 1);
+  };
+  way("A", {0, 0}, {0, 12000});
+  way("B", {-6000, 6000}, {6000, 6000});
+  way("C", {-6000, 6500}, {-500, 6500});
+  way("D", {-6000, 5500}, {-500, 5500});
+  way("E", {-6000, 11000}, {-1000, 11000});
+  finish();
+  board.net("D").fixState = net_fix_t::fixed;
+  design.rules.minimumTrackPitch = 600;
+  std::minstd_rand random;
+  for (int time = 0; time < 5; ++time) {
+    changed_nets_t told(design);
+    std::string cleared;
+    for (const net_t* net : clearAroundConflict(router, nets, random)) cleared += net->name();
+    std::ranges::sort(cleared);
+    EXPECT_EQ(cleared, "ABC");
+    for (const net_t* net : nets)
+      EXPECT_EQ(net->connections.size(), cleared.find(net->name()) == std::string::npos ? 0u : 1u)
+          << net->name();
+    told.takeBack();
+  }
+}
+
 TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {
   net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
   const auto way = [&](net_t& net, point_t from, point_t to) {
@@ -193,21 +197,15 @@ TEST_F(Completion, OpensTheWayThatIsInTheWayOfMostOthers) {
   way(c, {-6000, 3000}, {6000, 3000});
   finish();
   changed_nets_t told(design);
-  openConflicts(router, nets);
+  openConflicts(design, nets);
   EXPECT_EQ(a.connections.size(), 1u);
   EXPECT_EQ(b.connections.size() + c.connections.size(), 0u);
 
   told.takeBack();
   a.fixState = net_fix_t::fixed;
-  openConflicts(router, nets);
+  openConflicts(design, nets);
   EXPECT_EQ(a.connections.size(), 0u) << "unless its net is fixed";
   EXPECT_EQ(b.connections.size() + c.connections.size(), 2u);
-
-  told.takeBack();
-  a.fixState = {};
-  openConflictsAtOnce(design, nets);
-  EXPECT_EQ(a.connections.size(), 1u);
-  EXPECT_EQ(b.connections.size() + c.connections.size(), 0u);
 }
 
 // Only the straight way leads out between the pin's neighbours, beside the grid, and B runs across it.

@@ -2,6 +2,7 @@
 // is out of date at its end: later nets cross earlier ones, and give way to them.
 #pragma once
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -19,6 +20,9 @@ struct board_score_t {
   // Of two boards that lack as much, the one that has a route for more is nearer.
   bool isBetterThan(const board_score_t& other) const {
     return std::pair(missing(), failed) < std::pair(other.missing(), other.failed);
+  }
+  int settledSince(const board_score_t& before) const {
+    return isBetterThan(before) ? std::max(before.missing() - missing(), 1) : 0;
   }
 };
 

@@ -16,9 +16,7 @@ class withheld_connections_t;
 
 struct route_pass_state_t : run_state_t {
   int passNumber = 0, round = 1;  // a pass may go round the nets several times
-  bool startsAnew = false;        // from the unrouted board, in another order
-  bool isFirst() const { return passNumber == 1 || startsAnew; }
-  bool isFirstRound() const { return isFirst() && round == 1; }
+  bool isFirstRound() const { return passNumber == 1 && round == 1; }
   // Connections: counted as the first round goes, and read off the board whenever a round has ended.
   int routed = 0, errors = 0, failed = 0;
   int toLooseTracks = 0;  // of those that are missing, needed by no pin

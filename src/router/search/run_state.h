@@ -24,8 +24,6 @@ class conflict_memory_t {
     if (counted_.insert(item.net()).second) ++(*times_)[item.net()];
   }
 
-  void addTimes(const net_t& net, const net_t& inItsWay) { ++timesByNet_[&net][&inItsWay]; }
-
   bool hasItem(const item_t& item) const { return items_.contains(&item); }
   // How often the net was found in the way.
   int timesOf(const net_t* net) const {

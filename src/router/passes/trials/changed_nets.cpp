@@ -24,20 +24,6 @@ bool changed_nets_t::changedOnly(const std::unordered_set<const net_t*>& nets) c
   return std::ranges::all_of(changed_, [&](const changed_t& changed) { return nets.contains(changed.net); });
 }
 
-size_t changed_nets_t::openBefore(const net_t& net) const {
-  const auto found = std::ranges::find(changed_, &net, &changed_t::net);
-  return found == changed_.end() ? net.connections.size() : found->open;
-}
-
-bool changed_nets_t::opensNoMore() const {
-  size_t before = 0, now = 0;
-  for (const changed_t& changed : changed_) {
-    before += changed.open;
-    now += changed.net->connections.size();
-  }
-  return now <= before;
-}
-
 void changed_nets_t::takeBack() {
   for (const changed_t& changed : changed_) takeBack(changed);
 }

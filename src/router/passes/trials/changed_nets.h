@@ -22,8 +22,6 @@ class changed_nets_t : public design_events_t {
 
   size_t count() const { return changed_.size(); }
   bool changedOnly(const std::unordered_set<const net_t*>& nets) const;
-  size_t openBefore(const net_t& net) const;
-  bool opensNoMore() const;  // connections, over all nets together
 
   void takeBack();
 

@@ -48,13 +48,6 @@ way_t worstWay(design_t& design, net_t& net) {
   return worst;
 }
 
-way_t worstWay(design_t& design, const std::vector<net_t*>& nets) {
-  way_t worst;
-  for (net_t* net : nets)
-    if (const way_t way = worstWay(design, *net); way.others > worst.others) worst = way;
-  return worst;
-}
-
 void open(design_t& design, const way_t& way) {
   const deferred_delete_t deferred(design);
   tellNetChanging(design, *way.net);
@@ -63,15 +56,7 @@ void open(design_t& design, const way_t& way) {
 
 }  // namespace
 
-void openConflicts(router_t& router, const std::vector<net_t*>& nets) {
-  while (!checkInterrupt()) {
-    const way_t worst = worstWay(router.design, nets);
-    if (!worst.net) return;
-    open(router.design, worst);
-  }
-}
-
-void openConflictsAtOnce(design_t& design, const std::vector<net_t*>& nets) {
+void openConflicts(design_t& design, const std::vector<net_t*>& nets) {
   std::vector<way_t> worstOfNets;
   for (net_t* net : nets)
     if (const way_t way = worstWay(design, *net); way.net) worstOfNets.push_back(way);

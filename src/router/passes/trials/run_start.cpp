@@ -46,7 +46,7 @@ void run_start_t::restoreLostConnections(conflicts_left_t left) {
       fixed.emplace_back(before.net->fixState, net_fix_t::fixed);
     }
     if (restored.size() == known) return;
-    if (left != conflicts_left_t::any) openConflictsAtOnce(design(), nets);
+    if (left != conflicts_left_t::any) openConflicts(design(), nets);
   }
 }
 

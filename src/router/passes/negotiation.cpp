@@ -1,0 +1,137 @@
+#include "router/passes/negotiation.h"
+
+#include <algorithm>
+
+#include "router/passes/net_order.h"
+#include "router/passes/patience.h"
+#include "router/passes/pending_groups.h"
+#include "router/passes/sweep.h"
+#include "router/passes/trials/fresh_ground.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/scoped_value.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr int MOST_ROUNDS = 20, MOST_CROWDED_ROUNDS = 60, LEAST_ROUNDS_IN_VAIN = 4;
+constexpr int STEPS_BACK = 6;         // of the price of a crossing, when more begins from the best board
+constexpr double CROSSING_SHARE = 1;  // of the price of a via, from the second round on
+// A board is crowded when a round leaves it with so many errors, or when cheap crossings have not settled it.
+constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
+// A board holds more than fits when a round leaves so many of its connections with errors, and nearly as many
+// as some rounds before. Where all find room, the second round leaves half of them at most.
+constexpr int OVERFULL_PERCENT = 25, LEAST_SETTLED_PERCENT = 10, ROUNDS_TO_SETTLE = 5;
+
+// Where so few connections are missing, the nets around one conflict begin anew, then those around another.
+constexpr int FEW_CONFLICTS = 12, MOST_STARTS = 100, ROUNDS_IN_VAIN = 8;
+constexpr int64_t MOST_WORK_IN_PLACES = 600000, WORK_IN_A_PLACE = 300000;  // in vain, and in all
+constexpr int FIRST_STEP = 20, LAST_FIRST_STEP = 40;  // of the price of a crossing, as luck has it
+
+}  // namespace
+
+negotiation_t::negotiation_t(router_t& router, std::vector<net_t*>& nets, best_board_t& board)
+    : router_(router), nets_(nets), board_(board), workBefore_(router.search.work) {}
+
+void negotiation_t::runPass(int effortMode) {
+  route_pass_state_t& pass = router_.pass;
+  const cost_settings_t& settings = router_.settings;
+  crossingStep_ = std::max(bestStep_ - STEPS_BACK, 0);
+  if (isCrowded_) useCrowdedCosts();
+  // A search that is cut short runs across everything, and makes more work for the rounds than it saves.
+  sweepNets(router_, nets_, pass.isFirstRound() ? effortMode : HIGHEST_EFFORT_MODE);
+  board_.keepIfBest();
+
+  const scoped_value_t passCosts(router_.costs, router_.costs);
+  setNegotiationCosts(router_.costs, settings, router_.design, pass.passNumber,
+                      std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
+  runRounds();
+  // A small board is not worth a long search in vain.
+  if (mostWorkInVain_ == 0)
+    mostWorkInVain_ = std::min(2 * (router_.search.work - workBefore_), MOST_WORK_IN_PLACES);
+  startAnewInPlaces();
+  board_.goBack();
+  if (board_.score().errors == 0) return;
+  sweepPairsAlone(router_, nets_);
+  board_.keepIfBest();
+  board_.goBack();
+}
+
+void negotiation_t::useCrowdedCosts() {
+  setCrowdedCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber, crossingStep_++);
+}
+
+void negotiation_t::runRounds() {
+  route_pass_state_t& pass = router_.pass;
+  patience_t patience(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
+  std::vector<int> missing;  // after each round
+  for (int round = 1; round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && board_.score().errors > 0 &&
+                      !checkInterrupt() && !patience.isLost() && !isOverfull_ && !isSpreading();
+       ++round) {
+    isCrowded_ |= board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS;
+    if (isCrowded_) useCrowdedCosts();
+    if (pass.isFirstRound())  // what a lower effort gave up
+      for (const net_t* net : nets_) reopenConnections(router_.design, *net);
+    ++pass.round;
+    pass.failedNets.clear();
+    orderNetsForPass(router_, nets_);
+    sweepNets(router_, nets_, HIGHEST_EFFORT_MODE);
+    const board_score_t before = board_.best();
+    if (board_.keepIfBest()) bestStep_ = crossingStep_;
+    patience.note(board_.score().settledSince(before), isCrowded_);
+    missing.push_back(board_.score().missing());
+    isOverfull_ = findsNoRoom(missing);
+  }
+}
+
+// When crossings are too dear, nets go round the whole board and are in everybody's way.
+bool negotiation_t::isSpreading() const {
+  return board_.score().missing() > 2 * board_.best().missing() + CROWD_OF_ERRORS;
+}
+
+bool negotiation_t::findsNoRoom(const std::vector<int>& missing) const {
+  const board_score_t& score = board_.score();
+  return missing.size() > ROUNDS_TO_SETTLE && score.errors >= CROWD_OF_ERRORS &&
+         100.0 * score.errors > double{OVERFULL_PERCENT} * router_.pass.connectionsToRoute &&
+         100.0 * score.missing() > (100.0 - LEAST_SETTLED_PERCENT) * missing.end()[-1 - ROUNDS_TO_SETTLE];
+}
+
+// Ways that only give way one by one come back to the same conflicts, and which are left in the end is luck
+// of the order.
+void negotiation_t::startAnewInPlaces() {
+  const int64_t& work = router_.search.work;
+  int64_t workBefore = work;
+  for (int place = 0;
+       place < MOST_STARTS && board_.best().errors > 0 && board_.best().missing() <= FEW_CONFLICTS &&
+       work - workBefore < mostWorkInVain_ && !checkInterrupt();
+       ++place) {
+    board_.goBack();
+    router_.pass.crossed.clear();
+    crossingStep_ = FIRST_STEP + static_cast<int>(random_() % (LAST_FIRST_STEP - FIRST_STEP));
+    const board_score_t before = board_.best();
+    settleAmong(clearAroundConflict(router_, nets_, random_));
+    if (board_.best().isBetterThan(before)) workBefore = work;
+  }
+}
+
+// Whoever they cross joins them.
+void negotiation_t::settleAmong(std::vector<net_t*> nets) {
+  const int64_t mostWork = router_.search.work + WORK_IN_A_PLACE;
+  int fewest = INT32_MAX;
+  for (int inVain = 0; inVain < ROUNDS_IN_VAIN && router_.search.work < mostWork &&
+                       board_.best().missing() > 0 && !checkInterrupt();) {
+    for (const auto& net : router_.design.nets)
+      if (router_.pass.crossed.contains(net.get()) && std::ranges::find(nets, net.get()) == nets.end())
+        nets.push_back(net.get());
+    if (isCrowded_) useCrowdedCosts();
+    ++router_.pass.round;
+    orderNetsForPass(router_, nets);
+    sweepNets(router_, nets, HIGHEST_EFFORT_MODE);
+    if (!board_.keepIfBest()) board_.keepIfAsGood();
+    const int missing = board_.score().missing();
+    inVain = missing < fewest ? 0 : inVain + 1;
+    fewest = std::min(fewest, missing);
+  }
+}
+
+}  // namespace kavit
