@@ -195,8 +195,7 @@ class job_runner_t {
   void mitre() {
     tell({.mitring = mitring_t{.startLength = selectedTrackLength(design_)}});
     const int64_t start = elapsedCentiseconds();
-    if (const int nets = mitreSelectedNets(design_); nets > 0)
-      failureMessage(std::to_string(nets) + " net(s) miss their delays after mitring");
+    mitreSelectedNets(design_);
     endStage(endRecord(mitring_t{.endLength = selectedTrackLength(design_), .time = tenthsSince(start)}));
   }
 

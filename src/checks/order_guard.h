@@ -1,5 +1,5 @@
 // Watches the nets with a pin order during a change that may reach any net, such as a push or a drag: their
-// copper must not pass by more pins afterwards.
+// copper must not touch itself so that the signal takes a shorter way.
 #pragma once
 
 #include <unordered_map>
@@ -13,11 +13,20 @@ class order_watch_t {
   explicit order_watch_t(const design_t& design) : design_(design) {}
 
   void netChanging(const net_t& net);  // before its first change
-  bool passesMorePins() const;
+  // Past more pins than before, or past more of the loops that give it time.
+  bool takesNewShortCuts() const;
+  // Lengths change with every push. Only tools that tidy are bound to the delays.
+  bool missesMoreDelays() const;
 
  private:
+  struct before_t {
+    size_t shortCuts;
+    int missedDelays;
+  };
+  size_t countShortCuts(const net_t& net) const;
+
   const design_t& design_;
-  std::unordered_map<const net_t*, size_t> passedBefore_;
+  std::unordered_map<const net_t*, before_t> before_;
 };
 
 // The same with the way back.
@@ -29,7 +38,7 @@ class order_guard_t : public way_back_t {
     way_back_t::netChanging(net);
     watch_.netChanging(net);
   }
-  bool passesMorePins() const { return watch_.passesMorePins(); }
+  bool takesNewShortCuts() const { return watch_.takesNewShortCuts(); }
 
  private:
   order_watch_t watch_;

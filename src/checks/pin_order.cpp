@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "checks/copper_ways.h"
+#include "checks/delay_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
@@ -285,11 +286,13 @@ bool changeInOrder(design_t& design, net_t& net, const std::function<void()>& ch
     change();
     return true;
   }
-  const int before = countOrderErrors(design, net);
+  const int before = countOrderErrors(design, net), missedDelays = countDelayViolations(design, net);
+  const size_t open = net.connections.size();
   way_back_t wayBack(design);
   wayBack.netChanging(net);
   change();
-  if (countOrderErrors(design, net) <= before) return true;
+  const bool isInTime = net.connections.size() < open || countDelayViolations(design, net) <= missedDelays;
+  if (isInTime && countOrderErrors(design, net) <= before) return true;
   wayBack.take();
   return false;
 }

@@ -37,7 +37,8 @@ int countOrderErrors(design_t& design, net_t& net);
 // its root.
 size_t countPassedPins(const design_t& design, const net_t& net);
 // For tools that tidy: carries out a change to the net, and takes it back when there are more of these errors
-// then. Returns whether it stays, as it always does where there is no order.
+// then, or more signals that come too early or too late; but not for what a connection adds that it closes.
+// Returns whether it stays, as it always does where there is no order.
 bool changeInOrder(design_t& design, net_t& net, const std::function<void()>& change);
 
 }  // namespace kavit

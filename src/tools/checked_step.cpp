@@ -93,7 +93,7 @@ bool checked_step_t::madeErrors() const {
   };
   return std::ranges::any_of(changedItems_, isTooClose) ||
          std::ranges::any_of(covered_, [this](const auto& each) { return hasLostCover(each.second); }) ||
-         pinOrders_.passesMorePins();
+         pinOrders_.takesNewShortCuts();
 }
 
 clear_test_t clearTestOf(design_t& design) {
@@ -109,7 +109,7 @@ bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
   checked_step_t step(design);
   for (item_t* track : tracks)
     if (item_t* now = resolveReplacedItem(track); now && !checkInterrupt()) change(*now);
-  if (!step.madeErrors()) return true;
+  if (!step.madeErrors() && !step.missesMoreDelays()) return true;
   step.takeBack();
   return false;
 }

@@ -22,8 +22,9 @@ class checked_step_t : changed_nets_t {
   explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design), pinOrders_(design) {}
 
   // Whether something that was changed is too close to a net that the changed items were clear of before, or
-  // a wide track that has lost what covered its end, or a net that passes by pins of its order.
+  // a wide track that has lost what covered its end, or a signal that passes by pins or loops of its net.
   bool madeErrors() const;
+  bool missesMoreDelays() const { return pinOrders_.missesMoreDelays(); }
   // Tracks and vias of the changed nets are as before the step, but they are other items now.
   using changed_nets_t::takeBack;
 

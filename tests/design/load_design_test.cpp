@@ -159,11 +159,28 @@ TEST(LoadDesign, NetsAndPinsKnowWhatTheFileSaysOfThem) {
   EXPECT_EQ(pinAttributePairs(*design).size(), 5u);
 }
 
+struct messages_t : user_interface_t {
+  std::vector<int> numbers;
+  std::string text;  // of the last one
+  void showMessage(message_kind_t, int number, std::string_view shown) override {
+    numbers.push_back(number);
+    text = shown;
+  }
+};
+
+TEST(LoadDesign, TellsOfPinsInTwoNets) {
+  messages_t messages;
+  const user_interface_scope_t scope(messages);
+  const auto design =
+      loadText(boardText() + ".net \"A\" U S 10 V \"\" .net \"B\" U S 10 V \"\" " + FOUR_PINS +
+               ".com \"U\" \"T\" \"a\" 0 0 0 0 "
+               ".con \"A\" \"U\" 1 \"U\" 2 \"U\" 2 .con \"B\" \"U\" 3 \"U\" 2");
+  EXPECT_EQ(findComponent(*design, "U")->pins[1].net, findNet(*design, "A"));
+  EXPECT_EQ(messages.numbers, std::vector{9250107});
+  EXPECT_TRUE(messages.text.ends_with("\nU-2: A, B")) << messages.text;
+}
+
 TEST(LoadDesign, DifferentialPairsJoinTwoPinsOfTwoNets) {
-  struct messages_t : user_interface_t {
-    std::vector<int> numbers;
-    void showMessage(message_kind_t, int number, std::string_view) override { numbers.push_back(number); }
-  };
   struct case_t {
     std::string connections;
     bool valid;

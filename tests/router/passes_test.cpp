@@ -423,11 +423,15 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
       if (isTrack(item->kind) && item->qualifier) open += itemLength(*item);
     return open;
   };
-  const coord_t clearance = design.spacing.trackClearance[1];
-  for (const int limit : {-1, 6000}) {
-    net.maxStub = limit;
-    const stub_marks_t marks(router);
-    EXPECT_EQ(openLength(), limit == -1 ? 20000 : limit + clearance + board_fixture_t::WIDTH);
+  const coord_t room = spacingBetween(design, item_kind_t::x_track, &net, item_kind_t::x_track, &net, 1) +
+                       board_fixture_t::WIDTH;
+  using limit_t = stub_limit_t;
+  for (const auto& [longest, limit, open] : {std::tuple(-1, limit_t::exact, 20000),
+                                             {6000, limit_t::exact, 6000},
+                                             {6000, limit_t::stretched, 6000 + room}}) {
+    net.maxStub = longest;
+    const stub_marks_t marks(router, limit);
+    EXPECT_EQ(openLength(), open);
   }
   EXPECT_EQ(openLength(), 20000);
   EXPECT_EQ(netFaults(net), "");

@@ -8,6 +8,8 @@
 #include "design/file/read_design.h"
 #include "design/settings/units.h"
 #include "geometry/edge.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/text/natural_order.h"
 
 namespace kavit {
@@ -122,13 +124,40 @@ struct pin_attributes_t {
   }
 };
 
+// The other net lacks the pin, and may look complete without it.
+class pins_in_two_nets_t {
+ public:
+  void note(const component_t& component, int pin, const net_t& first, const net_t& second) {
+    constexpr int MOST_LISTED = 10;
+    if (++count_ <= MOST_LISTED)
+      list_ += "\n" + component.record->name + "-" + std::to_string(pin) + ": " + first.name() + ", " +
+               second.name();
+    else if (count_ == MOST_LISTED + 1)
+      list_ += "\n...";
+  }
+  void tell() const {
+    if (count_ > 0)
+      userInterface().showMessage(
+          message_kind_t::warning, 9250107,
+          MIOgetMessage(9250107, "Pins are in two nets. They stay in the first:") + list_);
+  }
+
+ private:
+  int count_ = 0;
+  std::string list_;
+};
+
+// Records come newest first, so that the first net of a pin stays.
 void connectPins(design_t& design) {
   name_table_t<diff_pair_t> pairs;
+  pins_in_two_nets_t inTwoNets;
   for (const rif_con_rec_t& connection : design.description.connections)
     for (const rif_con_node_t& node : connection.nodes) {
       component_t* component = node.component.target;
       if (!component || node.pin < 1 || static_cast<size_t>(node.pin) > component->pins.size()) continue;
       component_pin_t& pin = component->pins[static_cast<size_t>(node.pin) - 1];
+      if (!pin.net->isUnassigned() && pin.net != connection.net.target)
+        inTwoNets.note(*component, node.pin, *connection.net.target, *pin.net);
       pin.net = connection.net.target;
       pin.info = nullptr;
       if (!node.attributes.empty()) pin.attributes = &node.attributes;
@@ -139,6 +168,7 @@ void connectPins(design_t& design) {
       if (attributes.diffPair) attributes.info.diffPair = internDiffPair(design, pairs, *attributes.diffPair);
       pin.info = design.pinInfos.emplace_back(std::make_unique<pin_info_t>(attributes.info)).get();
     }
+  inTwoNets.tell();
 }
 
 std::vector<rif_attr_t> distinctInOrder(std::vector<rif_attr_t> attributes) {

@@ -154,6 +154,10 @@ constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
                       always<"no track ends in the open">};
 
+constexpr tool_t MITRE{"Mitre", workpieces::TRACK,
+                       [](workspace_t& workspace) { mitreSelectedNets(workspace.design); },
+                       always<"no corner can be cut">};
+
 std::string whyNotUnmitred(const design_t& design) {
   const bool curved = design.options.curvedRoutes;
   const auto isAnyOf = [tracks = selectedTracks(design)](item_kind_t kind) {
@@ -321,16 +325,6 @@ void minconTree(workspace_t& workspace, message_line_t& line) {
   tell(line, "Shorten Connections", shorter ? "connections are shorter now" : "connections are the shortest");
 }
 
-void mitreTree(workspace_t& workspace, message_line_t& line) {
-  int missed = 0;
-  const outcome_t outcome = runAsStep(workspace, line, "Mitre",
-                                      [&](workspace_t& same) { missed = mitreSelectedNets(same.design); });
-  if (outcome == outcome_t::unchanged)
-    tell(line, "Mitre", whyUnchanged(workspace.design, workpieces::TRACK, "no corner can be cut"));
-  else if (outcome == outcome_t::changed && missed > 0)
-    tell(line, "Mitre", formatted("%d net(s) miss their delays", missed));
-}
-
 void busTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   bus_result_t bus;
@@ -375,7 +369,7 @@ uic::slice_t toolCallbacks() {
       {"minconTree", minconTree},
 
       {"tidyTree", runTool<TIDY>},
-      {"mitreTree", mitreTree},
+      {"mitreTree", runTool<MITRE>},
       {"unmitreTree", runTool<UNMITRE>},
       {"optimumSpaceTree", runTool<OPTIMUM>},
       {"joinTree", runTool<JOIN>},

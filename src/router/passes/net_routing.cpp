@@ -176,9 +176,17 @@ class net_router_t {
     if (design_.options.reroute) ripUpForReroute(design_, net_);
     watchWideEnds();
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
+    if (design_.options.reroute) ripUpWrongOrder();
     for (item_t* connection : net_.connections)
       if (attemptOf(*connection) == attempt_t::retry) setAttempt(*connection, attempt_t::open);
     computeGroupWeights(router_.search, net_);
+  }
+
+  // What is left of the net may join pins past those that belong between them.
+  void ripUpWrongOrder() {
+    if (!net_.ordered || countOrderErrors(design_, net_) == 0) return;
+    ripUpItems(design_, net_, itemsOf(net_));
+    refreshNetConnections(design_, net_);
   }
 
   // A new way takes older tracks away that lead nowhere then.
@@ -210,10 +218,25 @@ class net_router_t {
     const bool othersGiveWay = pass_.deadEnds && design_.options.errors;
     const dead_ends_t::ends_t ends = othersGiveWay ? dead_ends_t::endsOf(net_) : dead_ends_t::ends_t();
     if (othersGiveWay && pass_.deadEnds->areKnown(net_, ends)) return route_result_t::exhausted;
-    const stub_marks_t marks(router_);
-    const route_result_t result = routeConnection(router_.search, source, effortMode_, items);
+    const route_result_t result = routeInOrder(source, items);
     if (othersGiveWay) pass_.deadEnds->note(net_, ends, result == route_result_t::exhausted);
     return result;
+  }
+
+  route_result_t routeInOrder(group_t& source, std::vector<item_t*>& items) {
+    const auto routeFrom = [&](group_t& from, stub_limit_t limit) {
+      const stub_marks_t marks(router_, limit);
+      return routeConnection(router_.search, from, effortMode_, items);
+    };
+    if (!net_.ordered || net_.maxStub < 0) return routeFrom(source, stub_limit_t::stretched);
+    const int errors = countOrderErrors(design_, net_);
+    way_back_t wayBack(design_);
+    wayBack.netChanging(net_);
+    const route_result_t result = routeFrom(source, stub_limit_t::stretched);
+    if (!isRouted(result) || countOrderErrors(design_, net_) <= errors) return result;
+    wayBack.take();
+    group_t* again = pickSourceGroup(router_, net_, terminals_);
+    return again ? routeFrom(*again, stub_limit_t::exact) : route_result_t::retry;
   }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.

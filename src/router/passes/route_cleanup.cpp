@@ -1,6 +1,7 @@
 #include "router/passes/route_cleanup.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "checks/clearance_check.h"
 #include "checks/delay_rules.h"
@@ -52,13 +53,8 @@ class cleanup_t {
     for (item_t* item : itemsOf(net_)) {
       if (!isMovable(item)) continue;
       const bool hadChanged = changed_;
-      const size_t reshaped = reshaped_.size();
-      if (changeInOrder(design_, net_, [&] { tidy(*item); })) continue;
-      changed_ = hadChanged;
-      reshaped_.resize(reshaped);
+      if (!changeInOrder(design_, net_, [&] { tidy(*item); })) changed_ = hadChanged;
     }
-    // They may have come to lie on other tracks that end where they do.
-    for (item_t* track : reshaped_) tidyAroundItem(design_, track);
     return changed_;
   }
 
@@ -67,6 +63,8 @@ class cleanup_t {
     joinCollinear(track);
     if (isMovable(&track)) pullDogLegToPad(track);
     if (isMovable(&track)) stepsToCorner(track);
+    // They may have come to lie on other tracks that end where they do.
+    for (item_t* reshaped : std::exchange(reshaped_, {})) tidyAroundItem(design_, reshaped);
   }
   void joinCollinear(item_t& track);
   void pullDogLegToPad(item_t& track);

@@ -28,7 +28,8 @@ bool mayShareStub(const item_t& end, const item_t& pad) {
 
 }  // namespace
 
-stub_marks_t::stub_marks_t(router_t& router) : router_(router), deferred_(router.design) {
+stub_marks_t::stub_marks_t(router_t& router, stub_limit_t limit)
+    : router_(router), limit_(limit), deferred_(router.design) {
   const item_t* connection = router.pass.pinOrderMarker;
   if (!connection) return;
   // The rest of the chain may not be crossed either.
@@ -65,19 +66,22 @@ void stub_marks_t::openAround(item_t& end) {
     open.pop_back();
     if (!closed_.contains(item) || !openItem(*item, end, length)) continue;
     // Beyond a branch lie pins that come earlier: whatever joins there would come before the end, too.
-    const bool isBranch = !isLimited() && item != &end && item->end.size() > 1;
+    const bool isBranch =
+        (!isLimited() || limit_ == stub_limit_t::exact) && item != &end && item->end.size() > 1;
     if (isBranch || isCopperArea(item->kind)) continue;
     for (item_t* next : item->end) open.push_back({next, length});
   }
 }
 
-// How much of a track may be joined. A limit is stretched by the room that another track needs beside it.
+// How much of a track may be joined.
 double stub_marks_t::openLength(const item_t& track, const item_t& end, double lengthBefore) const {
   if (isLimited()) {
-    const size_t layer = track.layers.low;
-    const coord_t allowance = router_.design.spacing.trackClearance[layer] +
-                              (router_.search.current.fullWidth[layer] + asTrack(track).width) / 2;
-    return router_.search.current.net->maxStub + allowance - lengthBefore;
+    const net_t& net = *router_.search.current.net;
+    const int layer = track.layers.low;
+    const coord_t beside =
+        std::max(spacingBetween(router_.design, track.kind, &net, track.kind, &net, layer), 0) +
+        (router_.search.current.fullWidth[static_cast<size_t>(layer)] + asTrack(track).width) / 2;
+    return net.maxStub - lengthBefore + (limit_ == stub_limit_t::stretched ? beside : 0);
   }
   double open = itemLength(track);
   for (const item_t* next : track.end)  // a way that starts at the next pin would pass the end by

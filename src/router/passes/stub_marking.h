@@ -1,6 +1,8 @@
 // Keeps the pins of a net in their order, and its stubs short: while a connection is routed, a way may leave
 // or join the routing at both ends only within the longest stub from where the connection ends. Without a
 // limit it may do so anywhere before the next pin or branch.
+// A way out of a pad may need room beside the track that comes in. So the limit is first stretched by as
+// much; who finds that a stub has become too long for it searches again with the exact limit.
 #pragma once
 
 #include <unordered_set>
@@ -12,10 +14,12 @@ namespace kavit {
 
 struct router_t;
 
+enum class stub_limit_t : uint8_t { stretched, exact };
+
 class stub_marks_t {
  public:
   // For the connection being routed. Nothing for nets without a pin order.
-  explicit stub_marks_t(router_t& router);
+  stub_marks_t(router_t& router, stub_limit_t limit);
   stub_marks_t(const stub_marks_t&) = delete;
   stub_marks_t& operator=(const stub_marks_t&) = delete;
   ~stub_marks_t();
@@ -30,6 +34,7 @@ class stub_marks_t {
   void openPart(item_t& track, double open);
 
   router_t& router_;
+  stub_limit_t limit_;
   deferred_delete_t deferred_;  // what is closed may be replaced meanwhile
   std::unordered_set<item_t*> closed_;
 };

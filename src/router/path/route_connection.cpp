@@ -82,7 +82,7 @@ class route_insertion_t {
     order_guard_t guard(design_);
     guard.netChanging(*search_.current.net);
     pushAside();
-    if (!guard.passesMorePins()) return;
+    if (!guard.takesNewShortCuts()) return;
     guard.take();
     items_ = route;
   }

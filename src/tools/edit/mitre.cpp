@@ -6,7 +6,6 @@
 #include <optional>
 #include <unordered_set>
 
-#include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -187,15 +186,9 @@ void mitreNets(design_t& design, const std::vector<net_t*>& nets) {
   mitre_run_t(design).run(nets);
 }
 
-int mitreSelectedNets(design_t& design) {
+void mitreSelectedNets(design_t& design) {
   const command_scope_t command(design, "Mitering");
-  std::vector<std::pair<net_t*, int>> tuned;
-  for (net_t* net : selectedNets(design))
-    if (net->ordered) tuned.emplace_back(net, countDelayViolations(design, *net));
   mitreNets(design, selectedNets(design));
-  return static_cast<int>(std::ranges::count_if(tuned, [&](const auto& before) {
-    return countDelayViolations(design, *before.first) > before.second;
-  }));
 }
 
 }  // namespace kavit

@@ -10,8 +10,7 @@ namespace kavit {
 
 struct design_t;
 
-// Mitres make tracks shorter. Returns how many nets miss their delays for it.
-int mitreSelectedNets(design_t& design);
+void mitreSelectedNets(design_t& design);
 // Corners and branches at the ends of selected tracks. Each mitre is as large as the tracks, the user's
 // limits and the spacing to other copper allow.
 void mitreNets(design_t& design, const std::vector<net_t*>& nets);

@@ -562,10 +562,11 @@ TEST_F(RouteCommands, NoRouteEndsAtATurnedPinWhoseTurnInTheOrderIsOver) {
   EXPECT_EQ(net("A").connections.size(), 1u) << routingOf("A");
 }
 
-TEST_F(RouteCommands, MitringCountsTheNetsThatMissTheirDelaysForIt) {
+// Around the corner the signal takes 200, across it 141.
+TEST_F(RouteCommands, MitringKeepsDelays) {
   const std::string plain = R"(.net "A" U S 100 U 300 V "V")";
   const std::string timed = R"(.cla "HS" -1 SPO "1" DL 1 0.01 2 0.01 .net "A" U S 100 V "V" C "HS" D)";
-  for (const auto& [least, missed] : {std::pair("\"190\"", 1), {"\"140\"", 0}, {"\"210\"", 0}}) {
+  for (const auto& [least, count] : {std::pair("\"190\"", 2), {"\"140\"", 1}, {"\"210\"", 1}}) {
     workspace.job.closeJob();
     open(changed(handJob(), plain, timed) +
          R"(.com "A1" "T" "a" 10000 10000 0 0 PIN 1 attr "pin_order" "1"
@@ -573,8 +574,8 @@ TEST_F(RouteCommands, MitringCountsTheNetsThatMissTheirDelaysForIt) {
          least + R"( .con "A" "A1" 1 "A2" 1
             .rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 20000)");
     selectNets(design, "A");
-    workspace.run("Mitre", [&] { EXPECT_EQ(mitreSelectedNets(design), missed) << least; });
-    EXPECT_EQ(tracks("A"), 1);
+    workspace.run("Mitre", [&] { mitreSelectedNets(design); });
+    EXPECT_EQ(tracks("A"), count) << least;
   }
 }
 
