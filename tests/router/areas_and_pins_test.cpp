@@ -179,12 +179,17 @@ TEST(Pins, WithTheirCentreBeyondTheRoutingAreaAreNoTargets) {
 TEST(Pins, OfANetKeepTheirOrderAndStubs) {
   const std::string library = R"(.pad "V" 9000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
       .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "V" 15 .par "K" "K" 0 )";
-  const std::vector<std::vector<point_t>> chains = {
-      {{90000, 140000}, {320000, 60000}, {130000, 60000}, {200000, 120000}},
-      {{220000, 130000}, {180000, 370000}, {240000, 320000}, {110000, 100000}},
-      {{370000, 380000}, {110000, 400000}, {400000, 80000}, {160000, 90000}},
+  struct chain_t {
+    std::vector<point_t> pins;
+    std::string longestStub = "0", toVias = "100";
   };
-  for (const std::vector<point_t>& chain : chains) {
+  const chain_t chains[] = {
+      {{{90000, 140000}, {320000, 60000}, {130000, 60000}, {200000, 120000}}},
+      {{{220000, 130000}, {180000, 370000}, {240000, 320000}, {110000, 100000}}},
+      {{{370000, 380000}, {110000, 400000}, {400000, 80000}, {160000, 90000}}},
+      {{{60000, 190000}, {320000, 230000}, {170000, 300000}}, "100000", "60000"},
+  };
+  for (const auto& [chain, longestStub, toVias] : chains) {
     for (const bool mayConflict : {false, true}) {
       std::string pins, nodes = R"( .con "A")";
       for (size_t i = 0; i < chain.size(); ++i) {
@@ -193,8 +198,10 @@ TEST(Pins, OfANetKeepTheirOrderAndStubs) {
                 std::to_string(chain[i].y) + R"( 0 0 PIN 1 attr "pin_order" ")" + std::to_string(i + 1) + '"';
         nodes += name + " 1";
       }
-      const auto design = loadText(boardText("1 U 2 U", "0 0 0 0 P 10000 10000") +
-                                   R"(.net "A" U S 5000 V "V" D MAXSTUB 0 )" + library + pins + nodes);
+      std::string board = boardText("1 U 2 U", "0 0 0 0 P 10000 10000");
+      board.replace(board.find("T-V 100"), 7, "T-V " + toVias);
+      const auto design = loadText(board + R"(.net "A" U S 5000 V "V" D MAXSTUB )" + longestStub + ' ' +
+                                   library + pins + nodes);
       push_engine_t push(*design);
       router_t router(*design, push);
       setUpRouterTables(router);

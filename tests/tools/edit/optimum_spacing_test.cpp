@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
+#include "checks/delay_fixture.h"
 #include "design/board_fixture.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "push/pushed_board.h"
+#include "tools/routing_text.h"
 
 namespace kavit {
 namespace {
@@ -69,6 +71,24 @@ TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
   optimumSpaceSelection(push);
   EXPECT_EQ(levels(), (std::vector{-200, 300, 800}));
   for (const net_t* net : nets) EXPECT_EQ(netFaults(*net), "");
+}
+
+// Away from its neighbour the signal takes 540.
+TEST(OptimumSpacing, KeepsDelays) {
+  for (const double longest : {530, 550}) {
+    delay_board_t<pushed_board_t> board("X");
+    board.setRules();
+    board.pin("SRC", {2000, 300});
+    board.infoOf(board.pin("B", {7000, 300})).maxDelay = longest;
+    board.track(board.clock, {2000, 300}, {7000, 300});
+    board.track(board.net("other"), {0, 0}, {9000, 0});
+    board.design.description.optimumSpacings = {{.code = TRACK_TRACK, .value = 400}};
+    buildSpacingTables(board.design);
+    board.connect();
+    optimumSpacePass(board.push, {&board.clock});
+    EXPECT_EQ(routing(board.clock),
+              longest < 540 ? "2000,300-7000,300" : "2000,300-2000,500 2000,500-7000,500 7000,300-7000,500");
+  }
 }
 
 void addFlatPad(board_fixture_t& board, net_t& net, point_t at) {
