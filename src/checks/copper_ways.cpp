@@ -3,101 +3,26 @@
 #include <algorithm>
 #include <functional>
 #include <limits>
-#include <optional>
 #include <queue>
 #include <tuple>
 
+#include "checks/short_cuts.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
-#include "design/design.h"
 #include "design/items/item_geometry.h"
-#include "design/items/wire_bonds.h"
-#include "design/measuring/separation.h"
 #include "design/records/component_pads.h"
-#include "geometry/edge.h"
-#include "geometry/nearest_point.h"
-#include "geometry/shape.h"
+#include "design/records/net.h"
 
 namespace kavit {
 
 namespace {
 
-constexpr coord_t ROUNDED = 5;  // copper that overlaps by less may only seem to
 constexpr double CORNER = 1.5;  // in track widths: so far tracks touch that leave a place at 45 degrees
 constexpr double NOT_REACHED = std::numeric_limits<double>::infinity();
 constexpr size_t NOWHERE = SIZE_MAX;
 
-// Wires run above all other copper.
-bool conducts(const design_t& design, const item_t& item) {
-  return isPadKind(item.kind) || (isTrack(item.kind) && !isWireBond(design, item));
-}
-
 bool isLong(const item_t& item) {
   return isTrack(item.kind) || item.kind == item_kind_t::connection;
-}
-
-coord_t copperDistance(point_t from, item_t& item, int layer) {
-  if (isTrack(item.kind)) return pointItemDistance(from, item);
-  const item_part_t* part = partOnLayer(item, layer);
-  return part && part->shape
-             ? pointEdgesDistance(pointDelta(asPad(item).position, from), part->shape->outline)
-             : NO_DISTANCE;
-}
-
-point_t pointAlong(const item_t& track, double along) {
-  edge_t edge = itemEdge(track);
-  const double length = itemLength(track);
-  if (along < 1) return edge.start;
-  if (along < length) lengthenEdge(edge, false, along - length);
-  return edge.end;
-}
-
-// Of pads and of places on tracks.
-point_t pointAt(const item_t& item, double along) {
-  return isTrack(item.kind) ? pointAlong(item, along) : referencePoint(item);
-}
-
-// Nearest to a point; exact for straight tracks.
-double alongTrack(const item_t& track, point_t at) {
-  const line_t line = itemCentreLine(track);
-  return std::min(pointDistanceD(line.start, nearestPointOnSegment(at, line.start, line.end)),
-                  itemLength(track));
-}
-
-// The stretch of a track on which other copper touches it.
-std::optional<std::pair<double, double>> touchedStretch(const item_t& track, item_t& other) {
-  const coord_t half = asTrack(track).width / 2;
-  const double length = itemLength(track);
-  const auto distanceAt = [&](double along) {
-    return copperDistance(pointAlong(track, along), other, track.layers.low);
-  };
-  const auto touches = [&](double along) { return distanceAt(along) < half - ROUNDED; };
-  double low = 0, high = length;  // around the nearest place
-  while (high - low > 2 && !touches(low)) {
-    const double third = (high - low) / 3;
-    if (distanceAt(low + third) <= distanceAt(high - third))
-      high -= third;
-    else
-      low += third;
-  }
-  if (!touches(low)) return std::nullopt;
-  const auto lastTouch = [&](double from, double to) {
-    if (touches(to)) return to;
-    while (std::abs(to - from) > 2) {
-      const double middle = (from + to) / 2;
-      (touches(middle) ? from : to) = middle;
-    }
-    return from;
-  };
-  return std::pair{lastTouch(low, 0), lastTouch(low, length)};
-}
-
-bool padsTouch(item_t& a, item_t& b) {
-  const layer_span_t common = a.layers.clippedTo(b.layers);
-  for (int layer = common.low; layer <= common.high; ++layer) {
-    const item_part_t *first = partOnLayer(a, layer), *second = partOnLayer(b, layer);
-    if (first && second && itemSeparation(*first, *second).distance < -ROUNDED) return true;
-  }
-  return false;
 }
 
 bool shareOrder(const item_t& a, const item_t& b) {
@@ -107,56 +32,22 @@ bool shareOrder(const item_t& a, const item_t& b) {
 
 }  // namespace
 
-copper_ways_t::copper_ways_t(const design_t& design, const net_t& net) : design_(design), net_(net) {
+copper_ways_t::copper_ways_t(const design_t& design, const net_t& net) : net_(net) {
   const std::vector<item_t*> items = itemsOf(net);
-  for (item_t* item : items) {
+  for (const item_t* item : items)
     if (isTrack(item->kind)) width_ = std::max(width_, asTrack(*item).width);
-    if (conducts(design, *item)) findMeetings(*item);
-  }
-  if (!meetings_.empty()) buildLinks(items);
+  const std::vector<short_cut_t> meetings = findShortCuts(design, net);
+  if (!meetings.empty()) buildLinks(items, meetings);
 }
 
-// --- Where copper meets ---
-
-void copper_ways_t::findMeetings(item_t& item) {
-  std::vector<item_t*> met;
-  design_.tree.visit(item.box, item.layers, [&](item_part_t& part) {
-    item_t& other = *part.item;
-    // Every pair once. Where pins touch each other, that is not the routing's doing.
-    const bool counts = other.net() == &net_ && other.slot < item.slot && conducts(design_, other) &&
-                        !(item.kind == item_kind_t::pad && other.kind == item_kind_t::pad);
-    if (counts && std::ranges::find(met, &other) == met.end()) met.push_back(&other);
-    return false;
-  });
-  for (item_t* other : met) addMeetings(item, *other);
-}
-
-void copper_ways_t::addMeetings(item_t& a, item_t& b) {
-  if (!isTrack(a.kind) && !isTrack(b.kind)) {
-    if (padsTouch(a, b)) meetings_.push_back({{&a}, {&b}});
-    return;
-  }
-  for (const auto& [track, other] : {std::pair{&a, &b}, std::pair{&b, &a}}) {
-    if (!isTrack(track->kind)) continue;
-    const auto stretch = touchedStretch(*track, *other);
-    if (!stretch) return;
-    for (const double along : {stretch->first, stretch->second})
-      meetings_.push_back(
-          {{track, along},
-           {other, isTrack(other->kind) ? alongTrack(*other, pointAlong(*track, along)) : 0}});
-  }
-}
-
-// --- Ways ---
-
-void copper_ways_t::buildLinks(const std::vector<item_t*>& items) {
+void copper_ways_t::buildLinks(const std::vector<item_t*>& items, const std::vector<short_cut_t>& meetings) {
+  const auto placeOf = [](const copper_place_t& place) { return place_t{place.item, alongItem(place)}; };
   for (item_t* item : items) {
     places_.push_back({item});
     if (isLong(*item)) places_.push_back({item, itemLength(*item)});
   }
-  for (const auto& [a, b] : meetings_)
-    for (const place_t& place : {a, b})
-      if (isTrack(place.item->kind)) places_.push_back(place);
+  for (const short_cut_t& meeting : meetings)
+    for (const copper_place_t& place : {meeting.from, meeting.to}) places_.push_back(placeOf(place));
   const auto key = [](const place_t& place) { return std::tuple(place.item->slot, place.along); };
   std::ranges::sort(places_, {}, key);
   const auto same = std::ranges::unique(places_, {}, key);
@@ -164,30 +55,24 @@ void copper_ways_t::buildLinks(const std::vector<item_t*>& items) {
 
   links_.resize(places_.size());
   for (size_t i = 1; i < places_.size(); ++i)
-    if (places_[i].item == places_[i - 1].item) link(places_[i - 1], places_[i], false);
+    if (places_[i].item == places_[i - 1].item)
+      link(places_[i - 1], places_[i], places_[i].along - places_[i - 1].along, false);
   for (item_t* item : items)
     for (item_t* parent : item->start)
-      link({parent, isLong(*parent) ? itemLength(*parent) : 0}, {item}, false);
-  for (const auto& [a, b] : meetings_) link(a, b, true);
+      link({parent, isLong(*parent) ? itemLength(*parent) : 0}, {item}, 0, false);
+  for (const short_cut_t& meeting : meetings)
+    link(placeOf(meeting.from), placeOf(meeting.to), meeting.length, true);
 }
 
-void copper_ways_t::link(const place_t& a, const place_t& b, bool isMeeting) {
+void copper_ways_t::link(const place_t& a, const place_t& b, double length, bool isMeeting) {
   const size_t from = placeAt(a), to = placeAt(b);
-  if (from == NOWHERE || to == NOWHERE) return;  // what is being put in, and not part of the net yet
-  double length = 0;
-  if (isMeeting)
-    length = pointDistanceD(pointAt(*a.item, a.along), pointAt(*b.item, b.along));
-  else if (a.item == b.item)
-    length = b.along - a.along;
   links_[from].push_back({to, length, isMeeting});
   links_[to].push_back({from, length, isMeeting});
 }
 
 size_t copper_ways_t::placeAt(const place_t& place) const {
   const auto key = [](const place_t& at) { return std::tuple(at.item->slot, at.along); };
-  const auto found = std::ranges::lower_bound(places_, key(place), {}, key);
-  return found != places_.end() && key(*found) == key(place) ? static_cast<size_t>(found - places_.begin())
-                                                             : NOWHERE;
+  return static_cast<size_t>(std::ranges::lower_bound(places_, key(place), {}, key) - places_.begin());
 }
 
 std::vector<copper_ways_t::reached_t> copper_ways_t::reachFrom(const std::vector<size_t>& sources,
@@ -234,7 +119,7 @@ copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vec
 
 std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
                                                     const std::vector<pad_item_t*>& pins) const {
-  if (meetings_.empty()) return {};
+  if (links_.empty()) return {};
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, true), byContacts = wayThrough(start, pins, false);
   const bool hasLimit = net_.maxStub >= 0;
@@ -263,7 +148,7 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
 }
 
 size_t copper_ways_t::countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const {
-  if (meetings_.empty()) return 0;
+  if (links_.empty()) return 0;
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, false);
   size_t count = passedPins(start, pins).size();

@@ -10,6 +10,7 @@
 namespace kavit {
 
 struct design_t;
+struct short_cut_t;
 
 struct passed_pin_t {
   pad_item_t* pad = nullptr;
@@ -44,10 +45,8 @@ class copper_ways_t {
     size_t from, source;
   };
 
-  void findMeetings(item_t& item);
-  void addMeetings(item_t& a, item_t& b);
-  void buildLinks(const std::vector<item_t*>& items);
-  void link(const place_t& a, const place_t& b, bool isMeeting);
+  void buildLinks(const std::vector<item_t*>& items, const std::vector<short_cut_t>& meetings);
+  void link(const place_t& a, const place_t& b, double length, bool isMeeting);
   size_t placeAt(const place_t& place) const;
   std::vector<reached_t> reachFrom(const std::vector<size_t>& sources, bool overMeetings) const;
 
@@ -62,12 +61,10 @@ class copper_ways_t {
   way_t wayThrough(pad_item_t& start, const std::vector<pad_item_t*>& pins, bool overMeetings) const;
   static void findMeeting(const way_t& way, double along, passed_pin_t& pin);
 
-  const design_t& design_;
   const net_t& net_;
-  coord_t width_ = 0;  // of the widest track
-  std::vector<std::pair<place_t, place_t>> meetings_;
-  std::vector<place_t> places_;  // by item, then along it
-  std::vector<std::vector<link_t>> links_;
+  coord_t width_ = 0;                       // of the widest track
+  std::vector<place_t> places_;             // by item, then along it
+  std::vector<std::vector<link_t>> links_;  // none where no copper meets beside the contacts
 };
 
 }  // namespace kavit

@@ -43,12 +43,8 @@ struct link_t {
   double length;
 };
 
-double lengthUpTo(const edge_t& edge, point_t at) {
-  if (edge.isLine()) return pointDistance(edge.start, at);
-  return at == edge.start ? 0 : std::abs(arcLength(arcFromSegment(setSegmentEnd(edge, false, at))));
-}
 link_end_t linkEndAt(const copper_place_t& place) {
-  return {place.item, isTrack(place.item->kind) ? lengthUpTo(itemEdge(*place.item), place.at) : 0};
+  return {place.item, alongItem(place)};
 }
 
 class link_list_t {

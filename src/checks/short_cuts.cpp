@@ -33,7 +33,7 @@ class short_cut_finder_t {
       std::vector<const item_t*> seen;  // a pad consists of several records
       design_.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
         item_t& other = *part.item;
-        if (other.group == item->group && std::ranges::find(seen, &other) == seen.end()) {
+        if (other.net() == &net && std::ranges::find(seen, &other) == seen.end()) {
           seen.push_back(&other);
           compare(asTrack(*item), other);
         }
@@ -84,6 +84,14 @@ class short_cut_finder_t {
 };
 
 }  // namespace
+
+double alongItem(const copper_place_t& place) {
+  if (!isTrack(place.item->kind)) return 0;
+  const edge_t edge = itemEdge(*place.item);
+  if (edge.isLine()) return pointDistance(edge.start, place.at);
+  return place.at == edge.start ? 0
+                                : std::abs(arcLength(arcFromSegment(setSegmentEnd(edge, false, place.at))));
+}
 
 std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net) {
   return short_cut_finder_t(design).find(net);

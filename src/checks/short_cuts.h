@@ -1,5 +1,5 @@
 // Where a track touches copper of its own net that it is not joined to. A signal takes the short way there,
-// however long the track goes on. The delay check asks for it.
+// however long the track goes on. The checks of delays and of pin orders ask for it.
 #pragma once
 
 #include <vector>
@@ -16,6 +16,8 @@ struct copper_place_t {
   item_t* item = nullptr;
   point_t at;
 };
+// How far from the track's start; 0 for others.
+double alongItem(const copper_place_t& place);
 
 struct short_cut_t {
   copper_place_t from, to;  // the first one is on a track
