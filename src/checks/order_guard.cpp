@@ -13,19 +13,12 @@ size_t order_watch_t::countShortCuts(const net_t& net) const {
 }
 
 void order_watch_t::netChanging(const net_t& net) {
-  if (net.ordered && !before_.contains(&net))
-    before_.emplace(&net, before_t{countShortCuts(net), countDelayViolations(design_, net)});
+  if (net.ordered && !shortCutsBefore_.contains(&net)) shortCutsBefore_.emplace(&net, countShortCuts(net));
 }
 
 bool order_watch_t::takesNewShortCuts() const {
-  return std::ranges::any_of(
-      before_, [&](const auto& net) { return countShortCuts(*net.first) > net.second.shortCuts; });
-}
-
-bool order_watch_t::missesMoreDelays() const {
-  return std::ranges::any_of(before_, [&](const auto& net) {
-    return countDelayViolations(design_, *net.first) > net.second.missedDelays;
-  });
+  return std::ranges::any_of(shortCutsBefore_,
+                             [&](const auto& net) { return countShortCuts(*net.first) > net.second; });
 }
 
 }  // namespace kavit

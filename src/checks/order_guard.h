@@ -15,18 +15,12 @@ class order_watch_t {
   void netChanging(const net_t& net);  // before its first change
   // Past more pins than before, or past more of the loops that give it time.
   bool takesNewShortCuts() const;
-  // Lengths change with every push. Only tools that tidy are bound to the delays.
-  bool missesMoreDelays() const;
 
  private:
-  struct before_t {
-    size_t shortCuts;
-    int missedDelays;
-  };
   size_t countShortCuts(const net_t& net) const;
 
   const design_t& design_;
-  std::unordered_map<const net_t*, before_t> before_;
+  std::unordered_map<const net_t*, size_t> shortCutsBefore_;
 };
 
 // The same with the way back.

@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "checks/delay_check.h"
+#include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/track_backoff.h"
@@ -103,13 +106,42 @@ clear_test_t clearTestOf(design_t& design) {
 
 namespace {
 
+// What nets with a pin order ask for beyond spacing. Hands may break it, and are told.
+class net_rules_watch_t : public design_events_t {
+ public:
+  explicit net_rules_watch_t(design_t& design) : design_(design) { design.listeners.push_back(this); }
+  net_rules_watch_t(const net_rules_watch_t&) = delete;
+  net_rules_watch_t& operator=(const net_rules_watch_t&) = delete;
+  ~net_rules_watch_t() override { std::erase(design_.listeners, this); }
+
+  bool areKept() const {
+    return std::ranges::all_of(errorsBefore_,
+                               [&](const auto& net) { return countErrors(*net.first) <= net.second; });
+  }
+
+ private:
+  void netChanging(net_t& net) override {
+    if (net.ordered && !errorsBefore_.contains(&net)) errorsBefore_.emplace(&net, countErrors(net));
+  }
+  int countErrors(net_t& net) const {
+    item_t* const root = net.root;
+    const int errors = countOrderErrors(design_, net) + countDelayViolations(design_, net);
+    rerootAtItem(design_, *root);
+    return errors;
+  }
+
+  design_t& design_;
+  std::map<net_t*, int> errorsBefore_;
+};
+
 bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
                       const std::function<void(item_t&)>& change) {
   const deferred_delete_t deferred(design);
   checked_step_t step(design);
+  const net_rules_watch_t rules(design);
   for (item_t* track : tracks)
     if (item_t* now = resolveReplacedItem(track); now && !checkInterrupt()) change(*now);
-  if (!step.madeErrors() && !step.missesMoreDelays()) return true;
+  if (!step.madeErrors() && rules.areKept()) return true;
   step.takeBack();
   return false;
 }

@@ -24,7 +24,6 @@ class checked_step_t : changed_nets_t {
   // Whether something that was changed is too close to a net that the changed items were clear of before, or
   // a wide track that has lost what covered its end, or a signal that passes by pins or loops of its net.
   bool madeErrors() const;
-  bool missesMoreDelays() const { return pinOrders_.missesMoreDelays(); }
   // Tracks and vias of the changed nets are as before the step, but they are other items now.
   using changed_nets_t::takeBack;
 
@@ -55,8 +54,9 @@ class checked_step_t : changed_nets_t {
 // For items that are only tried; none where errors are allowed.
 clear_test_t clearTestOf(design_t& design);
 
-// Changes tracks of one net, one after the other. A change that brings anything too close is left out; the
-// net's tracks are other items afterwards then.
+// For tools that tidy: changes tracks of one net, one after the other. A change is left out when it brings
+// anything too close, or when a net misses its pin order, stub limit or delays for it; the net's tracks are
+// other items afterwards then.
 void changeTracksChecked(design_t& design, const std::vector<item_t*>& tracks,
                          const std::function<void(item_t&)>& change);
 

@@ -427,7 +427,7 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
                        board_fixture_t::WIDTH;
   using limit_t = stub_limit_t;
   for (const auto& [longest, limit, open] : {std::tuple(-1, limit_t::exact, 20000),
-                                             {6000, limit_t::exact, 6000},
+                                             {6000, limit_t::exact, 6000 - board_fixture_t::WIDTH / 2},
                                              {6000, limit_t::stretched, 6000 + room}}) {
     net.maxStub = longest;
     const stub_marks_t marks(router, limit);

@@ -81,7 +81,9 @@ double stub_marks_t::openLength(const item_t& track, const item_t& end, double l
     const coord_t beside =
         std::max(spacingBetween(router_.design, track.kind, &net, track.kind, &net, layer), 0) +
         (router_.search.current.fullWidth[static_cast<size_t>(layer)] + asTrack(track).width) / 2;
-    return net.maxStub - lengthBefore + (limit_ == stub_limit_t::stretched ? beside : 0);
+    // A way may end at the round end of what is open.
+    return net.maxStub - lengthBefore +
+           (limit_ == stub_limit_t::stretched ? beside : -asTrack(track).width / 2);
   }
   double open = itemLength(track);
   for (const item_t* next : track.end)  // a way that starts at the next pin would pass the end by
