@@ -272,6 +272,19 @@ int countOrderErrors(design_t& design, net_t& net) {
   return count;
 }
 
+bool joinsPastOpenPins(const net_t& net) {
+  for (const pad_group_t& branch : branchesOf(net)) {
+    std::unordered_map<const group_t*, const pad_item_t*> lastOf;
+    const pad_item_t* previous = nullptr;
+    for (const pad_item_t* pad : branch) {
+      const pad_item_t*& last = lastOf[pad->group];
+      if (last && compareOrders(*last, *previous) < 0 && compareOrders(*previous, *pad) < 0) return true;
+      previous = last = pad;
+    }
+  }
+  return false;
+}
+
 size_t countPassedPins(const design_t& design, const net_t& net) {
   const copper_ways_t copper(design, net);
   const std::vector<pad_group_t> groups = branchesOf(net);

@@ -33,6 +33,8 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
 std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net_t*>& nets);
 // Of both kinds. Marks nothing.
 int countOrderErrors(design_t& design, net_t& net);
+// Whether routing joins pins while others that belong between them are open: these could only hang beside it.
+bool joinsPastOpenPins(const net_t& net);
 // Pins that the signal passes by or reaches out of their order, but for what a corner may add. The net keeps
 // its root.
 size_t countPassedPins(const design_t& design, const net_t& net);

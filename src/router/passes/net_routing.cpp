@@ -184,7 +184,7 @@ class net_router_t {
 
   // What is left of the net may join pins past those that belong between them.
   void ripUpWrongOrder() {
-    if (!net_.ordered || countOrderErrors(design_, net_) == 0) return;
+    if (!net_.ordered || (!joinsPastOpenPins(net_) && countOrderErrors(design_, net_) == 0)) return;
     ripUpItems(design_, net_, itemsOf(net_));
     refreshNetConnections(design_, net_);
   }
