@@ -176,7 +176,7 @@ TEST(LoadDesign, TellsOfPinsInTwoNets) {
                ".com \"U\" \"T\" \"a\" 0 0 0 0 "
                ".con \"A\" \"U\" 1 \"U\" 2 \"U\" 2 .con \"B\" \"U\" 3 \"U\" 2");
   EXPECT_EQ(findComponent(*design, "U")->pins[1].net, findNet(*design, "A"));
-  EXPECT_EQ(messages.numbers, std::vector{9250107});
+  EXPECT_EQ(messages.numbers, std::vector{9250109});
   EXPECT_TRUE(messages.text.ends_with("\nU-2: A, B")) << messages.text;
 }
 

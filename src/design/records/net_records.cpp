@@ -138,8 +138,8 @@ class pins_in_two_nets_t {
   void tell() const {
     if (count_ > 0)
       userInterface().showMessage(
-          message_kind_t::warning, 9250107,
-          MIOgetMessage(9250107, "Pins are in two nets. They stay in the first:") + list_);
+          message_kind_t::warning, 9250109,
+          MIOgetMessage(9250109, "Pins are in two nets. They stay in the first:") + list_);
   }
 
  private:
