@@ -7,6 +7,7 @@
 #include "design/editing/delete_item.h"
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
+#include "geometry/coordinate.h"
 #include "router/passes/rip_up.h"
 #include "router/router.h"
 #include "runtime/memory/list.h"
