@@ -134,36 +134,57 @@ void chooseSides(std::vector<guide_track_t>& guide, route_side_t side, int cross
   }
 }
 
-}  // namespace
+int countVias(const std::vector<guide_track_t>& guide) {
+  return static_cast<int>(std::count_if(guide.begin() + 1, guide.end(), startsAtVia));
+}
 
-followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
-                                  make_room_t makeRoom, std::optional<route_side_t> keepTo) {
-  design_t& design = search.design;
-  const deferred_delete_t deferred(design);
-  rerootAtItem(design, guideRoot);
-  const item_t& guideEnd = followChainToBranch(guideStart);
-  std::vector<guide_track_t> guide = guideBetween(guideStart, guideEnd);
-  if (guide.empty()) return {};
-  dropStubs(guide);
-
-  const point_t from = referencePoint(newStart);
-  const nearest_track_t nearest = nearestTrack(guide, from);
-  const route_side_t side = keepTo.value_or(sideOf(from, nearest.track->edge));
-  const auto vias = static_cast<int>(std::count_if(guide.begin() + 1, guide.end(), startsAtVia));
-  item_t* newEnd = findNewEnd(guideEnd, guide, newStart, side, vias > 0 || keepTo, nearest.distance);
+// Without a side to keep to, the route takes the given one, and the guide is crossed at its vias where the
+// new end lies on the other one.
+followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide, item_t& newStart,
+                             item_t* newEnd, route_side_t side, bool mayCross, make_room_t makeRoom) {
+  const int vias = countVias(guide);
   const bool crosses =
-      !keepTo && newEnd && vias > 0 && sideOf(referencePoint(*newEnd), guide.back().edge) != side;
+      mayCross && newEnd && vias > 0 && sideOf(referencePoint(*newEnd), guide.back().edge) != side;
   chooseSides(guide, side, crosses ? vias - (vias % 2 == 0) : 0);
 
-  route_ends_t ends{from, {}};
+  route_ends_t ends{referencePoint(newStart), {}};
   if (newEnd) ends.end = referencePoint(*newEnd);
-  const route_segments_t segments = offsetRouteAlong(design, *newStart.net(), guide, ends);
-  followed_route_t route{buildFollowedRoute(search, *newStart.net(), segments, &newStart, newEnd, makeRoom)};
+  net_t& net = *newStart.net();
+  const route_segments_t segments = offsetRouteAlong(search.design, net, guide, ends);
+  followed_route_t route{buildFollowedRoute(search, net, segments, &newStart, newEnd, makeRoom)};
   const auto first = std::ranges::find_if(route.items, [&](const item_t* item) {
     return isTrack(item->kind) && contactSide(*item, newStart) != NOT_ATTACHED;
   });
   if (first != route.items.end()) route.firstTrack = *first;
   return route;
+}
+
+}  // namespace
+
+followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
+                                  make_room_t makeRoom) {
+  const deferred_delete_t deferred(search.design);
+  rerootAtItem(search.design, guideRoot);
+  const item_t& guideEnd = followChainToBranch(guideStart);
+  std::vector<guide_track_t> guide = guideBetween(guideStart, guideEnd);
+  if (guide.empty()) return {};
+  dropStubs(guide);
+  const nearest_track_t nearest = nearestTrack(guide, referencePoint(newStart));
+  const route_side_t side = sideOf(referencePoint(newStart), nearest.track->edge);
+  item_t* newEnd = findNewEnd(guideEnd, guide, newStart, side, countVias(guide) > 0, nearest.distance);
+  return routeBeside(search, guide, newStart, newEnd, side, true, makeRoom);
+}
+
+followed_route_t followGuideBetween(search_t& search, item_t& guideRoot, item_t& guideEnd, item_t& newStart,
+                                    item_t& newEnd, std::optional<route_side_t> keepTo) {
+  const deferred_delete_t deferred(search.design);
+  rerootAtItem(search.design, guideRoot);
+  std::vector<guide_track_t> guide = guideBetween(guideRoot, guideEnd);
+  if (guide.empty()) return {};
+  dropStubs(guide);
+  const point_t from = referencePoint(newStart);
+  const route_side_t side = keepTo.value_or(sideOf(from, nearestTrack(guide, from).track->edge));
+  return routeBeside(search, guide, newStart, &newEnd, side, !keepTo, make_room_t::no);
 }
 
 // --- The new route ---

@@ -20,10 +20,14 @@ enum class make_room_t { no, yes };
 
 // The guide begins with the track `guideStart` at the item `guideRoot` and is followed as far as it does not
 // branch. The new route begins at `newStart` and ends at the item of its net that lies beside the guide's
-// end. Without a side to keep to, it takes the one on which it starts, and crosses the guide at its vias
-// where it ends on the other one. Conflicts are left to the caller.
+// end. It takes the side on which it starts, and crosses the guide at its vias where it ends on the other
+// one. Conflicts are left to the caller.
 followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& guideRoot, item_t& newStart,
-                                  make_room_t makeRoom, std::optional<route_side_t> keepTo = {});
+                                  make_room_t makeRoom);
+// The same between known ends, past whatever else the guide joins on its way. The new route can be told to
+// keep to one side.
+followed_route_t followGuideBetween(search_t& search, item_t& guideRoot, item_t& guideEnd, item_t& newStart,
+                                    item_t& newEnd, std::optional<route_side_t> keepTo);
 
 // Puts a way into a net as tracks and vias. Where it does not begin at an item it gets a group of its own;
 // without an end it stops at a junction. Nothing is made when a via is missing that it needs.

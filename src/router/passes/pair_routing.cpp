@@ -17,6 +17,7 @@
 #include "push/push_engine.h"
 #include "router/pairs/route_following.h"
 #include "router/pairs/shielded_nets.h"
+#include "router/pairs/terminal_route.h"
 #include "router/pairs/track_pieces.h"
 #include "router/pairs/via_separation.h"
 #include "router/passes/autoroute.h"
@@ -34,42 +35,6 @@ namespace {
 constexpr double MOST_DETOUR = 1.2;  // of a partner that is pushed
 // Shares of the way beside the guide.
 constexpr double LEAST_CLEAR = 0.5, ALMOST_CLEAR = 0.999, ALL_CLEAR = 1;
-
-bool isRouting(const item_t& item) {
-  return isTrack(item.kind) || item.kind == item_kind_t::via;
-}
-
-// The way from one terminal of a net to the other, if there is one of nothing but routing.
-struct terminal_route_t {
-  std::vector<item_t*> items;  // tracks, vias and junctions from the first terminal on
-  bool isComplete = false;
-
-  terminal_route_t(design_t& design, item_t& first, item_t& second)
-      : items(routeBetween(design, first, second)) {
-    isComplete = !items.empty() && std::ranges::all_of(items, [](const item_t* item) {
-      return isRouting(*item) || item->kind == item_kind_t::junction;
-    });
-  }
-  double length() const {
-    double sum = 0;
-    for (const item_t* item : items)
-      if (isTrack(item->kind)) sum += itemLength(*item);
-    return sum;
-  }
-  bool isClear(design_t& design) const { return isComplete && itemsAreClear(design, items); }
-  bool mayChange() const {
-    return std::ranges::none_of(items,
-                                [](const item_t* item) { return isRouting(*item) && isFixedOrHeld(*item); });
-  }
-  item_t* firstTrack() const {
-    const auto found = std::ranges::find_if(items, [](const item_t* item) { return isTrack(item->kind); });
-    return isComplete && found != items.end() ? *found : nullptr;
-  }
-  void fix() const {
-    for (item_t* item : items)
-      if (isRouting(*item) && !isFixedOrHeld(*item)) setObjectFixState(*item, fix_state_t::preroute);
-  }
-};
 
 // The second net of a pair beside the first one, which is routed already. Where it cannot follow, it is left
 // to be routed alone.
@@ -90,14 +55,13 @@ class partner_routing_t {
     end_ = isSwapped ? pair.partnerFirst : pair.partnerSecond;
   }
 
-  void run() {
-    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete) return;
+  // Returns whether the partner is joined along its guide.
+  bool run() {
+    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete) return false;
     const deferred_delete_t deferred(design_);
     tellNetChanging(design_, partner_);
-    if (start_->group != end_->group)
-      routeBeside();
-    else if (design_.options.reroute)
-      routeAgain();
+    if (start_->group != end_->group) return routeBeside();
+    return design_.options.reroute && routeAgain();
   }
 
  private:
@@ -105,17 +69,18 @@ class partner_routing_t {
   terminal_route_t partnerRoute() const { return {design_, *start_, *end_}; }
 
   // The guide has a new way, and the partner goes with it. Where it cannot, both stay as they are.
-  void routeAgain() {
+  bool routeAgain() {
     const terminal_route_t route = partnerRoute();
-    if (!route.isComplete || !route.mayChange()) return;
+    if (!route.isComplete || !route.mayChange()) return false;
     way_back_t before(design_);
     for (net_t* net : {&guide_, &partner_}) before.netChanging(*net);
     ripUpItems(design_, partner_, route.items);
     refreshNetConnections(design_, partner_);
-    if (!routeBeside()) before.take();
+    if (routeBeside()) return true;
+    before.take();
+    return false;
   }
 
-  // Returns whether the partner is joined along its guide.
   bool routeBeside() {
     if (!isOpen()) return false;
     narrow_ends_t wideEnds(design_);
@@ -192,10 +157,9 @@ class partner_routing_t {
   };
 
   laid_route_t layBeside(sides_t side) {
-    item_t* track = guideRoute().firstTrack();
-    if (!track) return {};
+    if (!guideRoute().isComplete) return {};
     const closed_sides_t closed(design_, partner_);
-    followGuideRoute(router_.search, *track, guideStart_, *start_, make_room_t::no, side);
+    followGuideBetween(router_.search, guideStart_, guideEnd_, *start_, *end_, side);
     separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
     const double length = partnerRoute().length();
     makeRoom();
@@ -209,7 +173,7 @@ class partner_routing_t {
     for (item_t* item : route.items) {
       if (itemIsClear(design_, *item)) continue;
       if (isTrack(item->kind)) blocked += itemLength(*item);
-      if (isRouting(*item) && !isFixedOrHeld(*item)) laid.blocked.push_back(item);  // old tracks stay
+      if (ripUpCandidate(design_, *item)) laid.blocked.push_back(item);  // old tracks stay
     }
     laid.clearShare = route.isClear(design_) ? ALL_CLEAR : std::min(1 - blocked / pushedLength, ALMOST_CLEAR);
     return laid;
@@ -263,6 +227,10 @@ class partner_routing_t {
 
 }  // namespace
 
+bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode) {
+  return partner_routing_t(router, pair, effortMode).run();
+}
+
 void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
   if (router.pass.pairs.empty()) return;
   for (net_t* net : nets) {
@@ -272,7 +240,7 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     const net_pair_t& pair = found->second;
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) partner_routing_t(router, pair, effortMode).run();
+    if (takesPart && !pair.partner->handled) routePartnerBeside(router, pair, effortMode);
     net->handled = true;
   }
 }

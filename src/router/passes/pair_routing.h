@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "checks/diff_pairs.h"
 #include "design/items/item.h"
 
 namespace kavit {
@@ -12,5 +13,9 @@ struct router_t;
 // Pairs that are routed without conflict keep their routing from then on, as if it had been there before. A
 // net that cannot follow is routed alone. Nothing happens on a board without pairs.
 void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode);
+
+// Leads a net along its partner, which is the pair's first net here and routed already. Returns false where
+// it cannot follow.
+bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode);
 
 }  // namespace kavit

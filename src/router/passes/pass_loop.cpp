@@ -17,6 +17,7 @@
 #include "router/passes/negotiation.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/parted_pairs.h"
 #include "router/passes/patience.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
@@ -138,6 +139,7 @@ class pass_loop_t {
       smooth();
     else
       route();
+    if (negotiates() && isLastPass()) bringPairsTogether(router_, nets_, HIGHEST_EFFORT_MODE);
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, nets_);

@@ -10,6 +10,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/items/board.h"
+#include "router/pairs/via_separation.h"
 #include "router/router.h"
 
 namespace kavit {
@@ -29,14 +30,13 @@ group_t* groupAt(const contact_list_t& contacts) {
 void markPendingGroups(router_t& router, net_t& net, const terminal_pair_t& terminals) {
   for (group_t* group = net.groups; group; group = group->next) group->state = group_state_t::idle;
   router.pass.pinOrderMarker = nullptr;
+  std::vector<item_t*> way;  // other pins may stand between the two
+  if (terminals.first) way = routeBetween(router.design, *terminals.first, *terminals.second);
   for (item_t* connection : net.connections) {
     if (!isOpenConnection(*connection)) continue;
     group_t *from = groupAt(connection->start), *to = groupAt(connection->end);
     if (!from || !to) continue;
-    if (terminals.first) {
-      const group_t *first = terminals.first->group, *second = terminals.second->group;
-      if (!(from == first && to == second) && !(from == second && to == first)) continue;
-    }
+    if (terminals.first && std::ranges::find(way, connection) == way.end()) continue;
     from->state = to->state = group_state_t::pending;
     if (!net.ordered) continue;
     router.pass.pinOrderMarker = connection;

@@ -1,0 +1,128 @@
+#include "router/passes/parted_pairs.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "checks/delay_rules.h"
+#include "design/editing/way_back.h"
+#include "design/items/board.h"
+#include "design/ratsnest/connections.h"
+#include "router/pairs/terminal_route.h"
+#include "router/passes/autoroute.h"
+#include "router/passes/net_routing.h"
+#include "router/passes/pair_routing.h"
+#include "router/passes/rip_up.h"
+#include "router/router.h"
+#include "runtime/program/user_interface.h"
+#include "runtime/scoped_value.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.05;  // shares of both ways
+constexpr double MOST_LENGTH = 1.3;                       // of what it was
+constexpr int MOST_NEW_VIAS = 2;
+
+class parted_pair_t {
+ public:
+  parted_pair_t(router_t& router, const net_pair_t& pair, int effortMode)
+      : router_(router), design_(router.design), pair_(pair), effortMode_(effortMode) {}
+
+  // First one net keeps its way, then both look for another one.
+  void bringTogether() {
+    look_ = look();
+    if (!look_.mayChange) return;
+    atStart_ = look_;
+    const net_pair_t swapped{pair_.pair,          pair_.first->net(), pair_.partnerFirst,
+                             pair_.partnerSecond, pair_.first,        pair_.second};
+    for (const bool isNewWay : {false, true})
+      for (const net_pair_t* pair : {&std::as_const(pair_), &swapped})
+        if (look_.beside < ENOUGH_BESIDE && !checkInterrupt()) tryBeside(*pair, isNewWay);
+  }
+
+ private:
+  struct look_t {
+    bool mayChange = false;  // complete, and without conflict
+    double beside = 0;       // which share of the ways
+    double length = 0;
+    int vias = 0;
+    size_t open = 0;  // connections of both nets
+  };
+
+  look_t look() const {
+    const terminal_route_t first(design_, *pair_.first, *pair_.second);
+    const terminal_route_t second(design_, *pair_.partnerFirst, *pair_.partnerSecond);
+    look_t seen;
+    seen.mayChange =
+        first.isClear(design_) && second.isClear(design_) && first.mayChange() && second.mayChange();
+    seen.length = first.length() + second.length();
+    seen.beside = (first.lengthBeside(design_, second) + second.lengthBeside(design_, first)) /
+                  std::max(seen.length, 1.0);
+    seen.vias = first.vias() + second.vias();
+    seen.open = pair_.first->net()->connections.size() + pair_.partner->connections.size();
+    return seen;
+  }
+
+  bool isBetter(const look_t& now) const {
+    return now.mayChange && now.beside > look_.beside + LEAST_GAIN && now.open <= atStart_.open &&
+           now.length <= MOST_LENGTH * atStart_.length && now.vias <= atStart_.vias + MOST_NEW_VIAS;
+  }
+
+  void tryBeside(const net_pair_t& pair, bool isNewWay) {
+    net_t &guide = *pair.first->net(), &partner = *pair.partner;
+    way_back_t before(design_);
+    for (net_t* net : {&guide, &partner}) tellNetChanging(design_, *net);
+    const std::array priorities{guide.priority, partner.priority};
+    open(partner, *pair.partnerFirst, *pair.partnerSecond);
+    if (isNewWay) {
+      open(guide, *pair.first, *pair.second);
+      giveNetTurn(router_, guide, effortMode_, {pair.first, pair.second});
+    }
+    if (routePartnerBeside(router_, pair, effortMode_)) {
+      for (net_t* net : {&guide, &partner})  // other pins hung from the old ways
+        if (!net->connections.empty()) giveNetTurn(router_, *net, effortMode_);
+      if (const look_t now = look(); isBetter(now)) {
+        look_ = now;
+        return;
+      }
+    }
+    before.take();
+    guide.priority = priorities[0];
+    partner.priority = priorities[1];
+  }
+
+  void open(net_t& net, pad_item_t& from, pad_item_t& to) {
+    ripUpItems(design_, net, terminal_route_t(design_, from, to).items);
+    refreshNetConnections(design_, net);
+  }
+
+  router_t& router_;
+  design_t& design_;
+  const net_pair_t& pair_;
+  int effortMode_;
+  look_t atStart_, look_;
+};
+
+}  // namespace
+
+void bringPairsTogether(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
+  const auto mayChange = [&](const net_t* net) {
+    return net->fixState == net_fix_t::free && !hasLeastDelays(*net) &&
+           std::ranges::find(nets, net) != nets.end();
+  };
+  const scoped_value_t noConflicts(router.design.options.errors, false);
+  const scoped_value_t silent(router.followers.muted, true);
+  const route_pass_state_t pass = router.pass;
+  for (const net_t* net : nets) {
+    const auto found = pass.pairs.find(net);
+    if (found == pass.pairs.end() || found->second.first != found->second.pair->pads.front()) continue;
+    if (!mayChange(net) || !mayChange(found->second.partner)) continue;
+    parted_pair_t(router, found->second, effortMode).bringTogether();
+    router.followers.tellAlways(&route_progress_t::workGoesOn, router);
+  }
+  router.pass = pass;
+}
+
+}  // namespace kavit
