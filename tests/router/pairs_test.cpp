@@ -5,6 +5,7 @@
 #include "push/push_engine.h"
 #include "router/pairs/track_pieces.h"
 #include "router/pairs/via_separation.h"
+#include "router/passes/parted_pairs.h"
 #include "router/search/closed_sides.h"
 
 #include "routed_board.h"
@@ -240,6 +241,52 @@ TEST(Pairs, FollowAnewWhereRoutingMayChange) {
     EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
     EXPECT_EQ(board.tracksOf(b) == before, !reroute);
     EXPECT_EQ(shareBeside(b, a, 400) > 0.9, reroute);
+  }
+}
+
+// Each net has another pin, far from that of the other net.
+TEST(Pairs, RunSideBySidePastOtherPins) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 9000}), &board.pad(b, {19600, 9000}),
+               &board.pad(b, {0, 400})};
+  pair.valid = true;
+  board.pad(a, {10000, -5000});
+  board.pad(b, {6000, 6000});
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_GT(shareBeside(a, b, 400), 0.7) << "all but the way to its other pin";
+}
+
+// Conflicts that are settled have left the second net on a long way round.
+TEST(Pairs, ComeTogetherAgainWhereThereIsRoom) {
+  for (const bool hasRoom : {true, false}) {
+    routed_board_t board("U");
+    net_t &a = board.net("A"), &b = board.net("B");
+    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+    pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 400}),
+                 &board.pad(b, {0, 400})};
+    pair.valid = true;
+    board.track(a, {0, 0}, {20000, 0});
+    board.track(b, {0, 400}, {0, 13000});
+    board.track(b, {0, 13000}, {20000, 13000});
+    board.track(b, {20000, 13000}, {20000, 400});
+    if (!hasRoom) {
+      board.keepOut({{2000, 100}, {18000, 12000}});
+      board.keepOut({{2000, -30000}, {18000, -100}});
+    }
+    board.finish();
+    board.allowConflicts(1);
+    board.selectAll();
+    const auto before = board.tracksOf(b);
+    board.router.pass.pairs = diffPairsByNet(board.design);
+    bringPairsTogether(board.router, {&a, &b}, HIGHEST_EFFORT_MODE);
+    EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+    EXPECT_EQ(board.tracksOf(b) == before, !hasRoom);
+    EXPECT_EQ(shareBeside(b, a, 400) > 0.9, hasRoom);
   }
 }
 

@@ -51,10 +51,6 @@ void negotiation_t::runPass(int effortMode) {
     mostWorkInVain_ = std::min(2 * (router_.search.work - workBefore_), MOST_WORK_IN_PLACES);
   startAnewInPlaces();
   board_.goBack();
-  if (board_.score().errors == 0) return;
-  sweepPairsAlone(router_, nets_);
-  board_.keepIfBest();
-  board_.goBack();
 }
 
 void negotiation_t::useCrowdedCosts() {

@@ -14,8 +14,5 @@ struct router_t;
 bool settlesConflicts(const tool_options_t& options);
 
 void sweepNets(router_t& router, const std::vector<net_t*>& nets, int effortMode);
-// Alone, the nets of a pair leave each other: where conflicts are settled they only have their turns
-// together, and this one when nothing else has helped.
-void sweepPairsAlone(router_t& router, const std::vector<net_t*>& nets);
 
 }  // namespace kavit
