@@ -21,9 +21,9 @@ namespace kavit {
 
 namespace {
 
-constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.05;  // shares of both ways
-constexpr double MOST_LENGTH = 1.3;                       // of what it was
-constexpr int MOST_NEW_VIAS = 2;
+// Shares of both ways: what each new via has to gain, too.
+constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.05, GAIN_FOR_VIA = 0.3;
+constexpr double MOST_LENGTH = 1.3;  // of what it was
 
 class parted_pair_t {
  public:
@@ -66,8 +66,9 @@ class parted_pair_t {
   }
 
   bool isBetter(const look_t& now) const {
-    return now.mayChange && now.beside > look_.beside + LEAST_GAIN && now.open <= atStart_.open &&
-           now.length <= MOST_LENGTH * atStart_.length && now.vias <= atStart_.vias + MOST_NEW_VIAS;
+    const double leastGain = LEAST_GAIN + GAIN_FOR_VIA * std::max(now.vias - look_.vias, 0);
+    return now.mayChange && now.beside > look_.beside + leastGain && now.open <= atStart_.open &&
+           now.length <= MOST_LENGTH * atStart_.length;
   }
 
   void tryBeside(const net_pair_t& pair, bool isNewWay) {
