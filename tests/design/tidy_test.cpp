@@ -214,6 +214,25 @@ TEST_F(tidy_t, OfTwoTracksOnOneLineTheOneThatMustStayKeepsItsLength) {
     }
 }
 
+// The shorter one ends on the other but for what its end was rounded by.
+TEST_F(tidy_t, FoldsSlantedTracksOfWhichOneLiesOnTheOther) {
+  board_fixture_t other;
+  net_t& wires = other.net("A");
+  item_t &pad = other.pad(wires, {0, 0}), &up = other.pad(wires, {-32497, 56288}),
+         &beside = other.pad(wires, {-40000, 30311});
+  item_t &whole = other.track(wires, {0, 0}, {-32497, 56288}),
+         &part = other.track(wires, {0, 0}, {-17500, 30311}),
+         &on = other.track(wires, {-17500, 30311}, {-40000, 30311});
+  other.link({&pad, &whole, &up});
+  other.link({&pad, &part, &on, &beside});
+  tidyAroundItem(other.design, &pad);
+  double length = 0;
+  for (const item_t* item : itemsOf(wires))
+    if (isTrack(item->kind)) length += itemLength(*item);
+  EXPECT_NEAR(length, 64996 + 22500, 5);
+  EXPECT_EQ(netFaults(wires), "");
+}
+
 TEST_F(tidy_t, FoldsATrackThatRunsBackOnlyWhereNothingIsFixed) {
   for (const fix_state_t state : {fix_state_t::unfixed, fix_state_t::fixed}) {
     board_fixture_t other;

@@ -14,6 +14,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "geometry/line_equation.h"
+#include "geometry/nearest_point.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/log.h"
 
@@ -45,6 +46,13 @@ bool onSpan(point_t p, point_t from, point_t to) {
 // Whether the second track, which begins where the first one ends, leads back over it.
 bool doublesBack(const edge_t& first, const edge_t& second) {
   return onSpan(second.end, first.start, first.end) || onSpan(first.start, second.start, second.end);
+}
+
+// Whether the shorter one of two slanted tracks that leave a point lies on the other. Its end may be a unit
+// beside it, as ends are whole numbers; one of a few units has no direction then, and folding would not end.
+bool shareWay(point_t from, point_t shortEnd, point_t longEnd) {
+  return segmentsCollinear(from, shortEnd, from, longEnd) ||
+         (manhattan(from, shortEnd) >= 10 && pointSegmentDistance(shortEnd, from, longEnd) <= 1);
 }
 
 bool continueEachOther(const edge_t& a, const edge_t& b) {
@@ -223,13 +231,11 @@ bool tidying_t::foldTracks(item_t& node, item_t& track, item_t& other) {
   const line_t line = itemEndPoints(track), otherLine = itemEndPoints(other);
   const auto beginsHere = [at](const line_t& l) { return l.start == at || l.end == at; };
   if (!beginsHere(line) || !beginsHere(otherLine)) return false;
-  if (track.kind == item_kind_t::angled_track &&
-      !segmentsCollinear(line.start, line.end, otherLine.start, otherLine.end))
-    return false;
   const bool swapped = manhattan(line.start, line.end) < manhattan(otherLine.start, otherLine.end);
   item_t &longer = swapped ? other : track, &shorter = swapped ? track : other;
   const point_t longEnd = otherEndPoint(longer, at), shortEnd = otherEndPoint(shorter, at);
   if (shortEnd == at || manhattan(longEnd, at) < manhattan(longEnd, shortEnd)) return false;
+  if (track.kind == item_kind_t::angled_track && !shareWay(at, shortEnd, longEnd)) return false;
 
   const deferred_delete_t deferred(design_);
   const coord_t width = asTrack(longer).width;

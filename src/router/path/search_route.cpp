@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "geometry/edge.h"
+#include "router/path/short_link.h"
 #include "router/search/node_store.h"
 #include "router/search/search.h"
 #include "runtime/scoped_value.h"
@@ -43,8 +44,11 @@ found_route_t traceFromSource(search_t& search, const two_ended_search_t& ends) 
 }
 
 found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
+  if (auto link = findShortLink(search, source, link_gap_t::none)) return std::move(*link);
   found_route_t found = searchUntilTrackFits(search, source, effortMode);
-  if (!found.path.empty() || !search.design.options.errors || search.costs.limitsWays()) return found;
+  if (!found.path.empty()) return found;
+  if (auto link = findShortLink(search, source, link_gap_t::tooNarrow)) return std::move(*link);
+  if (!search.design.options.errors || search.costs.limitsWays()) return found;
   // Routing can only be crossed from free space, and a pin may have none left; or the search was cut short.
   // With all routing out of sight a way is soon found if there can be one; what that crosses has to move.
   const scoped_value_t relaxed(search.relaxedObstacles, true);

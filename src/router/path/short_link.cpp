@@ -1,0 +1,117 @@
+#include "router/path/short_link.h"
+
+#include "checks/clearance_check.h"
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
+#include "geometry/edge_distance.h"
+#include "router/search/crossing_prices.h"
+#include "router/search/regions/rectangles.h"
+#include "router/search/search.h"
+
+namespace kavit {
+
+namespace {
+
+bool takesRoutes(const item_t& item) {
+  return entrySides(item) != 0 && (isTrack(item.kind) || isPadKind(item.kind));
+}
+
+edge_t jointsOf(const item_t& item) {
+  const point_t at = referencePoint(item);
+  return isTrack(item.kind) ? asTrack(item).edge : lineSegment(at, at);
+}
+
+class short_link_t {
+ public:
+  short_link_t(search_t& search, group_t& source, link_gap_t gap)
+      : search_(search), source_(source), gap_(gap) {}
+
+  std::optional<found_route_t> find() {
+    design_t& design = search_.design;
+    for (item_t* item : itemsOf(source_)) {
+      if (!takesRoutes(*item)) continue;
+      coord_t reach = 0;
+      for (int layer = item->layers.low; layer <= item->layers.high; ++layer)
+        reach = std::max(reach, search_.current.halfWidth[static_cast<size_t>(layer)] + roomAt(layer));
+      design.tree.visit(grownBox(item->box, reach), item->layers, [&](item_part_t& part) {
+        if (isTarget(*part.item)) tryPair(*item, *part.item);
+        return false;
+      });
+    }
+    return std::move(found_);
+  }
+
+ private:
+  bool isTarget(const item_t& item) const {
+    return item.net() == source_.net && item.group->state == group_state_t::pending && takesRoutes(item) &&
+           (!search_.specialTarget || search_.specialTarget->item == &item);
+  }
+
+  // What a search leaves between a track and its target, and how far the first grid point may be.
+  coord_t roomAt(int layer) const {
+    const net_t* net = source_.net;
+    const coord_t spacing =
+        spacingBetween(search_.design, item_kind_t::x_track, net, item_kind_t::x_track, net, layer);
+    return std::max(spacing, 0) + search_.design.rules.trackGrid;
+  }
+
+  void tryPair(item_t& from, item_t& to) {
+    const edge_distance_t joints = centreLineDistance(jointsOf(from), jointsOf(to));
+    if (found_ && joints.distance >= length_) return;
+    const layer_span_t common = from.layers.clippedTo(to.layers);
+    for (int layer = common.low; layer <= common.high; ++layer) {
+      if (!itemRoutableOnLayer(search_.design, from, layer) ||
+          !itemRoutableOnLayer(search_.design, to, layer))
+        continue;
+      if (!areNear(from, to, joints, layer)) continue;
+      path_t path = pathBetween(joints.first, joints.second, layer);
+      if (path.empty()) continue;
+      found_ = {route_result_t::routed, std::move(path), &from, &to};
+      length_ = joints.distance;
+      return;
+    }
+  }
+
+  // Whether one joint lies in the other's copper, or a track that begins there has no room before it.
+  bool areNear(item_t& from, item_t& to, const edge_distance_t& joints, int layer) const {
+    const item_part_t *a = partOnLayer(from, layer), *b = partOnLayer(to, layer);
+    const coord_t width = search_.current.fullWidth[static_cast<size_t>(layer)];
+    if (!a || !b || width == 0) return false;
+    const bool mustTouch = gap_ == link_gap_t::none;
+    const auto isBefore = [&](point_t at, const item_part_t& part) {
+      const track_item_t start =
+          trialTrack(search_.design, *source_.net, {at, at}, mustTouch ? 0 : width, layer);
+      return itemSeparation(start, part).distance < (mustTouch ? 1 : roomAt(layer));
+    };
+    return isBefore(joints.first, *b) || isBefore(joints.second, *a);
+  }
+
+  path_t pathBetween(point_t from, point_t to, int layer) const {
+    const int angle = search_.design.options.angle;
+    const bool mayRunStraight = angle != 45 && angle != 90;
+    for (const point_t corner : {mayRunStraight ? from : point_t{from.x, to.y}, point_t{to.x, from.y}}) {
+      if (!tempTrackIsClear(search_, from, corner, layer) || !tempTrackIsClear(search_, corner, to, layer))
+        continue;
+      std::vector<path_point_t> points;
+      for (const point_t at : {to, corner, from}) appendPathPoint(points, at, layer);
+      return pathFromPoints(points).path;
+    }
+    return {};
+  }
+
+  search_t& search_;
+  group_t& source_;
+  link_gap_t gap_;
+  std::optional<found_route_t> found_;
+  coord_t length_ = 0;
+};
+
+}  // namespace
+
+std::optional<found_route_t> findShortLink(search_t& search, group_t& source, link_gap_t gap) {
+  return short_link_t(search, source, gap).find();
+}
+
+}  // namespace kavit

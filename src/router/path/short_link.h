@@ -1,0 +1,19 @@
+// A way between copper that lies on its target already, or nearly so, as half-finished routing does: a search
+// needs free space between the two.
+#pragma once
+
+#include <optional>
+
+#include "router/path/traceback.h"
+
+namespace kavit {
+
+struct group_t;
+
+enum class link_gap_t { none, tooNarrow };  // only what touches; also where no search gets in between
+
+// From where routes join the one to where they join the other, the shortest there is; none where nothing is
+// so near. The states of the groups tell what counts, as for a search.
+std::optional<found_route_t> findShortLink(search_t& search, group_t& source, link_gap_t gap);
+
+}  // namespace kavit
