@@ -186,13 +186,15 @@ TEST(RouteAlongObstacles, RunsStraightBetweenPadsAboveEachOther) {
 
 // What is left of an edited board: a search finds no free space between such a track and the pad.
 TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
-  const std::string pad = " 4 -3000 -2000 3000 -2000 0 3000 -2000 3000 2000 0 3000 2000 -3000 2000 0 "
-                          "-3000 2000 -3000 -2000 0 ";
+  const std::string pad =
+      " 4 -3000 -2000 3000 -2000 0 3000 -2000 3000 2000 0 3000 2000 -3000 2000 0 "
+      "-3000 2000 -3000 -2000 0 ";
   const scratch_directory_t scratch;
   scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 250 500 .rol 2 U 1 X .spc P-R 2000 P-C 2000 P-P 2000
       V-R 2000 V-C 2000 V-V 2000 V-P 2000 T-R 2000 T-C 2000 T-T 2000 T-V 2000 T-P 2000
       .boa 4 0 0 400000 0 0 400000 0 400000 200000 0 400000 200000 0 200000 0 0 200000 0 0 0
-      .net "A" U S 1500 V "" .pad "P" 0 1 1)" + pad + "S 2 2" + pad + R"(
+      .net "A" U S 1500 V "" .pad "P" 0 1 1)" +
+                                 pad + "S 2 2" + pad + R"(
       .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 3 .par "T" "K" 1
       .com "A1" "T" "a" 70000 173500 180 0 .com "A2" "T" "a" 110000 173500 0 0
       .con "A" "A1" 1 "A2" 1 .rou "A" 1 1500 U 70001 173501 86501 173501 .eof)");
