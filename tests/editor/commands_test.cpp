@@ -216,6 +216,30 @@ TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");
 }
 
+TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
+  test_editor_t sitting({.design = smallBoard(), .machines = plainMain()});
+  tool_options_t& options = sitting.design().options;
+  const auto lineAfter = [&](const char* command) {
+    sitting.call("selectAll");
+    sitting.call(command);
+    return sitting.editor.messageLine->text();
+  };
+  options.widthType = width_type_t::typed;
+  for (const auto& [width, line] : {std::pair(100, "Change Width: the nets' rules ask for more"),
+                                    {700'000, "Change Width: 2 stay: too short or no room"}}) {
+    options.widthValue = width;
+    tellOptionsChanged(sitting.design());
+    EXPECT_EQ(lineAfter("changeWidthTree"), line);
+  }
+
+  options.moveComponents = true;
+  EXPECT_EQ(lineAfter("fixTree"), "Fix: 6 component(s) fixed, too");
+  options.moveComponents = false;
+  EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 6 component(s) stay fixed");
+  options.moveComponents = true;
+  EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 6 component(s) freed, too");
+}
+
 TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {
   for (const auto& [rotation, angle] : {std::pair("0", 45), {"45", 45}, {"30", 0}}) {
     std::string board = smallBoard();

@@ -147,7 +147,8 @@ TEST(Sitting, WhatWasRecordedPlaysTheSame) {
 // Presses keys and the top bar while the editor routes, once.
 class impatient_user_t final : design_events_t {
  public:
-  impatient_user_t(sitting_t& sitting, int secondsOfRouting) : sitting_(sitting), seconds_(secondsOfRouting) {
+  impatient_user_t(sitting_t& sitting, int secondsOfRouting, bool clicksOnBoard = true)
+      : sitting_(sitting), seconds_(secondsOfRouting), clicksOnBoard_(clicksOnBoard) {
     sitting.design().listeners.push_back(this);
   }
   ~impatient_user_t() override {
@@ -164,12 +165,13 @@ class impatient_user_t final : design_events_t {
     user.keyDown(screen::KEY_CONTROL);
     user.tap('Z');
     user.keyUp(screen::KEY_CONTROL);
-    user.click(sitting_.window(), sitting_.pixelOf({20 * MM, 20 * MM}));
+    if (clicksOnBoard_) user.click(sitting_.window(), sitting_.pixelOf({20 * MM, 20 * MM}));
     user.click(sitting_.window(), ROUTE_BY_HAND_ICON);
   }
 
   sitting_t& sitting_;
   const int seconds_;
+  const bool clicksOnBoard_;
   bool hasActed_ = false;
 };
 
@@ -184,6 +186,11 @@ TEST(Sitting, WhatIsPressedDuringALongRunIsNotCarriedOutAfterIt) {
     EXPECT_EQ(user.selected(), 1) << "clicks on the board wait";
     EXPECT_EQ(user.hint(), seconds > 0 ? "Click selects, drag moves" : "Click a pad or connection");
   }
+  sitting_t user;
+  const impatient_user_t impatient(user, 3, false);
+  user.editor.hooks->menuAction()(MAIN_WINDOW, MENU_INSTANCE, TOPBAR_HIDMENU_AROUTE);
+  user.settle();
+  EXPECT_EQ(user.hint(), "Lost: what came during the run");
 }
 
 TEST(Sitting, AMacroPicksAsItsRecordingDidAndLeavesTheViewAlone) {

@@ -2,6 +2,7 @@
 // one that changes nothing says why in the message line.
 #include <algorithm>
 #include <functional>
+#include <set>
 #include <vector>
 
 #include "checks/crosstalk/conductors.h"
@@ -9,6 +10,7 @@
 #include "design/interaction/board_view.h"
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
 #include "design/records/inactive_layers.h"
 #include "design/records/spacing_rules.h"
 #include "editor/callbacks/slices.h"
@@ -125,13 +127,6 @@ std::vector<net_t*> netsOf(workspace_t& workspace) {
 
 // --- Editing ---
 
-constexpr tool_t FIX{"Fix", workpieces::FIXABLE,
-                     [](workspace_t& workspace) { fixSelectedItems(workspace.design); },
-                     always<"it is fixed">};
-constexpr tool_t UNFIX{"Unfix", workpieces::FIXABLE,
-                       [](workspace_t& workspace) { unfixSelectedItems(workspace.design); },
-                       always<"nothing is fixed">};
-
 std::vector<const item_t*> selectedTracks(const design_t& design) {
   std::vector<const item_t*> tracks;
   for (const net_t* net : selectedNets(design))
@@ -140,16 +135,6 @@ std::vector<const item_t*> selectedTracks(const design_t& design) {
   return tracks;
 }
 
-std::string whyNotWidened(const design_t& design) {
-  const auto hasWidth = [&](const item_t* track) {
-    return asTrack(*track).width ==
-           netTrackWidth(design, *track->net(), track->layers.low, design.options.widthType);
-  };
-  return std::ranges::all_of(selectedTracks(design), hasWidth) ? "already that wide" : "no track can take it";
-}
-constexpr tool_t CHANGE_WIDTH{"Change Width", workpieces::TRACK,
-                              [](workspace_t& workspace) { changeWidthOfSelection(workspace.push); },
-                              whyNotWidened};
 constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
                       always<"no track ends in the open">};
@@ -299,6 +284,68 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   editor.messageLine->note(text + (text.empty() || layers.empty() ? "" : ". ") + layers);
 }
 
+size_t fixedComponents(const design_t& design) {
+  std::set<const component_t*> fixed;
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* item : itemsOf(*net)) {
+      const component_t* component =
+          item->selected && item->kind == item_kind_t::pad ? asPad(*item).component : nullptr;
+      if (component && component->record->fixed) fixed.insert(component);
+    }
+  return fixed.size();
+}
+
+// Components are fixed and freed along with a net only while they may be dragged, which is easily forgotten.
+void changeFixing(workspace_t& workspace, message_line_t& line, const char* title, void (*change)(design_t&),
+                  const char* otherwise) {
+  const size_t before = fixedComponents(workspace.design);
+  const outcome_t outcome =
+      runAsStep(workspace, line, title, [change](workspace_t& same) { change(same.design); });
+  if (outcome == outcome_t::stopped) return;
+  const size_t after = fixedComponents(workspace.design);
+  if (after != before)
+    tell(line, title,
+         formatted("%zu component(s) %s", std::max(after, before) - std::min(after, before),
+                   after > before ? "fixed, too" : "freed, too"));
+  else if (after > 0 && change == unfixSelectedItems)
+    tell(line, title, formatted("%zu component(s) stay fixed", after));
+  else if (outcome == outcome_t::unchanged)
+    tell(line, title, whyUnchanged(workspace.design, workpieces::FIXABLE, otherwise));
+}
+
+void fixTree(workspace_t& workspace, message_line_t& line) {
+  changeFixing(workspace, line, "Fix", fixSelectedItems, "it is fixed");
+}
+void unfixTree(workspace_t& workspace, message_line_t& line) {
+  changeFixing(workspace, line, "Unfix", unfixSelectedItems, "nothing is fixed");
+}
+
+// Why selected tracks have another width than they should. Empty when all have theirs.
+std::string whyOtherWidth(const design_t& design) {
+  int withoutRoom = 0, wantMore = 0;
+  for (const item_t* track : selectedTracks(design)) {
+    const auto widthFor = [&](width_type_t type) {
+      return netTrackWidth(design, *track->net(), track->layers.low, type);
+    };
+    const coord_t width = widthFor(design.options.widthType);
+    if (asTrack(*track).width == width || isFixedOrHeld(*track) || isWireBond(design, *track)) continue;
+    ++(widthFor(width_type_t::necked) > width ? wantMore : withoutRoom);
+  }
+  if (withoutRoom > 0) return formatted("%d stay: too short or no room", withoutRoom);
+  return wantMore > 0 ? "the nets' rules ask for more" : "";
+}
+
+void changeWidthTree(editor_t& editor, workspace_t& workspace) {
+  const int boxes = editor.user->boxesShown();
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Change Width",
+                                      [](workspace_t& same) { changeWidthOfSelection(same.push); });
+  if (outcome == outcome_t::stopped || editor.user->boxesShown() > boxes) return;
+  std::string text = whyOtherWidth(workspace.design);
+  if (text.empty() && outcome == outcome_t::unchanged)
+    text = whyUnchanged(workspace.design, workpieces::TRACK, "already that wide");
+  if (!text.empty()) tell(*editor.messageLine, "Change Width", text);
+}
+
 void unrouteTree(workspace_t& workspace, message_line_t& line) {
   int left = 0;
   const outcome_t outcome =
@@ -363,9 +410,9 @@ uic::slice_t toolCallbacks() {
   return {
       {"autoRouteTree", autoRouteTree},
       {"unrouteTree", unrouteTree},
-      {"fixTree", runTool<FIX>},
-      {"unfixTree", runTool<UNFIX>},
-      {"changeWidthTree", runTool<CHANGE_WIDTH>},
+      {"fixTree", fixTree},
+      {"unfixTree", unfixTree},
+      {"changeWidthTree", changeWidthTree},
       {"minconTree", minconTree},
 
       {"tidyTree", runTool<TIDY>},

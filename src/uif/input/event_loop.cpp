@@ -182,8 +182,8 @@ void forgetKeysUpTo(char last) {
   readSelectively(source_t::user, choose, [](const input_t&) {});
 }
 
-void forgetCommandsOutside(view_id window) {
-  bool isInside = isPartOf(currentFocus().stream, window), pressIsForgotten = false;
+bool forgetCommandsOutside(view_id window) {
+  bool isInside = isPartOf(currentFocus().stream, window), pressIsForgotten = false, hasForgotten = false;
   const auto isForgotten = [&](const input_t& input) {
     if (input.letter == 'e') isInside = isPartOf(numberIn(input.text).value_or(0), window);
     if (!isButton(input) || isCancel(input))
@@ -196,8 +196,9 @@ void forgetCommandsOutside(view_id window) {
   const auto choose = [&](const input_t& input) {
     return isForgotten(input) ? choice_t::take : choice_t::leave;
   };
-  readSelectively(source_t::user, choose, [](const input_t&) {});
+  readSelectively(source_t::user, choose, [&](const input_t&) { hasForgotten = true; });
   if (pressIsForgotten) uifSwallowRelease();
+  return hasForgotten;
 }
 
 bool takeCloseRequest(view_id window) {

@@ -18,8 +18,9 @@ bool handleWaitingInput();
 // The right button, which cancels as Escape does, counts as a key.
 void forgetKeysUpTo(char last);
 // Forgets all commands that wait: keys, what was pressed outside this window, and the request to close the
-// program. What was done in the window with the pointer waits on, as do the keys that move the view.
-void forgetCommandsOutside(view_id window);
+// program. What was done in the window with the pointer waits on, as do the keys that move the view. Returns
+// whether there was any.
+bool forgetCommandsOutside(view_id window);
 // Whether the user has asked to close the top-level window that this one lies in. The request is forgotten.
 bool takeCloseRequest(view_id window);
 
