@@ -221,6 +221,16 @@ TEST(Sitting, AClickOnTheTargetEndsARouteWhoseOnlyLegMissesIt) {
   EXPECT_EQ(user.open(), 0) << "onto a track";
 }
 
+TEST(Sitting, ALegWithoutRoomForItsWidthSaysSo) {
+  sitting_t user;
+  tool_options_t& options = user.design().options;
+  options.widthType = width_type_t::typed;
+  options.widthValue = 21 * MM;
+  options.pushing = false;
+  user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("move", 20, 10));
+  EXPECT_EQ(user.hint(), "Narrower: no room for its width");
+}
+
 // --- Menus ---
 
 TEST(Sitting, AnEntryIsTakenExactlyWhenItIsEnabled) {

@@ -41,7 +41,11 @@ void getLayerFromDialog(const layer_list_t& layers, uic::dialogue_id_t dialogue,
 uic::slice_t handRouteCallbacks() {
   return {
       {"startManRtp", uic::method<&manual_route_t::startManRtp>},
-      {"doManRtp", uic::method<&manual_route_t::doManRtp>},
+      {"doManRtp",
+       [](message_line_t& line, manual_route_t& route, point_t cursor) {
+         route.doManRtp(cursor);
+         line.note(route.obstacle());
+       }},
       {"fixManualRoute", uic::method<&manual_route_t::commitManualRoute>},
       {"endManRtp", [](manual_route_t& route) { route.end(); }},
 

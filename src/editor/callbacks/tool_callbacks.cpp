@@ -1,6 +1,7 @@
 // The commands that work on the selection. Each is one step to undo, under the title that its row gives, and
 // one that changes nothing says why in the message line.
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <set>
 #include <vector>
@@ -270,9 +271,33 @@ std::string stoppedText(const design_t& design) {
   return formatted("Stopped: %zu connections are open", openConnections(design));
 }
 
+// With Re-route on, finished routing goes and comes anew, which is not what everybody expects who sees one open
+// connection.
+class finished_nets_t {
+ public:
+  explicit finished_nets_t(const design_t& design) {
+    for (const net_t* net : selectedNets(design))
+      if (net->connections.empty()) copper_.emplace_back(net, copperOf(*net));
+  }
+  size_t changed() const {
+    return static_cast<size_t>(
+        std::ranges::count_if(copper_, [](const auto& each) { return copperOf(*each.first) != each.second; }));
+  }
+
+ private:
+  static double copperOf(const net_t& net) {
+    double area = 0;
+    for (const item_t* item : itemsOf(net))
+      if (isTrack(item->kind)) area += itemLength(*item) * asTrack(*item).width;
+    return std::round(area);
+  }
+  std::vector<std::pair<const net_t*, double>> copper_;
+};
+
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
+  const finished_nets_t finished(design);
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", autoRoute);
   const bool hadWork = workspace.router.pass.passNumber > 0;
   std::string text = whyOpen(design);
@@ -280,6 +305,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     text = stoppedText(design);
   else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
     text = whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
+  else if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
+    text = formatted("%zu finished net(s) laid anew", changed);
   const std::string layers = inactiveLayersText(design.layers);
   editor.messageLine->note(text + (text.empty() || layers.empty() ? "" : ". ") + layers);
 }
@@ -385,6 +412,15 @@ void busTree(editor_t& editor, workspace_t& workspace) {
                          : "all nets are laid");
 }
 
+// A fan-out that turns may leave what it was connected to.
+template <const tool_t& Tool>
+void transformFanouts(editor_t& editor, workspace_t& workspace) {
+  const size_t before = openConnections(workspace.design);
+  runTool<Tool>(editor, workspace);
+  if (const size_t after = openConnections(workspace.design); after > before)
+    tell(*editor.messageLine, Tool.title, formatted("%zu connection(s) opened", after - before));
+}
+
 void footcopyTree(workspace_t& workspace, message_line_t& line) {
   std::string missed;
   const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
@@ -427,9 +463,9 @@ uic::slice_t toolCallbacks() {
       {"shieldTree", runTool<SHIELD>},
       {"footTree", runTool<FAN_OUT>},
       {"footcopyTree", footcopyTree},
-      {"footrotTree", runTool<ROTATE_FANOUT>},
-      {"footmirTree", runTool<MIRROR_FANOUT>},
-      {"footflipTree", runTool<FLIP_FANOUT>},
+      {"footrotTree", transformFanouts<ROTATE_FANOUT>},
+      {"footmirTree", transformFanouts<MIRROR_FANOUT>},
+      {"footflipTree", transformFanouts<FLIP_FANOUT>},
       {"rotateTree", rotateTree},
       {"swapTree", swapTree},
   };

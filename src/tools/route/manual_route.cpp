@@ -78,6 +78,7 @@ bool manual_route_t::startOn(item_t& picked, point_t point) {
   if (!makeRoomOnLayer(router_.push, item, layer)) return false;
   setCurLayer(design_, layer);
   anchor_ = anchorLineOf(&item);
+  obstacle_.clear();
   lastLegAngle_ = 0;
   aimedAt_ = point;
   missed_.reset();
@@ -129,10 +130,12 @@ void manual_route_t::doManRtp(point_t cursor) {
   if (aim.target == referencePoint(end) && end.layers.contains(layer)) return;
   tail_.discard();
   clearances_.clear();
+  obstacle_.clear();
   if (aim.target != from && itemRoutableOnLayer(design_, *start, layer) &&
       makeRoomOnLayer(router_.push, *start, layer)) {
     if (aim.corner != from) fitCornerToRoom(aim);
     if (layLeg(aim.corner)) layLeg(aim.target);
+    if (tail_.end() == start) obstacle_ = "No room from here to there";
   }
   findGuide();
   finishMove();
@@ -146,13 +149,16 @@ void manual_route_t::fitCornerToRoom(leg_aim_t& aim) {
 // Returns whether it got there.
 bool manual_route_t::layLeg(point_t to) {
   point_t at = referencePoint(*tail_.end());
-  for (const leg_track_t& track : legTracks(design_, *net())) {
+  const std::vector<leg_track_t> tracks = legTracks(design_, *net());
+  const coord_t fullWidth = tracks.front().width;
+  for (const leg_track_t& track : tracks) {
     const point_t reached = at == to ? at : reachOfLeg(router_.push, track, at, to);
     if (reached == at) continue;
     item_t* leg = createTrack(design_, tail_.start()->group, {at, reached}, track.width, track.layer,
                               fix_state_t::unfixed);
     tail_.extend({leg}, reached);
     noteClearances(*leg);
+    if (track.width < fullWidth) obstacle_ = "Narrower: no room for its width";
     at = reached;
   }
   return at == to;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "tools/route/leg_aim.h"
@@ -21,6 +22,9 @@ class manual_route_t final : public route_session_t {
   void doManRtp(point_t cursor);
   // True when the route is complete, or there is none.
   bool commitManualRoute();
+
+  // Why the legs are not as wide or long as asked for, in words for the user. Else empty.
+  const std::string& obstacle() const { return obstacle_; }
 
   std::vector<layer_t> swapLayerList();  // empty without a route in progress
   // Fixes the legs and goes on through a via. The current layer stays when there is no room for that.
@@ -44,6 +48,7 @@ class manual_route_t final : public route_session_t {
   int lastLegAngle_ = 0;
   point_t aimedAt_{};              // the cursor, on the grid or on a goal
   std::optional<point_t> missed_;  // what the last fixed leg was aimed at, when its angle led it past that
+  std::string obstacle_;
   std::optional<guide_mark_t> guide_;
   std::vector<item_with_clearance_t> clearances_;
 };
