@@ -229,6 +229,10 @@ TEST(Sitting, ALegWithoutRoomForItsWidthSaysSo) {
   options.pushing = false;
   user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("move", 20, 10));
   EXPECT_EQ(user.hint(), "Narrower: no room for its width");
+  user.play(menu("HIDMENU_WIDNECK") + at("move", 21, 10));
+  EXPECT_EQ(user.hint(), "Click fixes, v via, e ends") << "the route goes on with another width";
+  user.play(at("click", 30, 10));
+  EXPECT_EQ(user.open(), 1);
 }
 
 // --- Menus ---
