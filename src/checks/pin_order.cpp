@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "checks/clearance_check.h"
 #include "checks/copper_ways.h"
 #include "checks/delay_check.h"
 #include "design/connectivity/net_walk.h"
@@ -14,6 +15,7 @@
 #include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
 #include "design/records/component_pads.h"
 #include "runtime/text/natural_order.h"
 
@@ -234,9 +236,27 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
 
 namespace {
 
-int64_t longestStub(const pin_chain_t& chain, const pad_item_t& pad) {
+// Of the tracks that lead into a pad, what lies within its copper.
+int64_t lengthWithin(design_t& design, pad_item_t& pad) {
+  int64_t length = 0;
+  for (const item_t* at = pad.start.first(); at; at = at->start.first()) {
+    if (at->kind == item_kind_t::junction) continue;
+    const int layer = at->layers.low;
+    const item_part_t* copper = isTrack(at->kind) ? partOnLayer(pad, layer) : nullptr;
+    const auto isWithin = [&](point_t end) {
+      return itemSeparation(trialTrack(design, *pad.net(), {end, end}, 0, layer), *copper).distance < 1;
+    };
+    if (!copper || !isWithin(itemEndPoints(*at).start) || !isWithin(itemEndPoints(*at).end)) break;
+    length += wholeLength(*at);
+  }
+  return length;
+}
+
+int64_t longestStub(design_t& design, const pin_chain_t& chain, pad_item_t& pad) {
   const passed_pin_t* passed = chain.passed(pad);
-  return std::max(chain.stubLength(pad), passed && !passed->isOutOfOrder ? passed->stub : 0);
+  const int64_t length = chain.stubLength(pad);
+  return std::max(length > 0 ? length - lengthWithin(design, pad) : 0,
+                  passed && !passed->isOutOfOrder ? passed->stub : 0);
 }
 
 }  // namespace
@@ -246,7 +266,7 @@ std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net
   forEachBranch(design, nets, [&](const net_t& net, const pad_group_t& group, const pin_chain_t& chain) {
     if (net.maxStub < 0) return;
     for (pad_item_t* pad : group) {
-      const int64_t length = longestStub(chain, *pad);
+      const int64_t length = longestStub(design, chain, *pad);
       if (length <= net.maxStub) continue;
       errors.push_back({pad, branchOf(*pad), static_cast<coord_t>(length), net.maxStub});
       markPad(design, *pad);
@@ -264,9 +284,9 @@ int countOrderErrors(design_t& design, net_t& net) {
   forEachBranch(design, {&net}, [&](const net_t&, const pad_group_t& group, const pin_chain_t& chain) {
     std::optional<branch_order_t> order;
     if (net.record->netClass.target) order.emplace(net, chain);
-    for (const pad_item_t* pad : group) {
+    for (pad_item_t* pad : group) {
       if (order) order->check(*pad, [&](pin_order_fault_t) { ++count; });
-      count += net.maxStub >= 0 && longestStub(chain, *pad) > net.maxStub;
+      count += net.maxStub >= 0 && longestStub(design, chain, *pad) > net.maxStub;
     }
   });
   return count;

@@ -78,9 +78,11 @@ double stub_marks_t::openLength(const item_t& track, const item_t& end, double l
   if (isLimited()) {
     const net_t& net = *router_.search.current.net;
     const int layer = track.layers.low;
-    const coord_t beside =
-        std::max(spacingBetween(router_.design, track.kind, &net, track.kind, &net, layer), 0) +
-        (router_.search.current.fullWidth[static_cast<size_t>(layer)] + asTrack(track).width) / 2;
+    const coord_t spacing = spacingBetween(router_.design, track.kind, &net, track.kind, &net, layer);
+    const coord_t widths =
+        router_.search.current.fullWidth[static_cast<size_t>(layer)] + asTrack(track).width;
+    // Beside the way, and once more where it has turned a corner.
+    const coord_t beside = 2 * std::max(spacing, 0) + widths;
     // A way may end at the round end of what is open.
     return net.maxStub - lengthBefore +
            (limit_ == stub_limit_t::stretched ? beside : -asTrack(track).width / 2);

@@ -84,9 +84,13 @@ const track_trial_t& track_trials_t::tryTrack(point_t from, point_t to) {
     extendBoxByBox(box, area);
     lookAround(area);
   }
-  const auto isCrowded = [&](const neighbour_t& pin) { return boxesOverlap(pin.reach, box); };
-  const auto crowded = std::ranges::count_if(pins_, isCrowded);
-  return tried_.emplace_back(from, to, crossingPrice(from, to), static_cast<int>(crowded));
+  track_trial_t& trial = tried_.emplace_back(from, to, crossingPrice(from, to));
+  for (const neighbour_t& pin : pins_) {
+    if (!boxesOverlap(pin.reach, box)) continue;
+    ++trial.crowdedPins;
+    trial.crowdedFromStart += pointInBox(from, pin.reach);
+  }
+  return trial;
 }
 
 int64_t track_trials_t::crossingPrice(point_t from, point_t to) {
