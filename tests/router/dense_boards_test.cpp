@@ -105,6 +105,26 @@ TEST(PadsAtTheEdgeOfTheBoard, AreRouted) {
     }
 }
 
+// The first way leaves the second pin where the next one has to; the clean-up pulls it aside.
+TEST(OrderedNets, AreLookedAtAgainWhenTheFirstPassIsTidied) {
+  std::string text = boardText("1 X 2 Y", "0 0 0 0 P 5000 5000") + R"(
+      .net "A" U S 10000 V "V" D MAXSTUB 0 .pad "V" 25000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
+      .pad "PIN" 0 1 1 4 -40000 -14000 40000 -14000 0 40000 -14000 40000 14000 0 40000 14000 -40000 14000 0
+      -40000 14000 -40000 -14000 0 S 2 2 1 -25000 0 25000 0 32766
+      .sym "CHIP" 4 "a" -200000 -75000 -200000 -25000 200000 -25000 200000 -75000 .sym "ONE" 1 "a" 0 0
+      .pak "CHIP" "CHIP" 4 "a" "PIN" 15 "PIN" 15 "PIN" 15 "PIN" 15 .pak "ONE" "ONE" 1 "a" "PIN" 15
+      .par "CHIP" "CHIP" 0 .par "ONE" "ONE" 0
+      .com "U" "CHIP" "a" 1219890 1221296 0 0 .com "P" "ONE" "a" 655000 1465000 0 1
+      .con "A" "U" 3 O "1" "U" 1 O "2" "P" 1 O "3")";
+  for (size_t at; (at = text.find(" 100 ")) != std::string::npos;) text.replace(at, 5, " 10000 ");
+  text.replace(text.find('6'), 1, "5");  // pins have their order in the net there
+  const std::unique_ptr<design_t> design = loadText(text);
+  design->options.passes = 10;
+  const route_pass_state_t pass = routeAll(*design, true);
+  EXPECT_EQ(pass.failed, 0);
+  EXPECT_GT(pass.passNumber, 2);
+}
+
 TEST(OverfullBoards, AreGivenUpInTheFirstPass) {
   const std::unique_ptr<design_t> design = loadText(ballGrid(8, "1 X 2 N 3 N 4 N 5 N 6 N"));
   design->options.passes = 10;

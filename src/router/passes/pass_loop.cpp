@@ -126,10 +126,12 @@ class pass_loop_t {
   bool canImprove() const {
     if (passes_.isLost() || negotiation_.isOverfull()) return false;
     if (pass_.errors > 0 && design_.options.reroute) return true;
-    // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short.
+    // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short, or
+    // the clean-up of the first pass has moved the net's own copper out of its way.
     return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
-           std::ranges::any_of(pass_.failedNets,
-                               [&](const net_t* net) { return !pass_.exhaustedNets.contains(net); });
+           std::ranges::any_of(pass_.failedNets, [&](const net_t* net) {
+             return !hasLookedAgain_ || !pass_.exhaustedNets.contains(net);
+           });
   }
 
   void runPass() {
@@ -180,6 +182,7 @@ class pass_loop_t {
   }
 
   void startPass() {
+    hasLookedAgain_ = pass_.passNumber > 1;
     pass_.vias = pass_.segments = 0;
     pass_.length = 0;
     pass_.passStart = cpuCentiseconds();
@@ -254,7 +257,7 @@ class pass_loop_t {
   best_board_t board_{router_, nets_};
   negotiation_t negotiation_{router_, nets_, board_};
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
-  bool isOver_ = false;
+  bool isOver_ = false, hasLookedAgain_ = false;
 };
 
 }  // namespace
