@@ -593,6 +593,21 @@ TEST(Sitting, AKeyForLayersLeavesARouteGoing) {
   EXPECT_EQ(user.design().layers.current(), 1);
 }
 
+TEST(Sitting, EscapeClosesAReportAndKeepsTheSelectionItIsAbout) {
+  sitting_t user;
+  user.play(menu("EDIT_ALL") + menu("REPORTS_BRDSTAT"));
+  const reporter_t& reporter = user.editor.workspace->reporter;
+  ASSERT_TRUE(reporter.shown());
+  constexpr screen::pixel_t BESIDE_THE_REPORT{20, 500};
+  user.user.move(user.window(), BESIDE_THE_REPORT);
+  for (const bool stays : {true, false}) {
+    user.user.tap(screen::KEY_ESCAPE);
+    user.settle();
+    EXPECT_FALSE(reporter.shown());
+    EXPECT_EQ(!selectedNets(user.design()).empty(), stays);
+  }
+}
+
 // On a screen of 1024 x 768, with a long name for the layer in front.
 TEST(Sitting, AMessageOfThirtyCharactersIsSeenToItsEnd) {
   test_editor_t user({.design = BOARD, .options = {.windowSize = {{768, 576}}}});

@@ -10,6 +10,7 @@
 #include "editor/glue/user.h"
 #include "editor/peers/peers.h"
 #include "editor/peers/repair.h"
+#include "editor/reports/report_window.h"
 #include "editor/windows/main_window.h"
 #include "editor/windows/top_bar.h"
 #include "geometry/coordinate.h"
@@ -19,6 +20,7 @@
 #include "uic/interpreter.h"
 #include "uif/names.h"
 #include "uif/uif.h"
+#include "workspace/workspace.h"
 
 namespace kavit::editor {
 
@@ -171,7 +173,11 @@ void hooks_t::hooksAddWindowActions(UIFwindowId_t window) {
   });
   add(UIF_UPDATE, [this](int region, int resized, int) { updateAction(region, resized); });
   UIFsetWindowAction(window, UIF_ABORT, [this] {
-    raise(EVENT_CANCEL);
+    const report_t* read = editor_.workspace->reporter.shown();
+    if (read && !read->isPanel)
+      closeReportWindow(editor_);  // and the selection that it was about stays
+    else
+      raise(EVENT_CANCEL);
     return true;
   });
 }
