@@ -161,23 +161,24 @@ TEST(LoadDesign, NetsAndPinsKnowWhatTheFileSaysOfThem) {
 
 struct messages_t : user_interface_t {
   std::vector<int> numbers;
-  std::string text;  // of the last one
+  std::string text;
   void showMessage(message_kind_t, int number, std::string_view shown) override {
     numbers.push_back(number);
-    text = shown;
+    text += shown;
   }
 };
 
-TEST(LoadDesign, TellsOfPinsInTwoNets) {
+TEST(LoadDesign, TellsOfPinsThatNetsLack) {
   messages_t messages;
   const user_interface_scope_t scope(messages);
   const auto design =
       loadText(boardText() + ".net \"A\" U S 10 V \"\" .net \"B\" U S 10 V \"\" " + FOUR_PINS +
                ".com \"U\" \"T\" \"a\" 0 0 0 0 "
-               ".con \"A\" \"U\" 1 \"U\" 2 \"U\" 2 .con \"B\" \"U\" 3 \"U\" 2");
+               ".con \"A\" \"U\" 1 \"U\" 2 \"U\" 2 .con \"B\" \"U\" 3 \"U\" 2 \"U\" 9 \"V\" 1");
   EXPECT_EQ(findComponent(*design, "U")->pins[1].net, findNet(*design, "A"));
-  EXPECT_EQ(messages.numbers, std::vector{9250109});
-  EXPECT_TRUE(messages.text.ends_with("\nU-2: A, B")) << messages.text;
+  EXPECT_EQ(messages.numbers, (std::vector{9250109, 9250108}));
+  EXPECT_TRUE(messages.text.ends_with("\nU-2: A, BThe design does not have these pins:\nV-1: B\nU-9: B"))
+      << messages.text;
 }
 
 TEST(LoadDesign, DifferentialPairsJoinTwoPinsOfTwoNets) {

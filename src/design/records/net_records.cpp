@@ -124,40 +124,42 @@ struct pin_attributes_t {
   }
 };
 
-// The other net lacks the pin, and may look complete without it.
-class pins_in_two_nets_t {
+// Of pins that a net lacks, though it may look complete without them.
+class lost_pins_t {
  public:
-  void note(const component_t& component, int pin, const net_t& first, const net_t& second) {
+  lost_pins_t(int message, std::string_view text) : message_(message), text_(MIOgetMessage(message, text)) {}
+
+  void note(const std::string& component, int pin, const std::string& nets) {
     constexpr int MOST_LISTED = 10;
     if (++count_ <= MOST_LISTED)
-      list_ += "\n" + component.record->name + "-" + std::to_string(pin) + ": " + first.name() + ", " +
-               second.name();
+      text_ += "\n" + component + "-" + std::to_string(pin) + ": " + nets;
     else if (count_ == MOST_LISTED + 1)
-      list_ += "\n...";
+      text_ += "\n...";
   }
   void tell() const {
-    if (count_ > 0)
-      userInterface().showMessage(
-          message_kind_t::warning, 9250109,
-          MIOgetMessage(9250109, "Pins are in two nets. They stay in the first:") + list_);
+    if (count_ > 0) userInterface().showMessage(message_kind_t::warning, message_, text_);
   }
 
  private:
-  int count_ = 0;
-  std::string list_;
+  int message_, count_ = 0;
+  std::string text_;
 };
 
 // Records come newest first, so that the first net of a pin stays.
 void connectPins(design_t& design) {
   name_table_t<diff_pair_t> pairs;
-  pins_in_two_nets_t inTwoNets;
+  lost_pins_t inTwoNets(9250109, "Pins are in two nets. They stay in the first:");
+  lost_pins_t missing(9250108, "The design does not have these pins:");
   for (const rif_con_rec_t& connection : design.description.connections)
     for (const rif_con_node_t& node : connection.nodes) {
       component_t* component = node.component.target;
-      if (!component || node.pin < 1 || static_cast<size_t>(node.pin) > component->pins.size()) continue;
+      if (!component || node.pin < 1 || static_cast<size_t>(node.pin) > component->pins.size()) {
+        missing.note(node.component.name, node.pin, connection.net.name);
+        continue;
+      }
       component_pin_t& pin = component->pins[static_cast<size_t>(node.pin) - 1];
       if (!pin.net->isUnassigned() && pin.net != connection.net.target)
-        inTwoNets.note(*component, node.pin, *connection.net.target, *pin.net);
+        inTwoNets.note(component->record->name, node.pin, connection.net.target->name() + ", " + pin.net->name());
       pin.net = connection.net.target;
       pin.info = nullptr;
       if (!node.attributes.empty()) pin.attributes = &node.attributes;
@@ -169,6 +171,7 @@ void connectPins(design_t& design) {
       pin.info = design.pinInfos.emplace_back(std::make_unique<pin_info_t>(attributes.info)).get();
     }
   inTwoNets.tell();
+  missing.tell();
 }
 
 std::vector<rif_attr_t> distinctInOrder(std::vector<rif_attr_t> attributes) {
