@@ -127,22 +127,24 @@ struct pin_attributes_t {
 // Of pins that a net lacks, though it may look complete without them.
 class lost_pins_t {
  public:
-  lost_pins_t(int message, std::string_view text) : message_(message), text_(MIOgetMessage(message, text)) {}
+  lost_pins_t(int message, const char* text) : message_(message), text_(text) {}
 
   void note(const std::string& component, int pin, const std::string& nets) {
     constexpr int MOST_LISTED = 10;
     if (++count_ <= MOST_LISTED)
-      text_ += "\n" + component + "-" + std::to_string(pin) + ": " + nets;
+      list_ += "\n" + component + "-" + std::to_string(pin) + ": " + nets;
     else if (count_ == MOST_LISTED + 1)
-      text_ += "\n...";
+      list_ += "\n...";
   }
   void tell() const {
-    if (count_ > 0) userInterface().showMessage(message_kind_t::warning, message_, text_);
+    if (count_ > 0)
+      userInterface().showMessage(message_kind_t::warning, message_, MIOgetMessage(message_, text_) + list_);
   }
 
  private:
   int message_, count_ = 0;
-  std::string text_;
+  const char* text_;
+  std::string list_;
 };
 
 // Records come newest first, so that the first net of a pin stays.
