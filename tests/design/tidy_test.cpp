@@ -120,8 +120,8 @@ TEST_F(tidy_t, LeavesWhatIsOutsideTheRoutingArea) {
                                      {{-1000, -1000}, {2000, 1000}}, design.layers.range()));
   item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {3000, 0});
   item_t& node = board.junction(net, {1000, 0});
-  board.link({&left, &board.track(net, {0, 0}, {1000, 0}), &node, &board.track(net, {1000, 0}, {3000, 0}),
-              &right});
+  board.link(
+      {&left, &board.track(net, {0, 0}, {1000, 0}), &node, &board.track(net, {1000, 0}, {3000, 0}), &right});
   tidyJunction(design, node, true);
   EXPECT_EQ(netFaults(net), "");
   EXPECT_EQ(itemsOf(net).size(), 4u);

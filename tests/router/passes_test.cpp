@@ -423,8 +423,9 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
       if (isTrack(item->kind) && item->qualifier) open += itemLength(*item);
     return open;
   };
-  const coord_t room = 2 * (spacingBetween(design, item_kind_t::x_track, &net, item_kind_t::x_track, &net, 1) +
-                            board_fixture_t::WIDTH);
+  const coord_t room =
+      2 * (spacingBetween(design, item_kind_t::x_track, &net, item_kind_t::x_track, &net, 1) +
+           board_fixture_t::WIDTH);
   using limit_t = stub_limit_t;
   for (const auto& [longest, limit, open] : {std::tuple(-1, limit_t::exact, 20000),
                                              {6000, limit_t::exact, 6000 - board_fixture_t::WIDTH / 2},

@@ -178,6 +178,16 @@ TEST_F(Smoothing, KeepsTheOldRoutingWhenThereIsNoNewOne) {
   EXPECT_EQ(board.router.pass.routed + board.router.pass.failed, 0);
 }
 
+TEST_F(Smoothing, KeepsTheViaAtTheEndOfAFixedTrack) {
+  detour();
+  for (item_t* item : itemsOf(net))
+    if (isTrack(item->kind) && itemLength(*item) == 15000) item->fixState = fix_state_t::fixed;
+  board.finish();
+  run();
+  EXPECT_EQ(netRouteStats(board.design, net).vias, 1);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 TEST_F(Smoothing, RestoresACheckpointAsItWas) {
   detour();
   board.track(net, {15000, 5000}, {18000, 9000}, 1, 300).fixState = fix_state_t::fixed;

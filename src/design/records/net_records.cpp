@@ -161,7 +161,8 @@ void connectPins(design_t& design) {
       }
       component_pin_t& pin = component->pins[static_cast<size_t>(node.pin) - 1];
       if (!pin.net->isUnassigned() && pin.net != connection.net.target)
-        inTwoNets.note(component->record->name, node.pin, connection.net.target->name() + ", " + pin.net->name());
+        inTwoNets.note(component->record->name, node.pin,
+                       connection.net.target->name() + ", " + pin.net->name());
       pin.net = connection.net.target;
       pin.info = nullptr;
       if (!node.attributes.empty()) pin.attributes = &node.attributes;

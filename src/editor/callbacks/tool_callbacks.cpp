@@ -271,8 +271,8 @@ std::string stoppedText(const design_t& design) {
   return formatted("Stopped: %zu connections are open", openConnections(design));
 }
 
-// With Re-route on, finished routing goes and comes anew, which is not what everybody expects who sees one open
-// connection.
+// With Re-route on, finished routing goes and comes anew, which is not what everybody expects who sees one
+// open connection.
 class finished_nets_t {
  public:
   explicit finished_nets_t(const design_t& design) {
@@ -280,8 +280,8 @@ class finished_nets_t {
       if (net->connections.empty()) copper_.emplace_back(net, copperOf(*net));
   }
   size_t changed() const {
-    return static_cast<size_t>(
-        std::ranges::count_if(copper_, [](const auto& each) { return copperOf(*each.first) != each.second; }));
+    return static_cast<size_t>(std::ranges::count_if(
+        copper_, [](const auto& each) { return copperOf(*each.first) != each.second; }));
   }
 
  private:

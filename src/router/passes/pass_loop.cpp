@@ -126,8 +126,8 @@ class pass_loop_t {
   bool canImprove() const {
     if (passes_.isLost() || negotiation_.isOverfull()) return false;
     if (pass_.errors > 0 && design_.options.reroute) return true;
-    // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short, or
-    // the clean-up of the first pass has moved the net's own copper out of its way.
+    // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short,
+    // or the clean-up of the first pass has moved the net's own copper out of its way.
     return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
            std::ranges::any_of(pass_.failedNets, [&](const net_t* net) {
              return !hasLookedAgain_ || !pass_.exhaustedNets.contains(net);

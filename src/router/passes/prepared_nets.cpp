@@ -41,10 +41,17 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
   return places.empty();
 }
 
+// A fixed track would end in the void.
+bool endsFixedTrack(const item_t& via) {
+  return forEachContact(via, [](const item_t& other, contact_side_t) {
+    return isTrack(other.kind) && other.fixState == fix_state_t::fixed;
+  });
+}
+
 bool mustStay(const design_t& design, const item_t& item) {
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
-  return item.kind == item_kind_t::via && !contactsOnActiveLayers(design, item);
+  return item.kind == item_kind_t::via && (!contactsOnActiveLayers(design, item) || endsFixedTrack(item));
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.

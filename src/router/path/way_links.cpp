@@ -123,8 +123,8 @@ way_link_t way_links_t::cheapestClear(const exit_t& from, point_t to) {
       const track_trial_t& track = trials_->tryTrack(at, end);
       link.crosses |= track.crossing > 0;
       const bool goesOn = i == 0 && from.heading != heading_t::any;  // what led here has paid
-      link.price += track.crossing +
-                    prices_.crowdedPin() * (track.crowdedPins - (goesOn ? track.crowdedFromStart : 0));
+      link.price +=
+          track.crossing + prices_.crowdedPin() * (track.crowdedPins - (goesOn ? track.crowdedFromStart : 0));
       at = end;
     }
     if (link.price < best.price) best = link;

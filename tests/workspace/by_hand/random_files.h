@@ -4,7 +4,9 @@
 #include "design/file/write_design.h"
 #include "design/items/routing_area.h"
 #include "design/job/apply_delta.h"
+#include "design/job/left_changes.h"
 #include "router/passes/autoroute.h"
+#include "runtime/files/file_names.h"
 #include "workspace/by_hand/random_checks.h"
 #include "workspace/random_board.h"
 
@@ -36,14 +38,21 @@ struct random_files_t : random_checks_t {
     const bool hasRoutingArea = design.routingArea != nullptr;  // which is no change
     const bool anyChanges = anyNetOrComponentModified(design);
     const std::string name = openName();
-    if (crashes)
+    std::string changes = name;
+    if (crashes) {
+      // What an earlier crash has left stays beside it.
+      const std::vector<std::string> older = findLeftChanges(design.path);
       runCleanUpSteps(clean_up_t::save_changes);
-    else
+      for (const std::string& path : findLeftChanges(design.path))
+        if (std::ranges::find(older, path) == older.end()) changes = withoutExtension(path);
+    } else {
       ASSERT_EQ(workspace.job.saveJob(name, false), JOB_SAVED);
+    }
     workspace.job.closeJob();
     load(name);
     setRoutingArea(design, hasRoutingArea ? design.routingAreas.front() : nullptr);
-    EXPECT_TRUE(!anyChanges || workspace.run("Load Delta", [&] { return workspace.job.loadDeltaJob(name); }));
+    EXPECT_TRUE(!anyChanges ||
+                workspace.run("Load Delta", [&] { return workspace.job.loadDeltaJob(changes); }));
     history.resize(steps() + 1);
     history.back() = board();
     expectStill(before, "separately saved");
