@@ -84,13 +84,12 @@ const track_trial_t& track_trials_t::tryTrack(point_t from, point_t to) {
     extendBoxByBox(box, area);
     lookAround(area);
   }
-  track_trial_t& trial = tried_.emplace_back(from, to, crossingPrice(from, to));
-  for (const neighbour_t& pin : pins_) {
-    if (!boxesOverlap(pin.reach, box)) continue;
-    ++trial.crowdedPins;
-    trial.crowdedFromStart += pointInBox(from, pin.reach);
-  }
-  return trial;
+  // What led here has paid for those that it came near already.
+  const auto isCrowded = [&](const neighbour_t& pin) {
+    return boxesOverlap(pin.reach, box) && !pointInBox(from, pin.reach);
+  };
+  const auto crowded = std::ranges::count_if(pins_, isCrowded);
+  return tried_.emplace_back(from, to, crossingPrice(from, to), static_cast<int>(crowded));
 }
 
 int64_t track_trials_t::crossingPrice(point_t from, point_t to) {

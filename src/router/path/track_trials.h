@@ -13,8 +13,8 @@ struct search_t;
 struct track_trial_t {
   point_t from, to;
   int64_t crossing = 0;  // the price of all that it is in conflict with, as crossingPrice in way_prices.h
-  // Waiting pins. A way that turns near a pin takes more of its room, and so counts for each piece.
-  int crowdedPins = 0, crowdedFromStart = 0;
+  // Waiting pins. A way that comes near a pin again takes more of its room, and so counts again.
+  int crowdedPins = 0;
 };
 
 class track_trials_t {

@@ -67,10 +67,10 @@ int64_t way_links_t::leastPrice(const exit_t& from, const exit_t& to) const {
 
 way_link_t way_links_t::find(const exit_t& from, const exit_t& to) {
   offerPlain(from, to);
-  const way_link_t plain = cheapestClear(from, to.at);
+  const way_link_t plain = cheapestClear(from.at, to.at);
   if (plain.price < BLOCKED_WAY || station_.straight) return plain;
   offerDetours(from, to);
-  return cheapestClear(from, to.at);
+  return cheapestClear(from.at, to.at);
 }
 
 void way_links_t::offer(point_t from, point_t to, std::initializer_list<point_t> corners) {
@@ -111,20 +111,18 @@ void way_links_t::offerDetours(const exit_t& from, const exit_t& to) {
 }
 
 // Of what was offered. The first of equal ones is tried first.
-way_link_t way_links_t::cheapestClear(const exit_t& from, point_t to) {
+way_link_t way_links_t::cheapestClear(point_t from, point_t to) {
   if (!trials_) trials_.emplace(search_, station_.layer, station_.room);
   way_link_t best;
   while (!offered_.empty()) {
     way_link_t& link = *std::ranges::min_element(offered_, {}, &way_link_t::price);
     if (link.price >= best.price) break;
-    point_t at = from.at;
+    point_t at = from;
     for (int i = 0; i <= link.cornerCount && link.price < best.price; ++i) {
       const point_t end = i < link.cornerCount ? link.corners[static_cast<size_t>(i)] : to;
       const track_trial_t& track = trials_->tryTrack(at, end);
       link.crosses |= track.crossing > 0;
-      const bool goesOn = i == 0 && from.heading != heading_t::any;  // what led here has paid
-      link.price +=
-          track.crossing + prices_.crowdedPin() * (track.crowdedPins - (goesOn ? track.crowdedFromStart : 0));
+      link.price += track.crossing + prices_.crowdedPin() * track.crowdedPins;
       at = end;
     }
     if (link.price < best.price) best = link;

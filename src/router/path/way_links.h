@@ -33,7 +33,7 @@ class way_links_t {
   void offer(point_t from, point_t to, std::initializer_list<point_t> corners);
   void offerPlain(const exit_t& from, const exit_t& to);
   void offerDetours(const exit_t& from, const exit_t& to);
-  way_link_t cheapestClear(const exit_t& from, point_t to);
+  way_link_t cheapestClear(point_t from, point_t to);
 
   search_t& search_;
   const way_prices_t& prices_;
