@@ -105,6 +105,24 @@ TEST(PadsAtTheEdgeOfTheBoard, AreRouted) {
     }
 }
 
+// Both ways out of the grid pass the pin of another net that is still to be routed.
+TEST(WaitingPins, SendNoWayRoundTheBoard) {
+  const std::unique_ptr<design_t> design = loadText(R"(.rif 5 .btp 0 0 0 0 P 12700 12700 .rol 1 X 2 Y
+      .spc T-P 22500 T-V 22500 T-T 15000 T-C 10500 T-R 22500 V-P 22500 V-V 15000 V-C 22500 V-R 22500 P-P 22500 P-C 22500 P-R 22500
+      .boa 4 -3000000 -2000000 -1000000 -2000000 0 -1000000 -2000000 -1000000 0 0 -1000000 0 -3000000 0 0 -3000000 0 -3000000 -2000000 0
+      .net "A" U S 15000 1 30000 V "" .net "B" U S 20000 V ""
+      .pad "PIN" 0 1 1 4 -38100 -38100 38100 -38100 0 38100 -38100 38100 38100 0 38100 38100 -38100 38100 0
+      -38100 38100 -38100 -38100 0 S 2 2 4 -38100 -38100 38100 -38100 0 38100 -38100 38100 38100 0 38100 38100 -38100 38100 0 -38100 38100 -38100 -38100 0
+      .sym "GRID" 9 "a" 0 0 0 127000 0 254000 127000 0 127000 127000 127000 254000 254000 0 254000 127000 254000 254000
+      .sym "ONE" 1 "a" 0 0 .pak "ONE" "ONE" 1 "a" "PIN" 15
+      .pak "GRID" "GRID" 9 "a" "PIN" 3 "PIN" 10 "PIN" 14 "PIN" 1 "PIN" 4 "PIN" 10 "PIN" 8 "PIN" 10 "PIN" 4
+      .par "GRID" "GRID" 1 .par "ONE" "ONE" 0
+      .com "U" "GRID" "a" -2250700 -1022100 17 1 .com "P" "ONE" "a" -3106200 -1898400 45 1
+      .con "A" "U" 4 "U" 8 .con "B" "U" 1 "P" 1)");
+  routeAll(*design, true);
+  EXPECT_LT(netRouteStats(*design, *findNet(*design, "A")).total, 1000000);
+}
+
 // The first way leaves the second pin where the next one has to; the clean-up pulls it aside.
 TEST(OrderedNets, AreLookedAtAgainWhenTheFirstPassIsTidied) {
   std::string text = boardText("1 X 2 Y", "0 0 0 0 P 5000 5000") + R"(
