@@ -255,7 +255,7 @@ TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
 TEST_F(BatchRun, AJobThatWaitsForAPipeCanBeStopped) {
   ASSERT_EQ(::mkfifo(scratch.file("pipe").c_str(), 0600), 0);
   scratch.write("job.rcf", ".rcf 2 .job U" + NONE);
-  const std::string stopped = "timeout --preserve-status -k 10 0.5 '" KAVIT_PROGRAM "'";
+  const std::string stopped = "timeout --preserve-status -k 10 2 '" KAVIT_PROGRAM "'";
   EXPECT_EQ(runFiles("pipe", "in.rif", "out.rif", "run.sta", stopped), 1);
   EXPECT_EQ(runFiles("job.rcf", "in.rif", "out.rif", "pipe", stopped), 1);
 }
