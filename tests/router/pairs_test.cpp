@@ -13,6 +13,12 @@
 namespace kavit {
 namespace {
 
+void pairUp(design_t& design, const decltype(diff_pair_t::pads)& pads, bool valid = true) {
+  diff_pair_t& pair = *design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.pads = pads;
+  pair.valid = valid;
+}
+
 // Two nets from the left to the right, where they end farther up. Layer 1 is free for the ways along, layer 2
 // for the way up in the middle.
 struct pair_board_t : routed_board_t {
@@ -25,9 +31,7 @@ struct pair_board_t : routed_board_t {
     keepOutOn(1, {{-30000, 1500}, {40000, 6500}});
     keepOutOn(2, {{-30000, -30000}, {8000, 40000}});
     keepOutOn(2, {{10000, -30000}, {40000, 40000}});
-    diff_pair_t& pair = *design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-    pair.pads = {&a1, &a2, &b2, &b1};
-    pair.valid = true;
+    pairUp(design, {&a1, &a2, &b2, &b1});
   }
   void keepOutOn(int layer, const box_t& box) {
     area(item_kind_t::no_track_area, *design.unassignedNet, box, spanOf(layer, layer));
@@ -111,10 +115,8 @@ TEST(Pairs, RunSideBySideWhereTheirEndsAllowIt) {
   for (const auto& c : cases) {
     routed_board_t board("XY");
     net_t &a = board.net("A"), &b = board.net("B");
-    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-    pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, c.firstEnd), &board.pad(b, c.secondEnd),
-                 &board.pad(b, c.secondStart)};
-    pair.valid = true;
+    pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, c.firstEnd), &board.pad(b, c.secondEnd),
+                          &board.pad(b, c.secondStart)});
     board.finish();
     board.selectAll();
     autoRouteSelected(board.router);
@@ -134,9 +136,7 @@ TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
                                         &board.pad(b, {0, 3000}), &board.pad(b, {10000, 9000})};
     board.keepOut({{-30000, 1000}, {40000, 1500}});
     board.keepOut({{4800, 5000}, {5200, 6000}});
-    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-    pair.pads = pads;
-    pair.valid = isPair;
+    pairUp(board.design, pads, isPair);
     board.finish();
     board.selectAll();
     autoRouteSelected(board.router);
@@ -154,10 +154,8 @@ TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
 TEST(Pairs, LeaveNoPiecesThatNothingJoins) {
   routed_board_t board("XY");
   net_t &b = board.net("B"), &a = board.net("A");
-  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 8000}), &board.pad(b, {18000, 8000}),
-               &board.pad(b, {0, 2000})};
-  pair.valid = true;
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 8000}), &board.pad(b, {18000, 8000}),
+                        &board.pad(b, {0, 2000})});
   for (const box_t& wall : {box_t{{17000, 7000}, {19000, 7100}},
                             {{17000, 8900}, {19000, 9000}},
                             {{17000, 7000}, {17100, 9000}},
@@ -178,10 +176,8 @@ TEST(Pairs, RunSideBySideRoundTheirOwnPinsAndVias) {
   routed_board_t board("UU");
   net_t &a = board.net("A"), &b = board.net("B");
   for (net_t* net : {&a, &b}) net->record->via.target = const_cast<pad_definition_t*>(&board.roundPad(200));
-  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-  pair.pads = {&board.pad(a, {0, 400}), &board.pad(a, {26000, 13400}), &board.pad(b, {26000, 13000}),
-               &board.pad(b, {0, 0})};
-  pair.valid = true;
+  pairUp(board.design, {&board.pad(a, {0, 400}), &board.pad(a, {26000, 13400}), &board.pad(b, {26000, 13000}),
+                        &board.pad(b, {0, 0})});
   board.finish();
   board.selectAll();
   autoRouteSelected(board.router);
@@ -226,10 +222,8 @@ TEST(Pairs, FollowAnewWhereRoutingMayChange) {
   for (const bool reroute : {false, true}) {
     routed_board_t board("U");
     net_t &a = board.net("A"), &b = board.net("B");
-    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-    pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 400}),
-                 &board.pad(b, {0, 400})};
-    pair.valid = true;
+    pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 400}),
+                          &board.pad(b, {0, 400})});
     board.track(b, {0, 400}, {0, 9000});
     board.track(b, {0, 9000}, {20000, 9000});
     board.track(b, {20000, 9000}, {20000, 400});
@@ -248,10 +242,8 @@ TEST(Pairs, FollowAnewWhereRoutingMayChange) {
 TEST(Pairs, RunSideBySidePastOtherPins) {
   routed_board_t board("U");
   net_t &a = board.net("A"), &b = board.net("B");
-  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 9000}), &board.pad(b, {19600, 9000}),
-               &board.pad(b, {0, 400})};
-  pair.valid = true;
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 9000}), &board.pad(b, {19600, 9000}),
+                        &board.pad(b, {0, 400})});
   board.pad(a, {10000, -5000});
   board.pad(b, {6000, 6000});
   board.finish();
@@ -266,10 +258,8 @@ TEST(Pairs, ComeTogetherAgainWhereThereIsRoom) {
   for (const bool hasRoom : {true, false}) {
     routed_board_t board("U");
     net_t &a = board.net("A"), &b = board.net("B");
-    diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-    pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 400}),
-                 &board.pad(b, {0, 400})};
-    pair.valid = true;
+    pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 400}),
+                          &board.pad(b, {0, 400})});
     board.track(a, {0, 0}, {20000, 0});
     board.track(b, {0, 400}, {0, 13000});
     board.track(b, {0, 13000}, {20000, 13000});
@@ -296,9 +286,8 @@ TEST(Pairs, LeavePinsThroughOpenSidesOnly) {
   net_t &b = board.net("B"), &a = board.net("A");
   pad_item_t& start = board.pad(b, {-400, 0});
   start.sides = LEFT | RIGHT;
-  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {0, 9200}), &board.pad(b, {-400, 10000}), &start};
-  pair.valid = true;
+  pairUp(board.design,
+         {&board.pad(a, {0, 0}), &board.pad(a, {0, 9200}), &board.pad(b, {-400, 10000}), &start});
   board.finish();
   board.selectAll();
   autoRouteSelected(board.router);
@@ -310,10 +299,8 @@ TEST(Pairs, LeavePinsThroughOpenSidesOnly) {
 TEST(Pairs, MoveNothingWhereOneCannotFollow) {
   routed_board_t board("U");
   net_t &a = board.net("A"), &b = board.net("B"), &other = board.net("C");
-  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-  pair.pads = {&board.pad(a, {0, 0}), &board.pad(a, {20000, 10000}), &board.pad(b, {19600, 10000}),
-               &board.pad(b, {0, 400})};
-  pair.valid = true;
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 10000}), &board.pad(b, {19600, 10000}),
+                        &board.pad(b, {0, 400})});
   board.track(other, {3000, -300}, {10000, -300}, 1);
   board.keepOut({{-30000, 5000}, {19900, 5100}});
   board.keepOut({{20100, 5000}, {40000, 5100}});
@@ -331,10 +318,8 @@ TEST(Pairs, MoveNothingWhereOneCannotFollow) {
 TEST(Pairs, LeaveCopperThatIsNotSelected) {
   routed_board_t board("U");
   net_t &a = board.net("A"), &b = board.net("B");
-  diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-  pair.pads = {&board.pad(a, {0, 400}), &board.pad(a, {9600, 12000}), &board.pad(b, {10000, 12000}),
-               &board.pad(b, {0, 0})};
-  pair.valid = true;
+  pairUp(board.design, {&board.pad(a, {0, 400}), &board.pad(a, {9600, 12000}), &board.pad(b, {10000, 12000}),
+                        &board.pad(b, {0, 0})});
   item_t& old = board.track(a, {0, 400}, {9800, 400});
   board.track(board.net("C"), {900, 520}, {1100, 520});
   board.finish();

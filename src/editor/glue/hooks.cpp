@@ -175,7 +175,7 @@ void hooks_t::hooksAddWindowActions(UIFwindowId_t window) {
   UIFsetWindowAction(window, UIF_ABORT, [this] {
     const report_t* read = editor_.workspace->reporter.shown();
     if (read && !read->isPanel)
-      closeReportWindow(editor_);  // and the selection that it was about stays
+      dismissReport(editor_);  // and the selection that it was about stays
     else
       raise(EVENT_CANCEL);
     return true;

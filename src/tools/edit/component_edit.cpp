@@ -80,7 +80,7 @@ bool isClearOfCompanions(design_t& design, const component_move_t& move) {
 }
 
 // Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check.
-// Where it returns false, tracks that were cut and joined meanwhile are as before, and so does this.
+// Where that returns false, so does this, and tracks that were cut and joined meanwhile are as before.
 template <class Change>
 bool changeComponent(design_t& design, component_t& component, Change&& change) {
   changed_nets_t netsBefore(design);
