@@ -123,11 +123,12 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, true), byContacts = wayThrough(start, pins, false);
   const bool hasLimit = net_.maxStub >= 0;
+  const auto isLeftBeside = [&](size_t i) { return way.pins[i].stub > byContacts.pins[i].stub + corner; };
+  // What the contacts leave beside the way may lie within the pin's own copper.
   const auto hasLongStub = [&](size_t i) {
     const double longest = std::max(net_.maxStub, 0) + corner;
-    return hasLimit && way.pins[i].stub > longest && byContacts.pins[i].stub <= longest;
+    return hasLimit && way.pins[i].stub > longest && (byContacts.pins[i].stub <= longest || isLeftBeside(i));
   };
-  const auto isLeftBeside = [&](size_t i) { return way.pins[i].stub > byContacts.pins[i].stub + corner; };
   const auto isOutOfOrder = [&](size_t i) {
     if (i == 0 || shareOrder(*pins[i - 1], *pins[i]) || hasLongStub(i - 1)) return false;
     const double step = way.pins[i].along - way.pins[i - 1].along;

@@ -150,5 +150,25 @@ TEST(PinOrder, HoldsForTheCopperToo) {
   }
 }
 
+// The way turns within the second pin, and crosses itself before it gets there.
+TEST(PinOrder, AStubWithinItsPinHidesNoLongerOne) {
+  const std::vector<point_t> ways[] = {
+      {{0, 0}, {0, 60}, {9000, 60}, {9000, 500}, {5000, 500}, {5000, -5000}},
+      {{9000, 60}, {9060, 60}, {9060, 0}, {9000, 0}},
+  };
+  delay_fixture_t board;
+  board.setRules();
+  board.pin("1", {0, 0});
+  const pad_item_t& passed = board.pin("2", {9000, 0});
+  board.pin("3", {5000, -5000});
+  for (const auto& way : ways)
+    for (size_t i = 1; i < way.size(); ++i) board.track(board.clock, way[i - 1], way[i]);
+  board.connect();
+  board.clock.maxStub = 0;
+  const std::vector<stub_error_t> errors = findStubErrors(board.design, {&board.clock});
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(errors[0].pad, &passed);
+}
+
 }  // namespace
 }  // namespace kavit

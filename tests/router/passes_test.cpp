@@ -417,24 +417,31 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   board.start(net);
   ASSERT_EQ(net.connections.size(), 1u);
   router.pass.pinOrderMarker = net.connections.front();
-  const auto openLength = [&] {
-    double open = 0;
-    for (const item_t* item : itemsOf(net))
-      if (isTrack(item->kind) && item->qualifier) open += itemLength(*item);
+  const auto lengths = [&] {  // of what may be joined, and of what is not in the way
+    std::pair<double, double> open;
+    for (const item_t* item : itemsOf(net)) {
+      if (!isTrack(item->kind)) continue;
+      if (entrySides(*item) != 0) open.first += itemLength(*item);
+      if (!isClosedToRoute(*item)) open.second += itemLength(*item);
+    }
     return open;
   };
-  const coord_t room =
-      2 * (spacingBetween(design, item_kind_t::x_track, &net, item_kind_t::x_track, &net, 1) +
-           board_fixture_t::WIDTH);
+  const std::pair<double, double> whole(20000, 20000);
+  const coord_t near = 6000 - board_fixture_t::WIDTH / 2,
+                stretched = 6000 + 2 * (spacingBetween(design, item_kind_t::x_track, &net,
+                                                       item_kind_t::x_track, &net, 1) +
+                                        board_fixture_t::WIDTH);
   using limit_t = stub_limit_t;
-  for (const auto& [longest, limit, open] : {std::tuple(-1, limit_t::exact, 20000),
-                                             {6000, limit_t::exact, 6000 - board_fixture_t::WIDTH / 2},
-                                             {6000, limit_t::stretched, 6000 + room}}) {
+  for (const auto& [longest, limit, open] : {std::tuple(-1, limit_t::stretched, whole),
+                                             {-1, limit_t::exact, {0, 0}},
+                                             {6000, limit_t::exact, {near, near}},
+                                             {6000, limit_t::passable, {near, stretched}},
+                                             {6000, limit_t::stretched, {stretched, stretched}}}) {
     net.maxStub = longest;
     const stub_marks_t marks(router, limit);
-    EXPECT_EQ(openLength(), open);
+    EXPECT_EQ(lengths(), open);
   }
-  EXPECT_EQ(openLength(), 20000);
+  EXPECT_EQ(lengths(), whole);
   EXPECT_EQ(netFaults(net), "");
 }
 

@@ -21,7 +21,6 @@
 #include "router/passes/delay_tuning.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/stub_marking.h"
-#include "router/passes/trials/net_checkpoint.h"
 #include "router/passes/trials/net_trial.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/passes/withheld_connections.h"
@@ -152,6 +151,7 @@ class net_router_t {
   void run() {
     prepare();
     routeConnections();
+    if (!net_.connections.empty()) makeWayForRest();
     if (mayTuneDelays(router_, net_)) giveSignalsTime();
     checkNetDelays(design_, net_);
     if (design_.options.smoothing && isWorse())
@@ -184,7 +184,9 @@ class net_router_t {
 
   // What is left of the net may join pins past those that belong between them.
   void ripUpWrongOrder() {
-    if (!net_.ordered || (!joinsPastOpenPins(net_) && countOrderErrors(design_, net_) == 0)) return;
+    if (net_.ordered && (joinsPastOpenPins(net_) || countOrderErrors(design_, net_) > 0)) ripUpAll();
+  }
+  void ripUpAll() {
     ripUpItems(design_, net_, itemsOf(net_));
     refreshNetConnections(design_, net_);
   }
@@ -228,15 +230,19 @@ class net_router_t {
       const stub_marks_t marks(router_, limit);
       return routeConnection(router_.search, from, effortMode_, items);
     };
-    if (!net_.ordered || net_.maxStub < 0) return routeFrom(source, stub_limit_t::stretched);
+    if (!net_.ordered) return routeFrom(source, stub_limit_t::stretched);
     const int errors = countOrderErrors(design_, net_);
-    way_back_t wayBack(design_);
-    wayBack.netChanging(net_);
-    const route_result_t result = routeFrom(source, stub_limit_t::stretched);
-    if (!isRouted(result) || countOrderErrors(design_, net_) <= errors) return result;
-    wayBack.take();
-    group_t* again = pickSourceGroup(router_, net_, terminals_);
-    return again ? routeFrom(*again, stub_limit_t::exact) : route_result_t::retry;
+    group_t* from = &source;
+    for (const stub_limit_t limit : {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact}) {
+      way_back_t wayBack(design_);
+      wayBack.netChanging(net_);
+      const route_result_t result = routeFrom(*from, limit);
+      if (!isRouted(result) || countOrderErrors(design_, net_) <= errors) return result;
+      wayBack.take();
+      from = pickSourceGroup(router_, net_, terminals_);
+      if (!from) return route_result_t::retry;
+    }
+    return route_result_t::retry;
   }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.
@@ -279,43 +285,65 @@ class net_router_t {
     counted_.push_back(which);
   }
 
-  static net_checkpoint_t fixedPartOf(net_checkpoint_t net) {
-    const auto isFree = [](const auto& item) { return item.fixState == fix_state_t::unfixed; };
-    std::erase_if(net.tracks, isFree);
-    std::erase_if(net.vias, isFree);
-    return net;
+  // Lays the whole net again. What was there comes back unless the new ways are better.
+  bool tryAnew(const std::function<void()>& route, const std::function<bool()>& isBetter) {
+    way_back_t wayBack(design_);
+    wayBack.netChanging(net_);
+    const auto counted = counted_;
+    const int priority = net_.priority;
+    const bool hasFailed = net_.failed, isToRetry = pass_.failedNets.contains(&net_),
+               isExhausted = pass_.exhaustedNets.contains(&net_);
+    uncount();
+    ripUpAll();
+    computeGroupWeights(router_.search, net_);
+    route();
+    if (isBetter()) return true;
+    wayBack.take();
+    uncount();
+    for (int route_pass_state_t::*which : counted) count(which);
+    const auto putBack = [&](auto& nets, bool wasThere) {
+      if (wasThere)
+        nets.insert(&net_);
+      else
+        nets.erase(&net_);
+    };
+    putBack(pass_.failedNets, isToRetry);
+    putBack(pass_.exhaustedNets, isExhausted);
+    net_.priority = priority;
+    net_.failed = hasFailed;
+    stopped_ = false;
+    return false;
+  }
+
+  // In a net with a pin order no way leads past its own copper: what was laid first, or came with the board,
+  // may stand where the rest has to go.
+  void makeWayForRest() {
+    if (!net_.ordered || !design_.options.reroute || design_.options.smoothing || checkInterrupt()) return;
+    const size_t open = net_.connections.size();
+    const int ofOrder = countOrderErrors(design_, net_);
+    const auto isBetter = [&] {
+      return net_.connections.size() < open && countOrderErrors(design_, net_) <= ofOrder;
+    };
+    tryAnew([&] { routeConnections(); }, isBetter);
   }
 
   // Short ways are led in loops. Where there is no room for these, other ways may have it.
   void giveSignalsTime() {
     if (tuneDelays(design_, net_) || !design_.options.reroute || pass_.round > 1 || checkInterrupt()) return;
-    way_back_t shortWays(design_);
-    shortWays.netChanging(net_);
     const int violations = countDelayViolations(design_, net_), ofOrder = countOrderErrors(design_, net_);
-    const int priority = net_.priority;
-    const auto counted = counted_;
-    uncount();
-    restoreCheckpoint(design_, net_, fixedPartOf(makeCheckpoint(net_)));
-    refreshNetConnections(design_, net_);
-    computeGroupWeights(router_.search, net_);
-    {
-      const scoped_value_t wander(pass_.waysWander, true);
-      routeConnections();
-    }
-    tuneDelays(design_, net_);
-    if (net_.connections.empty() && countDelayViolations(design_, net_) < violations &&
-        countOrderErrors(design_, net_) <= ofOrder &&
-        std::ranges::count(counted_, &route_pass_state_t::errors) <=
-            std::ranges::count(counted, &route_pass_state_t::errors))
-      return;
-    shortWays.take();
-    uncount();
-    for (int route_pass_state_t::*which : counted) count(which);
-    // The net is complete, whatever the other search came to.
-    pass_.failedNets.erase(&net_);
-    pass_.exhaustedNets.erase(&net_);
-    net_.priority = priority;
-    stopped_ = net_.failed = false;
+    const auto countConflicts = [&] { return std::ranges::count(counted_, &route_pass_state_t::errors); };
+    const auto conflicts = countConflicts();
+    const auto wander = [&] {
+      {
+        const scoped_value_t ways(pass_.waysWander, true);
+        routeConnections();
+      }
+      tuneDelays(design_, net_);
+    };
+    tryAnew(wander, [&] {
+      return net_.connections.empty() && countDelayViolations(design_, net_) < violations &&
+             countOrderErrors(design_, net_) <= ofOrder && countConflicts() <= conflicts;
+    });
   }
 
   void uncount() {

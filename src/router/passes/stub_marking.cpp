@@ -1,5 +1,8 @@
 #include "router/passes/stub_marking.h"
 
+#include <algorithm>
+#include <array>
+#include <utility>
 #include <vector>
 
 #include "design/connectivity/contact_tests.h"
@@ -34,24 +37,37 @@ stub_marks_t::stub_marks_t(router_t& router, stub_limit_t limit)
   if (!connection) return;
   // The rest of the chain may not be crossed either.
   for (const group_t* group = connection->net()->groups; group; group = group->next) closeGroup(*group);
-  for (item_t* end : {connection->start.first(), connection->end.first()})
+  const std::array ends{connection->start.first(), connection->end.first()};
+  for (item_t* end : ends)
     if (end) openAround(*end);
+  if (limit_ != stub_limit_t::passable) return;
+  for (item_t* end : ends)
+    if (end) letPassAround(*end);
 }
 
 stub_marks_t::~stub_marks_t() {
   for (item_t* item : closed_) setClosedToRoute(*item, false);
+  if (limit_ != stub_limit_t::passable) return;
+  for (item_t* item : itemsOf(*router_.search.current.net))
+    if (isTrack(item->kind)) item->sides = ALL_SIDES;
 }
 
+// Where joining the chain between two pins went wrong, ways begin and end at the pins.
 bool stub_marks_t::isLimited() const {
-  return router_.search.current.net->maxStub != -1;
+  return limit_ != stub_limit_t::stretched || router_.search.current.net->maxStub >= 0;
+}
+coord_t stub_marks_t::longestStub() const {
+  return std::max(router_.search.current.net->maxStub, 0);
+}
+
+void stub_marks_t::close(item_t& item) {
+  setClosedToRoute(item, true);
+  closed_.insert(&item);
 }
 
 void stub_marks_t::closeGroup(const group_t& group) {
-  for (item_t* item : itemsOf(group)) {
-    if (item->kind == item_kind_t::connection || isClosedToRoute(*item)) continue;
-    setClosedToRoute(*item, true);
-    closed_.insert(item);
-  }
+  for (item_t* item : itemsOf(group))
+    if (item->kind != item_kind_t::connection && !isClosedToRoute(*item)) close(*item);
 }
 
 void stub_marks_t::openAround(item_t& end) {
@@ -67,25 +83,27 @@ void stub_marks_t::openAround(item_t& end) {
     if (!closed_.contains(item) || !openItem(*item, end, length)) continue;
     // Beyond a branch lie pins that come earlier: whatever joins there would come before the end, too.
     const bool isBranch =
-        (!isLimited() || limit_ == stub_limit_t::exact) && item != &end && item->end.size() > 1;
+        (!isLimited() || limit_ != stub_limit_t::stretched) && item != &end && item->end.size() > 1;
     if (isBranch || isCopperArea(item->kind)) continue;
     for (item_t* next : item->end) open.push_back({next, length});
   }
 }
 
+// Beside a way, and once more where it has turned a corner.
+double stub_marks_t::roomBeside(const item_t& track) const {
+  const net_t& net = *router_.search.current.net;
+  const int layer = track.layers.low;
+  const coord_t spacing = spacingBetween(router_.design, track.kind, &net, track.kind, &net, layer);
+  return 2 * std::max(spacing, 0) + router_.search.current.fullWidth[static_cast<size_t>(layer)] +
+         asTrack(track).width;
+}
+
 // How much of a track may be joined.
 double stub_marks_t::openLength(const item_t& track, const item_t& end, double lengthBefore) const {
   if (isLimited()) {
-    const net_t& net = *router_.search.current.net;
-    const int layer = track.layers.low;
-    const coord_t spacing = spacingBetween(router_.design, track.kind, &net, track.kind, &net, layer);
-    const coord_t widths =
-        router_.search.current.fullWidth[static_cast<size_t>(layer)] + asTrack(track).width;
-    // Beside the way, and once more where it has turned a corner.
-    const coord_t beside = 2 * std::max(spacing, 0) + widths;
     // A way may end at the round end of what is open.
-    return net.maxStub - lengthBefore +
-           (limit_ == stub_limit_t::stretched ? beside : -asTrack(track).width / 2);
+    return longestStub() - lengthBefore +
+           (limit_ == stub_limit_t::stretched ? roomBeside(track) : -asTrack(track).width / 2);
   }
   double open = itemLength(track);
   for (const item_t* next : track.end)  // a way that starts at the next pin would pass the end by
@@ -113,17 +131,44 @@ bool stub_marks_t::openItem(item_t& item, const item_t& end, double& length) {
   return true;
 }
 
-void stub_marks_t::openPart(item_t& track, double open) {
-  if (open < 1 || isWireBond(router_.design, track)) return;  // no route begins on a wire
+item_t* stub_marks_t::openPart(item_t& track, double open) {
+  if (open < 1 || isWireBond(router_.design, track)) return nullptr;  // no route begins on a wire
   edge_t edge = itemEdge(track);
   lengthenEdge(edge, false, open - itemLength(track));
-  const item_t* junction = splitTrackAt(router_.design, track, edge.end);
-  if (!isDeleted(track)) return;
+  item_t* junction = splitTrackAt(router_.design, track, edge.end);
+  if (!isDeleted(track)) return nullptr;
   closed_.erase(&track);
   // The near piece is open like everything new.
-  for (item_t* far : junction->end) {
-    setClosedToRoute(*far, true);
-    closed_.insert(far);
+  for (item_t* far : junction->end) close(*far);
+  return junction;
+}
+
+// Tracks without a side to enter by are neither joined nor in the way.
+void stub_marks_t::letPassAround(item_t& end) {
+  rerootAtItem(router_.design, end);
+  std::vector<std::pair<item_t*, double>> open{{&end, 0}};  // with the length of the routing up to there
+  while (!open.empty()) {
+    auto [item, length] = open.back();
+    open.pop_back();
+    if (isTrack(item->kind)) {
+      const double whole = itemLength(*item);
+      const double passable = longestStub() + roomBeside(*item) - length;
+      if (passable < whole) {
+        item_t* limit = closed_.contains(item) ? openPart(*item, passable) : nullptr;
+        if (!limit) continue;
+        close(*limit);
+        limit->start.first()->sides = 0;
+        continue;
+      }
+      if (closed_.erase(item) > 0) {
+        setClosedToRoute(*item, false);
+        item->sides = 0;
+      }
+      length += whole;
+    } else if (item != &end && item->kind != item_kind_t::junction) {
+      continue;
+    }
+    for (item_t* next : item->end) open.emplace_back(next, length);
   }
 }
 

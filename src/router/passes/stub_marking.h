@@ -2,7 +2,8 @@
 // or join the routing at both ends only within the longest stub from where the connection ends. Without a
 // limit it may do so anywhere before the next pin or branch.
 // A way out of a pad may need room beside the track that comes in. So the limit is first stretched by as
-// much; who finds that a stub has become too long for it searches again with the exact limit.
+// much. Who finds that a stub has become too long for it searches again: then ways may pass there, but not
+// begin or end, and at last with the exact limit.
 #pragma once
 
 #include <unordered_set>
@@ -14,7 +15,7 @@ namespace kavit {
 
 struct router_t;
 
-enum class stub_limit_t : uint8_t { stretched, exact };
+enum class stub_limit_t : uint8_t { stretched, passable, exact };
 
 class stub_marks_t {
  public:
@@ -26,12 +27,17 @@ class stub_marks_t {
 
  private:
   bool isLimited() const;
+  coord_t longestStub() const;
+  void close(item_t& item);
   void closeGroup(const group_t& group);
   void openAround(item_t& end);
   // Whether routing beyond the item is near enough, too. Adds the item to the length.
   bool openItem(item_t& item, const item_t& end, double& length);
   double openLength(const item_t& track, const item_t& end, double lengthBefore) const;
-  void openPart(item_t& track, double open);
+  double roomBeside(const item_t& track) const;
+  // What lies beyond so much of a track stays closed. Returns where the two meet; null where no route begins.
+  item_t* openPart(item_t& track, double open);
+  void letPassAround(item_t& end);
 
   router_t& router_;
   stub_limit_t limit_;
