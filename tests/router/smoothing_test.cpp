@@ -178,6 +178,31 @@ TEST_F(Smoothing, KeepsTheOldRoutingWhenThereIsNoNewOne) {
   EXPECT_EQ(board.router.pass.routed + board.router.pass.failed, 0);
 }
 
+// Somebody has laid them by hand, one of them too close to an obstacle. What crosses another net still goes.
+TEST_F(Smoothing, WideTracksStayWide) {
+  net_t &loose = board.net("B"), &other = board.net("C");
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0});
+  board.track(net, {0, 0}, {0, 5000}, 1, 400);
+  board.track(net, {0, 5000}, {20000, 5000}, 2, 400);
+  board.via(net, {0, 5000});
+  board.track(net, {20000, 5000}, {20000, 0}, 2, 400);
+  board.keepOut({{8000, 5000}, {9000, 6000}});
+  board.pad(loose, {0, -9000});
+  board.pad(loose, {20000, -9000});
+  board.track(loose, {0, -9000}, {20000, -9000}, 1, 400);
+  board.track(other, {10000, -15000}, {10000, -5000}, 1).fixState = fix_state_t::fixed;
+  board.finish();
+  const auto before = board.tracksOf(net);
+  board.selectAll();
+  board.allowConflicts(1);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.tracksOf(net), before);
+  EXPECT_EQ(board.whatIsWrong(loose), "");
+  run();
+  EXPECT_EQ(board.tracksOf(net), before);
+}
+
 TEST_F(Smoothing, KeepsTheViaAtTheEndOfAFixedTrack) {
   detour();
   for (item_t* item : itemsOf(net))

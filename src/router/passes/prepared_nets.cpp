@@ -41,17 +41,32 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
   return places.empty();
 }
 
-// A fixed track would end in the void.
-bool endsFixedTrack(const item_t& via) {
-  return forEachContact(via, [](const item_t& other, contact_side_t) {
-    return isTrack(other.kind) && other.fixState == fix_state_t::fixed;
+// Somebody has given this track more width than a run would lay it with. It only goes where it is too close to
+// other nets: the edge of the board, say, does not mind a narrow track in its place any less.
+bool isWideOnPurpose(design_t& design, item_t& track) {
+  return asTrack(track).width >
+             netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType) &&
+         !forEachConflict(design, track,
+                          [](const item_t& other) { return other.net() && !other.net()->isUnassigned(); });
+}
+
+bool trackMustStay(design_t& design, item_t& track) {
+  return track.fixState == fix_state_t::fixed || !track.selected || isWideOnPurpose(design, track);
+}
+
+// A track that stays would end in the void.
+bool endsLastingTrack(design_t& design, const item_t& via) {
+  return forEachContact(via, [&](item_t& other, contact_side_t) {
+    return isTrack(other.kind) && trackMustStay(design, other);
   });
 }
 
-bool mustStay(const design_t& design, const item_t& item) {
+bool mustStay(design_t& design, item_t& item) {
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
-  return item.kind == item_kind_t::via && (!contactsOnActiveLayers(design, item) || endsFixedTrack(item));
+  if (isTrack(item.kind)) return isWideOnPurpose(design, item);
+  return item.kind == item_kind_t::via &&
+         (!contactsOnActiveLayers(design, item) || endsLastingTrack(design, item));
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.
@@ -71,7 +86,7 @@ void prepared_nets_t::prepare(net_t& net) {
   design_t& design = router_.design;
   const std::vector<item_t*> items = itemsOf(net);
   // Undo must not bring copper back as held, unless it was, and what was held before ends as unfixed.
-  const auto isFreed = [&](const item_t* item) {
+  const auto isFreed = [&](item_t* item) {
     return item->kind != item_kind_t::junction && item->kind != item_kind_t::connection &&
            (item->fixState == fix_state_t::held || (!isFixedOrHeld(*item) && mustStay(design, *item)));
   };
