@@ -103,7 +103,7 @@ TEST(TopBar, HighlightsEnabledEntriesAndHangsMenusBelowThem) {
     wgtSetTopBarPickDisabled(false);
     wgtSetTopBarCallback([](view_id) {
       return std::vector<wgt_menu_entry_t>{
-          {"File"}, {"Layers"}, {"Route", false, true}, {"  message", false}};
+          {"File"}, {"Layers"}, {"Route", false, true}, {.text = "  message", .enabled = false, .isMessage = true}};
     });
     const view_id bar = wgtCreateTopBar(window.view);
     wgtRefreshTopBar(bar);
@@ -130,17 +130,28 @@ TEST(TopBar, HighlightsEnabledEntriesAndHangsMenusBelowThem) {
   }
 }
 
-TEST(TopBar, MarksWhereItsMessageIsCut) {
+TEST(TopBar, MarksWhereItsMessageIsCutAndShowsItWholeWhilePressed) {
   widget_window_t window(wgt_gui_style_t::windows, 400, 200);
   std::string message;
-  wgtSetTopBarCallback([&](view_id) { return std::vector<wgt_menu_entry_t>{{"File"}, {message, false}}; });
+  wgtSetTopBarCallback([&](view_id) { 
+    return std::vector<wgt_menu_entry_t>{{"File"}, {.text = message, .enabled = false, .isMessage = true}};
+  });
   const view_id bar = wgtCreateTopBar(window.view);
   const auto filledWith = [&](char letter) {
     message.assign(129, letter);
     wgtRefreshTopBar(bar);
     return window.picture();
   };
-  EXPECT_LT(difference(filledWith('M'), filledWith('i')).ur.x, 400 - 16) << "both end with dots";
+  const screen::surface_t cut = filledWith('i');
+  EXPECT_LT(difference(filledWith('M'), cut).ur.x, 400 - 16) << "both end with dots";
+
+  message = "Autoroute: 12 connections are open, 7 in fixed nets";
+  wgtRefreshTopBar(bar);
+  const screen::surface_t before = window.picture();
+  wgtScanTopbar(bar, onRow(bar, 1));
+  EXPECT_LT(difference(window.picture(), before).ll.x, dtlGetItemBox(bar, 1).ll.x);
+  wgtClearTopBarHighlight(bar);
+  EXPECT_TRUE(window.picture() == before);
 }
 
 TEST(MenuPane, RowsAreHighlightedAndTakenOutOneByOne) {

@@ -29,7 +29,7 @@ std::vector<wgt_menu_entry_t> topBarLines(view_id topBar) {
   if (const UIFmenuItem_t* menu = topBarMenu(window))
     for (const UIFmenuItem_t* item : topBarItems(*menu))
       lines.push_back({item->text, item->isReachable(), !item->isReachable()});
-  if (window) lines.push_back({.text = messageEntry(*window), .enabled = false});
+  if (window) lines.push_back({.text = messageEntry(*window), .enabled = false, .isMessage = true});
   return lines;
 }
 

@@ -12,6 +12,7 @@ struct wgt_menu_entry_t {
   bool enabled = true;  // it can be highlighted and chosen
   bool disabledLook = false;
   colidx_t colour = wgtDefaultColour;
+  bool isMessage = false;  // at the end of a top bar: it keeps its room, and is cut where the bar ends
 };
 
 // As the first character of a text.

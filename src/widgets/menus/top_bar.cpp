@@ -1,5 +1,6 @@
 #include "widgets/menus/top_bar.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "device/viewports/view_id.h"
@@ -58,23 +59,27 @@ colidx_t drawEntryFace(const wgt_menu_entry_t& entry, const box_t& box, bool hig
   return highlighted ? pressedTextColour() : colours.text;
 }
 
-// So that nobody takes the beginning for the whole.
-std::string markedWhereCut(const std::string& text, coord_t room) {
-  std::string shown = text.substr(0, text.find_last_not_of(' ') + 1);
-  if (widthOf(textBox(shown)) <= room) return text;
-  while (!shown.empty() && widthOf(textBox(shown + "...")) > room) shown.pop_back();
-  return shown + "...";
+// Dots tell where it is cut. As long as the pointer presses on it, it covers the entries and is whole.
+void drawMessage(const wgt_menu_entry_t& entry, box_t box, point_t start, coord_t end, bool pressed) {
+  std::string shown(trimTrailing(entry.text));
+  const bool isCut = start.x + widthOf(textBox(shown)) > end;
+  if (isCut && pressed) {
+    start.x = box.ll.x = std::max(end - widthOf(textBox(shown)), 0);
+  } else if (isCut) {
+    while (!shown.empty() && start.x + widthOf(textBox(shown + "...")) > end) shown.pop_back();
+    shown += "...";
+  }
+  drawText(drawEntryFace(entry, box, isCut && pressed), start, shown);
 }
 
 void drawEntry(const dtl_resource_t& part) {
   const wgt_menu_entry_t entry = entryOf(part.view, part.item);
   const bool highlighted = bars.highlighted == bar_entry_t{part.view, part.item} && !entry.disabledLook;
-  const colidx_t colour = drawEntryFace(entry, part.box, highlighted);
   const point_t start = std::any_cast<point_t>(part.data);
-  const dtl_dialog_t& bar = *dtlFindDialog(part.view);
-  const bool isMessage = part.item + 1 == bar.entryCount;
   useDeviceFont();
-  drawText(colour, start, isMessage ? markedWhereCut(entry.text, bar.window.ur.x - start.x) : entry.text);
+  if (entry.isMessage)
+    return drawMessage(entry, part.box, start, dtlFindDialog(part.view)->window.ur.x, highlighted);
+  drawText(drawEntryFace(entry, part.box, highlighted), start, entry.text);
   if (entry.disabledLook && !isWindows()) hatch(GROUND, shrunk(part.box, 2));
 }
 
@@ -116,8 +121,9 @@ coord_t addEntry(int entry, const std::string& text, coord_t x, const box_t& win
 
 coord_t marginFor(const std::vector<wgt_menu_entry_t>& entries, const box_t& window) {
   coord_t left = widthOf(window);
-  for (size_t entry = 0; entry + 1 < entries.size(); ++entry)
-    if (!trimString(entries[entry].text).empty()) left -= widthOf(textBox(entries[entry].text)) + 2 * MARGIN;
+  for (const wgt_menu_entry_t& entry : entries)
+    if (!entry.isMessage && !trimString(entry.text).empty())
+      left -= widthOf(textBox(entry.text)) + 2 * MARGIN;
   return left < ROOM_FOR_MESSAGE ? NARROW_MARGIN : MARGIN;
 }
 
@@ -134,7 +140,10 @@ void highlight(std::optional<bar_entry_t> entry) {
   for (const auto& changed : {std::exchange(bars.highlighted, entry), entry}) {
     if (!changed || !dtlFindDialog(changed->view)) continue;
     dspSelVp(changed->view);
-    wgtResetTopBarItem(changed->view, changed->entry);
+    if (entryOf(changed->view, changed->entry).isMessage)
+      dtlRedrawDialog(changed->view);  // it may have covered the others
+    else
+      wgtResetTopBarItem(changed->view, changed->entry);
   }
   dspSelVp(selected);
 }
@@ -170,7 +179,7 @@ void wgtBuildTopBar(view_id view) {
   coord_t x = dialogue->window.ll.x + (isWindows() ? margin : isOpenLook() ? 14 : 8);
   for (int entry = 0; entry < dialogue->entryCount; ++entry) {
     // A sign that is off takes no room. The message does: its text changes without the bar being built anew.
-    const bool isOff = entry + 1 < dialogue->entryCount && trimString(entries[entry].text).empty();
+    const bool isOff = !entries[entry].isMessage && trimString(entries[entry].text).empty();
     if (!isOff) x = addEntry(entry, entries[entry].text, x, dialogue->window, margin);
   }
   dtlEndUpdate();
@@ -220,7 +229,8 @@ void wgtDeleteTopBarEntry(view_id view, int entry) {
 
 void wgtScanTopbar(view_id view, point_t point) {
   const std::optional<int> entry = entryAt(view, point);
-  highlight(entry && entryOf(view, *entry).enabled ? std::optional(bar_entry_t{view, *entry}) : std::nullopt);
+  const auto mayBe = [](const wgt_menu_entry_t& each) { return each.enabled || each.isMessage; };
+  highlight(entry && mayBe(entryOf(view, *entry)) ? std::optional(bar_entry_t{view, *entry}) : std::nullopt);
 }
 
 std::optional<int> wgtPickTopBarItem(view_id view, point_t point) {
