@@ -18,17 +18,15 @@ void startMoveSegment(drag_session_t& drag, point_t cursor, bool& picked, bool& 
   refused = start == move_start_t::refused;
 }
 
-constexpr const char* TRACKS_STAY = "Loaded tracks stay: Unfix them";
-
 void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
   drag.doMoveSegment(cursor);
   const std::string obstacle = drag.obstacle();
-  editor.messageLine->note(obstacle.empty() && drag.leavesLoadedTracks() ? TRACKS_STAY : obstacle);
+  editor.messageLine->note(obstacle.empty() ? drag.remark() : obstacle);
 }
 
 // A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
-  if (drag.leavesLoadedTracks()) editor.messageLine->note(TRACKS_STAY);
+  if (const std::string remark = drag.remark(); !remark.empty()) editor.messageLine->note(remark);
   const std::string obstacle = drag.obstacle();
   drag.end();
   if (!drag.whyUnmoved().empty()) editor.messageLine->note(obstacle.empty() ? drag.whyUnmoved() : obstacle);

@@ -161,14 +161,18 @@ constexpr tool_t UNMITRE{"Unmitre", workpieces::TRACK,
 
 constexpr const char* NO_SPACING = "Options > Crosstalk has no spacing";
 
-std::string whyNotSpread(const design_t& design) {
-  const tool_options_t& options = design.options;
-  const coord_t widest =
-      std::max({options.optimumTrackTrack, options.optimumTrackVia, options.optimumTrackPad});
-  return widest > 0 || designHasOptimumSpacings(design) ? "no track has more room" : NO_SPACING;
+void optimumSpaceTree(workspace_t& workspace, message_line_t& line) {
+  constexpr const char* TITLE = "Optimum Spacing";
+  double kept = 0;
+  const outcome_t outcome = runAsStep(
+      workspace, line, TITLE, [&](workspace_t& same) { kept = optimumSpaceSelection(same.push); });
+  if (outcome == outcome_t::unchanged)
+    tell(line, TITLE,
+         whyUnchanged(workspace.design, workpieces::TRACK,
+                      hasOptimumToKeep(workspace.design) ? "no track has more room" : NO_SPACING));
+  else if (outcome == outcome_t::changed)
+    tell(line, TITLE, formatted("%.0f%% of the tracks have it", std::floor(kept)));
 }
-constexpr tool_t OPTIMUM{"Optimum Spacing", workpieces::TRACK,
-                         [](workspace_t& workspace) { optimumSpaceSelection(workspace.push); }, whyNotSpread};
 
 std::string whyNotResolved(const design_t& design) {
   if (design.description.crosstalk.empty()) return "the design has no rules";
@@ -454,7 +458,7 @@ uic::slice_t toolCallbacks() {
       {"tidyTree", runTool<TIDY>},
       {"mitreTree", runTool<MITRE>},
       {"unmitreTree", runTool<UNMITRE>},
-      {"optimumSpaceTree", runTool<OPTIMUM>},
+      {"optimumSpaceTree", optimumSpaceTree},
       {"joinTree", runTool<JOIN>},
       {"resxtalkTree", runTool<RESOLVE>},
       {"memoryTree", runTool<MEMORY>},

@@ -34,10 +34,8 @@ class drag_session_t final : public tool_session_t {
   item_t* item() const;  // null when nothing is left to drag
   // Why the last step moved nothing, in words for the user, where that is known. Else empty.
   std::string obstacle() const { return component_ ? component_->obstacle() : ""; }
-  // Whether tracks that came with the design stay where the component was.
-  bool leavesLoadedTracks() const {
-    return component_ && component_->isElsewhere() && component_->leavesLoadedTracks();
-  }
+  // What the user may not expect of where the item is now. Empty when there is nothing.
+  std::string remark() const { return component_ ? component_->remark() : ""; }
   // Why the drag that has ended has left all as it was. Empty when it has not.
   const std::string& whyUnmoved() const { return whyUnmoved_; }
   coord_t cursorGrid() const;

@@ -11,6 +11,7 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/component_pads.h"
@@ -179,6 +180,15 @@ component_drag_t::~component_drag_t() {
 
 bool component_drag_t::isElsewhere() const {
   return placeOf(component_) != home_;
+}
+
+std::string component_drag_t::remark() const {
+  if (!isElsewhere()) return "";
+  const auto isOutside = [&](const component_pin_t& pin) {
+    return pin.pad && liesOutside(design_, pin.pad->position, pin.pad->layers);
+  };
+  if (std::ranges::any_of(component_.pins, isOutside)) return "Parked where nothing is routed";
+  return leavesLoadedTracks_ ? "Loaded tracks stay: Unfix them" : "";
 }
 
 drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor) {

@@ -79,9 +79,17 @@ double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets) {
   return clearPercent(push.design(), nets);
 }
 
-void optimumSpaceSelection(push_engine_t& push) {
+bool hasOptimumToKeep(const design_t& design) {
+  const tool_options_t& options = design.options;
+  return options.optimumTrackTrack > 0 || options.optimumTrackVia > 0 || options.optimumTrackPad > 0 ||
+         designHasOptimumSpacings(design);
+}
+
+double optimumSpaceSelection(push_engine_t& push) {
   const command_scope_t command(push.design(), "Optimum Spacing");
-  spaceNets(push, selectedNets(push.design()), true);
+  const std::vector<net_t*> nets = selectedNets(push.design());
+  if (hasOptimumToKeep(push.design())) spaceNets(push, nets, true);
+  return clearPercent(push.design(), nets);
 }
 
 }  // namespace kavit

@@ -15,7 +15,8 @@ bool designHasOptimumSpacings(const design_t& design);
 // One pass over all horizontal and vertical tracks of the nets. Returns how much of their track length keeps
 // its optimum spacings then, in percent.
 double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets);
-// The same for what is selected.
-void optimumSpaceSelection(push_engine_t& push);
+// The same for what is selected, as far as the design or the user's options ask for more than the minimum.
+double optimumSpaceSelection(push_engine_t& push);
+bool hasOptimumToKeep(const design_t& design);
 
 }  // namespace kavit

@@ -84,7 +84,7 @@ TEST_F(component_edit_test_t, APadDragsItsComponentWhereThereIsRoom) {
   EXPECT_TRUE(findNet(design, "A")->connections.empty());
 }
 
-TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehind) {
+TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehindAndOfPartsBesideTheBoard) {
   design.options.moveComponents = true;
   for (const fix_state_t state : {fix_state_t::preroute, fix_state_t::unfixed}) {
     for (item_t* item : itemsOf(*findNet(design, "A")))
@@ -93,7 +93,9 @@ TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehind) {
     ASSERT_EQ(session.startMoveSegment({20000, 10000}, 100), move_start_t::started);
     session.doMoveSegment({24000, 9000});
     EXPECT_EQ(session.obstacle(), "");
-    EXPECT_EQ(session.leavesLoadedTracks(), state == fix_state_t::preroute);
+    EXPECT_EQ(session.remark(), state == fix_state_t::preroute ? "Loaded tracks stay: Unfix them" : "");
+    session.doMoveSegment({-90000, 9000});
+    EXPECT_EQ(session.remark(), "Parked where nothing is routed");
     session.cancel();
   }
 }

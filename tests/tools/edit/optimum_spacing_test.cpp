@@ -73,6 +73,15 @@ TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
   for (const net_t* net : nets) EXPECT_EQ(netFaults(*net), "");
 }
 
+TEST_F(optimum_spacing_test_t, NothingMovesWhereNoMoreThanTheMinimumIsAskedFor) {
+  design.description.optimumSpacings.clear();
+  buildSpacingTables(design);
+  addTracks({0, 250, 2000});
+  selectNets(design, "*");
+  optimumSpaceSelection(push);
+  EXPECT_EQ(levels(), (std::vector{0, 250, 2000}));
+}
+
 // Away from its neighbour the signal takes 540.
 TEST(OptimumSpacing, KeepsDelays) {
   for (const double longest : {530, 550}) {
