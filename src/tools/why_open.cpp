@@ -1,10 +1,13 @@
 #include "tools/why_open.h"
 
 #include <algorithm>
+#include <array>
+#include <utility>
 
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/interaction/selection.h"
+#include "design/items/routing_area.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/text/formatted.h"
 
@@ -18,26 +21,32 @@ bool hasPadsShutBy(const design_t& design, int angle) {
 }
 
 std::string whyOpen(const design_t& design) {
-  const auto endsAtShutPad = [&](const item_t& connection) {
-    return std::ranges::any_of(
-        std::array{connection.start.first(), connection.end.first()},
-        [&](const item_t* end) { return end && angleShutsPad(*end, design.options.angle); });
+  const auto hasEnd = [](const item_t& connection, auto&& test) {
+    return std::ranges::any_of(std::array{connection.start.first(), connection.end.first()},
+                               [&](const item_t* end) { return end && test(*end); });
   };
-  int inFixedNets = 0, atShutPads = 0;
+  const auto isShut = [&](const item_t& end) { return angleShutsPad(end, design.options.angle); };
+  const auto isOutside = [&](const item_t& end) {
+    return isPadKind(end.kind) && liesOutside(design, asPad(end).position, end.layers);
+  };
+  int inFixedNets = 0, outside = 0, atShutPads = 0;
   for (const net_t* net : selectedNets(design))
     for (const item_t* connection : net->connections) {
       if (!connection->selected) continue;
       if (net->fixState == net_fix_t::fixed)
         ++inFixedNets;
+      else if (hasEnd(*connection, isOutside))
+        ++outside;
       else
-        atShutPads += endsAtShutPad(*connection);
+        atShutPads += hasEnd(*connection, isShut);
     }
 
   std::string reasons;
-  if (inFixedNets > 0) reasons = formatted("%d in fixed nets", inFixedNets);
-  if (atShutPads > 0)
-    reasons += (reasons.empty() ? "" : ", ") + formatted("%d need Angles set to Any", atShutPads);
-  return reasons.empty() ? "" : "Open: " + reasons;
+  for (const auto& [count, reason] : {std::pair{inFixedNets, "in fixed nets"},
+                                      {outside, "lead outside"},
+                                      {atShutPads, "need Angles set to Any"}})
+    if (count > 0) reasons += (reasons.empty() ? "Open: " : ", ") + formatted("%d %s", count, reason);
+  return reasons;
 }
 
 }  // namespace kavit

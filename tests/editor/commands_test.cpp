@@ -263,6 +263,8 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
     return sitting.editor.messageLine->text();
   };
   EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Open: 1 in fixed nets");
+  sitting.call("fullMoveComponent", std::string("C2"), point_t{-1'000'000, 3'000'000}, 0, 0, false);
+  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Open: 1 in fixed nets, 1 lead outside");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
   lineAfter("HIDMENU_CHECK");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors are those of the last Check");
