@@ -65,6 +65,7 @@ violation_markers_t::~violation_markers_t() {
 }
 
 void violation_markers_t::itemAdded(item_t& item) {
+  areOfCheck_ &= !takesPartInChecks(item);
   if (item.kind == item_kind_t::error_letter) {
     error_item_t& marker = asError(item);
     markersOf_[marker.first].insert(&marker);
@@ -76,6 +77,7 @@ void violation_markers_t::itemAdded(item_t& item) {
 
 // Where an item was is no conflict any more, whether it moves or goes for good.
 void violation_markers_t::itemLeaving(item_t& item) {
+  areOfCheck_ &= !takesPartInChecks(item);
   if (item.kind != item_kind_t::error_letter) {
     if (item.errorMark) checkLater(item);  // it may come back
     return clearItemErrors(item);

@@ -37,7 +37,7 @@ class violation_markers_t : public design_events_t {
   check_summary_t checkTree();
   // Takes the markers and error marks off everything visible.
   void doClearErrs();
-  // Whether the markers are what a check has left, so that none means no errors.
+  // Whether the markers are what a check has left of the board as it is, so that none means no errors.
   bool areOfCheck() const { return areOfCheck_; }
   void clearItemErrors(item_t& item);
 

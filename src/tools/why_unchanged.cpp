@@ -49,9 +49,9 @@ const workpiece_t TRACK{"track", isTrackItem};
 const workpiece_t TRACK_OR_VIA{"track or via", isTrackOrVia};
 const workpiece_t FIXABLE{"track or via", isFixable};
 const workpiece_t CONNECTION{"open connection", isOf<item_kind_t::connection>};
-const workpiece_t PAD{"pad", isPad};
-const workpiece_t PAD_WITH_FANOUT{"pad with a fan-out", hasFanout};
-const workpiece_t COMPONENT_PAD{"component's pad", isOfComponent};
+const workpiece_t PAD{"pad", isPad, true};
+const workpiece_t PAD_WITH_FANOUT{"pad with a fan-out", hasFanout, true};
+const workpiece_t COMPONENT_PAD{"component's pad", isOfComponent, true};
 }  // namespace workpieces
 
 namespace {
@@ -73,9 +73,7 @@ std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::
       if (piece.isOne(design, *item)) items.push_back(item);
       hasConnection |= item->kind == item_kind_t::connection;
     }
-  // A click on a pad takes the open connection that ends there.
-  if (items.empty() && hasConnection && piece.name.find("pad") != piece.name.npos)
-    return "drag a box round the pad";
+  if (items.empty() && hasConnection && piece.isPad) return "drag a box round the pad";
   if (items.empty()) return formatted("no %s selected", std::string(piece.name).c_str());
 
   if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))

@@ -14,6 +14,7 @@ struct item_t;
 struct workpiece_t {
   std::string_view name;
   bool (*isOne)(const design_t&, const item_t&);
+  bool isPad = false;  // a click on one takes the open connection that ends there
 };
 
 namespace workpieces {

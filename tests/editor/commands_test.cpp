@@ -268,6 +268,9 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
   lineAfter("HIDMENU_CHECK");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors are those of the last Check");
+  sitting.call("fullMoveComponent", std::string("C2"), point_t{-1'000'000, 2'000'000}, 0, 0, false);
+  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
+  lineAfter("HIDMENU_CHECK");
   lineAfter("EDIT_CLEARERRS");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
 
