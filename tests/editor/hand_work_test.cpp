@@ -113,7 +113,8 @@ TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
       user.user.click(user.window(), pixel(x, y));
       user.settle();
     };
-    user.play(menu("MACROS_DEFMACRO") + typed("work"));
+    // The macro begins with the tools and the layer with which it will be played.
+    user.play(menu("HIDMENU_LAYDOWN") + menu("HIDMENU_NETFOCUS") + menu("MACROS_DEFMACRO") + typed("work"));
     user.send(menu("HIDMENU_MANROUTE"));
     for (const auto& [x, y] : {std::pair{10, 20}, {14, 20}, {17, 23}, {23, 23}, {26, 20}, {30, 20}})
       click(x, y);

@@ -298,6 +298,15 @@ class finished_nets_t {
   std::vector<std::pair<const net_t*, double>> copper_;
 };
 
+// Autoroute leaves them alone, which surprises those who have chosen another width meanwhile.
+bool hasWiderTracks(const design_t& design) {
+  return std::ranges::any_of(selectedTracks(design), [&](const item_t* track) {
+    return !isFixedOrHeld(*track) && !isWireBond(design, *track) &&
+           asTrack(*track).width >
+               netTrackWidth(design, *track->net(), track->layers.low, design.options.widthType);
+  });
+}
+
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
@@ -311,6 +320,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     text = whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   else if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
     text = formatted("%zu finished net(s) laid anew", changed);
+  else if (text.empty() && design.options.reroute && hasWiderTracks(design))
+    text = "Wider tracks stay: Change Width";
   const std::string layers = inactiveLayersText(design.layers);
   editor.messageLine->note(text + (text.empty() || layers.empty() ? "" : ". ") + layers);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "design/design.h"
+#include "design/job/apply_delta.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
@@ -14,6 +15,7 @@
 #include "runtime/system/environment.h"
 #include "uif/names.h"
 #include "uif/uif.h"
+#include "workspace/workspace.h"
 
 namespace kavit::editor {
 
@@ -27,10 +29,16 @@ size_t roomForLayer() {
   return static_cast<size_t>(std::clamp(width / CHARACTER - CHARACTERS_OF_OTHERS, LEAST, MOST));
 }
 
+const char* whyNothingToUndo(const workspace_t& workspace) {
+  if (workspace.undoStore.canRedo()) return "Nothing more to undo";
+  return anyNetOrComponentModified(workspace.design) ? "No more undo steps are kept"
+                                                     : "Nothing to undo: a save ends it";
+}
+
 // Why the key of an entry does nothing.
 const char* whyDisabled(const editor_t& editor, UIFresourceId_t entry) {
   if (!editor.design.isLoaded()) return "Open a design first";
-  return entry == TOPBAR_EDIT_UNDO   ? "Nothing to undo: a save ends it"
+  return entry == TOPBAR_EDIT_UNDO   ? whyNothingToUndo(*editor.workspace)
          : entry == TOPBAR_EDIT_REDO ? "Nothing to redo"
                                      : "Edit > Find begins a search";
 }

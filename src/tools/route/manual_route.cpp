@@ -137,6 +137,7 @@ void manual_route_t::doManRtp(point_t cursor) {
     if (layLeg(aim.corner)) layLeg(aim.target);
     if (tail_.end() == start) obstacle_ = "No room from here to there";
   }
+  if (obstacle_.empty() && aimsAtGoal(false)) obstacle_ = "On another layer: v before it";
   findGuide();
   finishMove();
 }
@@ -216,10 +217,11 @@ bool manual_route_t::settleAndJoin() {
   return !tail_.start();
 }
 
-bool manual_route_t::aimsAtGoal() {
-  const item_t& start = *tail_.start();
+bool manual_route_t::aimsAtGoal(bool onItsLayer) {
+  const item_t& end = *tail_.end();
   return std::ranges::any_of(itemsOf(*net()), [&](item_t* item) {
-    return pointInBox(aimedAt_, item->box) && isRouteGoal(tail_, *item) && layerSpansOverlap(*item, start) &&
+    return pointInBox(aimedAt_, item->box) && isRouteGoal(tail_, *item) &&
+           layerSpansOverlap(*item, end) == onItsLayer && (onItsLayer || isPadKind(item->kind)) &&
            pointItemDistance(aimedAt_, *item) <= 0;
   });
 }
@@ -229,7 +231,7 @@ bool manual_route_t::commitManualRoute() {
   bool isComplete = commit();
   // A first leg keeps to its angle, so it ends beside the pad or track that was clicked. One more leg gets
   // there, if there is room for it.
-  if (!isComplete && aimsAtGoal()) {
+  if (!isComplete && aimsAtGoal(true)) {
     doManRtp(aimedAt_);
     if (referencePoint(*tail_.end()) == aimedAt_) isComplete = commit();
   }

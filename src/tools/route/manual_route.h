@@ -42,7 +42,8 @@ class manual_route_t final : public route_session_t {
   void findGuide();
   bool commit();
   bool settleAndJoin();
-  bool aimsAtGoal();
+  // At something that the route can end on; on another layer only pads count.
+  bool aimsAtGoal(bool onItsLayer);
 
   std::optional<line_t> anchor_;
   int lastLegAngle_ = 0;

@@ -31,6 +31,7 @@ TEST_F(ManualRoute, GoesAroundAnObstacleAndThroughViasToItsTargetInOneStep) {
   EXPECT_FALSE(click({20000, 12000}));
   route.doManRtp({20100, 10100});
   EXPECT_FALSE(activeOverlay(design).guide.value().onSameLayer);
+  EXPECT_EQ(route.obstacle(), "On another layer: v before it");
   route.doManRtp({20000, 11000});
   route.attemptLayerSwap(1);
   EXPECT_TRUE(click({20100, 10100}));
