@@ -211,6 +211,7 @@ TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
   sitting.call("selectAll");
   sitting.call("autoRouteTree");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");
+  EXPECT_TRUE(holds(shownReport(sitting), "\nStopped : "));
   askToStop();
   sitting.call("riverTree");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");

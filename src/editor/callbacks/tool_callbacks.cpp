@@ -322,8 +322,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     text = formatted("%zu finished net(s) laid anew", changed);
   else if (text.empty() && design.options.reroute && hasWiderTracks(design))
     text = "Wider tracks stay: Change Width";
-  const std::string layers = inactiveLayersText(design.layers);
-  editor.messageLine->note(text + (text.empty() || layers.empty() ? "" : ". ") + layers);
+  editor.messageLine->note(text);
+  editor.messageLine->addNote(inactiveLayersText(design.layers));
 }
 
 size_t fixedComponents(const design_t& design) {

@@ -87,7 +87,7 @@ void user_t::forgetCommandsOfLongRun() {
   if (!std::exchange(hasRunForLong_, false)) return;
   view_id board = 0;
   if (UIFgetVp(GRAPHICS_WINDOW, board) == UIF_OK && uif::forgetCommandsOutside(board))
-    editor_.messageLine->note("Lost: what came during the run");
+    editor_.messageLine->addNote("Lost: what came during the run");
 }
 
 void user_t::suspendRedraw() {

@@ -41,6 +41,10 @@ void message_line_t::note(std::string_view text) {
   show();
 }
 
+void message_line_t::addNote(std::string_view text) {
+  if (!text.empty()) note(note_.empty() ? std::string(text) : note_ + ". " + std::string(text));
+}
+
 // The menus stand closer together where they would leave less than USUAL.
 size_t message_line_t::room() const {
   constexpr int USUAL = 34, CHARACTER = 8, MENUS = 600, CLOSE_MENUS = 490;  // pixels but for the first

@@ -26,6 +26,8 @@ class message_line_t {
 
   // In place of all names until the user's next click or key: how a command went. An empty one ends it.
   void note(std::string_view text);
+  // Behind what has been noted since.
+  void addNote(std::string_view text);
 
   size_t room() const;  // about so many characters are seen
 

@@ -58,8 +58,8 @@ void autoroute_report_t::passEnds(const router_t& router) {
 }
 
 void autoroute_report_t::runEnds(const router_t& router) {
-  lines_.push_back("Completed : Total time = " +
-                   formatted("%10s", processorTimeText(router.pass.totalTime).c_str()));
+  lines_.push_back(formatted("%s : Total time = %10s", wasInterrupted() ? "Stopped" : "Completed",
+                             processorTimeText(router.pass.totalTime).c_str()));
   show_();
 }
 
