@@ -321,7 +321,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   else if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
     text = formatted("%zu finished net(s) laid anew", changed);
   else if (text.empty() && design.options.reroute && hasWiderTracks(design))
-    text = "Wider tracks stay: Change Width";
+    text = "Wider tracks keep their width";
   editor.messageLine->note(text);
   editor.messageLine->addNote(inactiveLayersText(design.layers));
 }
