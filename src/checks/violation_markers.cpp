@@ -141,10 +141,15 @@ check_summary_t violation_markers_t::checkTree() {
 
   check_summary_t summary;
   for (item_t* item : items) {
-    if (checkInterrupt()) break;
+    if (checkInterrupt()) return summary;
     checkItemAndMark(*item, summary);
   }
-  areOfCheck_ |= summary.checkedItems > 0;
+  summary.isWhole = std::ranges::all_of(design_.nets, [&](const auto& net) {
+    return std::ranges::all_of(itemsOf(*net), [&](const item_t* item) {
+      return checked.contains(item) || !takesPartInChecks(*item);
+    });
+  });
+  areOfCheck_ |= summary.isWhole;
   return summary;
 }
 

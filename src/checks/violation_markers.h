@@ -18,6 +18,7 @@ namespace kavit {
 struct check_summary_t {
   std::array<int, DRC_CLASSES> markers{};  // made by this check, by class
   int checkedItems = 0;
+  bool isWhole = false;  // nothing was hidden or not selected
 
   int total() const;
   std::string text() const;  // empty when nothing was checked

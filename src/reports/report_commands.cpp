@@ -26,9 +26,11 @@ void assignrep(reporter_t& reporter) {
   reporter.generateReport({"Assignments Report", assignmentsReport(reporter.design())});
 }
 
-void checkTree(reporter_t& reporter, violation_markers_t& markers) {
+bool checkTree(reporter_t& reporter, violation_markers_t& markers) {
   reporter.closeReportWindow();  // what it highlights must not pass for selected
-  reporter.generateReport({"Error Summary", markers.checkTree().text()});
+  const check_summary_t summary = markers.checkTree();
+  reporter.generateReport({"Error Summary", summary.text()});
+  return summary.isWhole;
 }
 
 void daisyTree(reporter_t& reporter) {

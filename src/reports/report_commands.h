@@ -9,8 +9,8 @@ class violation_markers_t;
 
 void brdstat(reporter_t& reporter);
 void assignrep(reporter_t& reporter);
-void checkTree(reporter_t& reporter,
-               violation_markers_t& markers);  // checks spacings, and sums the errors up
+// Checks spacings, and sums the errors up. False when a part of the board was hidden or not selected.
+bool checkTree(reporter_t& reporter, violation_markers_t& markers);
 void daisyTree(reporter_t& reporter);
 void delayTree(reporter_t& reporter);
 void xtalkTree(reporter_t& reporter);

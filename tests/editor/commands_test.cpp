@@ -270,7 +270,10 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   lineAfter("HIDMENU_CHECK");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors are those of the last Check");
   sitting.call("fullMoveComponent", std::string("C2"), point_t{-1'000'000, 2'000'000}, 0, 0, false);
+  sitting.call("selectTyped", "A");
+  EXPECT_EQ(lineAfter("HIDMENU_CHECK"), "Part of the board was checked");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
+  sitting.call("destroySelection");
   lineAfter("HIDMENU_CHECK");
   lineAfter("EDIT_CLEARERRS");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");

@@ -71,7 +71,10 @@ uic::slice_t reportCallbacks() {
   return {
       {"brdstat", boardStatus},
       {"assignrep", assignrep},
-      {"checkTree", [](workspace_t& workspace) { checkTree(workspace.reporter, workspace.markers); }},
+      {"checkTree",
+       [](workspace_t& workspace, message_line_t& line) {
+         if (!checkTree(workspace.reporter, workspace.markers)) line.note("Part of the board was checked");
+       }},
       {"daisyTree", daisyTree},
       {"delayTree", delayTree},
       {"xtalkTree", checkCrosstalk},

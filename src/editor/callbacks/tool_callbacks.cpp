@@ -243,9 +243,16 @@ constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT, transf
 
 // --- Those with something to tell in any case ---
 
+size_t openConnections(const design_t& design) {
+  size_t open = 0;
+  for (const net_t* net : selectedNets(design)) open += net->connections.size();
+  return open;
+}
+
 void changeComponents(editor_t& editor, workspace_t& workspace, const char* title,
                       components_left_t (*change)(design_t&), std::string (*otherwise)(const design_t&)) {
   const int boxes = editor.user->boxesShown();
+  const size_t openBefore = openConnections(workspace.design);
   components_left_t left;
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title,
                                       [&](workspace_t& same) { left = change(same.design); });
@@ -257,6 +264,8 @@ void changeComponents(editor_t& editor, workspace_t& workspace, const char* titl
   if (left.withoutRoom > 0) reasons = formatted("%d not fitting", left.withoutRoom);
   if (left.fixed > 0) reasons += (reasons.empty() ? "" : ", ") + formatted("%d fixed", left.fixed);
   if (!reasons.empty()) tell(*editor.messageLine, title, "left out: " + reasons);
+  if (const size_t open = openConnections(workspace.design); open > openBefore)
+    editor.messageLine->addNote(formatted("%zu connection(s) opened", open - openBefore));
 }
 
 void rotateTree(editor_t& editor, workspace_t& workspace) {
@@ -266,11 +275,6 @@ void swapTree(editor_t& editor, workspace_t& workspace) {
   changeComponents(editor, workspace, "Swap Side", swapSelectedComponents, whyNotSwapped);
 }
 
-size_t openConnections(const design_t& design) {
-  size_t open = 0;
-  for (const net_t* net : selectedNets(design)) open += net->connections.size();
-  return open;
-}
 std::string stoppedText(const design_t& design) {
   return formatted("Stopped: %zu connections are open", openConnections(design));
 }
@@ -411,7 +415,7 @@ void minconTree(workspace_t& workspace, message_line_t& line) {
                 [](workspace_t& same) { kavit::minconTree(same.design); }) == outcome_t::stopped)
     return;
   const bool shorter = lengthOfConnections(workspace.design) < before;
-  tell(line, "Shorten Connections", shorter ? "connections are shorter now" : "connections are the shortest");
+  tell(line, "Shorten Connections", shorter ? "connections are shorter now" : "none is shorter from pin to pin");
 }
 
 void busTree(editor_t& editor, workspace_t& workspace) {
