@@ -151,6 +151,23 @@ TEST(OverfullBoards, AreGivenUpInTheFirstPass) {
   EXPECT_GT(pass.errors, 25);
 }
 
+// No grid line leads between its neighbours, and the ends of a net with three pins are not looked at in turn.
+TEST(PinsInARow, AreJoinedMidwayBetweenTwoGridLines) {
+  const auto pad = [](const std::string& name, const std::string& outline) {
+    return " .pad \"" + name + "\" 0 1 1 4 " + outline + " S 1 1 4 " + outline;
+  };
+  const std::unique_ptr<design_t> design = loadText(
+      spacedBoard("1 X 2 Y") + ".net \"N\" U S 10000 V \"\"" +
+      pad("WIDE", "15000 127500 -15000 127500 0 -15000 127500 -15000 -12500 0 -15000 -12500 15000 -12500 0 "
+                  "15000 -12500 15000 127500 0") +
+      pad("SLANTED", "-5000 30000 -10000 10000 0 -10000 10000 -10000 -10000 0 -10000 -10000 10000 -10000 0 "
+                     "10000 -10000 -5000 30000 0") +
+      R"( .sym "ROW" 3 "a" -30000 2500 0 0 30000 2500 .pak "ROW" "ROW" 3 "a" "WIDE" 15 "SLANTED" 15 "WIDE" 15
+      .par "ROW" "ROW" 0 .com "A" "ROW" "a" 1002500 1000000 0 0 .com "B" "ROW" "a" 2002500 1000000 0 0
+      .com "C" "ROW" "a" 3002500 1000000 0 0 .con "N" "A" 2 "B" 2 .con "N" "B" 2 "C" 2)");
+  EXPECT_EQ(routeAll(*design, true).routed, 2);
+}
+
 // Two long bars at 30 degrees cut the board in two, but for a gap of 0.34 mm between their ends.
 TEST(TurnedPads, LetATrackThroughTheGapBetweenThem) {
   const std::string bar =

@@ -1,5 +1,7 @@
 #include "router/search/target_entry.h"
 
+#include <bit>
+
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "router/search/crossing_prices.h"
@@ -317,6 +319,33 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
   if (isNarrow && isPointTarget(item.kind) && isMarker(&from) && item.sides == ALL_SIDES &&
       search.design.options.angle != 90)
     diagonal_entry_t(search, asMarker(from), target, layer).offer();
+}
+
+void enterPinBehindGap(search_t& search, item_part_t& from, const side_contact_t& gap, int layer) {
+  if (!std::has_single_bit(gap.sides)) return;
+  const int side = std::countr_zero(gap.sides), back = oppositeSides(gap.sides);
+  const coord_t half = search.current.halfWidth[layer];
+  const coord_t spacing = itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, layer);
+  box_t beyond = gap.box;
+  sideOf(beyond, side) += isFarSide(side) ? spacing : -spacing;
+  item_t* pin = nullptr;
+  search.design.tree.visit(beyond, spanOf(layer, layer), [&](const item_part_t& part) {
+    item_t& item = *part.item;
+    const bool isTarget = part.selfContained && isPadKind(item.kind) && item.net() == search.current.net &&
+                          item.group->state == group_state_t::pending && !padAtOddAngle(item);
+    if (isTarget && (entrySides(item) & back)) pin = &item;
+    return pin != nullptr;
+  });
+  if (!pin) return;
+
+  const point_t to = referencePoint(*pin);
+  const point_t edge = clampedPoint(to, gap.box);
+  const box_t way = gap.sides & LEFT_RIGHT ? box_t{{edge.x, to.y - half}, {edge.x, to.y + half}}
+                                           : box_t{{to.x - half, edge.y}, {to.x + half, edge.y}};
+  if (!boxContains(gap.box, way)) return;
+  if (search.relaxedObstacles ? tempTrackClearOfFixed(search, edge, to, layer)
+                              : tempTrackIsClear(search, edge, to, layer))
+    offerEntry(search, from, *pin, {0, 0, way, static_cast<layer_t>(layer), gap.sides});
 }
 
 }  // namespace kavit

@@ -13,4 +13,8 @@ struct search_t;
 void enterTarget(search_t& search, item_part_t& from, const box_t& region, const side_contact_t& contact,
                  const side_contact_t* previous, const side_contact_t* next, int layer);
 
+// The same through a gap that no grid line leads through: straight to the middle of a pin behind it, as ways
+// leave such a pin.
+void enterPinBehindGap(search_t& search, item_part_t& from, const side_contact_t& gap, int layer);
+
 }  // namespace kavit

@@ -127,6 +127,9 @@ class region_exits_t {
       if (ring[i].kind == contact_kind_t::target)
         enterTarget(search_, from_, perimeter_.region, ring[i], neighbour(i, ring.size() - 1),
                     neighbour(i, 1), layer_);
+    for (const side_contact_t& contact : ring)
+      if (contact.kind == contact_kind_t::free && !contactAdmitsTrack(search_, contact, layer_))
+        enterPinBehindGap(search_, from_, contact, layer_);
     enterTurnedPadsNear(search_, from_, perimeter_.region, layer_);
   }
 
