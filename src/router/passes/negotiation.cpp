@@ -34,23 +34,45 @@ negotiation_t::negotiation_t(router_t& router, std::vector<net_t*>& nets, best_b
     : router_(router), nets_(nets), board_(board), workBefore_(router.search.work) {}
 
 void negotiation_t::runPass(int effortMode) {
-  route_pass_state_t& pass = router_.pass;
-  const cost_settings_t& settings = router_.settings;
-  crossingStep_ = std::max(bestStep_ - STEPS_BACK, 0);
-  if (isCrowded_) useCrowdedCosts();
-  // A search that is cut short runs across everything, and makes more work for the rounds than it saves.
-  sweepNets(router_, nets_, pass.isFirstRound() ? effortMode : HIGHEST_EFFORT_MODE);
-  board_.keepIfBest();
-
   const scoped_value_t passCosts(router_.costs, router_.costs);
-  setNegotiationCosts(router_.costs, settings, router_.design, pass.passNumber,
-                      std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
-  runRounds();
+  const pass_costs_t usual = router_.costs;
+  // A search that is cut short runs across everything, and makes more work for the rounds than it saves.
+  settle(router_.pass.isFirstRound() ? effortMode : HIGHEST_EFFORT_MODE);
+  if (room_ == room_t::notWhenCrowded) {
+    board_.goBack();
+    startRound(nets_);
+    router_.costs = usual;
+    settle(HIGHEST_EFFORT_MODE);
+  }
   // A small board is not worth a long search in vain.
   if (mostWorkInVain_ == 0)
     mostWorkInVain_ = std::min(2 * (router_.search.work - workBefore_), MOST_WORK_IN_PLACES);
   startAnewInPlaces();
   board_.goBack();
+}
+
+// One turn at the prices of the pass, then rounds in which crossings settle who gives way.
+void negotiation_t::settle(int effortMode) {
+  const cost_settings_t& settings = router_.settings;
+  crossingStep_ = std::max(bestStep_ - STEPS_BACK, 0);
+  if (isCrowded_) useCrowdedCosts();
+  sweepNets(router_, nets_, effortMode);
+  board_.keepIfBest();
+  if (room_ == room_t::notWhenCrowded) {
+    // Where cheap crossings help, a turn of every net at its usual price does no harm.
+    const bool isWorse =
+        (100 - LEAST_SETTLED_PERCENT) * board_.score().missing() > 100 * board_.best().missing();
+    room_ = isWorse ? room_t::none : room_t::whenCheap;
+    if (isOverfull()) return;
+  }
+  setNegotiationCosts(router_.costs, settings, router_.design, router_.pass.passNumber,
+                      std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
+  runRounds();
+}
+
+void negotiation_t::startRound(std::vector<net_t*>& nets) {
+  ++router_.pass.round;
+  orderNetsForPass(router_, nets);
 }
 
 void negotiation_t::useCrowdedCosts() {
@@ -62,21 +84,24 @@ void negotiation_t::runRounds() {
   patience_t patience(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
   std::vector<int> missing;  // after each round
   for (int round = 1; round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && board_.score().errors > 0 &&
-                      !checkInterrupt() && !patience.isLost() && !isOverfull_ && !isSpreading();
+                      !checkInterrupt() && !patience.isLost() && !isSpreading();
        ++round) {
-    isCrowded_ |= board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS;
+    isCrowded_ |= room_ == room_t::notKnown &&
+                  (board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS);
     if (isCrowded_) useCrowdedCosts();
     if (pass.isFirstRound())  // what a lower effort gave up
       for (const net_t* net : nets_) reopenConnections(router_.design, *net);
-    ++pass.round;
     pass.failedNets.clear();
-    orderNetsForPass(router_, nets_);
+    startRound(nets_);
     sweepNets(router_, nets_, HIGHEST_EFFORT_MODE);
     const board_score_t before = board_.best();
     if (board_.keepIfBest()) bestStep_ = crossingStep_;
-    patience.note(board_.score().settledSince(before), isCrowded_);
+    patience.note(board_.score().settledSince(before), isCrowded_ || room_ == room_t::whenCheap);
     missing.push_back(board_.score().missing());
-    isOverfull_ = findsNoRoom(missing);
+    if (!findsNoRoom(missing)) continue;
+    room_ = isCrowded_ ? room_t::notWhenCrowded : room_t::none;
+    isCrowded_ = false;
+    return;
   }
 }
 
@@ -86,10 +111,13 @@ bool negotiation_t::isSpreading() const {
 }
 
 bool negotiation_t::findsNoRoom(const std::vector<int>& missing) const {
-  const board_score_t& score = board_.score();
-  return missing.size() > ROUNDS_TO_SETTLE && score.errors >= CROWD_OF_ERRORS &&
-         100.0 * score.errors > double{OVERFULL_PERCENT} * router_.pass.connectionsToRoute &&
-         100.0 * score.missing() > (100.0 - LEAST_SETTLED_PERCENT) * missing.end()[-1 - ROUNDS_TO_SETTLE];
+  const int errors = board_.score().errors;
+  if (missing.size() <= ROUNDS_TO_SETTLE || errors < CROWD_OF_ERRORS ||
+      100.0 * errors <= double{OVERFULL_PERCENT} * router_.pass.connectionsToRoute)
+    return false;
+  // Cheap crossings move up and down on their way.
+  const int now = *std::min_element(missing.end() - (isCrowded_ ? 1 : ROUNDS_TO_SETTLE), missing.end());
+  return 100.0 * now > (100.0 - LEAST_SETTLED_PERCENT) * missing.end()[-1 - ROUNDS_TO_SETTLE];
 }
 
 // Ways that only give way one by one come back to the same conflicts, and which are left in the end is luck
@@ -120,8 +148,7 @@ void negotiation_t::settleAmong(std::vector<net_t*> nets) {
       if (router_.pass.crossed.contains(net.get()) && std::ranges::find(nets, net.get()) == nets.end())
         nets.push_back(net.get());
     if (isCrowded_) useCrowdedCosts();
-    ++router_.pass.round;
-    orderNetsForPass(router_, nets);
+    startRound(nets);
     sweepNets(router_, nets, HIGHEST_EFFORT_MODE);
     if (!board_.keepIfBest()) board_.keepIfAsGood();
     const int missing = board_.score().missing();

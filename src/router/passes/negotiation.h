@@ -17,9 +17,15 @@ class negotiation_t {
 
   void runPass(int effortMode);
   // There are more connections than fit.
-  bool isOverfull() const { return isOverfull_; }
+  bool isOverfull() const { return room_ == room_t::none; }
 
  private:
+  // Where nets have to run along and across all layers, as on a long and narrow board, crowded prices leave
+  // no room that cheap crossings would find.
+  enum class room_t { notKnown, notWhenCrowded, whenCheap, none };
+
+  void settle(int effortMode);
+  void startRound(std::vector<net_t*>& nets);
   void useCrowdedCosts();
   void runRounds();
   bool isSpreading() const;
@@ -30,7 +36,8 @@ class negotiation_t {
   router_t& router_;
   std::vector<net_t*>& nets_;
   best_board_t& board_;
-  bool isCrowded_ = false, isOverfull_ = false;
+  bool isCrowded_ = false;
+  room_t room_ = room_t::notKnown;
   // Of the price of a crossing on a crowded board: the next one, and the one after the best round.
   int crossingStep_ = 0, bestStep_ = 0;
   const int64_t workBefore_;    // this run
