@@ -10,6 +10,7 @@
 #include "design/records/net_records.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
+#include "design/records/unreachable_layers.h"
 
 namespace kavit {
 
@@ -51,6 +52,7 @@ void setUpRouter(design_t& design, const std::string& path) {
   if (design.rules.unconnectedPads != 0 || design.rules.unconnectedVias != 0)
     for (const auto& net : design.nets) syncNetLayerParts(design, *net);
   for (const auto& net : design.nets) design.totalConnections += netConnectionCount(*net);
+  tellOfUnreachableLayers(design);
 }
 
 void routerTearDown(design_t& design) {
