@@ -209,5 +209,42 @@ TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
   routerTearDown(design);
 }
 
+// No rectangle of free space fits between such pads.
+TEST(PadsAmongOthers, AreJoinedWhereOnlyASlantedTrackFits) {
+  struct case_t {
+    std::string width, places, pads, board;
+  };
+  const case_t cases[] = {
+      {"25400", "4 \"a\" 0 0 40000 40000 80000 0 0 80000", "\"B\" 15 \"B\" 15 \"B\" 15 \"B\" 15",
+       "4 -30000 -30000 110000 -30000 0 110000 -30000 110000 110000 0 110000 110000 -30000 110000 0 "
+       "-30000 110000 -30000 -30000 0"},
+      // Past the end of a row first.
+      {"15450", "5 \"a\" 0 0 -65000 105000 25000 105000 -40000 0 40000 0",
+       "\"P\" 15 \"C\" 15 \"C\" 15 \"P\" 15 \"P\" 15",
+       "4 -110000 -40000 66000 -40000 0 66000 -40000 66000 140000 0 66000 140000 -110000 140000 0 "
+       "-110000 140000 -110000 -40000 0"}};
+  for (const case_t& board : cases) {
+    const scratch_directory_t scratch;
+    scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 5000 5000 .rol 1 U .spc T-P 12700 T-V 12700 T-T 12700
+        T-C 12700 T-R 12700 V-P 12700 V-V 12700 V-C 12700 V-R 12700 P-P 100 P-C 100 P-R 100 .boa )" +
+                                   board.board + " .net \"A\" U S " + board.width + R"( V ""
+        .pad "B" 0 1 1 1 -15240 0 15240 0 32766 S .pad "C" 0 1 1 1 -30000 0 30000 0 32766 S
+        .pad "P" 0 1 1 4 -10000 -36250 10000 -36250 0 10000 -36250 10000 36250 0 10000 36250 -10000 36250 0
+        -10000 36250 -10000 -36250 0 S .sym "S" )" +
+                                   board.places + " .pak \"K\" \"S\" " + board.places.substr(0, 2) +
+                                   "\"a\" " + board.pads +
+                                   R"( .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .eof)");
+    design_t design;
+    setUpRouter(design, scratch.file("board.rif"));
+    push_engine_t push(design);
+    router_t router(design, push);
+    setUpRouterTables(router);
+    selectNets(design, "A");
+    autoRouteSelected(router);
+    EXPECT_TRUE(findNet(design, "A")->connections.empty()) << board.places;
+    routerTearDown(design);
+  }
+}
+
 }  // namespace
 }  // namespace kavit

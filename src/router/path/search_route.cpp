@@ -47,7 +47,10 @@ found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
   if (auto link = findShortLink(search, source, link_gap_t::none)) return std::move(*link);
   found_route_t found = searchUntilTrackFits(search, source, effortMode);
   if (!found.path.empty()) return found;
-  if (auto link = findShortLink(search, source, link_gap_t::tooNarrow)) return std::move(*link);
+  // Smoothing has a way already, and looks for a better one.
+  const bool hasWay = search.design.options.smoothing || search.costs.limitsWays();
+  const link_gap_t gap = hasWay ? link_gap_t::tooNarrow : link_gap_t::slanted;
+  if (auto link = findShortLink(search, source, gap)) return std::move(*link);
   if (!search.design.options.errors || search.costs.limitsWays()) return found;
   // Routing can only be crossed from free space, and a pin may have none left; or the search was cut short.
   // With all routing out of sight a way is soon found if there can be one; what that crosses has to move.

@@ -18,6 +18,10 @@ bool takesRoutes(const item_t& item) {
   return entrySides(item) != 0 && (isTrack(item.kind) || isPadKind(item.kind));
 }
 
+// Of a track with its spacing: how wide a gap may be that no search gets into.
+constexpr int WIDEST_GAP = 2;
+constexpr int MOST_STEPS_PAST = 4;  // of half a track's width
+
 edge_t jointsOf(const item_t& item) {
   const point_t at = referencePoint(item);
   return isTrack(item.kind) ? asTrack(item).edge : lineSegment(at, at);
@@ -34,7 +38,7 @@ class short_link_t {
       if (!takesRoutes(*item)) continue;
       coord_t reach = 0;
       for (int layer = item->layers.low; layer <= item->layers.high; ++layer)
-        reach = std::max(reach, search_.current.halfWidth[static_cast<size_t>(layer)] + roomAt(layer));
+        reach = std::max(reach, reachAt(layer));
       design.tree.visit(grownBox(item->box, reach), item->layers, [&](item_part_t& part) {
         if (isTarget(*part.item)) tryPair(*item, *part.item);
         return false;
@@ -57,6 +61,12 @@ class short_link_t {
     return std::max(spacing, 0) + search_.design.rules.trackGrid;
   }
 
+  // How far copper may be apart.
+  coord_t reachAt(int layer) const {
+    const coord_t width = search_.current.fullWidth[static_cast<size_t>(layer)];
+    return gap_ == link_gap_t::slanted ? WIDEST_GAP * (width + roomAt(layer)) : width / 2 + roomAt(layer);
+  }
+
   void tryPair(item_t& from, item_t& to) {
     const edge_distance_t joints = centreLineDistance(jointsOf(from), jointsOf(to));
     if (found_ && joints.distance >= length_) return;
@@ -67,6 +77,8 @@ class short_link_t {
         continue;
       if (!areNear(from, to, joints, layer)) continue;
       path_t path = pathBetween(joints.first, joints.second, layer);
+      if (path.empty() && gap_ == link_gap_t::slanted)
+        path = pathPastNeighbours(from, joints.first, to, joints.second, layer);
       if (path.empty()) continue;
       found_ = {route_result_t::routed, std::move(path), &from, &to};
       length_ = joints.distance;
@@ -79,6 +91,7 @@ class short_link_t {
     const item_part_t *a = partOnLayer(from, layer), *b = partOnLayer(to, layer);
     const coord_t width = search_.current.fullWidth[static_cast<size_t>(layer)];
     if (!a || !b || width == 0) return false;
+    if (gap_ == link_gap_t::slanted) return itemSeparation(*a, *b).distance < reachAt(layer);
     const bool mustTouch = gap_ == link_gap_t::none;
     const auto isBefore = [&](point_t at, const item_part_t& part) {
       const track_item_t start =
@@ -88,17 +101,40 @@ class short_link_t {
     return isBefore(joints.first, *b) || isBefore(joints.second, *a);
   }
 
-  path_t pathBetween(point_t from, point_t to, int layer) const {
+  bool mayRunAtAnyAngle() const {
     const int angle = search_.design.options.angle;
-    const bool mayRunStraight = angle != 45 && angle != 90;
-    for (const point_t corner : {mayRunStraight ? from : point_t{from.x, to.y}, point_t{to.x, from.y}}) {
-      if (!tempTrackIsClear(search_, from, corner, layer) || !tempTrackIsClear(search_, corner, to, layer))
-        continue;
-      std::vector<path_point_t> points;
-      for (const point_t at : {to, corner, from}) appendPathPoint(points, at, layer);
-      return pathFromPoints(points).path;
+    return angle != 45 && angle != 90;
+  }
+
+  path_t pathBetween(point_t from, point_t to, int layer) const {
+    for (const point_t corner : {mayRunAtAnyAngle() ? from : point_t{from.x, to.y}, point_t{to.x, from.y}})
+      if (path_t path = pathThrough(from, corner, to, layer); !path.empty()) return path;
+    return {};
+  }
+
+  // Straight out of one of two pads until it is past those beside it, and from there straight to the other.
+  path_t pathPastNeighbours(item_t& from, point_t start, item_t& to, point_t end, int layer) const {
+    if (!mayRunAtAnyAngle()) return {};
+    const coord_t half = search_.current.halfWidth[static_cast<size_t>(layer)];
+    for (item_t* pad : {&from, &to}) {
+      if (!isPadKind(pad->kind)) continue;
+      for (int side = 0; side < 4; ++side)
+        for (int steps = 0; steps <= MOST_STEPS_PAST; ++steps) {
+          const box_t past = grownBox(partOnLayer(*pad, layer)->box, steps * half);
+          point_t corner = pad == &from ? start : end;
+          (side % 2 == 0 ? corner.x : corner.y) = sideOf(past, side);
+          if (path_t path = pathThrough(start, corner, end, layer); !path.empty()) return path;
+        }
     }
     return {};
+  }
+
+  path_t pathThrough(point_t from, point_t corner, point_t to, int layer) const {
+    if (!tempTrackIsClear(search_, from, corner, layer) || !tempTrackIsClear(search_, corner, to, layer))
+      return {};
+    std::vector<path_point_t> points;
+    for (const point_t at : {to, corner, from}) appendPathPoint(points, at, layer);
+    return pathFromPoints(points).path;
   }
 
   search_t& search_;

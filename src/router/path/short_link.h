@@ -10,7 +10,11 @@ namespace kavit {
 
 struct group_t;
 
-enum class link_gap_t { none, tooNarrow };  // only what touches; also where no search gets in between
+enum class link_gap_t {
+  none,       // only what touches
+  tooNarrow,  // also where a track that starts at the one has no room before the other
+  slanted,    // also between pads among others, where only a slanted track fits
+};
 
 // From where routes join the one to where they join the other, the shortest there is; none where nothing is
 // so near. The states of the groups tell what counts, as for a search.
