@@ -246,5 +246,35 @@ TEST(PadsAmongOthers, AreJoinedWhereOnlyASlantedTrackFits) {
   }
 }
 
+// Between four balls there is room for a via, but for no track along the board.
+TEST(PadsAmongOthers, AreReachedThroughViasBetweenBalls) {
+  std::string places = "0 0 560000 0";
+  for (const int centre : {0, 560000})
+    for (const int x : {-80000, 0, 80000})
+      for (const int y : {-80000, 0, 80000})
+        if (x != 0 || y != 0) places += " " + std::to_string(centre + x) + " " + std::to_string(y);
+  std::string pads;
+  for (int pin = 0; pin < 18; ++pin) pads += " \"B\" 15";
+  const scratch_directory_t scratch;
+  scratch.write("board.rif",
+                R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U 2 U .spc T-P 12700 T-V 12700 T-T 12700
+      T-C 12700 T-R 12700 V-P 12700 V-V 12700 V-C 12700 V-R 12700 P-P 100 P-C 100 P-R 100
+      .boa 4 -200000 -200000 800000 -200000 0 800000 -200000 800000 200000 0 800000 200000 -200000 200000 0
+      -200000 200000 -200000 -200000 0 .net "A" U S 25400 V "V"
+      .pad "V" 10000 1 2 1 -20320 0 20320 0 32766 S .pad "B" 0 1 1 1 -15240 0 15240 0 32766 S
+      .sym "S" 18 "a" )" +
+                    places + " .pak \"K\" \"S\" 18 \"a\"" + pads +
+                    R"( .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .eof)");
+  design_t design;
+  setUpRouter(design, scratch.file("board.rif"));
+  push_engine_t push(design);
+  router_t router(design, push);
+  setUpRouterTables(router);
+  selectNets(design, "A");
+  autoRouteSelected(router);
+  EXPECT_TRUE(findNet(design, "A")->connections.empty());
+  routerTearDown(design);
+}
+
 }  // namespace
 }  // namespace kavit

@@ -302,9 +302,11 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
   if (sides != 0 && !touchesCornerOnly) {
     const crossing_t own = padLayerPartCost(search, item, layer);
     if (own.level >= BLOCKED) return;
+    bool hasWay = false;
     for (int side = 0; side < 4; ++side) {
       if (!(sides & sideBit(side))) continue;
       const free_rects_t& ways = entry_finder_t(search, from, region, target, side, layer).find(contact);
+      hasWay |= !ways.empty();
       for (size_t i = ways.size(); i-- > 0;) {
         free_rect_t way = ways[i];
         way.level = std::max(way.level, own.level);
@@ -312,7 +314,7 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
         offerEntry(search, from, target, way);
       }
     }
-    return;
+    if (hasWay || contactAdmitsTrack(search, contact, layer)) return;
   }
   const bool isNarrow = previous && next && !contactAdmitsTrack(search, *previous, layer) &&
                         !contactAdmitsTrack(search, *next, layer);

@@ -5,6 +5,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
+#include "router/search/crossing_prices.h"
 #include "router/search/entry_costs.h"
 #include "router/search/move_costs.h"
 #include "router/search/node_store.h"
@@ -101,13 +102,25 @@ void via_sites_t::cut(grid_rect_set_t& sites, const via_scratch_t::keep_outs_t& 
   for (const box_t& box : keepOuts.own) sites.subtract(box, start_);
 }
 
-// In the corners of a region a via may have room while the track that should lead to it has none.
+// In the corners of a region a via may have room while the track that should lead to it has none. Between
+// round pads it has.
 void via_sites_t::cutCorners(grid_rect_set_t& sites) const {
   const coord_t half = search_.current.halfWidth[static_cast<size_t>(layer_)];
   if (2 * half <= leastTrackReach(search_, type_, layer_)) return;
   const box_t& box = region_.box;
   for (const point_t corner : {box.ll, point_t{box.ur.x, box.ll.y}, box.ur, point_t{box.ll.x, box.ur.y}})
-    sites.subtract(boxAround(corner, half), start_);
+    if (!trackReachesCorner(sites, corner, half)) sites.subtract(boxAround(corner, half), start_);
+}
+
+bool via_sites_t::trackReachesCorner(const grid_rect_set_t& sites, point_t corner, coord_t half) const {
+  const box_t& box = region_.box;
+  const point_t inside{corner.x == box.ll.x ? corner.x + half : corner.x - half,
+                       corner.y == box.ll.y ? corner.y + half : corner.y - half};
+  const auto site = std::ranges::find_if(sites.rects(), [&](const grid_rect_t& rect) {
+    return boxesOverlapStrictly(rect.box, boxAround(corner, half));
+  });
+  return site != sites.rects().end() &&
+         tempTrackIsClear(search_, inside, clampedPoint(corner, site->box), layer_);
 }
 
 // --- Sites ---

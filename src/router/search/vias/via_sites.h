@@ -74,6 +74,7 @@ class via_sites_t {
   void addKeepOutsOn(layer_span_t layers, via_use_t use, via_scratch_t::keep_outs_t& keepOuts) const;
   void cut(grid_rect_set_t& sites, const via_scratch_t::keep_outs_t& keepOuts) const;
   void cutCorners(grid_rect_set_t& sites) const;
+  bool trackReachesCorner(const grid_rect_set_t& sites, point_t corner, coord_t half) const;
 
   search_t& search_;
   via_scratch_t& scratch_;
