@@ -117,9 +117,18 @@ TEST_F(DelayTuning, ReplacesALoopThatWasPushedTogether) {
   for (size_t i = 1; i < std::size(way); ++i) board.track(board.clock, way[i - 1], way[i]);
   board.finish();
   ASSERT_GT(countDelayViolations(board.design, board.clock), 0);
-  EXPECT_TRUE(tuneDelays(board.design, board.clock));
+  EXPECT_TRUE(tuneDelays(board.router, board.clock));
   expectInTime("tuned");
   EXPECT_TRUE(buildDelayCheck(board.design, board.clock).shortCuts.empty());
+}
+
+// Nothing but the time that it takes is wrong with the old way.
+TEST_F(DelayTuning, GivesALateSignalAShorterWay) {
+  addPin("B", {10000, 0}, 0, 1100);
+  const point_t way[] = {{0, 0}, {0, 5000}, {10000, 5000}, {10000, 0}};
+  for (size_t i = 1; i < std::size(way); ++i)
+    board.track(board.clock, way[i - 1], way[i]).fixState = fix_state_t::preroute;
+  route();
 }
 
 TEST_F(DelayTuning, KeepsTheDistanceBetweenPinOrders) {

@@ -189,13 +189,15 @@ class delay_tuning_t {
 
 }  // namespace
 
-bool mayTuneDelays(const router_t& router, const net_t& net) {
-  return net.ordered && net.fixState != net_fix_t::fixed && !router.costs.alongLayersOnly() &&
-         hasLeastDelays(net);
+bool tuneDelays(const router_t& router, net_t& net) {
+  const bool mayChange = net.ordered && net.fixState != net_fix_t::fixed && net.connections.empty() &&
+                         !router.costs.alongLayersOnly() && hasLeastDelays(net);
+  return !mayChange || delay_tuning_t(router.design, net).run();
 }
 
-bool tuneDelays(design_t& design, net_t& net) {
-  return !net.connections.empty() || delay_tuning_t(design, net).run();
+double missedTime(design_t& design, net_t& net) {
+  const delay_errors_t errors = findErrors(design, net);
+  return errors.missing + errors.excess;
 }
 
 }  // namespace kavit

@@ -8,11 +8,11 @@ struct design_t;
 struct net_t;
 struct router_t;
 
-// Whether the net has a least delay somewhere, and loops would harm nothing: some boards want no tracks
-// across a layer.
-bool mayTuneDelays(const router_t& router, const net_t& net);
-// For a net that is routed completely; others stay as they are. Its tracks may be new ones afterwards. False
-// when there is not enough room.
-bool tuneDelays(design_t& design, net_t& net);
+// For a net that is routed completely; others stay as they are, and all where loops do harm: some boards want
+// no tracks across a layer. The net's tracks may be new ones afterwards. False when there is not enough room.
+bool tuneDelays(const router_t& router, net_t& net);
+
+// By how much signals come too early or too late, over all pins.
+double missedTime(design_t& design, net_t& net);
 
 }  // namespace kavit

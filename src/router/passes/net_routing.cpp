@@ -152,7 +152,7 @@ class net_router_t {
     prepare();
     routeConnections();
     if (!net_.connections.empty()) makeWayForRest();
-    if (mayTuneDelays(router_, net_)) giveSignalsTime();
+    if (net_.ordered) giveSignalsTime();
     checkNetDelays(design_, net_);
     if (design_.options.smoothing && isWorse())
       restore();
@@ -327,21 +327,26 @@ class net_router_t {
     tryAnew([&] { routeConnections(); }, isBetter);
   }
 
-  // Short ways are led in loops. Where there is no room for these, other ways may have it.
+  // Short ways are led in loops. Where there is no room for these, other ways may have it. Ways that others
+  // made long, or a partner, may be shorter now.
   void giveSignalsTime() {
-    if (tuneDelays(design_, net_) || !design_.options.reroute || pass_.round > 1 || checkInterrupt()) return;
-    const int violations = countDelayViolations(design_, net_), ofOrder = countOrderErrors(design_, net_);
+    const bool isLongEnough = tuneDelays(router_, net_), isNew = !counted_.empty();
+    if (!design_.options.reroute || pass_.round > 1 || !net_.connections.empty() || checkInterrupt() ||
+        (isLongEnough && (isNew || countDelayViolations(design_, net_) == 0)))
+      return;
+    const double missed = missedTime(design_, net_);
+    const int ofOrder = countOrderErrors(design_, net_);
     const auto countConflicts = [&] { return std::ranges::count(counted_, &route_pass_state_t::errors); };
     const auto conflicts = countConflicts();
-    const auto wander = [&] {
+    const auto route = [&] {
       {
-        const scoped_value_t ways(pass_.waysWander, true);
+        const scoped_value_t wander(pass_.waysWander, !isLongEnough);
         routeConnections();
       }
-      tuneDelays(design_, net_);
+      tuneDelays(router_, net_);
     };
-    tryAnew(wander, [&] {
-      return net_.connections.empty() && countDelayViolations(design_, net_) < violations &&
+    tryAnew(route, [&] {
+      return net_.connections.empty() && missedTime(design_, net_) < missed &&
              countOrderErrors(design_, net_) <= ofOrder && countConflicts() <= conflicts;
     });
   }

@@ -4,12 +4,12 @@
 #include <array>
 #include <utility>
 
-#include "checks/delay_rules.h"
 #include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
 #include "router/pairs/terminal_route.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/delay_tuning.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/pair_routing.h"
 #include "router/passes/rip_up.h"
@@ -49,6 +49,7 @@ class parted_pair_t {
     double length = 0;
     int vias = 0;
     size_t open = 0;  // connections of both nets
+    double missedTime = 0;
   };
 
   look_t look() const {
@@ -61,14 +62,17 @@ class parted_pair_t {
     seen.beside = (first.lengthBeside(design_, second) + second.lengthBeside(design_, first)) /
                   std::max(seen.length, 1.0);
     seen.vias = first.vias() + second.vias();
-    seen.open = pair_.first->net()->connections.size() + pair_.partner->connections.size();
+    for (net_t* net : {pair_.first->net(), pair_.partner}) {
+      seen.open += net->connections.size();
+      if (net->ordered) seen.missedTime += missedTime(design_, *net);
+    }
     return seen;
   }
 
   bool isBetter(const look_t& now) const {
     const double leastGain = LEAST_GAIN + GAIN_FOR_VIA * std::max(now.vias - look_.vias, 0);
     return now.mayChange && now.beside > look_.beside + leastGain && now.open <= atStart_.open &&
-           now.length <= MOST_LENGTH * atStart_.length;
+           now.missedTime <= atStart_.missedTime && now.length <= MOST_LENGTH * atStart_.length;
   }
 
   void tryBeside(const net_pair_t& pair, bool isNewWay) {
@@ -84,6 +88,7 @@ class parted_pair_t {
     if (routePartnerBeside(router_, pair, effortMode_)) {
       for (net_t* net : {&guide, &partner})  // other pins hung from the old ways
         if (!net->connections.empty()) giveNetTurn(router_, *net, effortMode_);
+      for (net_t* net : {&guide, &partner}) tuneDelays(router_, *net);
       if (const look_t now = look(); isBetter(now)) {
         look_ = now;
         return;
@@ -110,8 +115,7 @@ class parted_pair_t {
 
 void bringPairsTogether(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
   const auto mayChange = [&](const net_t* net) {
-    return net->fixState == net_fix_t::free && !hasLeastDelays(*net) &&
-           std::ranges::find(nets, net) != nets.end();
+    return net->fixState == net_fix_t::free && std::ranges::find(nets, net) != nets.end();
   };
   const scoped_value_t noConflicts(router.design.options.errors, false);
   const scoped_value_t silent(router.followers.muted, true);

@@ -14,6 +14,7 @@
 #include "router/passes/best_board.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/delay_tuning.h"
+#include "router/passes/late_signals.h"
 #include "router/passes/negotiation.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
@@ -141,7 +142,10 @@ class pass_loop_t {
       smooth();
     else
       route();
-    if (negotiates() && isLastPass()) bringPairsTogether(router_, nets_, HIGHEST_EFFORT_MODE);
+    if (negotiates() && isLastPass()) {
+      bringSignalsInTime(router_, nets_, HIGHEST_EFFORT_MODE);
+      bringPairsTogether(router_, nets_, HIGHEST_EFFORT_MODE);
+    }
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, nets_);
@@ -202,7 +206,7 @@ class pass_loop_t {
   // Pushes and new ways for parts of a net take from the length of its tracks.
   void tuneAllDelays() {
     for (net_t* net : nets_)
-      if (mayTuneDelays(router_, *net) && !checkInterrupt()) tuneDelays(design_, *net);
+      if (!checkInterrupt()) tuneDelays(router_, *net);
   }
 
   // Routes may have been laid over pads and tracks of their own net, which then need no other way.
