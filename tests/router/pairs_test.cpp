@@ -109,7 +109,8 @@ TEST(Pairs, RunSideBySideWhereTheirEndsAllowIt) {
       {"round a corner", {0, 400}, {10000, 8000}, {9600, 8000}, true},
       {"round a corner, in the other order", {0, 400}, {10000, 8000}, {10400, 8000}},
       {"ends that change places", {0, 400}, {10000, 400}, {10000, 0}},
-      {"ends farther apart", {0, 400}, {10000, 0}, {10000, 1300}},
+      {"ends farther apart", {0, 400}, {10000, 0}, {10000, 1300}, true},
+      {"ends far apart on both sides", {0, 2000}, {30000, 0}, {30000, 2000}, true},
       {"pins behind each other", {400, 0}, {10000, 0}, {10400, 0}},
   };
   for (const auto& c : cases) {

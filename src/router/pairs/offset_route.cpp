@@ -166,18 +166,49 @@ coord_t clearanceAtNode(const design_t& design, const net_t& net, const guide_tr
                    design.rules.trackGrid);
 }
 
+namespace {
+
+// Ends that lie far from the track: the way comes near as soon as it is past the pins, and leaves again
+// before the next ones. False where nothing is far, or the track is too short for that.
+bool comeNearBetween(const design_t& design, const net_t& net, offset_way_t& way, const guide_track_t& guide,
+                     coord_t near, coord_t atStart, coord_t atEnd) {
+  const bool startsFar = std::abs(atStart) > 2 * std::abs(near),
+             endsFar = std::abs(atEnd) > 2 * std::abs(near);
+  if (!guide.edge.isLine() || (!startsFar && !endsFar)) return false;
+  const auto past = [&](const item_t* pin) {
+    return clearanceAtNode(design, net, {guide.track, guide.edge, pin});
+  };
+  const coord_t before = startsFar ? past(guide.node) : 0,
+                after = endsFar ? past(guide.track->end.first()) : 0;
+  if (pointDistance(guide.edge.start, guide.edge.end) <= 2 * (before + after)) return false;
+
+  edge_t between = guide.edge;
+  lengthenEdge(between, true, -before);
+  lengthenEdge(between, false, -after);
+  if (startsFar) way.add({guide.track, {guide.edge.start, between.start}, guide.node, guide.side}, atStart);
+  way.add({guide.track, between, nullptr, guide.side}, !startsFar ? atStart : endsFar ? near : atEnd);
+  if (endsFar) way.add({guide.track, {between.end, guide.edge.end}, nullptr, guide.side}, atEnd);
+  return true;
+}
+
+}  // namespace
+
 route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,
                                   const std::vector<guide_track_t>& guide, const route_ends_t& ends) {
   offset_way_t way(design, net);
   for (size_t i = 0; i < guide.size(); ++i) {
     const guide_track_t& track = guide[i];
     const coord_t distance = ruleDistance(design, net, *track.track);
+    const coord_t near = static_cast<coord_t>(track.side) * distance;
     const auto through = [&](point_t point) {
       const coord_t own = toCoord(distanceToEdge(point, track.edge));
-      return own * static_cast<coord_t>(track.side) >= distance ? own
-                                                                : static_cast<coord_t>(track.side) * distance;
+      return own * static_cast<coord_t>(track.side) >= distance ? own : near;
     };
     const bool isFirst = i == 0 && ends.start, isLast = i + 1 == guide.size() && ends.end;
+    if (ends.joinsSoon &&
+        comeNearBetween(design, net, way, track, near, isFirst ? through(*ends.start) : near,
+                        isLast ? through(*ends.end) : near))
+      continue;
     if (isFirst && isLast && track.edge.isLine()) {
       // One track beside which both ends lie: the way changes over in the middle.
       const point_t middle = segmentMidpoint(track.edge.start, track.edge.end);
@@ -192,7 +223,7 @@ route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,
     } else if (isFirst || isLast) {
       way.add(track, through(isFirst ? *ends.start : *ends.end));
     } else {
-      way.add(track, static_cast<coord_t>(track.side) * distance);
+      way.add(track, near);
     }
   }
   return way.finish(ends);

@@ -30,6 +30,7 @@ struct guide_track_t {
 // them it keeps to the rules all along.
 struct route_ends_t {
   std::optional<point_t> start, end;
+  bool joinsSoon = false;  // ends far from the guide keep away from it no longer than they must
 };
 
 route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,

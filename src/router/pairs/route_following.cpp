@@ -141,13 +141,14 @@ int countVias(const std::vector<guide_track_t>& guide) {
 // Without a side to keep to, the route takes the given one, and the guide is crossed at its vias where the
 // new end lies on the other one.
 followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide, item_t& newStart,
-                             item_t* newEnd, route_side_t side, bool mayCross, make_room_t makeRoom) {
+                             item_t* newEnd, route_side_t side, bool mayCross, bool joinsSoon,
+                             make_room_t makeRoom) {
   const int vias = countVias(guide);
   const bool crosses =
       mayCross && newEnd && vias > 0 && sideOf(referencePoint(*newEnd), guide.back().edge) != side;
   chooseSides(guide, side, crosses ? vias - (vias % 2 == 0) : 0);
 
-  route_ends_t ends{referencePoint(newStart), {}};
+  route_ends_t ends{referencePoint(newStart), {}, joinsSoon};
   if (newEnd) ends.end = referencePoint(*newEnd);
   net_t& net = *newStart.net();
   const route_segments_t segments = offsetRouteAlong(search.design, net, guide, ends);
@@ -172,7 +173,7 @@ followed_route_t followGuideRoute(search_t& search, item_t& guideStart, item_t& 
   const nearest_track_t nearest = nearestTrack(guide, referencePoint(newStart));
   const route_side_t side = sideOf(referencePoint(newStart), nearest.track->edge);
   item_t* newEnd = findNewEnd(guideEnd, guide, newStart, side, countVias(guide) > 0, nearest.distance);
-  return routeBeside(search, guide, newStart, newEnd, side, true, makeRoom);
+  return routeBeside(search, guide, newStart, newEnd, side, true, false, makeRoom);
 }
 
 followed_route_t followGuideBetween(search_t& search, item_t& guideRoot, item_t& guideEnd, item_t& newStart,
@@ -184,7 +185,7 @@ followed_route_t followGuideBetween(search_t& search, item_t& guideRoot, item_t&
   dropStubs(guide);
   const point_t from = referencePoint(newStart);
   const route_side_t side = keepTo.value_or(sideOf(from, nearestTrack(guide, from).track->edge));
-  return routeBeside(search, guide, newStart, &newEnd, side, !keepTo, make_room_t::no);
+  return routeBeside(search, guide, newStart, &newEnd, side, !keepTo, true, make_room_t::no);
 }
 
 // --- The new route ---

@@ -27,6 +27,7 @@
 #include "router/router.h"
 #include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
+#include "runtime/scoped_value.h"
 
 namespace kavit {
 
@@ -34,7 +35,7 @@ namespace {
 
 constexpr double MOST_DETOUR = 1.2;  // of a partner that is pushed
 // Shares of the way beside the guide.
-constexpr double LEAST_CLEAR = 0.5, ALMOST_CLEAR = 0.999, ALL_CLEAR = 1;
+constexpr double LEAST_CLEAR = 0.5, ALMOST_CLEAR = 0.999, ALL_CLEAR = 1, LEAST_BESIDE = 0.3;
 
 // The second net of a pair beside the first one, which is routed already. Where it cannot follow, it is left
 // to be routed alone.
@@ -100,6 +101,7 @@ class partner_routing_t {
   // Without a side the route keeps to that of the partner's pin, and may change it at vias. Pins behind the
   // guide's ends can be reached on either side.
   using sides_t = std::optional<route_side_t>;
+  enum class guide_t { makesRoom, stays };
 
   bool followOnBestSide() {
     const size_t open = partner_.connections.size();
@@ -114,7 +116,8 @@ class partner_routing_t {
       if (clear > mostClear) best = side;
       mostClear = std::max(mostClear, clear);
     }
-    return mostClear >= LEAST_CLEAR && followInPieces(best);
+    return mostClear >= LEAST_CLEAR &&
+           (followInPieces(best, guide_t::makesRoom) || followInPieces(best, guide_t::stays));
   }
 
   // Which share of the way beside the guide is clear. Unless all is, the board stays as it was: neighbours
@@ -134,20 +137,26 @@ class partner_routing_t {
 
   // Where something stands beside the guide, the partner leaves it: what is clear stays when a search closes
   // the gaps.
-  bool followInPieces(sides_t side) {
+  bool followInPieces(sides_t side, guide_t guide) {
     const size_t open = partner_.connections.size();
     way_back_t wayBack(design_);
     for (net_t* net : {&guide_, &partner_}) wayBack.netChanging(*net);
-    unrouteItems(design_, layBeside(side).blocked);
-    // Vias of the guide have moved to make room.
+    const route_pass_state_t pass = router_.pass;
+    const int32_t priority = partner_.priority;
+    const bool failed = partner_.failed;
+    unrouteItems(design_, layBeside(side, guide).blocked);
+    // Vias of the guide may have moved onto something else.
     const bool guideIsFine = design_.options.errors || guideRoute().isClear(design_);
-    if (guideIsFine && joinPieces(open)) {
+    if (guideIsFine && joinPieces(open) && (guide == guide_t::stays || runsBeside())) {
       std::vector<item_t*> pieces = partnerRoute().items;
       tidyItems(design_, pieces);
       fixClearPair();
       return true;
     }
     wayBack.take();
+    router_.pass = pass;
+    partner_.priority = priority;
+    partner_.failed = failed;
     return false;
   }
 
@@ -156,13 +165,13 @@ class partner_routing_t {
     double clearShare = 0;         // of its length; none when it does not get there
   };
 
-  laid_route_t layBeside(sides_t side) {
+  laid_route_t layBeside(sides_t side, guide_t guide = guide_t::makesRoom) {
     if (!guideRoute().isComplete) return {};
     const closed_sides_t closed(design_, partner_);
     followGuideBetween(router_.search, guideStart_, guideEnd_, *start_, *end_, side);
-    separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
+    if (guide == guide_t::makesRoom) separateFollowedVias(design_, guideStart_, guideEnd_, *start_, *end_);
     const double length = partnerRoute().length();
-    makeRoom();
+    makeRoom(guide);
     cutTracksBesideConflicts(design_, partnerRoute().items);
     const terminal_route_t route = partnerRoute();
     // What cannot move may have pushed the new route off its guide.
@@ -179,9 +188,10 @@ class partner_routing_t {
     return laid;
   }
 
-  void makeRoom() {
+  void makeRoom(guide_t way) {
     const terminal_route_t route = partnerRoute();
     if (!route.isComplete || route.isClear(design_)) return;
+    const scoped_value_t held(guide_.fixState, way == guide_t::stays ? net_fix_t::shielded : guide_.fixState);
     const shielded_nets_t shielded(design_, partner_);
     const std::vector<item_t*> guide = guideRoute().items;
     cutTracksBesideVias(design_, guide, route.items);
@@ -191,16 +201,15 @@ class partner_routing_t {
     for (std::vector<item_t*> pieces : {guideRoute().items, partnerRoute().items}) tidyItems(design_, pieces);
   }
 
+  // The search may have gone another way, past the pieces. The guide need not have moved for that.
+  bool runsBeside() const {
+    const terminal_route_t route = partnerRoute();
+    return route.lengthBeside(design_, guideRoute()) >= LEAST_BESIDE * route.length();
+  }
+
   bool joinPieces(size_t open) {
-    const route_pass_state_t pass = router_.pass;
-    const int32_t priority = partner_.priority;
-    const bool failed = partner_.failed;
     giveNetTurn(router_, partner_, effortMode_);
-    if (start_->group == end_->group && partner_.connections.size() < open) return true;
-    router_.pass = pass;
-    partner_.priority = priority;
-    partner_.failed = failed;
-    return false;
+    return start_->group == end_->group && partner_.connections.size() < open;
   }
 
   void report(int connections) {
