@@ -40,6 +40,20 @@ TEST(Picking, PrefersUpperLayersAndTellsWhereOnTheItem) {
   EXPECT_EQ(pick({1000, 0}, routing).second, nullptr);
 }
 
+TEST(Picking, APadIsMeantRatherThanTheTrackOfAnotherNetBesideIt) {
+  board_fixture_t board("X");
+  const item_t& pad = board.pad(board.net("A"), {0, 0});
+  const item_t& other = board.track(board.net("B"), {-3000, 300}, {3000, 300});
+  board.connect();
+  const auto pick = [&](point_t at, kind_set_t kinds) {
+    return pickNearestItem(board.design, at, 400, kinds).item;
+  };
+  const kind_set_t tracks{item_kind_t::x_track}, all = kind_set_t::from(item_kind_t::copper);
+  EXPECT_EQ(pick({0, 0}, all), &pad);
+  EXPECT_EQ(pick({0, 0}, tracks), nullptr);
+  EXPECT_EQ(pick({1000, 0}, all), &other);
+}
+
 TEST(Picking, ConnectionsHideWhatLiesBelowThem) {
   board_fixture_t board("X");
   net_t& net = board.net("A");

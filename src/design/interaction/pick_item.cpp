@@ -21,7 +21,8 @@ class picker_t {
     return {{point_.x - tolerance_, point_.y - tolerance_}, {point_.x + tolerance_, point_.y + tolerance_}};
   }
   void consider(item_t& item);
-  const picked_item_t& best() const { return best_; }
+  void notePad(item_t& pad);
+  picked_item_t best(kind_set_t kinds) const;
 
  private:
   // Smaller is better: pads where components can be moved, layer from the top of the display, place,
@@ -40,6 +41,7 @@ class picker_t {
   const coord_t tolerance_;
   picked_item_t best_;
   rank_t bestRank_;
+  item_t* pad_ = nullptr;  // under the point, whether it may be picked or not
 };
 
 // None for what is hidden or lies on inactive layers only.
@@ -75,6 +77,18 @@ void picker_t::consider(item_t& item) {
   bestRank_ = rank;
 }
 
+void picker_t::notePad(item_t& pad) {
+  if (!pad_ && layerPosition(pad) && pointItemDistance(point_, pad) <= 0) pad_ = &pad;
+}
+
+// Whoever points at a pad does not mean the track of another net that passes beside it.
+picked_item_t picker_t::best(kind_set_t kinds) const {
+  const bool passesBeside = pad_ && best_.item && isTrack(best_.item->kind) && std::get<3>(bestRank_) > 0 &&
+                            best_.item->net() != pad_->net();
+  if (!passesBeside) return best_;
+  return kinds.has(pad_->kind) ? picked_item_t{picked_place_t::other, pad_} : picked_item_t{};
+}
+
 }  // namespace
 
 picked_item_t pickNearestItem(const design_t& design, point_t point, coord_t tolerance, kind_set_t kinds) {
@@ -84,16 +98,17 @@ picked_item_t pickNearestItem(const design_t& design, point_t point, coord_t tol
     for (const auto& net : design.nets)
       for (item_t* connection : net->connections)
         if (boxesOverlap(connection->box, region)) picker.consider(*connection);
-  if (!picker.best().item) {
+  if (!picker.best(kinds).item) {
     design.tree.visit(region, design.layers.range(), [&](item_part_t& part) {
-      const bool counts = part.displayUnit && kinds.has(part.kind) && part.kind != item_kind_t::power_plane;
-      if (counts) picker.consider(*part.item);
+      if (!part.displayUnit || part.kind == item_kind_t::power_plane) return false;
+      if (kinds.has(part.kind)) picker.consider(*part.item);
+      if (isPadKind(part.kind) && part.kind != item_kind_t::via) picker.notePad(*part.item);
       return false;
     });
     if (kinds.has(item_kind_t::error_letter))
       for (item_t* marker : design.errorMarkers) picker.consider(*marker);
   }
-  picked_item_t picked = picker.best();
+  picked_item_t picked = picker.best(kinds);
   if (picked.place == picked_place_t::trackStart) {
     const line_t line = itemEndPoints(*picked.item);
     if (pointDistance(point, line.end) < pointDistance(point, line.start))
