@@ -90,6 +90,26 @@ void tell(message_line_t& line, const char* tool, const std::string& what) {
   line.note(whole.size() <= line.room() ? whole : what);  // the reason can do without its tool
 }
 
+// A part or a fan-out that turns may leave what it was connected to, and a shield is still to be connected.
+class opened_connections_t {
+ public:
+  explicit opened_connections_t(const design_t& design) : design_(design), before_(count()) {}
+  void tell(message_line_t& line) const {
+    if (const size_t now = count(); now > before_)
+      line.addNote(formatted("%zu connection(s) opened", now - before_));
+  }
+
+ private:
+  size_t count() const {
+    size_t open = 0;
+    for (const auto& net : design_.nets) open += net->connections.size();
+    return open;
+  }
+
+  const design_t& design_;
+  const size_t before_;
+};
+
 enum class outcome_t { unchanged, changed, stopped };
 
 outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* title,
@@ -111,10 +131,12 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
+  const opened_connections_t opened(workspace.design);
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, Tool.title, Tool.run);
   if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
     tell(*editor.messageLine, Tool.title,
          whyUnchanged(workspace.design, Tool.worksOn, Tool.otherwise(workspace.design)));
+  opened.tell(*editor.messageLine);
 }
 
 template <constant_text_t Words>
@@ -225,10 +247,20 @@ constexpr tool_t SHIELD{"Shield", workpieces::TRACK,
 
 // --- Fan-outs ---
 
-constexpr tool_t FAN_OUT{
-    "Fan Out", workpieces::PAD,
-    [](workspace_t& workspace) { routeFootprints(workspace.design, workspace.footprints); },
-    always<"no open pad has room for it">};
+void footTree(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLE = "Fan Out";
+  const int boxes = editor.user->boxesShown();
+  int left = 0;
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, TITLE, [&](workspace_t& same) {
+    left = routeFootprints(same.design, same.footprints);
+  });
+  if (editor.user->boxesShown() > boxes || outcome == outcome_t::stopped) return;
+  if (outcome == outcome_t::unchanged)
+    tell(*editor.messageLine, TITLE,
+         whyUnchanged(workspace.design, workpieces::PAD, "no open pad has room for it"));
+  else if (left > 0)
+    tell(*editor.messageLine, TITLE, formatted("%d pad(s) have no room for it", left));
+}
 
 template <fanout_transform_t How>
 void transform(workspace_t& workspace) {
@@ -243,16 +275,10 @@ constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT, transf
 
 // --- Those with something to tell in any case ---
 
-size_t openConnections(const design_t& design) {
-  size_t open = 0;
-  for (const net_t* net : selectedNets(design)) open += net->connections.size();
-  return open;
-}
-
 void changeComponents(editor_t& editor, workspace_t& workspace, const char* title,
                       components_left_t (*change)(design_t&), std::string (*otherwise)(const design_t&)) {
   const int boxes = editor.user->boxesShown();
-  const size_t openBefore = openConnections(workspace.design);
+  const opened_connections_t opened(workspace.design);
   components_left_t left;
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title,
                                       [&](workspace_t& same) { left = change(same.design); });
@@ -264,8 +290,7 @@ void changeComponents(editor_t& editor, workspace_t& workspace, const char* titl
   if (left.withoutRoom > 0) reasons = formatted("%d not fitting", left.withoutRoom);
   if (left.fixed > 0) reasons += (reasons.empty() ? "" : ", ") + formatted("%d fixed", left.fixed);
   if (!reasons.empty()) tell(*editor.messageLine, title, "left out: " + reasons);
-  if (const size_t open = openConnections(workspace.design); open > openBefore)
-    editor.messageLine->addNote(formatted("%zu connection(s) opened", open - openBefore));
+  opened.tell(*editor.messageLine);
 }
 
 void rotateTree(editor_t& editor, workspace_t& workspace) {
@@ -275,6 +300,11 @@ void swapTree(editor_t& editor, workspace_t& workspace) {
   changeComponents(editor, workspace, "Swap Side", swapSelectedComponents, whyNotSwapped);
 }
 
+size_t openConnections(const design_t& design) {
+  size_t open = 0;
+  for (const net_t* net : selectedNets(design)) open += net->connections.size();
+  return open;
+}
 std::string stoppedText(const design_t& design) {
   return formatted("Stopped: %zu connections are open", openConnections(design));
 }
@@ -431,15 +461,6 @@ void busTree(editor_t& editor, workspace_t& workspace) {
                          : "all nets are laid");
 }
 
-// A fan-out that turns may leave what it was connected to.
-template <const tool_t& Tool>
-void transformFanouts(editor_t& editor, workspace_t& workspace) {
-  const size_t before = openConnections(workspace.design);
-  runTool<Tool>(editor, workspace);
-  if (const size_t after = openConnections(workspace.design); after > before)
-    tell(*editor.messageLine, Tool.title, formatted("%zu connection(s) opened", after - before));
-}
-
 void footcopyTree(workspace_t& workspace, message_line_t& line) {
   std::string missed;
   const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
@@ -480,11 +501,11 @@ uic::slice_t toolCallbacks() {
       {"busTree", busTree},
       {"riverTree", riverTree},
       {"shieldTree", runTool<SHIELD>},
-      {"footTree", runTool<FAN_OUT>},
+      {"footTree", footTree},
       {"footcopyTree", footcopyTree},
-      {"footrotTree", transformFanouts<ROTATE_FANOUT>},
-      {"footmirTree", transformFanouts<MIRROR_FANOUT>},
-      {"footflipTree", transformFanouts<FLIP_FANOUT>},
+      {"footrotTree", runTool<ROTATE_FANOUT>},
+      {"footmirTree", runTool<MIRROR_FANOUT>},
+      {"footflipTree", runTool<FLIP_FANOUT>},
       {"rotateTree", rotateTree},
       {"swapTree", swapTree},
   };

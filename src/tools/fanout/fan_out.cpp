@@ -63,16 +63,20 @@ class fan_out_t {
   fan_out_t(design_t& design, const footprint_options_t& options, const footprint_table_t& table)
       : design_(design), options_(options), table_(table) {}
 
-  void run() {
+  int run() {
+    int left = 0;
     for (pad_item_t* pad : candidates()) {
-      if (checkInterrupt()) return;
+      if (checkInterrupt()) return left;
       if (!connectionAt(*pad)) continue;
       const footprint_symbol_t* footprint = footprintOf(*pad->component);
-      if (footprint && hasTooManyPins(*footprint, *pad->component))
-        return showMessage(9250059, "Too many footprints defined for symbol.");
-      fanOut(*pad, footprint);
+      if (footprint && hasTooManyPins(*footprint, *pad->component)) {
+        showMessage(9250059, "Too many footprints defined for symbol.");
+        return left;
+      }
+      left += !fanOut(*pad, footprint);
     }
     if (lacksLength_) showMessage(9250104, "Set a length in Options > Fan-out first.");
+    return left;
   }
 
  private:
@@ -132,16 +136,17 @@ class fan_out_t {
     return direction == RIGHT ? point_t{touching.ur.x + length, 0} : point_t{0, touching.ur.y + length};
   }
 
-  void fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
+  bool fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     std::vector<point_t> points = footprint ? storedOffsets(pad, *footprint) : std::vector<point_t>();
-    if (footprint ? points.empty() : padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0) return;
+    if (footprint ? points.empty() : padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)
+      return false;
     const int layer = padRoutingLayer(design_, pad);
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
-    if (!via) return;
+    if (!via) return false;
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
     if (!footprint && points.front() == point_t{} && !design_.options.viasUnderSmd) {
       lacksLength_ = true;  // the via would stand on the pad
-      return;
+      return false;
     }
 
     for (point_t& point : points) {
@@ -150,7 +155,9 @@ class fan_out_t {
     }
     if (!options_.viasOffGrid) points.push_back(nearGridPoint(points.back(), design_.rules.viaGrid));
     new_fanout_t fanout(design_, pad, layer, points, *via);
-    if (fanout.fits()) fanout.insert({connectionAt(pad)});
+    if (!fanout.fits()) return false;
+    fanout.insert({connectionAt(pad)});
+    return true;
   }
 
   design_t& design_;
@@ -161,14 +168,14 @@ class fan_out_t {
 
 }  // namespace
 
-void routeFootprints(design_t& design, footprint_options_t& options) {
+int routeFootprints(design_t& design, footprint_options_t& options) {
   const command_scope_t command(design, "Footprint Routing");
   const std::optional<footprint_table_t> table =
       options.fileName.empty() ? footprint_table_t() : readFootprintFile(options.fileName);
-  if (!table) return;
+  if (!table) return 0;
   if (options.length2 == 0) options.length2 = options.length1;
   const locked_redraw_t redraw(design);
-  fan_out_t(design, options, *table).run();
+  return fan_out_t(design, options, *table).run();
 }
 
 }  // namespace kavit

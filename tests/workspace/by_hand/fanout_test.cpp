@@ -47,6 +47,7 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   footprints.length1 = footprints.length2 = 0;
   fanOut("U1", {3});
   EXPECT_EQ(messages.back(), 9250104) << "a via on the pad takes another option";
+  EXPECT_EQ(routeFootprints(design, footprints), 1) << "pad without a fan-out";
   options.viasUnderSmd = true;
   fanOut("U1", {3});
   EXPECT_EQ(viasOf("A").size(), 5u);
