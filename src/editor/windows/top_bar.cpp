@@ -32,7 +32,7 @@ size_t roomForLayer() {
 const char* whyNothingToUndo(const workspace_t& workspace) {
   if (workspace.undoStore.canRedo()) return "Nothing more to undo";
   return anyNetOrComponentModified(workspace.design) ? "No more undo steps are kept"
-                                                     : "Nothing to undo: a save ends it";
+                                                     : "Nothing to undo since open or save";
 }
 
 // Why the key of an entry does nothing.
