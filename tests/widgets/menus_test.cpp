@@ -102,8 +102,10 @@ TEST(TopBar, HighlightsEnabledEntriesAndHangsMenusBelowThem) {
     widget_window_t window(style, 400, 200);
     wgtSetTopBarPickDisabled(false);
     wgtSetTopBarCallback([](view_id) {
-      return std::vector<wgt_menu_entry_t>{
-          {"File"}, {"Layers"}, {"Route", false, true}, {.text = "  message", .enabled = false, .isMessage = true}};
+      return std::vector<wgt_menu_entry_t>{{"File"},
+                                           {"Layers"},
+                                           {"Route", false, true},
+                                           {.text = "  message", .enabled = false, .isMessage = true}};
     });
     const view_id bar = wgtCreateTopBar(window.view);
     wgtRefreshTopBar(bar);
@@ -133,7 +135,7 @@ TEST(TopBar, HighlightsEnabledEntriesAndHangsMenusBelowThem) {
 TEST(TopBar, MarksWhereItsMessageIsCutAndShowsItWholeWhilePressed) {
   widget_window_t window(wgt_gui_style_t::windows, 400, 200);
   std::string message;
-  wgtSetTopBarCallback([&](view_id) { 
+  wgtSetTopBarCallback([&](view_id) {
     return std::vector<wgt_menu_entry_t>{{"File"}, {.text = message, .enabled = false, .isMessage = true}};
   });
   const view_id bar = wgtCreateTopBar(window.view);

@@ -127,15 +127,23 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
   return workspace.undoStore.hasChanges() ? outcome_t::changed : outcome_t::unchanged;
 }
 
-// A box may have told more already.
+// Runs what works on these pieces as a step, and tells why nothing has changed. False when the user knows
+// all: a box may have told more.
+bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, const workpiece_t& worksOn,
+                  const std::function<void(workspace_t&)>& run,
+                  const std::function<std::string(const design_t&)>& otherwise) {
+  const int boxes = editor.user->boxesShown();
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title, run);
+  if (outcome == outcome_t::stopped || editor.user->boxesShown() > boxes) return false;
+  if (outcome == outcome_t::unchanged)
+    tell(*editor.messageLine, title, whyUnchanged(workspace.design, worksOn, otherwise(workspace.design)));
+  return outcome == outcome_t::changed;
+}
+
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
-  const int boxes = editor.user->boxesShown();
   const opened_connections_t opened(workspace.design);
-  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, Tool.title, Tool.run);
-  if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
-    tell(*editor.messageLine, Tool.title,
-         whyUnchanged(workspace.design, Tool.worksOn, Tool.otherwise(workspace.design)));
+  changesBoard(editor, workspace, Tool.title, Tool.worksOn, Tool.run, Tool.otherwise);
   opened.tell(*editor.messageLine);
 }
 
@@ -183,17 +191,15 @@ constexpr tool_t UNMITRE{"Unmitre", workpieces::TRACK,
 
 constexpr const char* NO_SPACING = "Options > Crosstalk has no spacing";
 
-void optimumSpaceTree(workspace_t& workspace, message_line_t& line) {
+std::string whyNotSpread(const design_t& design) {
+  return hasOptimumToKeep(design) ? "no track has more room" : NO_SPACING;
+}
+void optimumSpaceTree(editor_t& editor, workspace_t& workspace) {
   constexpr const char* TITLE = "Optimum Spacing";
   double kept = 0;
-  const outcome_t outcome = runAsStep(
-      workspace, line, TITLE, [&](workspace_t& same) { kept = optimumSpaceSelection(same.push); });
-  if (outcome == outcome_t::unchanged)
-    tell(line, TITLE,
-         whyUnchanged(workspace.design, workpieces::TRACK,
-                      hasOptimumToKeep(workspace.design) ? "no track has more room" : NO_SPACING));
-  else if (outcome == outcome_t::changed)
-    tell(line, TITLE, formatted("%.0f%% of the tracks have it", std::floor(kept)));
+  const auto run = [&](workspace_t& same) { kept = optimumSpaceSelection(same.push); };
+  if (changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, whyNotSpread))
+    tell(*editor.messageLine, TITLE, formatted("%.0f%% of the tracks have it", std::floor(kept)));
 }
 
 std::string whyNotResolved(const design_t& design) {
@@ -249,16 +255,10 @@ constexpr tool_t SHIELD{"Shield", workpieces::TRACK,
 
 void footTree(editor_t& editor, workspace_t& workspace) {
   constexpr const char* TITLE = "Fan Out";
-  const int boxes = editor.user->boxesShown();
   int left = 0;
-  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, TITLE, [&](workspace_t& same) {
-    left = routeFootprints(same.design, same.footprints);
-  });
-  if (editor.user->boxesShown() > boxes || outcome == outcome_t::stopped) return;
-  if (outcome == outcome_t::unchanged)
-    tell(*editor.messageLine, TITLE,
-         whyUnchanged(workspace.design, workpieces::PAD, "no open pad has room for it"));
-  else if (left > 0)
+  const auto run = [&](workspace_t& same) { left = routeFootprints(same.design, same.footprints); };
+  if (changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad has room for it">) &&
+      left > 0)
     tell(*editor.messageLine, TITLE, formatted("%d pad(s) have no room for it", left));
 }
 
@@ -277,15 +277,10 @@ constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT, transf
 
 void changeComponents(editor_t& editor, workspace_t& workspace, const char* title,
                       components_left_t (*change)(design_t&), std::string (*otherwise)(const design_t&)) {
-  const int boxes = editor.user->boxesShown();
   const opened_connections_t opened(workspace.design);
   components_left_t left;
-  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title,
-                                      [&](workspace_t& same) { left = change(same.design); });
-  if (editor.user->boxesShown() > boxes || outcome == outcome_t::stopped) return;
-  if (outcome == outcome_t::unchanged)
-    return tell(*editor.messageLine, title,
-                whyUnchanged(workspace.design, workpieces::COMPONENT_PAD, otherwise(workspace.design)));
+  const auto run = [&](workspace_t& same) { left = change(same.design); };
+  if (!changesBoard(editor, workspace, title, workpieces::COMPONENT_PAD, run, otherwise)) return;
   std::string reasons;
   if (left.withoutRoom > 0) reasons = formatted("%d not fitting", left.withoutRoom);
   if (left.fixed > 0) reasons += (reasons.empty() ? "" : ", ") + formatted("%d fixed", left.fixed);
@@ -445,7 +440,8 @@ void minconTree(workspace_t& workspace, message_line_t& line) {
                 [](workspace_t& same) { kavit::minconTree(same.design); }) == outcome_t::stopped)
     return;
   const bool shorter = lengthOfConnections(workspace.design) < before;
-  tell(line, "Shorten Connections", shorter ? "connections are shorter now" : "none is shorter from pin to pin");
+  tell(line, "Shorten Connections",
+       shorter ? "connections are shorter now" : "none is shorter from pin to pin");
 }
 
 void busTree(editor_t& editor, workspace_t& workspace) {

@@ -41,8 +41,8 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
   return places.empty();
 }
 
-// Somebody has given this track more width than a run would lay it with. It only goes where it is too close to
-// other nets: the edge of the board, say, does not mind a narrow track in its place any less.
+// Somebody has given this track more width than a run would lay it with. It only goes where it is too close
+// to other nets: the edge of the board, say, does not mind a narrow track in its place any less.
 bool isWideOnPurpose(design_t& design, item_t& track) {
   return asTrack(track).width >
              netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType) &&
