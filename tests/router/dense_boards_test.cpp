@@ -1,6 +1,7 @@
 // What it takes to settle boards without room to spare.
 #include <gtest/gtest.h>
 
+#include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
@@ -141,6 +142,38 @@ TEST(OrderedNets, AreLookedAtAgainWhenTheFirstPassIsTidied) {
   const route_pass_state_t pass = routeAll(*design, true);
   EXPECT_EQ(pass.failed, 0);
   EXPECT_GT(pass.passNumber, 2);
+}
+
+TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {
+  const std::string boards[] = {
+      // A way leaves the second pin beside the track that is there.
+      R"(5000 .rol 1 X .spc P-R 15000 P-C 15000 P-P 7500 V-R 15000 V-C 15000 V-V 15000 V-P 15000 T-R 15000 T-C 15000
+      T-T 15000 T-V 15000 T-P 30000 .net "A" U S 40000 V "" D MAXSTUB 50000
+      .pad "PIN" 0 1 1 1 -38100 0 38100 0 32766 S 1 1 1 -38100 0 38100 0 32766
+      .sym "ROW" 3 "a" 0 0 129301 0 258601 0 .sym "ONE" 1 "a" 0 0
+      .pak "ROW" "ROW" 3 "a" "PIN" 15 "PIN" 15 "PIN" 15 .pak "ONE" "ONE" 1 "a" "PIN" 15
+      .par "ROW" "ROW" 0 .par "ONE" "ONE" 0
+      .com "P" "ONE" "a" 370000 380000 45 0 .com "U" "ROW" "a" 554505 1101098 17 0
+      .con "A" "U" 3 O "1" "U" 1 O "2" "P" 1 O "3" .rou "A" 1 40000 U 571492 581492 571492 1101098)",
+      // The track that is there shuts a pin in.
+      R"(2500 .rol 4 Y 3 U 2 N 1 X .spc P-R 15000 P-C 15000 P-P 15000 V-R 15000 V-C 15000 V-V 15000 V-P 15000
+      T-R 15000 T-C 15000 T-T 15000 T-V 15000 T-P 15000 .cla "C" 0 SPO "1" .net "A" U S 15000 V "V" C "C" D
+      .pad "V" 25000 1 4 1 -25000 0 25000 0 32766 S 1 4 1 -25000 0 25000 0 32766
+      .pad "PIN" 0 1 1 1 -35000 0 35000 0 32766 S 4 4 1 -35000 0 35000 0 32766
+      .sym "ROW" 3 "a" 777 0 225777 0 450777 0 .pak "ROW" "ROW" 3 "a" "PIN" 15 "PIN" 15 "PIN" 15 .par "ROW" "ROW" 0
+      .com "P" "ROW" "a" 2945000 1097500 180 0 .com "U" "ROW" "a" 1340000 715000 30 0
+      .con "A" "P" 3 O "5" "U" 1 O "4" "P" 1 O "3" "P" 2 O "2" "U" 3 O "1"
+      .rou "A" 1 15000 U 1468411 1097500 2494223 1097500 1 15000 U 1392634 745388 1468411 789138
+      1 15000 U 1340672 715388 1392634 745388 1 15000 U 1340672 715000 1622500 715000)"};
+  for (const std::string& board : boards) {
+    std::string text = ".rif 5 .btp 0 0 0 0 P 1 " + board + " .eof";
+    text.insert(text.find("T-P ") + 10,
+                ".boa 4 0 0 4000000 0 0 4000000 0 4000000 2000000 0 4000000 2000000 0 2000000 0"
+                " 0 2000000 0 0 0 ");
+    const std::unique_ptr<design_t> design = loadText(text);
+    EXPECT_EQ(routeAll(*design, true).failed, 0);
+    EXPECT_EQ(countOrderErrors(*design, *findNet(*design, "A")), 0);
+  }
 }
 
 TEST(OverfullBoards, AreGivenUpInTheFirstPass) {
