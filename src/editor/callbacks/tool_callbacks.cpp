@@ -327,12 +327,15 @@ class finished_nets_t {
   std::vector<std::pair<const net_t*, double>> copper_;
 };
 
-// Autoroute leaves them alone, which surprises those who have chosen another width meanwhile.
-bool hasWiderTracks(const design_t& design) {
+// Autoroute does not care, which surprises those who have chosen another width meanwhile. Narrower ones may be
+// necked.
+bool hasOtherWidths(const design_t& design) {
+  const width_type_t type = design.options.widthType;
   return std::ranges::any_of(selectedTracks(design), [&](const item_t* track) {
-    return !isFixedOrHeld(*track) && !isWireBond(design, *track) &&
-           asTrack(*track).width >
-               netTrackWidth(design, *track->net(), track->layers.low, design.options.widthType);
+    if (isFixedOrHeld(*track) || isWireBond(design, *track)) return false;
+    const coord_t width = asTrack(*track).width,
+                  rule = netTrackWidth(design, *track->net(), track->layers.low, type);
+    return width > rule || (width < rule && type == width_type_t::typed);
   });
 }
 
@@ -349,8 +352,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     text = whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   else if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
     text = formatted("%zu finished net(s) laid anew", changed);
-  else if (text.empty() && design.options.reroute && hasWiderTracks(design))
-    text = "Wider tracks keep their width";
+  else if (text.empty() && design.options.reroute && hasOtherWidths(design))
+    text = "Tracks keep their width: Change Width";
   editor.messageLine->note(text);
   editor.messageLine->addNote(inactiveLayersText(design.layers));
 }

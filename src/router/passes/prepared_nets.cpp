@@ -41,13 +41,19 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
   return places.empty();
 }
 
-// Somebody has given this track more width than a run would lay it with. It only goes where it is too close
-// to other nets: the edge of the board, say, does not mind a narrow track in its place any less.
+// Somebody has given this track more width than a run would lay it with. The edge of the board, say, does not
+// mind a narrow track in its place any less, so only other nets are a reason to lay it anew.
 bool isWideOnPurpose(design_t& design, item_t& track) {
-  return asTrack(track).width >
-             netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType) &&
-         !forEachConflict(design, track,
-                          [](const item_t& other) { return other.net() && !other.net()->isUnassigned(); });
+  if (asTrack(track).width <=
+      netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType))
+    return false;
+  bool meetsNet = false, meetsOther = false;
+  forEachConflict(design, track, [&](const item_t& other) {
+    (other.net() && !other.net()->isUnassigned() ? meetsNet : meetsOther) = true;
+    return meetsNet;
+  });
+  // Smoothing lays everything anew, a route only what is in conflict.
+  return !meetsNet && (meetsOther || design.options.smoothing);
 }
 
 bool trackMustStay(design_t& design, item_t& track) {
