@@ -60,8 +60,9 @@ void negotiation_t::settle(int effortMode) {
   board_.keepIfBest();
   if (room_ == room_t::notWhenCrowded) {
     // Where cheap crossings help, a turn of every net at its usual price does no harm.
-    const bool isWorse =
-        (100 - LEAST_SETTLED_PERCENT) * board_.score().missing() > 100 * board_.best().missing();
+    const int missing = board_.score().missing();
+    const bool isWorse = missing >= CROWD_OF_ERRORS &&
+                         (100 - LEAST_SETTLED_PERCENT) * missing > 100 * board_.best().missing();
     room_ = isWorse ? room_t::none : room_t::whenCheap;
     if (isOverfull()) return;
   }
@@ -98,7 +99,8 @@ void negotiation_t::runRounds() {
     if (board_.keepIfBest()) bestStep_ = crossingStep_;
     patience.note(board_.score().settledSince(before), isCrowded_ || room_ == room_t::whenCheap);
     missing.push_back(board_.score().missing());
-    if (!findsNoRoom(missing)) continue;
+    const bool isStuck = isCrowded_ && patience.isLost() && seemsOverfull(missing.front());
+    if (!isStuck && !findsNoRoom(missing)) continue;
     room_ = isCrowded_ ? room_t::notWhenCrowded : room_t::none;
     isCrowded_ = false;
     return;
@@ -110,11 +112,13 @@ bool negotiation_t::isSpreading() const {
   return board_.score().missing() > 2 * board_.best().missing() + CROWD_OF_ERRORS;
 }
 
+bool negotiation_t::seemsOverfull(int errors) const {
+  return errors >= CROWD_OF_ERRORS &&
+         100.0 * errors > double{OVERFULL_PERCENT} * router_.pass.connectionsToRoute;
+}
+
 bool negotiation_t::findsNoRoom(const std::vector<int>& missing) const {
-  const int errors = board_.score().errors;
-  if (missing.size() <= ROUNDS_TO_SETTLE || errors < CROWD_OF_ERRORS ||
-      100.0 * errors <= double{OVERFULL_PERCENT} * router_.pass.connectionsToRoute)
-    return false;
+  if (missing.size() <= ROUNDS_TO_SETTLE || !seemsOverfull(board_.score().errors)) return false;
   // Cheap crossings move up and down on their way.
   const int now = *std::min_element(missing.end() - (isCrowded_ ? 1 : ROUNDS_TO_SETTLE), missing.end());
   return 100.0 * now > (100.0 - LEAST_SETTLED_PERCENT) * missing.end()[-1 - ROUNDS_TO_SETTLE];

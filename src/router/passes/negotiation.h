@@ -29,6 +29,7 @@ class negotiation_t {
   void useCrowdedCosts();
   void runRounds();
   bool isSpreading() const;
+  bool seemsOverfull(int errors) const;
   bool findsNoRoom(const std::vector<int>& missing) const;
   void startAnewInPlaces();
   void settleAmong(std::vector<net_t*> nets);
