@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "checks/clearance_check.h"
 #include "checks/delay_check.h"
@@ -151,7 +152,7 @@ class net_router_t {
   void run() {
     prepare();
     routeConnections();
-    if (!net_.connections.empty()) makeWayForRest();
+    if (hasNewDeadEnd_) makeWayForRest();
     if (net_.ordered) giveSignalsTime();
     checkNetDelays(design_, net_);
     if (design_.options.smoothing && isWorse())
@@ -184,10 +185,12 @@ class net_router_t {
 
   // What is left of the net may join pins past those that belong between them.
   void ripUpWrongOrder() {
-    if (net_.ordered && (joinsPastOpenPins(net_) || countOrderErrors(design_, net_) > 0)) ripUpAll();
+    if (net_.ordered && (joinsPastOpenPins(net_) || countOrderErrors(design_, net_) > 0))
+      ripUp(itemsOf(net_));
   }
-  void ripUpAll() {
-    ripUpItems(design_, net_, itemsOf(net_));
+  // And what hangs loose.
+  void ripUp(std::vector<item_t*> items) {
+    ripUpItems(design_, net_, std::move(items));
     refreshNetConnections(design_, net_);
   }
 
@@ -221,6 +224,7 @@ class net_router_t {
     const dead_ends_t::ends_t ends = othersGiveWay ? dead_ends_t::endsOf(net_) : dead_ends_t::ends_t();
     if (othersGiveWay && pass_.deadEnds->areKnown(net_, ends)) return route_result_t::exhausted;
     const route_result_t result = routeInOrder(source, items);
+    hasNewDeadEnd_ |= !isRouted(result);
     if (othersGiveWay) pass_.deadEnds->note(net_, ends, result == route_result_t::exhausted);
     return result;
   }
@@ -242,7 +246,7 @@ class net_router_t {
       from = pickSourceGroup(router_, net_, terminals_);
       if (!from) return route_result_t::retry;
     }
-    return route_result_t::retry;
+    return route_result_t::exhausted;
   }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.
@@ -285,7 +289,9 @@ class net_router_t {
     counted_.push_back(which);
   }
 
-  // Lays the whole net again. What was there comes back unless the new ways are better.
+  // In a net with a pin order no way leads past its own copper: what was laid first, or came with the board,
+  // may stand where the rest has to go. In others only a loose end can be where no way leads on. What was
+  // there comes back unless the new ways are better.
   bool tryAnew(const std::function<void()>& route, const std::function<bool()>& isBetter) {
     way_back_t wayBack(design_);
     wayBack.netChanging(net_);
@@ -294,7 +300,7 @@ class net_router_t {
     const bool hasFailed = net_.failed, isToRetry = pass_.failedNets.contains(&net_),
                isExhausted = pass_.exhaustedNets.contains(&net_);
     uncount();
-    ripUpAll();
+    ripUp(net_.ordered ? itemsOf(net_) : std::vector<item_t*>());
     computeGroupWeights(router_.search, net_);
     route();
     if (isBetter()) return true;
@@ -315,10 +321,8 @@ class net_router_t {
     return false;
   }
 
-  // In a net with a pin order no way leads past its own copper: what was laid first, or came with the board,
-  // may stand where the rest has to go.
   void makeWayForRest() {
-    if (!net_.ordered || !design_.options.reroute || design_.options.smoothing || checkInterrupt()) return;
+    if (!design_.options.reroute || design_.options.smoothing || checkInterrupt()) return;
     const size_t open = net_.connections.size();
     const int ofOrder = countOrderErrors(design_, net_);
     const auto isBetter = [&] {
@@ -400,6 +404,7 @@ class net_router_t {
   double wrongWayBefore_ = 0;
   std::vector<int route_pass_state_t::*> counted_;
   bool stopped_ = false;
+  bool hasNewDeadEnd_ = false;  // a search found no way, and nobody knew
 };
 
 }  // namespace
