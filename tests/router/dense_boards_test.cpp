@@ -176,6 +176,20 @@ TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {
   }
 }
 
+// No way leads from its end into the turned pins, which are closed on most sides.
+TEST(OlderRouting, ALooseEndGivesWayToTheRest) {
+  const std::unique_ptr<design_t> design = loadText(R"(.rif 5 .btp 0 0 0 0 P 50 50 .rol 2 Y 1 X
+      .spc P-R 400 P-C 400 P-P 400 V-R 400 V-C 400 V-V 400 V-P 400 T-R 400 T-C 400 T-T 400 T-V 400 T-P 400
+      .boa 4 0 0 60000 0 0 60000 0 60000 30000 0 60000 30000 0 30000 0 0 30000 0 0 0 .net "A" U S 400 V "V"
+      .pad "V" 500 1 2 1 -500 0 500 0 32766 S 1 2 1 -500 0 500 0 32766
+      .pad "PIN" 0 1 1 1 -1524 0 1524 0 32766 S 2 2 1 -1524 0 1524 0 32766
+      .sym "CHIP" 4 "a" 0 0 0 5080 5080 0 5080 5080
+      .pak "CHIP" "CHIP" 4 "a" "PIN" 14 "PIN" 4 "PIN" 5 "PIN" 3 .par "CHIP" "CHIP" 0
+      .com "U" "CHIP" "a" 23999 16764 17 1 .con "A" "U" 2 "U" 3 .rou "A" 2 400 U 23150 19900 23150 22334 .eof)");
+  design->options.passes = 10;
+  EXPECT_EQ(routeAll(*design, true).failed, 0);
+}
+
 TEST(OverfullBoards, AreGivenUpInTheFirstPass) {
   const std::unique_ptr<design_t> design = loadText(ballGrid(8, "1 X 2 N 3 N 4 N 5 N 6 N"));
   design->options.passes = 10;
