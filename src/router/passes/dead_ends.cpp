@@ -1,6 +1,7 @@
 #include "router/passes/dead_ends.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "design/connectivity/net_walk.h"
 
@@ -8,7 +9,7 @@ namespace kavit {
 
 namespace {
 
-constexpr int ENOUGH_SEARCHES = 2;
+constexpr int ENOUGH_SEARCHES = 2, ENOUGH_FOR_FEW = 3;
 constexpr size_t MOST_ENDS = 1000000;  // of a net that are remembered: it may have thousands of pins
 
 uint64_t mixed(uint64_t value) {
@@ -47,12 +48,31 @@ dead_ends_t::ends_t dead_ends_t::endsOf(const net_t& net) {
   return ends;
 }
 
-bool dead_ends_t::areKnown(const net_t& net, const ends_t& ends) {
-  const auto& inVain = inVain_[&net];
-  return std::ranges::all_of(ends, [&](uint64_t end) {
-    const auto found = inVain.find(end);
-    return found != inVain.end() && found->second >= ENOUGH_SEARCHES;
-  });
+void dead_ends_t::startPass(bool areFew) {
+  ++pass_;
+  enough_ = areFew ? ENOUGH_FOR_FEW : ENOUGH_SEARCHES;
+}
+
+dead_ends_t::in_vain_t dead_ends_t::leastInVain(const net_t& net, const ends_t& ends) const {
+  const auto ofNet = inVain_.find(&net);
+  if (ofNet == inVain_.end()) return {};
+  in_vain_t least{INT_MAX, INT_MAX};
+  for (const uint64_t end : ends) {
+    const auto found = ofNet->second.find(end);
+    if (found == ofNet->second.end()) return {};
+    least.searches = std::min(least.searches, found->second.searches);
+    least.lastPass = std::min(least.lastPass, found->second.lastPass);
+  }
+  return least;
+}
+
+bool dead_ends_t::areKnown(const net_t& net, const ends_t& ends) const {
+  const in_vain_t least = leastInVain(net, ends);
+  return least.lastPass == pass_ || least.searches >= enough_;
+}
+
+int dead_ends_t::searchesInVain(const net_t& net, const ends_t& ends) const {
+  return leastInVain(net, ends).searches;
 }
 
 void dead_ends_t::note(const net_t& net, const ends_t& ends, bool foundNone) {
@@ -61,7 +81,7 @@ void dead_ends_t::note(const net_t& net, const ends_t& ends, bool foundNone) {
     if (!foundNone)
       inVain.erase(end);
     else if (inVain.size() < MOST_ENDS)
-      ++inVain[end];
+      inVain[end] = {inVain[end].searches + 1, pass_};
   }
 }
 

@@ -223,7 +223,11 @@ class net_router_t {
     const bool othersGiveWay = pass_.deadEnds && design_.options.errors;
     const dead_ends_t::ends_t ends = othersGiveWay ? dead_ends_t::endsOf(net_) : dead_ends_t::ends_t();
     if (othersGiveWay && pass_.deadEnds->areKnown(net_, ends)) return route_result_t::exhausted;
-    const route_result_t result = routeInOrder(source, items);
+    // What finds no way out of one end may find one out of the other. For nets without a pin order the search
+    // itself looks from both.
+    const bool turns = othersGiveWay && net_.ordered && pass_.deadEnds->searchesInVain(net_, ends) % 2 == 1;
+    group_t* other = turns ? swapSourceAndTarget(router_, net_) : nullptr;
+    const route_result_t result = routeInOrder(other ? *other : source, items);
     hasNewDeadEnd_ |= !isRouted(result);
     if (othersGiveWay) pass_.deadEnds->note(net_, ends, result == route_result_t::exhausted);
     return result;

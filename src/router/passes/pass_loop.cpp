@@ -55,6 +55,7 @@ int passCompletion(const route_pass_state_t& pass) {
 namespace {
 
 constexpr int LEAST_PASSES_IN_VAIN = 3, MOST_PASSES_IN_VAIN = 6;
+constexpr int MOST_LOOKS = 2;    // in vain, for a few openings
 constexpr int FEW_MISSING = 12;  // connections: any that is settled is worth another pass
 
 class pass_loop_t {
@@ -127,11 +128,12 @@ class pass_loop_t {
   bool canImprove() const {
     if (passes_.isLost() || negotiation_.isOverfull()) return false;
     if (pass_.errors > 0 && design_.options.reroute) return true;
-    // Without conflicts nothing moves: what found no way finds none again, unless its search was cut short,
-    // or the clean-up of the first pass has moved the net's own copper out of its way.
+    // Without conflicts nothing moves, and what found no way finds none soon, unless its search was cut
+    // short. But it may begin at its other end, or with the vias that its balls have lost.
     return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
            std::ranges::any_of(pass_.failedNets, [&](const net_t* net) {
-             return !hasLookedAgain_ || !pass_.exhaustedNets.contains(net);
+             return looksInVain_ < (pass_.failed <= FEW_MISSING ? MOST_LOOKS : 1) ||
+                    !pass_.exhaustedNets.contains(net);
            });
   }
 
@@ -172,7 +174,7 @@ class pass_loop_t {
   void route() {
     const board_score_t before = board_.best();
     if (negotiates()) {
-      if (pass_.isFirstRound()) placeBallVias(router_, nets_);
+      placeBallVias(router_, nets_);  // whoever was ripped up has lost them
       negotiation_.runPass(effortMode_);
     } else {
       sweepNets(router_, nets_, effortMode_);
@@ -183,21 +185,25 @@ class pass_loop_t {
     const bool isLeap =
         pass_.passNumber == 1 || 2 * missing <= before.missing() || (settled > 0 && missing <= FEW_MISSING);
     passes_.note(isLeap ? pass_.connectionsToRoute : settled);
+    looksInVain_ = pass_.passNumber == 1 || settled > 0 ? 0 : looksInVain_ + 1;
   }
 
   void startPass() {
-    hasLookedAgain_ = pass_.passNumber > 1;
     pass_.vias = pass_.segments = 0;
     pass_.length = 0;
     pass_.passStart = cpuCentiseconds();
     if (effortMode_ == HIGHEST_EFFORT_MODE && pass_.passNumber > 1)
       pass_.bestFailed = pass_.passNumber == 2 ? pass_.failed : std::min(pass_.bestFailed, pass_.failed);
-    const int completion = passCompletion(pass_);
+    // Where only openings are left, they are looked for at the prices of a board that has room to move.
+    const bool looksAgain = pass_.passNumber % 2 == 0 && pass_.errors == 0 && !design_.options.smoothing;
+    const int completion = looksAgain ? 0 : passCompletion(pass_);
     router_.search.nodeBudget = passNodeBudget(router_, effortMode_, router_.search.nodeBudget);
+    if (pass_.deadEnds) pass_.deadEnds->startPass(pass_.failed <= FEW_MISSING);
     pass_.active = true;
     pass_.round = 1;
     pass_.routed = pass_.errors = pass_.failed = pass_.toLooseTracks = 0;
-    setPassCosts(router_.costs, router_.settings, router_.design, completion, pass_.passNumber);
+    setPassCosts(router_.costs, router_.settings, router_.design, completion,
+                 looksAgain ? 1 : pass_.passNumber);
     pass_.failedNets.clear();
     orderNetsForPass(router_, nets_);
     router_.followers.tell(&route_progress_t::passStarts, router_);
@@ -261,7 +267,8 @@ class pass_loop_t {
   best_board_t board_{router_, nets_};
   negotiation_t negotiation_{router_, nets_, board_};
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
-  bool isOver_ = false, hasLookedAgain_ = false;
+  bool isOver_ = false;
+  int looksInVain_ = 0;  // passes in a row that have settled nothing
 };
 
 }  // namespace

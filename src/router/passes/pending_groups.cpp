@@ -116,6 +116,20 @@ group_t* pickSourceGroup(router_t& router, net_t& net, const terminal_pair_t& te
   return hasTarget ? source : nullptr;
 }
 
+group_t* swapSourceAndTarget(router_t& router, net_t& net) {
+  group_t *source = nullptr, *target = nullptr;
+  for (group_t* group = net.groups; group; group = group->next) {
+    if (group->state == group_state_t::source) source = group;
+    if (group->state != group_state_t::pending) continue;
+    if (target) return nullptr;
+    target = group;
+  }
+  if (!source || !target || isPlaneAlone(*target)) return nullptr;
+  std::swap(source->state, target->state);
+  rerootAtItem(router.design, *target->root);
+  return target;
+}
+
 void markConnectionAttempt(router_t& router, net_t& net, attempt_t attempt) {
   design_t& design = router.design;
   const group_t* source = net.groups;

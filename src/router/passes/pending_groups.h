@@ -20,6 +20,10 @@ struct terminal_pair_t {
 // is the pass's pinOrderMarker then.
 group_t* pickSourceGroup(router_t& router, net_t& net, const terminal_pair_t& terminals = {});
 
+// Where only two groups are to be joined, the search may as well begin from the other one. Returns that, or
+// null.
+group_t* swapSourceAndTarget(router_t& router, net_t& net);
+
 // Notes what became of the connection that was to be routed from the source group. Whatever else hung from
 // the group goes on from the connection's other end.
 void markConnectionAttempt(router_t& router, net_t& net, attempt_t attempt);
