@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <random>
 #include <regex>
+#include <tuple>
 
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
@@ -147,8 +148,7 @@ TEST(Sitting, WhatWasRecordedPlaysTheSame) {
 // Presses keys and the top bar while the editor routes, once.
 class impatient_user_t final : design_events_t {
  public:
-  impatient_user_t(sitting_t& sitting, int secondsOfRouting, bool clicksOnBoard = true)
-      : sitting_(sitting), seconds_(secondsOfRouting), clicksOnBoard_(clicksOnBoard) {
+  impatient_user_t(sitting_t& sitting, int secondsOfRouting) : sitting_(sitting), seconds_(secondsOfRouting) {
     sitting.design().listeners.push_back(this);
   }
   ~impatient_user_t() override {
@@ -165,32 +165,27 @@ class impatient_user_t final : design_events_t {
     user.keyDown(screen::KEY_CONTROL);
     user.tap('Z');
     user.keyUp(screen::KEY_CONTROL);
-    if (clicksOnBoard_) user.click(sitting_.window(), sitting_.pixelOf({20 * MM, 20 * MM}));
+    user.click(sitting_.window(), sitting_.pixelOf({20 * MM, 20 * MM}));
     user.click(sitting_.window(), ROUTE_BY_HAND_ICON);
   }
 
   sitting_t& sitting_;
   const int seconds_;
-  const bool clicksOnBoard_;
   bool hasActed_ = false;
 };
 
 TEST(Sitting, WhatIsPressedDuringALongRunIsNotCarriedOutAfterIt) {
-  const std::pair<int, int> openAfterSeconds[] = {{0, 2}, {3, 0}};
-  for (const auto& [seconds, open] : openAfterSeconds) {
+  const std::tuple<int, int, int, const char*> cases[] = {{0, 2, 1, "Click a pad or connection"},
+                                                          {3, 0, 0, "Lost: what came during the run"}};
+  for (const auto& [seconds, open, selected, hint] : cases) {
     sitting_t user;
     const impatient_user_t impatient(user, seconds);
     user.editor.hooks->menuAction()(MAIN_WINDOW, MENU_INSTANCE, TOPBAR_HIDMENU_AROUTE);
     user.settle();
     EXPECT_EQ(user.open(), open) << seconds;
-    EXPECT_EQ(user.selected(), 1) << "clicks on the board wait";
-    EXPECT_EQ(user.hint(), seconds > 0 ? "Click selects, drag moves" : "Click a pad or connection");
+    EXPECT_EQ(user.selected(), selected) << seconds;
+    EXPECT_EQ(user.hint(), hint);
   }
-  sitting_t user;
-  const impatient_user_t impatient(user, 3, false);
-  user.editor.hooks->menuAction()(MAIN_WINDOW, MENU_INSTANCE, TOPBAR_HIDMENU_AROUTE);
-  user.settle();
-  EXPECT_EQ(user.hint(), "Lost: what came during the run");
 }
 
 TEST(Sitting, AMacroPicksAsItsRecordingDidAndLeavesTheViewAlone) {

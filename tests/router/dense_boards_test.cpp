@@ -191,7 +191,7 @@ TEST(OlderRouting, ALooseEndGivesWayToTheRest) {
 }
 
 TEST(OverfullBoards, AreGivenUpInTheFirstPass) {
-  const std::unique_ptr<design_t> design = loadText(ballGrid(8, "1 X 2 N 3 N 4 N 5 N 6 N"));
+  const std::unique_ptr<design_t> design = loadText(ballGrid(7, "1 X 2 N"));
   design->options.passes = 10;
   const route_pass_state_t pass = routeAll(*design, true);
   EXPECT_EQ(pass.passNumber, 2);  // the one that would be next

@@ -86,7 +86,7 @@ void user_t::noteLongRun() {
 void user_t::forgetCommandsOfLongRun() {
   if (!std::exchange(hasRunForLong_, false)) return;
   view_id board = 0;
-  if (UIFgetVp(GRAPHICS_WINDOW, board) == UIF_OK && uif::forgetCommandsOutside(board))
+  if (UIFgetVp(GRAPHICS_WINDOW, board) == UIF_OK && uif::forgetCommands(board))
     editor_.messageLine->addNote("Lost: what came during the run");
 }
 

@@ -100,13 +100,6 @@ bool asksToClose(const input_t& input, view_id window) {
   return top && input.letter == 'c' && numberIn(input.text) == top->stream;
 }
 
-// In the window itself or on its scroll bars, not in what lies over it.
-bool isPartOf(view_id stream, view_id window) {
-  const UIFvpRecord_t *part = UIFfindVpRecord(stream), *whole = UIFfindVpRecord(window);
-  return part && whole && ownerId(*part) == whole->value &&
-         (part->recordClass == UIFrecordClass::window || part->recordClass == UIFrecordClass::scrollBar);
-}
-
 bool isUpdateNotice(const input_t& input) {
   return input.letter == 'v' || input.letter == 'w' || input.letter == 'r' || input.letter == 'R';
 }
@@ -182,22 +175,20 @@ void forgetKeysUpTo(char last) {
   readSelectively(source_t::user, choose, [](const input_t&) {});
 }
 
-bool forgetCommandsOutside(view_id window) {
-  bool isInside = isPartOf(currentFocus().stream, window), pressIsForgotten = false, hasForgotten = false;
+bool forgetCommands(view_id window) {
+  bool isPressed = false, hasForgotten = false;
   const auto isForgotten = [&](const input_t& input) {
-    if (input.letter == 'e') isInside = isPartOf(numberIn(input.text).value_or(0), window);
     if (!isButton(input) || isCancel(input))
       return input.character || asksToClose(input, window) ||
              ((input.letter == 'f' || input.letter == 'k') && !isViewKey(input));
-    if (input.text.ends_with('u')) return std::exchange(pressIsForgotten, false);
-    pressIsForgotten = !isInside;
-    return pressIsForgotten;
+    if (input.text.ends_with('u')) return std::exchange(isPressed, false);
+    return isPressed = true;
   };
   const auto choose = [&](const input_t& input) {
     return isForgotten(input) ? choice_t::take : choice_t::leave;
   };
   readSelectively(source_t::user, choose, [&](const input_t&) { hasForgotten = true; });
-  if (pressIsForgotten) uifSwallowRelease();
+  if (isPressed) uifSwallowRelease();
   return hasForgotten;
 }
 

@@ -17,10 +17,9 @@ bool handleWaitingInput();
 // Forgets the keys that were typed before `last`, and that one, so that they do not answer what is asked now.
 // The right button, which cancels as Escape does, counts as a key.
 void forgetKeysUpTo(char last);
-// Forgets all commands that wait: keys, what was pressed outside this window, and the request to close the
-// program. What was done in the window with the pointer waits on, as do the keys that move the view. Returns
-// whether there was any.
-bool forgetCommandsOutside(view_id window);
+// Forgets all commands that wait: keys, what was pressed with the pointer, and the request to close the
+// top-level window that this one lies in. The keys that move the view wait on. Returns whether there was any.
+bool forgetCommands(view_id window);
 // Whether the user has asked to close the top-level window that this one lies in. The request is forgotten.
 bool takeCloseRequest(view_id window);
 
