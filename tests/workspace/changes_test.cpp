@@ -71,6 +71,20 @@ TEST_F(Changes, ARefusedMoveChangesNothing) {
   EXPECT_EQ(picture.fromBoard(), before);
 }
 
+TEST_F(Changes, ConnectionsEndAtTheSameCornersAfterRedoAndARefusedDrag) {
+  open(SMALL_JOB + R"(.rou "B" 1 100 U 10000 30000 20000 30000 1 100 U 20000 30000 20000 40000
+                               1 100 U 20000 40000 32000 40000 1 100 U 32000 40000 32000 30000)");
+  design.options.moveComponents = true;
+  drag({20000, 30000}, {20000, 27000});
+  ASSERT_EQ(net("B").connections.size(), 1u);
+  const auto moved = picture.fromBoard();
+  workspace.undo.undo();
+  workspace.undo.redo();
+  EXPECT_EQ(picture.fromBoard(), moved);
+  drag({20000, 27000}, {10000, 10000});
+  EXPECT_EQ(picture.fromBoard(), moved);
+}
+
 TEST_F(Changes, WhatIsDroppedOnCopperOfItsNetIsJoinedAtOnce) {
   std::string text = SMALL_JOB + R"(.via "B" "V" 10000 35000 1 2 U .rou "B" 1 100 U 10000 30000 10000 35000)";
   open(text.insert(text.find(".pad"), R"(.cop "B" 1 4 40000 40000 50000 40000 0 50000 40000 50000 50000 0

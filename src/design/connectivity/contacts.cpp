@@ -164,6 +164,12 @@ std::vector<item_t*> listContacts(const item_t& item) {
   return contacts;
 }
 
+bool isConnectedJunction(const item_t& item) {
+  if (item.kind != item_kind_t::junction) return false;
+  const contact_counts_t counts = countContacts(item);
+  return counts.tracks > 0 && counts.connections > 0;
+}
+
 bool onlyConnectionsAttached(const item_t& item) {
   return !forEachContact(
       item, [](const item_t& other, contact_side_t) { return other.kind != item_kind_t::connection; });

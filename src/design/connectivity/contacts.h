@@ -51,6 +51,8 @@ contact_counts_t countContacts(const item_t& item);
 
 // A list that stays when contacts change. What forEachContact visits last comes first.
 std::vector<item_t*> listContacts(const item_t& item);
+// A junction where tracks end or meet, and from which a connection leads on.
+bool isConnectedJunction(const item_t& item);
 bool onlyConnectionsAttached(const item_t& item);
 bool singleTrackEnd(const item_t& item);
 item_t* soleAttachedTrack(const item_t& item);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/file/section_records.h"
 #include "design/records/load_design.h"
@@ -50,6 +51,9 @@ void writeNetRoute(const net_t& net, token_file_t& file, fix_letters_t letters) 
       const track_item_t& track = asTrack(*item);
       route.segments.push_back(
           {track.layers.low, track.width, letterOf(track, letters), track.errorMark, track.edge});
+    } else if (letters == fix_letters_t::delta && isConnectedJunction(*item)) {
+      const point_t at = referencePoint(*item);
+      route.segments.push_back({.layer = item->layers.low, .edge = {at, at}});
     }
   std::reverse(route.segments.begin(), route.segments.end());
   writeRouteRecord(file, route);

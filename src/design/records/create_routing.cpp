@@ -102,7 +102,6 @@ std::vector<point_t> pointsPassed(const design_t& design, const net_points_t& po
 
 void createRouteTracks(design_t& design, net_t& net, const rif_route_seg_t& segment,
                        const net_points_t& points) {
-  if (segment.edge.start == segment.edge.end) return;
   const fix_state_t fixState = fixStateOf(design, segment.fix);
   const auto create = [&](const edge_t& edge) {
     addToBoard(design, *createTrack(design, net.groups, edge, segment.width, segment.layer, fixState),
@@ -124,7 +123,13 @@ void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& reco
     net_t& net = *record.net.target;
     if (!points.contains(&net)) points.emplace(&net, cut ? net_points_t(net) : net_points_t());
     const net_points_t& netPoints = points.at(&net);
-    for (const rif_route_seg_t& segment : record.segments) createRouteTracks(design, net, segment, netPoints);
+    for (const rif_route_seg_t& segment : record.segments) {
+      const auto& [start, end, blg] = segment.edge;
+      if (start != end)
+        createRouteTracks(design, net, segment, netPoints);
+      else if (!cut)  // a connection ends there
+        addItemToDesign(design, *createJunction(design, net.groups, start, segment.layer));
+    }
   }
 }
 

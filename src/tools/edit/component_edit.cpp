@@ -40,10 +40,10 @@ void watchTracksAt(const component_t& component, narrow_ends_t& ends) {
   for (const net_t* net : netsAt(component)) ends.watchEnds(*net);
 }
 
-// A connection reaches a plane beside the pad from which it comes.
-void followToPlanes(design_t& design, const component_t& component) {
+// Pads that have left their tracks may be near others now, and a connection reaches a plane beside its pad.
+void shortenConnections(design_t& design, const component_t& component) {
   for (net_t* net : netsAt(component)) {
-    if (!net->hasPlane || net->isUnassigned()) continue;
+    if (net->isUnassigned()) continue;
     tellNetChanging(design, *net);
     refreshNetConnections(design, *net);
   }
@@ -98,7 +98,7 @@ bool changeComponent(design_t& design, component_t& component, Change&& change) 
     }
     leftEnds.keepClear();
   }
-  followToPlanes(design, component);
+  shortenConnections(design, component);
   return true;
 }
 
@@ -175,7 +175,7 @@ component_drag_t::~component_drag_t() {
     move_.reset();
     isElsewhere() ? leftEnds_.keepClear() : netsBefore_.takeBack();
   }
-  if (isElsewhere()) followToPlanes(design_, component_);
+  if (isElsewhere()) shortenConnections(design_, component_);
 }
 
 bool component_drag_t::isElsewhere() const {

@@ -1,12 +1,14 @@
 #include "router/passes/trials/net_checkpoint.h"
 
 #include "design/connectivity/build_connectivity.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/strip_routing.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
 
 namespace kavit {
@@ -18,6 +20,8 @@ net_checkpoint_t makeCheckpoint(const net_t& net) {
       const track_item_t& track = asTrack(*item);
       checkpoint.tracks.push_back(
           {track.edge, track.width, track.layers.low, track.fixState, track.errorMark, track.selected});
+    } else if (isConnectedJunction(*item)) {
+      checkpoint.junctions.emplace_back(referencePoint(*item), item->layers.low);
     } else if (item->kind == item_kind_t::via ||
                (item->kind == item_kind_t::bond_pad && !asPad(*item).component)) {
       const pad_item_t& via = asPad(*item);
@@ -51,6 +55,8 @@ void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& che
     add(*item, track->error, track->selected);
   }
   if (net.isUnassigned()) return;
+  for (const auto& [at, layer] : checkpoint.junctions)
+    addItemToDesign(design, *createJunction(design, net.groups, at, layer));
   buildNetGroups(design, net);
   syncNetLayerParts(design, net);
 }

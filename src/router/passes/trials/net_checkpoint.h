@@ -29,6 +29,7 @@ struct net_checkpoint_t {
   };
   std::vector<track_t> tracks;
   std::vector<via_t> vias;
+  std::vector<std::pair<point_t, layer_t>> junctions;  // where connections end
 };
 
 net_checkpoint_t makeCheckpoint(const net_t& net);
