@@ -331,18 +331,16 @@ TEST(Sitting, NothingIsClosedWithoutAnAnswer) {
     }
 }
 
-TEST(Sitting, TheMainWindowStaysOpenWhileACommandWaitsForAnAnswer) {
+TEST(Sitting, ClosingTheMainWindowAnswersAMessageFirst) {
   sitting_t user;
   user.play(menu("EDIT_ALL") + menu("HIDMENU_FIX"));
   int idle = 0;
   user.user.whenIdle = [&](bool) {
-    if (++idle == 1)
-      user.user.askToClose(user.window());
-    else
-      user.user.tap(screen::KEY_ENTER);
+    ++idle;
+    user.user.askToClose(user.window());
   };
   user.send("menu TOPBAR_HIDMENU_UNROUTE");  // which tells that what is fixed stays
-  EXPECT_EQ(idle, 2);
+  EXPECT_EQ(idle, 1);
   EXPECT_TRUE(user.hasTrackAt(20));
   EXPECT_FALSE(user.editor.application->hasEnded());
 }

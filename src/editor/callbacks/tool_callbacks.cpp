@@ -339,6 +339,17 @@ bool hasOtherWidths(const design_t& design) {
   });
 }
 
+// It holds for all nets, may be months old, and leaves no trace in the window.
+std::string typedWidthText(const design_t& design) {
+  if (design.options.widthType != width_type_t::typed) return "";
+  const coord_t width = design.options.widthValue;
+  const bool isBelowRules = std::ranges::any_of(selectedNets(design), [&](const net_t* net) {
+    return netTrackWidth(design, *net, design.layers.first, width_type_t::necked) > width;
+  });
+  return "Typed width " + formatLength(design.rules.units, width) +
+         (isBelowRules ? " is below the rules" : " was used");
+}
+
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
@@ -354,6 +365,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     text = formatted("%zu finished net(s) laid anew", changed);
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     text = "Tracks keep their width: Change Width";
+  else if (text.empty())
+    text = typedWidthText(design);
   editor.messageLine->note(text);
   editor.messageLine->addNote(inactiveLayersText(design.layers));
 }

@@ -105,7 +105,10 @@ void init_x_stuff(editor_t& editor, int xid) {
   setDrawingDefaults();
   UIFsetWindowAction(MAIN_WINDOW, UIF_CLOSE, [&editor] {
     // A command that waits for an answer still needs the design.
-    if (!uif::UIFmodalActive()) editor.hooks->UICsendMsgEvent("EMULATE_EXIT");
+    if (uif::UIFmodalActive())
+      uif::UIFcancelModal();
+    else
+      editor.hooks->UICsendMsgEvent("EMULATE_EXIT");
     return true;
   });
   UIFattachEventAction(UIF_PEER_MESSAGE_EVENT, [&editor](int /*event*/, int number) {

@@ -274,11 +274,11 @@ class layer_router_t {
 };
 
 // Selects every connection with a selected end, and counts them.
-int markConnections(design_t& design, const std::vector<net_t*>& nets) {
+int markConnections(design_t& design, const std::vector<net_t*>& nets, void (*connect)(design_t&, net_t&)) {
   const operation_name_t name("Reconnecting");
   int marked = 0;
   for (net_t* net : nets) {
-    reconnectNetConnections(design, *net);
+    connect(design, *net);
     for (item_t* connection : net->connections) {
       const auto isSelected = [](const item_t* end) { return end && end->selected; };
       if (!isSelected(connection->start.first()) && !isSelected(connection->end.first())) continue;
@@ -298,7 +298,7 @@ memory_result_t memoryRouteSelected(router_t& router) {
   std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
 
   memory_result_t result;
-  result.marked = markConnections(design, nets);
+  result.marked = markConnections(design, nets, reconnectNetConnections);
   redraw_pause_t pause(static_cast<size_t>(result.marked) >= MANY_CHANGES);
   const deferred_delete_t deferred(design);
   const held_tracks_t held(design, nets, [](const item_t&) { return true; });
@@ -307,6 +307,7 @@ memory_result_t memoryRouteSelected(router_t& router) {
     const layer_info_t& info = design.layers[layer];
     if (info.runsAlongX() || info.runsAlongY()) result.routed += layer_router_t(router, layer).run(nets);
   }
+  markConnections(design, nets, refreshNetConnections);  // other tools take the shortest ones
   pause.setRepaint(result.routed > 0);
   return result;
 }

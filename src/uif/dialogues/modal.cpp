@@ -64,18 +64,23 @@ bool screenPointer(const UIFevent_t& event) {
   return true;
 }
 
-// A key that is typed anywhere reaches a dialogue that is alone in its set.
-bool screenKey(const UIFevent_t& event) {
-  if (!isScreened(event)) return false;
+// To the dialogue that is alone in its set.
+void passOn(const UIFevent_t& event) {
   raiseSet();
   const std::vector<dialogue_ptr_t> members = currentMembers();
-  if (members.size() != 1 || !members.front()->viewport()) return true;
+  if (members.size() != 1 || !members.front()->viewport()) return;
   UIFevent_t redirected =
       UIFfillEvent(UIFrecordClass::dialogue, members.front()->id, members.front()->viewport());
   redirected.action = event.action;
   redirected.character = event.character;
   redirected.modifiers = event.modifiers;
   UIFrouteEvent(redirected);
+}
+
+// A key that is typed anywhere reaches it.
+bool screenKey(const UIFevent_t& event) {
+  if (!isScreened(event)) return false;
+  passOn(event);
   return true;
 }
 
@@ -96,6 +101,10 @@ void startModalDialogues() {
 
 bool UIFmodalActive() {
   return !modalSets.empty();
+}
+
+void UIFcancelModal() {
+  passOn({.action = UIF_ABORT});
 }
 
 void UIFrunModal(const dialogue_t& dialogue) {

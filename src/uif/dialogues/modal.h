@@ -9,6 +9,9 @@ namespace kavit::uif {
 void startModalDialogues();
 bool UIFmodalActive();
 
+// Presses Escape in the dialogue that is alone in the current set.
+void UIFcancelModal();
+
 void UIFrunModal(const dialogue_t& dialogue);
 // It joins the current set, if there is one.
 void UIFaddModalEntry(const dialogue_t& dialogue);
