@@ -61,6 +61,12 @@ class sitting_t : public test_editor_t {
 
   // Alerts wait for nobody while a macro has lines left.
   void play(const std::string& lines) { test_editor_t::play(lines + END_MARK); }
+  // Of changes that were there before a macro, the user himself is asked.
+  void play(const std::string& lines, const std::string& answer) {
+    user.whenIdle = [this, answer](bool) { interpreter().UICpushTextEvent(answer); };
+    play(lines);
+    user.whenIdle = {};
+  }
 
   template <class Predicate>
   int count(Predicate counts) {
@@ -345,11 +351,21 @@ TEST(Sitting, ClosingTheMainWindowAnswersAMessageFirst) {
   EXPECT_FALSE(user.editor.application->hasEnded());
 }
 
+TEST(Sitting, AMacroGivesBackTheUsersLayer) {
+  sitting_t user;
+  setCurLayer(user.design(), 2);
+  user.play("gl_standaloneMacro\n" + menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.design().layers.current(), 2);
+  setCurLayer(user.design(), 1);
+  user.play("gl_standaloneMacro\n" + menu("HIDMENU_LAYDOWN"));
+  EXPECT_EQ(user.design().layers.current(), 2) << "the macro has chosen it";
+}
+
 TEST(Sitting, RevertAsksBeforeChangesAreLost) {
   sitting_t user;
   user.play(menu("HIDMENU_AROUTE") + menu("FILE_REVERT") + CANCEL);
   EXPECT_EQ(user.open(), 0);
-  user.play(menu("FILE_REVERT") + CONFIRM);
+  user.play(menu("FILE_REVERT") + CANCEL, CONFIRM);
   EXPECT_EQ(user.open(), 2);
   EXPECT_TRUE(user.isLocked());
   EXPECT_EQ(user.scratch.read("board.rif"), BOARD);
@@ -408,10 +424,11 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
 
 TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {
   sitting_t user;
-  user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVEDELTA") + typed(user.job));
+  user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVEDELTA") + typed(user.job) + menu("FILE_REVERT") +
+            CONFIRM);
   const auto earlier = std::filesystem::last_write_time(user.job + ".oif") - std::chrono::seconds(1);
   std::filesystem::last_write_time(user.job + ".rif", earlier);
-  user.play(menu("FILE_REVERT") + CONFIRM);
+  user.play(menu("FILE_REVERT"));
   EXPECT_TRUE(holds(user.takeAlerts(), "File > Load Delta"));
   user.play(menu("FILE_LOADDELTA") + typed(user.job) + menu("FILE_SAVE") + menu("FILE_REVERT"));
   EXPECT_EQ(user.takeAlerts(), "");
@@ -419,23 +436,22 @@ TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {
 }
 
 TEST(Sitting, ADesignThatCannotBeOpenedIsToldAndCostsNothing) {
-  sitting_t user;
-  user.scratch.write("taken.rif", BOARD);
-  user.scratch.write("taken.rlk", "");
-  user.scratch.write("notes.rif", "Ask about the fuse.\n");
-  user.play(menu("HIDMENU_AROUTE"));
-  const auto expectRefused = [&](const std::string& events, const std::string& why) {
-    user.play(events);
-    EXPECT_TRUE(holds(user.takeAlerts(), why)) << why;
+  for (const std::string name : {"taken", "notes", "none", "board"}) {
+    SCOPED_TRACE(name);
+    sitting_t user;
+    user.scratch.write("taken.rif", BOARD);
+    user.scratch.write("taken.rlk", "");
+    user.scratch.write("notes.rif", "Ask about the fuse.\n");
+    user.scratch.write("board.rif", BOARD.substr(0, BOARD.size() / 2));
+    const std::string file = user.scratch.file(name);
+    user.play(menu("HIDMENU_AROUTE") + (name == "board"
+                                            ? menu("FILE_REVERT") + CONFIRM
+                                            : menu("FILE_OPEN") + typed(file) + answer("DISCARD")));
+    EXPECT_TRUE(holds(user.takeAlerts(), name == "taken" ? file + ".rlk" : file));
     EXPECT_EQ(user.open(), 0);
     EXPECT_EQ(user.steps(), 1u);
     EXPECT_TRUE(user.isLocked());
-  };
-  for (const std::string name : {"taken", "notes", "none"})
-    expectRefused(menu("FILE_OPEN") + typed(user.scratch.file(name)) + answer("DISCARD"),
-                  user.scratch.file(name == "taken" ? "taken.rlk" : name));
-  user.scratch.write("board.rif", BOARD.substr(0, BOARD.size() / 2));
-  expectRefused(menu("FILE_REVERT") + CONFIRM, user.job);
+  }
 }
 
 // --- The pointer ---

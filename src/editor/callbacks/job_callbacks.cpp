@@ -73,6 +73,14 @@ std::optional<std::string> openFileDialog(const file_request_t& request) {
   return name;
 }
 
+// Asked before a design is closed. The user answers what comes next himself if it is about his own work.
+bool anythingChanged(editor_t& editor, const job_t& job, const design_t&) {
+  const bool changed = job.anythingChanged();
+  if (changed && !editor.options.endAfterMacro && editor.application->hadChangesBeforeMacro())
+    editor.interpreter->macros().UICflushEventMacroQueue();
+  return changed;
+}
+
 // A macro may name a design that was not there when it was recorded. It waits for the answer.
 bool mayOverwriteInMacro(editor_t& editor, const std::string& file) {
   editor.application->incrementFlag();
@@ -121,7 +129,7 @@ uic::slice_t jobCallbacks() {
       {"loadDeltaJob", [](job_t& job, const design_t&, text_t name) { job.loadDeltaJob(name); }},
       {"saveJob", saveJob},
       {"doCloseFile", uic::method<&job_t::closeJob>},
-      {"anythingChanged", [](const job_t& job, const design_t&) { return job.anythingChanged(); }},
+      {"anythingChanged", anythingChanged},
       {"loadSettings", loadSettings},
       {"saveSettings",
        [](const job_t& job, const design_t&, message_line_t& line, text_t name) {

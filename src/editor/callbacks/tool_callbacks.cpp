@@ -327,8 +327,8 @@ class finished_nets_t {
   std::vector<std::pair<const net_t*, double>> copper_;
 };
 
-// Autoroute does not care, which surprises those who have chosen another width meanwhile. Narrower ones may be
-// necked.
+// Autoroute does not care, which surprises those who have chosen another width meanwhile. Narrower ones may
+// be necked.
 bool hasOtherWidths(const design_t& design) {
   const width_type_t type = design.options.widthType;
   return std::ranges::any_of(selectedTracks(design), [&](const item_t* track) {

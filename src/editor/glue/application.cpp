@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "design/design.h"
+#include "design/job/apply_delta.h"
 #include "editor/editor.h"
 #include "editor/glue/hooks.h"
 #include "editor/glue/user.h"
@@ -142,8 +143,16 @@ void application_t::CEDterminateMacro() {
   if (macroWait_ && !std::exchange(macroWait_->terminated, true)) exitLoop(macroWait_->loop);
 }
 
+// Macros begin on the first layer. One that ends on another has chosen it.
 void application_t::endPlayback() {
   editor_.view->endPlayback();
+  design_t& design = editor_.design;
+  const std::optional<before_macro_t> before = std::exchange(beforeMacro_, std::nullopt);
+  if (before && before->job == design.path && before->layer != design.layers.current() &&
+      design.layers.current() == layerIndex(design.layers, 1)) {
+    setCurLayer(design, before->layer);
+    editor_.interpreter->UICdoModalArgs("showLayer");
+  }
   const std::string error = std::exchange(errorInMacro, {});
   const int refused = editor_.interpreter->macros().refusedEntries();
   const bool allTaken = std::exchange(refusedBefore_, refused) == refused;
@@ -208,6 +217,8 @@ std::string application_t::shownView() const {
 
 // The user watches the pointer where it was, but a macro that has none leaves the view alone.
 void application_t::beforeReplay(int code, std::span<const uic::value_t> values, std::string_view view) {
+  const design_t& design = editor_.design;
+  if (!beforeMacro_) beforeMacro_ = {design.path, design.layers.current(), anyNetOrComponentModified(design)};
   editor_.view->playBack(viewIn(view));
   const auto* const typed =
       code == uic::EVENT_SHOW_TYPING ? std::get_if<std::string>(&values.front()) : nullptr;

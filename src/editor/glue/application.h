@@ -39,6 +39,9 @@ class application_t : public uic::application_t {
   void incrementFlag();
   void decrementFlag();
 
+  // Whether the user had changed the board before the macro that plays. That is not the macro's to give up.
+  bool hadChangesBeforeMacro() const { return beforeMacro_ && beforeMacro_->hasChanges; }
+
   bool fileFailed = false;   // so a macro without a user does not end as if all were well
   std::string errorInMacro;  // the first one: the message line tells when the macro has ended
   std::string lastFolder;    // from which the user has chosen a file
@@ -68,6 +71,12 @@ class application_t : public uic::application_t {
     bool terminated = false;
   };
 
+  struct before_macro_t {
+    std::string job;
+    layer_t layer;
+    bool hasChanges;
+  };
+
   void takeTurn();
   void watchMacro();
   void endPlayback();
@@ -75,6 +84,7 @@ class application_t : public uic::application_t {
   editor_t& editor_;
   std::vector<int> loops_;  // the numbered ones that run, the innermost last
   std::optional<macro_wait_t> macroWait_;
+  std::optional<before_macro_t> beforeMacro_;  // while one plays
   int interactions_ = 0;
   int refusedBefore_ = 0;  // events of macros that have ended
   bool inMainLoop_ = false;
