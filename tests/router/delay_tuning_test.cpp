@@ -80,6 +80,12 @@ TEST_F(DelayTuning, AroundRowsThatLeaveNoRoom) {
   route();
 }
 
+// No loop fits between them.
+TEST_F(DelayTuning, OfPinsNextToEachOther) {
+  addPin("B", {600, 0}, 250, 280);
+  route();
+}
+
 TEST_F(DelayTuning, OverAVia) {
   board.clock.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(150));
   addPin("B", {8000, 6000}, 2500, 2550, spanOf(2, 2));

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "design/items/item_geometry.h"
+#include "design/loaded_design.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
 #include "router/pairs/track_pieces.h"
@@ -294,6 +295,23 @@ TEST(Pairs, LeavePinsThroughOpenSidesOnly) {
   autoRouteSelected(board.router);
   const closed_sides_t closed(board.design, b);
   EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+}
+
+// The second net's pins stand where components are parked.
+TEST(Pairs, JoinNothingBesideTheBoard) {
+  const auto design = loadText(".rif 5" + boardText().substr(6) + R"(
+    .net "B" U S 100 V "P" .net "A" U S 100 V "P" .pad "P" 0 1 1 1 -100 0 100 0 32766 S 2 2 1 -100 0 100 0 32766
+    .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+    .com "B1" "T" "a" 10000 -800 0 0 .com "B2" "T" "a" 10300 -800 0 0
+    .com "A1" "T" "a" 10000 1300 0 0 .com "A2" "T" "a" 10300 1300 0 0
+    .con "B" "B1" 1 PAIR "D" "B2" 1 PAIR "D" .con "A" "A1" 1 PAIR "D" "A2" 1 PAIR "D")");
+  push_engine_t push(*design);
+  router_t router(*design, push);
+  setUpRouterTables(router);
+  selectNets(*design, "*");
+  autoRouteSelected(router);
+  EXPECT_EQ(findNet(*design, "A")->connections.size(), 0u);
+  EXPECT_EQ(findNet(*design, "B")->connections.size(), 1u);
 }
 
 // The second net pushes a neighbour aside before it comes to a gap that only the first one fits through.

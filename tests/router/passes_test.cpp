@@ -301,6 +301,20 @@ TEST_F(Passes, RipsUpOnlyWhatIsInConflictUnlessItSmooths) {
   EXPECT_EQ(board.tracksOf(net).front().fixState, fix_state_t::fixed);
 }
 
+// The pin in the middle belongs to no net.
+TEST_F(Passes, AWideTrackGivesWayToAPinOfNoNet) {
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.pad(net, {8000, 0});
+  board.pad(*design.unassignedNet, {4000, 0});
+  board.track(net, {0, 0}, {8000, 0}, 1, 400);
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(2);
+  autoRouteSelected(router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 // The round end of the wide track would be too close to B without the narrow one, which is too close to C.
 TEST_F(Passes, LeavesANarrowTrackThatAFixedWideOneNeeds) {
   net_t &net = board.net("A"), &other = board.net("B");

@@ -48,7 +48,7 @@ int terminal_route_t::vias() const {
 }
 
 bool terminal_route_t::isClear(design_t& design) const {
-  return isComplete && itemsAreClear(design, items);
+  return isComplete && itemsAreClear(design, items, NEW_ROUTING);
 }
 
 bool terminal_route_t::mayChange() const {

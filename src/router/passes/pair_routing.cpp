@@ -1,6 +1,7 @@
 #include "router/passes/pair_routing.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 
@@ -11,6 +12,7 @@
 #include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
 #include "geometry/nearest_point.h"
 #include "push/narrow_ends.h"
@@ -58,7 +60,7 @@ class partner_routing_t {
 
   // Returns whether the partner is joined along its guide.
   bool run() {
-    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete) return false;
+    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete || isParked()) return false;
     const deferred_delete_t deferred(design_);
     tellNetChanging(design_, partner_);
     if (start_->group != end_->group) return routeBeside();
@@ -68,6 +70,13 @@ class partner_routing_t {
  private:
   terminal_route_t guideRoute() const { return {design_, guideStart_, guideEnd_}; }
   terminal_route_t partnerRoute() const { return {design_, *start_, *end_}; }
+
+  // No tool joins pins beside the board.
+  bool isParked() const {
+    return std::ranges::any_of(std::array{start_, end_}, [&](const pad_item_t* pin) {
+      return liesOutside(design_, pin->position, pin->layers);
+    });
+  }
 
   // The guide has a new way, and the partner goes with it. Where it cannot, both stay as they are.
   bool routeAgain() {
@@ -180,7 +189,7 @@ class partner_routing_t {
     laid_route_t laid;
     double blocked = 0;
     for (item_t* item : route.items) {
-      if (itemIsClear(design_, *item)) continue;
+      if (itemIsClear(design_, *item, NEW_ROUTING)) continue;
       if (isTrack(item->kind)) blocked += itemLength(*item);
       if (ripUpCandidate(design_, *item)) laid.blocked.push_back(item);  // old tracks stay
     }

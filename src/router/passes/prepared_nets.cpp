@@ -42,18 +42,19 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
 }
 
 // Somebody has given this track more width than a run would lay it with. The edge of the board, say, does not
-// mind a narrow track in its place any less, so only other nets are a reason to lay it anew.
+// mind a narrow track in its place any less, so only other copper is a reason to lay it anew.
 bool isWideOnPurpose(design_t& design, item_t& track) {
   if (asTrack(track).width <=
       netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType))
     return false;
-  bool meetsNet = false, meetsOther = false;
+  bool meetsCopper = false, meetsOther = false;
   forEachConflict(design, track, [&](const item_t& other) {
-    (other.net() && !other.net()->isUnassigned() ? meetsNet : meetsOther) = true;
-    return meetsNet;
+    const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
+    (isCopper ? meetsCopper : meetsOther) = true;
+    return meetsCopper;
   });
   // Smoothing lays everything anew, a route only what is in conflict.
-  return !meetsNet && (meetsOther || design.options.smoothing);
+  return !meetsCopper && (meetsOther || design.options.smoothing);
 }
 
 bool trackMustStay(design_t& design, item_t& track) {

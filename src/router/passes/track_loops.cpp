@@ -10,6 +10,7 @@
 #include "geometry/grid.h"
 #include "router/passes/octagon.h"
 #include "router/path/traceback.h"
+#include "router/search/closed_sides.h"
 
 namespace kavit {
 
@@ -64,7 +65,7 @@ class loop_finder_t {
       loops.push_back(loop);
       extra -= 2 * scale_ * loop.height;
     }
-    return loops.empty() ? std::vector<point_t>() : wayOver(loops);
+    return loops.empty() ? wayBesidePins(extra) : wayOver(loops);
   }
 
  private:
@@ -85,15 +86,17 @@ class loop_finder_t {
     for (const item_t* item : itemsOf(net_)) {
       if (!item->layers.contains(track_.layer)) continue;
       if (isTrack(item->kind) && asTrack(*item).edge == track_.edge) continue;
-      octagon_t copper = octagonOf(*item, track_.layer);
+      const octagon_t copper = octagonOf(*item, track_.layer);
       if (copper.isEmpty()) continue;
-      copper.grow(distance);
-      ownCopper_.push_back(copper);
+      ownCopper_.push_back({copper, copper, isPadKind(item->kind)});
+      ownCopper_.back().room.grow(distance);
     }
   }
-  bool isClear(point_t from, point_t to) {
-    const octagon_t line(from, to);
-    if (std::ranges::any_of(ownCopper_, [&](const octagon_t& copper) { return copper.overlaps(line); }))
+  bool isClear(point_t from, point_t to, bool leavesPin = false) {
+    const octagon_t line(from, to), start(from, from);
+    if (std::ranges::any_of(ownCopper_, [&](const own_copper_t& own) {
+          return own.room.overlaps(line) && !(leavesPin && own.isPin && own.copper.overlaps(start));
+        }))
       return false;
     track_item_t trial = trialTrack(design_, net_, {from, to}, track_.width, track_.layer);
     return itemIsClear(design_, trial);
@@ -140,6 +143,22 @@ class loop_finder_t {
     return found;
   }
 
+  // Between near pins no loop fits, but the whole way may leave both of them sideways.
+  std::vector<point_t> wayBesidePins(double extra) {
+    if (length_ < pitch_) return {};
+    const closed_sides_t closed(design_, net_);
+    const coord_t wanted = heightFor(extra), step = std::max(gridBelow(pitch_ / 16, grid_), grid_);
+    const point_t start = track_.edge.start, end = track_.edge.end;
+    for (coord_t height = wanted; height <= wanted + 2 * pitch_; height += step)
+      for (const int side : {1, -1}) {
+        const point_t by{-side * along_.y * height, side * along_.x * height};
+        const point_t from{start.x + by.x, start.y + by.y}, to{end.x + by.x, end.y + by.y};
+        if (isClear(from, to) && isClear(start, from, true) && isClear(end, to, true))
+          return {start, from, to, end};
+      }
+    return {};
+  }
+
   std::vector<point_t> wayOver(std::vector<loop_t>& loops) const {
     std::ranges::sort(loops, {}, &loop_t::slot);
     std::vector<path_point_t> points;
@@ -164,7 +183,11 @@ class loop_finder_t {
   coord_t grid_, pitch_, first_, length_;  // along the track, where one step changes a coordinate by one
   point_t along_;
   double scale_;  // the length of such a step
-  std::vector<octagon_t> ownCopper_;
+  struct own_copper_t {
+    octagon_t copper, room;  // the room includes its distance
+    bool isPin;
+  };
+  std::vector<own_copper_t> ownCopper_;
 };
 
 }  // namespace
