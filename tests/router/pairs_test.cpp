@@ -2,6 +2,8 @@
 
 #include "design/items/item_geometry.h"
 #include "design/loaded_design.h"
+#include "design/items/routing_area.h"
+#include "design/records/create_areas.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
 #include "router/pairs/track_pieces.h"
@@ -350,6 +352,23 @@ TEST(Pairs, LeaveCopperThatIsNotSelected) {
     if (track.line.start.y == 400 && track.line.end.y == 400)
       length += pointDistanceD(track.line.start, track.line.end);
   EXPECT_EQ(length, 9800);
+}
+
+// Only the second net has an end outside.
+TEST(Pairs, StayWithinTheRoutingArea) {
+  routed_board_t board("U");
+  net_t &b = board.net("B"), &a = board.net("A");
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {14000, 9000}), &board.pad(b, {14000, 12000}),
+                        &board.pad(b, {0, 400})});
+  board.design.description.routingAreas = {
+      {"left", false, {board.rectangle({{-9000, -9000}, {20000, 10000}})}, {}}};
+  createAreaItems(board.design);
+  setRoutingArea(board.design, board.design.routingAreas.front());
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(b.connections.size(), 1u);
+  EXPECT_TRUE(board.tracksOf(b).empty());
 }
 
 TEST(Pairs, DoNotRouteANetThatWasNotChosen) {

@@ -153,10 +153,11 @@ class partner_routing_t {
     const route_pass_state_t pass = router_.pass;
     const int32_t priority = partner_.priority;
     const bool failed = partner_.failed;
-    unrouteItems(design_, layBeside(side, guide).blocked);
+    const laid_route_t laid = layBeside(side, guide);
+    unrouteItems(design_, laid.blocked);
     // Vias of the guide may have moved onto something else.
     const bool guideIsFine = design_.options.errors || guideRoute().isClear(design_);
-    if (guideIsFine && joinPieces(open) && (guide == guide_t::stays || runsBeside())) {
+    if (laid.clearShare > 0 && guideIsFine && joinPieces(open) && (guide == guide_t::stays || runsBeside())) {
       std::vector<item_t*> pieces = partnerRoute().items;
       tidyItems(design_, pieces);
       fixClearPair();
@@ -191,7 +192,8 @@ class partner_routing_t {
     for (item_t* item : route.items) {
       if (itemIsClear(design_, *item, NEW_ROUTING)) continue;
       if (isTrack(item->kind)) blocked += itemLength(*item);
-      if (ripUpCandidate(design_, *item)) laid.blocked.push_back(item);  // old tracks stay
+      const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
+      if (isRouting && !isFixedOrHeld(*item)) laid.blocked.push_back(item);  // old tracks stay
     }
     laid.clearShare = route.isClear(design_) ? ALL_CLEAR : std::min(1 - blocked / pushedLength, ALMOST_CLEAR);
     return laid;
