@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "design/items/item_geometry.h"
-#include "design/loaded_design.h"
 #include "design/items/routing_area.h"
+#include "design/loaded_design.h"
 #include "design/records/create_areas.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
