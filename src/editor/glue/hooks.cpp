@@ -330,7 +330,7 @@ void hooks_t::hooksAlert(std::string_view text, alert_t kind) {
   }
   editor_.interpreter->outputs().errors.write(std::string(text) + "\n");
   std::string& first = editor_.application->errorInMacro;
-  if (kind == alert_t::error && first.empty()) first = text;
+  if (kind != alert_t::information && first.empty()) first = text;
 }
 
 }  // namespace kavit::editor
