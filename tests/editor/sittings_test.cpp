@@ -236,6 +236,17 @@ TEST(Sitting, ALegWithoutRoomForItsWidthSaysSo) {
   EXPECT_EQ(user.open(), 1);
 }
 
+TEST(Sitting, AutorouteNamesATypedWidthThatDoesHarm) {
+  for (const auto& [width, text] :
+       {std::pair{254, "Typed width 0.1 is below the rules"}, {21 * MM, "2 open with typed width 826.8"}}) {
+    sitting_t user;
+    user.design().options.widthType = width_type_t::typed;
+    user.design().options.widthValue = width;
+    user.play(menu("HIDMENU_AROUTE"));
+    EXPECT_EQ(user.hint(), text);
+  }
+}
+
 // --- Menus ---
 
 TEST(Sitting, AnEntryIsTakenExactlyWhenItIsEnabled) {

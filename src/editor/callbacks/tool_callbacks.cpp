@@ -339,15 +339,21 @@ bool hasOtherWidths(const design_t& design) {
   });
 }
 
-// It holds for all nets, may be months old, and leaves no trace in the window.
-std::string typedWidthText(const design_t& design) {
-  if (design.options.widthType != width_type_t::typed) return "";
-  const coord_t width = design.options.widthValue;
-  const bool isBelowRules = std::ranges::any_of(selectedNets(design), [&](const net_t* net) {
-    return netTrackWidth(design, *net, design.layers.first, width_type_t::necked) > width;
-  });
-  return "Typed width " + formatLength(design.rules.units, width) +
-         (isBelowRules ? " is below the rules" : " was used");
+// A typed width holds for all nets, may be months old, and leaves no trace in the window.
+std::string leftOpenText(const design_t& design) {
+  std::ptrdiff_t open = 0;
+  bool isBelowRules = false;
+  const bool isTyped = design.options.widthType == width_type_t::typed;
+  for (const net_t* net : selectedNets(design)) {
+    open += std::ranges::count_if(net->connections, [](const item_t* item) { return item->selected; });
+    isBelowRules |= isTyped && netTrackWidth(design, *net, design.layers.first, width_type_t::necked) >
+                                   design.options.widthValue;
+  }
+  const std::string width = formatLength(design.rules.units, design.options.widthValue);
+  if (isBelowRules) return "Typed width " + width + " is below the rules";
+  if (open == 0) return "";
+  return isTyped ? formatted("%td open with typed width %s", open, width.c_str())
+                 : formatted("%td connection(s) stay open", open);
 }
 
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
@@ -361,12 +367,12 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     text = stoppedText(design);
   else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
     text = whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
-  else if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
+  else if (text.empty())
+    text = leftOpenText(design);
+  if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
     text = formatted("%zu finished net(s) laid anew", changed);
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     text = "Tracks keep their width: Change Width";
-  else if (text.empty())
-    text = typedWidthText(design);
   editor.messageLine->note(text);
   editor.messageLine->addNote(inactiveLayersText(design.layers));
 }
