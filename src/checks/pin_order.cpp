@@ -307,10 +307,20 @@ bool joinsPastOpenPins(const net_t& net) {
 
 size_t countPassedPins(const design_t& design, const net_t& net) {
   const copper_ways_t copper(design, net);
-  const std::vector<pad_group_t> groups = branchesOf(net);
+  const std::vector<pad_group_t> branches = branchesOf(net);
   size_t count = 0;
-  for (const pad_group_t& group : groups)
-    count += copper.countWrongPins(*trunkOf(groups, group).front(), group);
+  for (const pad_group_t& branch : branches) {
+    // Each joined piece counts for itself: where open connections end says nothing about its copper.
+    std::vector<pad_group_t> pieces;
+    for (pad_item_t* pad : branch) {
+      const auto piece =
+          std::ranges::find(pieces, pad->group, [](const auto& p) { return p.front()->group; });
+      (piece == pieces.end() ? pieces.emplace_back() : *piece).push_back(pad);
+    }
+    pad_item_t& source = *trunkOf(branches, branch).front();
+    for (const pad_group_t& piece : pieces)
+      count += copper.countWrongPins(source.group == piece.front()->group ? source : *piece.front(), piece);
+  }
   return count;
 }
 

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "design/connectivity/net_walk.h"
+#include "design/ratsnest/connections.h"
 
 #include "delay_fixture.h"
 
@@ -148,6 +149,23 @@ TEST(PinOrder, HoldsForTheCopperToo) {
     board.clock.maxStub = -1;
     EXPECT_EQ(findPinOrderErrors(board.design, {&board.clock}).size(), test.outOfOrder);
   }
+}
+
+// They move with what they end on, and may end elsewhere the next time.
+TEST(PinOrder, OpenConnectionsAreNoStubs) {
+  delay_fixture_t board;
+  board.setRules();
+  board.pin("1", {14000, 0});
+  board.pin("2", {0, 0});
+  board.pin("3", {5000, 0});
+  const std::vector<point_t> loop = {{14000, 0},     {9000, 0},     {9000, 2000}, {10000, 2000},
+                                     {10000, -2000}, {5000, -2000}, {5000, 0}};
+  for (size_t i = 1; i < loop.size(); ++i) board.track(board.clock, loop[i - 1], loop[i]);
+  board.connect();
+  refreshNetConnections(board.design, board.clock);
+  board.clock.maxStub = 0;
+  ASSERT_EQ(board.clock.connections.size(), 1u);
+  EXPECT_EQ(countPassedPins(board.design, board.clock), 0u);
 }
 
 // The way turns within the second pin, and crosses itself before it gets there.
