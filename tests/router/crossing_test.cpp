@@ -124,6 +124,16 @@ TEST_F(Crossing, ObstaclesGrowByTheirSpacing) {
   EXPECT_EQ(spacingBox(router.search, marker, item_kind_t::x_track, &own, 1), (box_t{{0, 0}, {5, 5}}));
 }
 
+// What else must keep farther away from tracks does not matter to it.
+TEST_F(Crossing, TracksKeepTheirOwnSpacingFromClosedCopper) {
+  board.design.description.spacings.push_back({.code = TRACK_VIA, .value = 600});
+  buildSpacingTables(board.design);
+  router.pass.pinOrderMarker = &track;
+  setClosedToRoute(board.track(own, {0, 20000}, {5000, 25000}), true);
+  EXPECT_FALSE(meetsClosedCopper(router.search, {2500, 20000}, {2500, 22100}, 1));
+  EXPECT_TRUE(meetsClosedCopper(router.search, {2500, 20000}, {2500, 22400}, 1));
+}
+
 TEST_F(Crossing, OnlyPadsOfTurnedComponentsStandAtOddAngles) {
   pad_item_t& pad = board.pad(own, {0, 9000});
   pad.sides = RIGHT;

@@ -127,7 +127,7 @@ bool meetsClosedCopper(const search_t& search, point_t from, point_t to, int lay
     if (item.net() != &net || !isClosedToRoute(item) || !(isTrack(item.kind) || isPadKind(item.kind)))
       return false;
     const item_part_t* copper = isTrack(item.kind) ? &item : partOnLayer(item, layer);
-    const coord_t room = isTrack(item.kind) ? design.spacing.trackClearance[static_cast<size_t>(layer)] : 0;
+    const coord_t room = isTrack(item.kind) ? spacingBetween(design, track, item, layer) : 0;
     return copper && itemSeparation(track, *copper).distance < room;
   });
 }
