@@ -2,6 +2,7 @@
 // middle; all tools; undo and redo; designs, changes and settings that are saved and loaded, and other
 // designs in between. KAVIT_TEST_SESSIONS says how many instead of a few, KAVIT_TEST_SEED with which one they
 // begin, and KAVIT_TEST_KEEP where the board is kept as it was before the last step.
+#include "checks/pin_order.h"
 #include "design/file/write_design.h"
 #include "design/items/routing_area.h"
 #include "design/records/statistics.h"
@@ -111,9 +112,8 @@ struct LongSessions : random_files_t {
   void turnOrSwap() {
     for (item_t* item : itemsOf(*oneOf(design.nets)))
       selectItem(design, *item, isPadKind(item->kind) && below(2));
-    workspace.run("Turn or swap", [&] {
-      below(3) ? rotateSelectedComponents(design) : swapSelectedComponents(design);
-    });
+    workspace.run("Turn or swap",
+                  [&] { below(3) ? rotateSelectedComponents(design) : swapSelectedComponents(design); });
   }
   void command(int which) {
     workspace.run("Command", [&] {
@@ -145,6 +145,22 @@ struct LongSessions : random_files_t {
     });
   }
 
+  // Of each net with a pin order, and how many connections are open.
+  using pins_passed_t = std::map<std::string, std::pair<size_t, size_t>>;
+  pins_passed_t pinsPassed() {
+    pins_passed_t passed;
+    for (const auto& net : design.nets)
+      if (net->ordered) passed[net->name()] = {countPassedPins(design, *net), net->connections.size()};
+    return passed;
+  }
+  void expectInOrder(const pins_passed_t& before, const std::function<bool(const net_t&)>& counts) {
+    for (const auto& [name, now] : pinsPassed()) {
+      const auto [passed, open] = before.at(name);
+      if (now.second < open || !counts(*findNet(design, name))) continue;
+      EXPECT_LE(now.first, passed) << name << " leads past more of its pins";
+    }
+  }
+
   void step() {
     chooseAnything();
     select();
@@ -171,6 +187,7 @@ struct LongSessions : random_files_t {
     if (const char* path = std::getenv("KAVIT_TEST_KEEP")) writeRifFile(design, path);
     const std::vector<copper_t> fixed = copperThat(isFixed);
     const std::set<std::string> oldConflicts = conflicts();
+    const pins_passed_t pinsBefore = pinsPassed();
     // Tidying, corners, spacing, smoothing and joining concern what the selection is joined to.
     const bool mayMoveJoined = deed == 12 || (deed >= 16 && deed <= 18) || (deed == 20 && options.smoothing);
     const bool mayMoveOthers = options.pushing || deed >= 21;
@@ -196,6 +213,9 @@ struct LongSessions : random_files_t {
       story += " tool " + std::to_string(tool);
     }
     SCOPED_TRACE(story);
+    // Whoever works by hand may lead the selected nets past their pins.
+    if (deed == 12 || (deed >= 16 && deed <= 19) || deed >= 24)
+      expectInOrder(pinsBefore, [&](const net_t& net) { return deed < 24 || !net.selected; });
     if (deed != 23) expectCovered(fixed, copperThat(isFixed), "fixed");
     expectCovered(others, copperThat(any), "unselected");
     if (!options.errors) {
