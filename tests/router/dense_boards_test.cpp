@@ -215,6 +215,19 @@ TEST(PinsInARow, AreJoinedMidwayBetweenTwoGridLines) {
   EXPECT_EQ(routeAll(*design, true).routed, 2);
 }
 
+// Their long sides face each other, with no more than a track's room between them.
+TEST(PinsInARow, AreChainedInTheirOrder) {
+  const std::string pad =
+      " 4 -15000 -45000 15000 -45000 0 15000 -45000 15000 45000 0"
+      " 15000 45000 -15000 45000 0 -15000 45000 -15000 -45000 0";
+  const std::unique_ptr<design_t> design = loadText(
+      ".rif 5" + spacedBoard("1 X 2 Y").substr(6) + R"(.cla "C" -1 SPO "1" .net "N" U S 15000 V "P" C "C" D
+      .pad "P" 0 1 1)" + pad + " S 2 2" + pad + R"(
+      .sym "S" 3 "a" 0 0 50000 0 100000 0 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15 .par "T" "K" 0
+      .com "U" "T" "a" 1000000 1000000 0 0 .con "N" "U" 1 O "1" "U" 2 O "2" "U" 3 O "3")");
+  EXPECT_EQ(routeAll(*design, false).routed, 2);
+}
+
 // Two long bars at 30 degrees cut the board in two, but for a gap of 0.34 mm between their ends.
 TEST(TurnedPads, LetATrackThroughTheGapBetweenThem) {
   const std::string bar =

@@ -25,6 +25,13 @@ const std::string& pinOrderOf(const item_t& pad) {
   const pin_info_t* pin = pinInfoOf(pad);
   return pin ? pin->order : NONE;
 }
+// How much of a track a pad covers at most.
+coord_t extentAlong(const item_t& track, const box_t& pad) {
+  const coord_t width = pad.ur.x - pad.ll.x, height = pad.ur.y - pad.ll.y;
+  if (track.kind == item_kind_t::x_track) return width;
+  return track.kind == item_kind_t::y_track ? height : std::max(width, height);
+}
+
 bool mayShareStub(const item_t& end, const item_t& pad) {
   return end.kind != item_kind_t::pad || naturalCompare(pinOrderOf(end), pinOrderOf(pad)) == 0;
 }
@@ -108,8 +115,7 @@ double stub_marks_t::openLength(const item_t& track, const item_t& end, double l
   double open = itemLength(track);
   for (const item_t* next : track.end)  // a way that starts at the next pin would pass the end by
     if (next->kind == item_kind_t::pad && !mayShareStub(end, *next))
-      open -= std::max(next->box.ur.x - next->box.ll.x, next->box.ur.y - next->box.ll.y) / 2 +
-              asTrack(track).width;
+      open -= extentAlong(track, next->box) / 2 + asTrack(track).width;
   return open;
 }
 
