@@ -205,10 +205,12 @@ TEST(PinsInARow, AreJoinedMidwayBetweenTwoGridLines) {
   };
   const std::unique_ptr<design_t> design = loadText(
       spacedBoard("1 X 2 Y") + ".net \"N\" U S 10000 V \"\"" +
-      pad("WIDE", "15000 127500 -15000 127500 0 -15000 127500 -15000 -12500 0 -15000 -12500 15000 -12500 0 "
-                  "15000 -12500 15000 127500 0") +
-      pad("SLANTED", "-5000 30000 -10000 10000 0 -10000 10000 -10000 -10000 0 -10000 -10000 10000 -10000 0 "
-                     "10000 -10000 -5000 30000 0") +
+      pad("WIDE",
+          "15000 127500 -15000 127500 0 -15000 127500 -15000 -12500 0 -15000 -12500 15000 -12500 0 "
+          "15000 -12500 15000 127500 0") +
+      pad("SLANTED",
+          "-5000 30000 -10000 10000 0 -10000 10000 -10000 -10000 0 -10000 -10000 10000 -10000 0 "
+          "10000 -10000 -5000 30000 0") +
       R"( .sym "ROW" 3 "a" -30000 2500 0 0 30000 2500 .pak "ROW" "ROW" 3 "a" "WIDE" 15 "SLANTED" 15 "WIDE" 15
       .par "ROW" "ROW" 0 .com "A" "ROW" "a" 1002500 1000000 0 0 .com "B" "ROW" "a" 2002500 1000000 0 0
       .com "C" "ROW" "a" 3002500 1000000 0 0 .con "N" "A" 2 "B" 2 .con "N" "B" 2 "C" 2)");
@@ -220,8 +222,8 @@ TEST(PinsInARow, AreChainedInTheirOrder) {
   const std::string pad =
       " 4 -15000 -45000 15000 -45000 0 15000 -45000 15000 45000 0"
       " 15000 45000 -15000 45000 0 -15000 45000 -15000 -45000 0";
-  const std::unique_ptr<design_t> design = loadText(
-      ".rif 5" + spacedBoard("1 X 2 Y").substr(6) + R"(.cla "C" -1 SPO "1" .net "N" U S 15000 V "P" C "C" D
+  const std::unique_ptr<design_t> design = loadText(".rif 5" + spacedBoard("1 X 2 Y").substr(6) +
+                                                    R"(.cla "C" -1 SPO "1" .net "N" U S 15000 V "P" C "C" D
       .pad "P" 0 1 1)" + pad + " S 2 2" + pad + R"(
       .sym "S" 3 "a" 0 0 50000 0 100000 0 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15 .par "T" "K" 0
       .com "U" "T" "a" 1000000 1000000 0 0 .con "N" "U" 1 O "1" "U" 2 O "2" "U" 3 O "3")");

@@ -5,6 +5,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/file/section_records.h"
+#include "design/items/item_geometry.h"
 #include "design/records/load_design.h"
 #include "design/records/pad_definition.h"
 

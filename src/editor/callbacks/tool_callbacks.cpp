@@ -14,6 +14,7 @@
 #include "design/items/wire_bonds.h"
 #include "design/records/inactive_layers.h"
 #include "design/records/spacing_rules.h"
+#include "design/settings/units.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/user.h"

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "design/items/layer_span.h"
 #include "uic/application.h"
 
 namespace kavit {

@@ -1,5 +1,5 @@
-// Signals that take longer than the delay rules of their net allow: conflicts, or a partner to follow, have led
-// them round. Used when a run has no more passes.
+// Signals that take longer than the delay rules of their net allow: conflicts, or a partner to follow, have
+// led them round. Used when a run has no more passes.
 #pragma once
 
 #include <vector>

@@ -61,8 +61,8 @@ void negotiation_t::settle(int effortMode) {
   if (room_ == room_t::notWhenCrowded) {
     // Where cheap crossings help, a turn of every net at its usual price does no harm.
     const int missing = board_.score().missing();
-    const bool isWorse = missing >= CROWD_OF_ERRORS &&
-                         (100 - LEAST_SETTLED_PERCENT) * missing > 100 * board_.best().missing();
+    const bool isWorse =
+        missing >= CROWD_OF_ERRORS && (100 - LEAST_SETTLED_PERCENT) * missing > 100 * board_.best().missing();
     room_ = isWorse ? room_t::none : room_t::whenCheap;
     if (isOverfull()) return;
   }
@@ -87,8 +87,8 @@ void negotiation_t::runRounds() {
   for (int round = 1; round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && board_.score().errors > 0 &&
                       !checkInterrupt() && !patience.isLost() && !isSpreading();
        ++round) {
-    isCrowded_ |= room_ == room_t::notKnown &&
-                  (board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS);
+    isCrowded_ |=
+        room_ == room_t::notKnown && (board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS);
     if (isCrowded_) useCrowdedCosts();
     if (pass.isFirstRound())  // what a lower effort gave up
       for (const net_t* net : nets_) reopenConnections(router_.design, *net);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
@@ -44,8 +45,7 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
 // Somebody has given this track more width than a run would lay it with. The edge of the board, say, does not
 // mind a narrow track in its place any less, so only other copper is a reason to lay it anew.
 bool isWideOnPurpose(design_t& design, item_t& track) {
-  if (asTrack(track).width <=
-      netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType))
+  if (asTrack(track).width <= netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType))
     return false;
   bool meetsCopper = false, meetsOther = false;
   forEachConflict(design, track, [&](const item_t& other) {

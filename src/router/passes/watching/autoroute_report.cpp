@@ -4,6 +4,7 @@
 
 #include "design/settings/units.h"
 #include "router/router.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/system/processor_time.h"
 
 namespace kavit {
