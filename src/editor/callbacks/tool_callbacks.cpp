@@ -353,6 +353,7 @@ std::string leftOpenText(const design_t& design) {
   const std::string width = formatLength(design.rules.units, design.options.widthValue);
   if (isBelowRules) return "Typed width " + width + " is below the rules";
   if (open == 0) return "";
+  if (design.options.smoothing) return formatted("%td open: Smooth routes none", open);
   return isTyped ? formatted("%td open with typed width %s", open, width.c_str())
                  : formatted("%td connection(s) stay open", open);
 }
