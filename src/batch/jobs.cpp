@@ -10,6 +10,7 @@
 #include "batch/status_record.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
+#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
@@ -28,6 +29,7 @@ namespace kavit {
 namespace {
 
 constexpr double REPORT_LENGTH = 254;  // design units in 0.0001 inch
+constexpr int NEARLY_CLEAN = 5;        // percent of the connections
 
 void stopIfAsked() {
   if (checkInterrupt()) fatalError(JOB_STOPPED);
@@ -134,10 +136,38 @@ class job_runner_t {
     options.passes = job_.passes;
     autoRoute('M');
     if (job_.smoothPasses > 0) {
+      if (isNearlyClean()) startAnew();
       applyControlNets(design_, control_);  // the new routing too
       smooth();
     }
     spaceOut();
+  }
+
+  bool isNearlyClean() const {
+    return results_.errors() > 0 && 100 * results_.errors() < NEARLY_CLEAN * router_.pass.totalConnections;
+  }
+
+  // Which few conflicts are left is luck of the start. The passes that are left begin anew from what is
+  // there, shorter and as pre-routes, as if the results were routed once more.
+  void startAnew() {
+    const int done = router_.pass.passNumber - 1, errors = results_.errors();
+    if (done >= job_.passes) return;
+    changed_nets_t changed(design_);
+    const tool_options_t options = design_.options;
+    applyControlNets(design_, control_);
+    applySmoothingPreset(design_.options);
+    design_.options.passes = job_.smoothPasses;
+    autoRouteSelected(router_);
+    design_.options = options;
+
+    applyControlNets(design_, control_);
+    for (const net_t* net : selectedNets(design_))
+      for (item_t* item : itemsOf(*net))
+        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && item->fixState == fix_state_t::unfixed)
+          setObjectFixState(design_, *item, fix_state_t::preroute);
+    design_.options.passes = job_.passes - done;
+    autoRoute('M', done);
+    if (results_.errors() >= errors) changed.takeBack();
   }
 
   void smooth() {
@@ -146,8 +176,8 @@ class job_runner_t {
     autoRoute('S');
   }
 
-  void autoRoute(char letter) {
-    progress_reporter_t reporter(letter, status_, results_);
+  void autoRoute(char letter, int passesBefore = 0) {
+    progress_reporter_t reporter(letter, status_, results_, passesBefore);
     const following_t following(router_.followers, reporter);
     autoRouteSelected(router_);
     stopIfAsked();

@@ -18,8 +18,8 @@ void progress_reporter_t::runStarts(const router_t& router) {
   if (letter_ == 'F')
     start.single = {.effort = options.effort, .total = total};
   else
-    start.*stage() = {.passes = options.passes,
-                      .firstPass = router.pass.passNumber,
+    start.*stage() = {.passes = passesBefore_ + options.passes,
+                      .firstPass = passesBefore_ + router.pass.passNumber,
                       .effort = options.effort,
                       .total = total};
   status_.append(statusRecords(start));
@@ -48,9 +48,10 @@ void progress_reporter_t::writeProgress(const router_t& router) {
   const pass_statistics_t pass = passStatistics(router);
   const progress_t more = {pass.completed - kept_.completed, pass.errors - kept_.errors,
                            pass.failed - kept_.failed, tenthsSince(kept_.time, now)};
-  status_.writeProgress(
-      letter_ == 'F' ? singleProgressRecord(more) : progressRecord(stage(), router.pass.passNumber, more),
-      replaces);
+  status_.writeProgress(letter_ == 'F'
+                            ? singleProgressRecord(more)
+                            : progressRecord(stage(), passesBefore_ + router.pass.passNumber, more),
+                        replaces);
   latest_ = {pass.completed, pass.errors, pass.failed, now};
   quietUntil_ = now / 100 + QUIET_SECONDS;
 }
@@ -68,7 +69,7 @@ void progress_reporter_t::passEnds(const router_t& router) {
                               .length = length,
                               .time = tenths}));
   else
-    status_.append(endRecord(stage(), router.pass.passNumber,
+    status_.append(endRecord(stage(), passesBefore_ + router.pass.passNumber,
                              {.errors = end.errors,
                               .failed = end.total - end.completed - end.errors,  // in fixed nets, too
                               .tracks = end.tracks,

@@ -18,10 +18,14 @@ namespace kavit {
 
 class progress_reporter_t : public route_progress_t {
  public:
-  // The job letter of the stage: F one pass, M passes, S smoothing.
-  progress_reporter_t(char letter, status_file_t& status, job_results_t& results,
+  // The job letter of the stage: F one pass, M passes, S smoothing. Passes of a run that goes on count on.
+  progress_reporter_t(char letter, status_file_t& status, job_results_t& results, int passesBefore = 0,
                       std::function<int64_t()> clock = elapsedCentiseconds)
-      : letter_(letter), status_(status), results_(results), clock_(std::move(clock)) {}
+      : letter_(letter),
+        status_(status),
+        results_(results),
+        passesBefore_(passesBefore),
+        clock_(std::move(clock)) {}
 
   void runStarts(const router_t& router) override;
   void passStarts(const router_t& router) override;
@@ -39,6 +43,7 @@ class progress_reporter_t : public route_progress_t {
   char letter_;
   status_file_t& status_;
   job_results_t& results_;
+  const int passesBefore_;
   std::function<int64_t()> clock_;  // in hundredths of a second
 
   int64_t passStart_ = 0;

@@ -21,10 +21,10 @@ struct ProgressReporter : testing::Test {
   status_file_t status{scratch.file("run.sta")};
   job_results_t results{design, scratch.file("out.rif"), {}, 'U'};
   int64_t now = 100000;
-  progress_reporter_t reporter{'M', status, results, [this] { return now; }};
+  progress_reporter_t reporter{'M', status, results, 1, [this] { return now; }};
 
   ProgressReporter() {
-    router.pass.passNumber = 2;
+    router.pass.passNumber = 1;  // after another one
     router.pass.totalConnections = 10;
     router.pass.connectionsToRoute = 8;
   }
