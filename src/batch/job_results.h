@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "router/passes/trials/changed_nets.h"
 #include "runtime/files/files.h"
@@ -25,8 +26,8 @@ class job_results_t {
   // Whatever comes next goes on from the pass that was kept.
   void goBackToBest();
   bool isSaved() const { return isSaved_; }
-  // Of the pass that was kept.
-  int errors() const { return leastErrors_; }
+  // The errors of the pass that was kept, and what it left open.
+  std::pair<int, int> best() const { return {leastErrors_, leastFailed_}; }
   // False when somebody else has opened or saved the file meanwhile. The results then go beside it, under a
   // name that the user is told.
   bool areInPlace() const { return path_ == named_; }

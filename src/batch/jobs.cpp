@@ -1,6 +1,7 @@
 #include "batch/jobs.h"
 
 #include <functional>
+#include <utility>
 
 #include "batch/apply_control.h"
 #include "batch/job_results.h"
@@ -144,14 +145,16 @@ class job_runner_t {
   }
 
   bool isNearlyClean() const {
-    return results_.errors() > 0 && 100 * results_.errors() < NEARLY_CLEAN * router_.pass.totalConnections;
+    const int errors = results_.best().first;
+    return errors > 0 && 100 * errors < NEARLY_CLEAN * router_.pass.totalConnections;
   }
 
   // Which few conflicts are left is luck of the start. The passes that are left begin anew from what is
   // there, shorter and as pre-routes, as if the results were routed once more.
   void startAnew() {
-    const int done = router_.pass.passNumber - 1, errors = results_.errors();
+    const int done = router_.pass.passNumber - 1;
     if (done >= job_.passes) return;
+    const std::pair<int, int> before = results_.best();
     changed_nets_t changed(design_);
     const tool_options_t options = design_.options;
     applyControlNets(design_, control_);
@@ -167,7 +170,7 @@ class job_runner_t {
           setObjectFixState(design_, *item, fix_state_t::preroute);
     design_.options.passes = job_.passes - done;
     autoRoute('M', done);
-    if (results_.errors() >= errors) changed.takeBack();
+    if (results_.best() == before) changed.takeBack();
   }
 
   void smooth() {
