@@ -184,6 +184,18 @@ TEST(RouteAlongObstacles, RunsStraightBetweenPadsAboveEachOther) {
   routerTearDown(design);
 }
 
+void expectNetIsCompleted(const std::string& path) {
+  design_t design;
+  setUpRouter(design, path);
+  push_engine_t push(design);
+  router_t router(design, push);
+  setUpRouterTables(router);
+  selectNets(design, "A");
+  autoRouteSelected(router);
+  EXPECT_TRUE(findNet(design, "A")->connections.empty());
+  routerTearDown(design);
+}
+
 // What is left of an edited board: a search finds no free space between such a track and the pad.
 TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
   const std::string pad =
@@ -198,15 +210,7 @@ TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
       .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 3 .par "T" "K" 1
       .com "A1" "T" "a" 70000 173500 180 0 .com "A2" "T" "a" 110000 173500 0 0
       .con "A" "A1" 1 "A2" 1 .rou "A" 1 1500 U 70001 173501 86501 173501 .eof)");
-  design_t design;
-  setUpRouter(design, scratch.file("board.rif"));
-  push_engine_t push(design);
-  router_t router(design, push);
-  setUpRouterTables(router);
-  selectNets(design, "A");
-  autoRouteSelected(router);
-  EXPECT_TRUE(findNet(design, "A")->connections.empty());
-  routerTearDown(design);
+  expectNetIsCompleted(scratch.file("board.rif"));
 }
 
 // No rectangle of free space fits between such pads.
@@ -265,15 +269,7 @@ TEST(PadsAmongOthers, AreReachedThroughViasBetweenBalls) {
       .sym "S" 18 "a" )" +
                     places + " .pak \"K\" \"S\" 18 \"a\"" + pads +
                     R"( .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .eof)");
-  design_t design;
-  setUpRouter(design, scratch.file("board.rif"));
-  push_engine_t push(design);
-  router_t router(design, push);
-  setUpRouterTables(router);
-  selectNets(design, "A");
-  autoRouteSelected(router);
-  EXPECT_TRUE(findNet(design, "A")->connections.empty());
-  routerTearDown(design);
+  expectNetIsCompleted(scratch.file("board.rif"));
 }
 
 }  // namespace
