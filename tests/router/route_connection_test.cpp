@@ -184,6 +184,37 @@ TEST(RouteAlongObstacles, RunsStraightBetweenPadsAboveEachOther) {
   routerTearDown(design);
 }
 
+// The tracks run on the other layer. Pins of the next net wait beside both vias, and the board's edge is far.
+TEST(RouteOnTheOtherLayer, GoesAroundWaitingPinsWithoutALongLoop) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 6 .btp 0 0 0 0 P 12700 12700 .rol 1 Y 2 X
+      .spc T-P 12700 T-V 12700 T-T 12700 T-C 12700 T-R 12700 V-P 12700 V-V 12700 V-C 12700 V-R 12700
+      P-P 12700 P-C 12700 P-R 12700 .boa 4 0 0 4000000 0 0 4000000 0 4000000 4000000 0
+      4000000 4000000 0 4000000 0 0 4000000 0 0 0
+      .net "A" U S 20000 V "V" .net "B" U S 20000 V "V" .net "C" U S 20000 V "V"
+      .pad "P" 0 1 1 6 -30000 -30000 30000 -30000 0 30000 -30000 30000 0 0 30000 0 0 0 0 0 0 0 30000 0
+      0 30000 -30000 30000 0 -30000 30000 -30000 -30000 0 S .pad "V" 10000 1 2 1 -25000 0 25000 0 32766 S
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+      .com "A1" "T" "a" 1132800 1007443 0 0 .com "A2" "T" "a" 2271988 1007443 0 0
+      .com "B1" "T" "a" 1132800 1133528 0 0 .com "B2" "T" "a" 2271988 1133528 0 0
+      .com "C1" "T" "a" 1132800 1259613 0 0 .com "C2" "T" "a" 2271988 1259613 0 0
+      .con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 "B2" 1 .con "C" "C1" 1 "C2" 1 .eof)");
+  design_t design;
+  setUpRouter(design, scratch.file("board.rif"));
+  push_engine_t push(design);
+  router_t router(design, push);
+  setUpRouterTables(router);
+  selectNets(design, "*");
+  autoRouteSelected(router);
+  double length = 0;
+  for (const char* name : {"A", "B", "C"})
+    for (const item_t* item : itemsOf(*findNet(design, name)))
+      if (isTrack(item->kind)) length += itemLength(*item);
+  EXPECT_GT(length, 3 * 1100000);
+  EXPECT_LT(length, 3 * 1.3 * 1139188);
+  routerTearDown(design);
+}
+
 void expectNetIsCompleted(const std::string& path) {
   design_t design;
   setUpRouter(design, path);

@@ -17,7 +17,7 @@ namespace {
 
 // Enough for the lines of a station, of a neighbour, and those through both pads.
 constexpr size_t MOST_LINES = 10, MOST_VIA_LINES = 4;
-constexpr int MOST_STEPS_INTO_AREA = 4;
+constexpr int MOST_STEPS_INTO_AREA = 4, MOST_STEPS_ASIDE = 2;
 
 // Grid lines through which a way may pass a station. It keeps away from the ends where there is room, so that
 // others still get round the corner.
@@ -261,9 +261,9 @@ class corridor_builder_t {
     }
   }
 
-  // An area of copper may be entered anywhere: where the way comes in, or farther on, beyond pins that the
-  // via would crowd there.
-  std::vector<coord_t> linesIntoArea(size_t i, bool vertical) const {
+  // Where there is much room: where the way comes in, or farther on, beyond pins that the via would crowd
+  // there.
+  std::vector<coord_t> linesPastPins(size_t i, bool vertical, int mostSteps) const {
     const search_node_t& node = *chain_[i].node;
     const coord_t grid = search_.design.rules.viaGrid;
     const range_t range = viaRange(node, vertical);
@@ -271,7 +271,7 @@ class corridor_builder_t {
     const coord_t step =
         gridAbove(waitingPinReach(search_, search_.current.fullWidth[node.layer], node.layer), grid);
     std::vector<coord_t> found{nearest};
-    for (int steps = 1; steps <= MOST_STEPS_INTO_AREA; ++steps)
+    for (int steps = 1; steps <= mostSteps; ++steps)
       for (const coord_t at : {nearest - steps * step, nearest + steps * step})
         if (at >= range.low && at <= range.high) found.push_back(at);
     return found;
@@ -302,10 +302,14 @@ class corridor_builder_t {
     const bool intoArea = i == 1 && entersThroughVia() && isCopperArea(chain_.front().node->marker->kind);
     const bool inSteps = search_.design.rules.blindVias && hasSeveralVias();
     const auto lines = [&](bool vertical) {
-      if (intoArea) return linesIntoArea(i, vertical);
+      // An area of copper may be entered anywhere.
+      if (intoArea) return linesPastPins(i, vertical, MOST_STEPS_INTO_AREA);
       std::vector<coord_t> found =
           linesThrough(i, vertical, viaRange(node, vertical), search_.design.rules.viaGrid, MOST_VIA_LINES);
       if (inSteps) addStepLines(i, vertical, found);
+      if (!search_.design.options.reroute)  // what is laid again later need not go aside
+        for (const coord_t at : linesPastPins(i, vertical, MOST_STEPS_ASIDE))
+          if (std::ranges::find(found, at) == found.end()) found.push_back(at);
       return found;
     };
     const std::vector<coord_t> xs = lines(true), ys = lines(false);
