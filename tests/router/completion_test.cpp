@@ -155,7 +155,8 @@ TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
   }
 }
 
-// A and B cross, and C would have to move for either to find another way. D is fixed, E far away.
+// A and B cross, and C would have to move for either to find another way. D is fixed, E far away, and F takes
+// no part.
 TEST_F(Completion, AllWaysAroundAConflictGoTogether) {
   const auto way = [&](const char* name, point_t from, point_t to) {
     net_t& net = board.net(name);
@@ -168,8 +169,10 @@ TEST_F(Completion, AllWaysAroundAConflictGoTogether) {
   way("C", {-6000, 6500}, {-500, 6500});
   way("D", {-6000, 5500}, {-500, 5500});
   way("E", {-6000, 11000}, {-1000, 11000});
+  way("F", {500, 6500}, {6000, 6500});
   finish();
   board.net("D").fixState = net_fix_t::fixed;
+  selectWholeNet(design, board.net("F"), true);
   design.rules.minimumTrackPitch = 600;
   std::minstd_rand random;
   for (int time = 0; time < 5; ++time) {

@@ -297,11 +297,6 @@ class net_router_t {
   // may stand where the rest has to go. In others only a loose end can be where no way leads on. What was
   // there comes back unless the new ways are better.
   bool tryAnew(const std::function<void()>& route, const std::function<bool()>& isBetter) {
-    // What is not selected is held, and may lie on what would go.
-    const auto isHeld = [](const item_t* item) {
-      return isTrack(item->kind) && item->fixState == fix_state_t::held;
-    };
-    if (std::ranges::any_of(itemsOf(net_), isHeld)) return false;
     way_back_t wayBack(design_);
     wayBack.netChanging(net_);
     const auto counted = counted_;

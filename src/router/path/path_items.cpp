@@ -99,7 +99,7 @@ bool markConflictsOf(search_t& search, item_part_t& part) {
     net_t* net = other.net();
     if (net && net->fixState == net_fix_t::free && !isFixedOrHeld(other)) {
       raisePriority(*net, search.costs.errorCost / divisor);
-      search.run.crossed.insert(net);
+      if (net->selected) search.run.crossed.insert(net);
     }
     return false;
   });
