@@ -32,12 +32,14 @@ bool shareOrder(const item_t& a, const item_t& b) {
 
 }  // namespace
 
-copper_ways_t::copper_ways_t(const design_t& design, const net_t& net) : net_(net) {
+copper_ways_t::copper_ways_t(const design_t& design, const net_t& net)
+    : net_(net), hasOrder_(net.record && net.record->netClass.target) {
   const std::vector<item_t*> items = itemsOf(net);
   for (const item_t* item : items)
     if (isTrack(item->kind)) width_ = std::max(width_, asTrack(*item).width);
   const std::vector<short_cut_t> meetings = findShortCuts(design, net);
-  if (!meetings.empty()) buildLinks(items, meetings);
+  hasMeetings_ = !meetings.empty();
+  buildLinks(items, meetings);
 }
 
 void copper_ways_t::buildLinks(const std::vector<item_t*>& items, const std::vector<short_cut_t>& meetings) {
@@ -119,7 +121,7 @@ copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vec
 
 std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
                                                     const std::vector<pad_item_t*>& pins) const {
-  if (links_.empty()) return {};
+  if (!hasMeetings_) return {};
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, true), byContacts = wayThrough(start, pins, false);
   const bool hasLimit = net_.maxStub >= 0;
@@ -130,7 +132,7 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
     return hasLimit && way.pins[i].stub > longest && (byContacts.pins[i].stub <= longest || isLeftBeside(i));
   };
   const auto isOutOfOrder = [&](size_t i) {
-    if (i == 0 || shareOrder(*pins[i - 1], *pins[i]) || hasLongStub(i - 1)) return false;
+    if (i == 0 || !hasOrder_ || shareOrder(*pins[i - 1], *pins[i]) || hasLongStub(i - 1)) return false;
     const double step = way.pins[i].along - way.pins[i - 1].along;
     const double stepByContacts = byContacts.pins[i].along - byContacts.pins[i - 1].along;
     const bool shareStub =
@@ -149,13 +151,12 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
 }
 
 size_t copper_ways_t::countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const {
-  if (links_.empty()) return 0;
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, false);
   size_t count = passedPins(start, pins).size();
   for (size_t i = 0; i < pins.size(); ++i) {
     const bool isLong = net_.maxStub >= 0 && way.pins[i].stub > net_.maxStub + corner;
-    count += isLong || (i > 0 && !shareOrder(*pins[i - 1], *pins[i]) &&
+    count += isLong || (i > 0 && hasOrder_ && !shareOrder(*pins[i - 1], *pins[i]) &&
                         way.pins[i].along < way.pins[i - 1].along - corner);
   }
   return count;

@@ -62,9 +62,11 @@ class copper_ways_t {
   static void findMeeting(const way_t& way, double along, passed_pin_t& pin);
 
   const net_t& net_;
-  coord_t width_ = 0;                       // of the widest track
-  std::vector<place_t> places_;             // by item, then along it
-  std::vector<std::vector<link_t>> links_;  // none where no copper meets beside the contacts
+  const bool hasOrder_;          // which its class asks for
+  coord_t width_ = 0;            // of the widest track
+  std::vector<place_t> places_;  // by item, then along it
+  std::vector<std::vector<link_t>> links_;
+  bool hasMeetings_ = false;  // of copper beside the contacts
 };
 
 }  // namespace kavit

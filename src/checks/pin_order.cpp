@@ -1,14 +1,19 @@
 #include "checks/pin_order.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
+#include <queue>
 #include <string>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "checks/clearance_check.h"
 #include "checks/copper_ways.h"
 #include "checks/delay_check.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
@@ -62,35 +67,69 @@ int64_t wholeLength(const item_t& item) {
   return static_cast<int64_t>(itemLength(item));
 }
 
+// The shortest ways through the contacts of a net from one of its items to all others: where tracks form a
+// ring, its tree alone does not tell them.
+class ways_from_t {
+ public:
+  explicit ways_from_t(item_t& start) {
+    using step_t = std::tuple<int64_t, size_t, item_t*, item_t*>;
+    std::priority_queue<step_t, std::vector<step_t>, std::greater<>> open;
+    size_t steps = 0;  // of ways with the same length the first one counts
+    open.emplace(0, steps, &start, nullptr);
+    while (!open.empty()) {
+      const auto [length, step, item, from] = open.top();
+      open.pop();
+      if (!ways_.try_emplace(item, length, from).second) continue;
+      items_.push_back(item);
+      forEachContact(*item, [&, length = length, item = item](item_t& next, contact_side_t) {
+        if (!ways_.contains(&next)) open.emplace(length + wholeLength(next), ++steps, &next, item);
+        return false;
+      });
+    }
+  }
+
+  const std::vector<item_t*>& items() const { return items_; }  // by their distance
+  int64_t length(const item_t& item) const { return ways_.at(&item).first; }
+  item_t* before(const item_t& item) const { return ways_.at(&item).second; }
+
+ private:
+  std::vector<item_t*> items_;
+  std::unordered_map<const item_t*, std::pair<int64_t, item_t*>> ways_;
+};
+
 // The longest way from a first pin of the trunk to a last pin of a group. The net hangs from its start as
 // long as this is used.
 class pin_chain_t {
  public:
-  pin_chain_t(design_t& design, const net_t& net, const copper_ways_t& copper, const pad_group_t& trunk,
+  pin_chain_t(design_t& design, const copper_ways_t& copper, const pad_group_t& trunk,
               const pad_group_t& group) {
     pad_item_t* start = nullptr;
     int64_t longest = -1;
     for (pad_item_t* first : trunk) {
       if (compareOrders(*first, *trunk.front()) != 0) break;
-      rerootAtItem(design, *first);
-      const std::unordered_map<const item_t*, int64_t> lengths = lengthsToRoot(net);
+      const ways_from_t ways(*first);
       for (const pad_item_t* last : group) {
-        if (compareOrders(*last, *group.back()) != 0 || lengths.at(last) <= longest) continue;
-        longest = lengths.at(last);
+        if (compareOrders(*last, *group.back()) != 0 || ways.length(*last) <= longest) continue;
+        longest = ways.length(*last);
         start = first;
         end_ = last;
       }
     }
     rerootAtItem(design, *start);
     passed_ = copper.passedPins(*start, group);
+    const ways_from_t ways(*start);
     std::unordered_set<const item_t*> chain;
-    for (const item_t* at = end_; at && chain.insert(at).second;) at = at->start.first();
-    for (const item_t* item : itemsOf(net)) {
-      place_t place = item->start.empty() ? place_t() : places_.at(item->start.first());
-      if (chain.contains(item))
-        place = {place.depth + 1, 0};
-      else if (isTrack(item->kind))
+    for (const item_t* at = end_; at; at = ways.before(*at)) chain.insert(at);
+    for (const item_t* item : ways.items()) {
+      item_t* before = ways.before(*item);
+      place_t place = before ? places_.at(before) : place_t();
+      place.before = before;
+      if (chain.contains(item)) {
+        ++place.depth;
+        place.stub = 0;
+      } else if (isTrack(item->kind)) {
         place.stub += wholeLength(*item);
+      }
       places_.emplace(item, place);
     }
   }
@@ -100,6 +139,8 @@ class pin_chain_t {
   int depth(const item_t& item) const { return places_.at(&item).depth; }
   // The length of the tracks between an item and the chain.
   int64_t stubLength(const item_t& item) const { return places_.at(&item).stub; }
+  // The next item on its way to the start; null for that.
+  item_t* before(const item_t& item) const { return places_.at(&item).before; }
   // Of a pin that the signal passes by where copper meets beside the contacts; null for others.
   const passed_pin_t* passed(const item_t& pad) const {
     const auto found = std::ranges::find(passed_, &pad, &passed_pin_t::pad);
@@ -110,14 +151,8 @@ class pin_chain_t {
   struct place_t {
     int depth = 0;
     int64_t stub = 0;
+    item_t* before = nullptr;
   };
-
-  static std::unordered_map<const item_t*, int64_t> lengthsToRoot(const net_t& net) {
-    std::unordered_map<const item_t*, int64_t> lengths;
-    for (const item_t* item : itemsOf(net))  // parents before their children
-      lengths.emplace(item, wholeLength(*item) + (item->start.empty() ? 0 : lengths.at(item->start.first())));
-    return lengths;
-  }
 
   const item_t* end_ = nullptr;
   std::unordered_map<const item_t*, place_t> places_;
@@ -139,7 +174,7 @@ void forEachBranch(design_t& design, const std::vector<net_t*>& nets, Check&& ch
     const copper_ways_t copper(design, *net);
     const std::vector<pad_group_t> groups = branchesOf(*net);
     for (const pad_group_t& group : groups)
-      check(*net, group, pin_chain_t(design, *net, copper, trunkOf(groups, group), group));
+      check(*net, group, pin_chain_t(design, copper, trunkOf(groups, group), group));
   }
 }
 
@@ -149,9 +184,9 @@ void markPad(design_t& design, pad_item_t& pad) {
 }
 
 // The track or via by which a pad hangs in its net. Files keep no marks of pads.
-void markWayInto(design_t& design, const pad_item_t& pad) {
-  item_t* at = pad.start.first();
-  while (at && (at->kind == item_kind_t::junction || at->kind == item_kind_t::pad)) at = at->start.first();
+void markWayInto(design_t& design, const pin_chain_t& chain, const pad_item_t& pad) {
+  item_t* at = chain.before(pad);
+  while (at && (at->kind == item_kind_t::junction || at->kind == item_kind_t::pad)) at = chain.before(*at);
   if (at && (isTrack(at->kind) || at->kind == item_kind_t::via)) setItemErrorMark(design, *at, true);
 }
 
@@ -227,7 +262,7 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
         markPad(design, *pad);
         if (fault == pin_order_fault_t::outOfOrder) markMeeting(design, chain.passed(*pad));
         if (fault == pin_order_fault_t::outOfOrder || fault == pin_order_fault_t::onWrongBranch)
-          markWayInto(design, *pad);
+          markWayInto(design, chain, *pad);
       });
     }
   });
@@ -237,9 +272,9 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
 namespace {
 
 // Of the tracks that lead into a pad, what lies within its copper.
-int64_t lengthWithin(design_t& design, pad_item_t& pad) {
+int64_t lengthWithin(design_t& design, const pin_chain_t& chain, pad_item_t& pad) {
   int64_t length = 0;
-  for (const item_t* at = pad.start.first(); at; at = at->start.first()) {
+  for (const item_t* at = chain.before(pad); at; at = chain.before(*at)) {
     if (at->kind == item_kind_t::junction) continue;
     const int layer = at->layers.low;
     const item_part_t* copper = isTrack(at->kind) ? partOnLayer(pad, layer) : nullptr;
@@ -255,7 +290,7 @@ int64_t lengthWithin(design_t& design, pad_item_t& pad) {
 int64_t longestStub(design_t& design, const pin_chain_t& chain, pad_item_t& pad) {
   const passed_pin_t* passed = chain.passed(pad);
   const int64_t length = chain.stubLength(pad);
-  return std::max(length > 0 ? length - lengthWithin(design, pad) : 0,
+  return std::max(length > 0 ? length - lengthWithin(design, chain, pad) : 0,
                   passed && !passed->isOutOfOrder ? passed->stub : 0);
 }
 
@@ -270,10 +305,10 @@ std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net
       if (length <= net.maxStub) continue;
       errors.push_back({pad, branchOf(*pad), static_cast<coord_t>(length), net.maxStub});
       markPad(design, *pad);
-      for (item_t* at = pad; chain.stubLength(*at) > 0; at = at->start.first())
+      for (item_t* at = pad; chain.stubLength(*at) > 0; at = chain.before(*at))
         if (isTrack(at->kind)) setItemErrorMark(design, *at, true);
       markMeeting(design, chain.passed(*pad));
-      markWayInto(design, *pad);
+      markWayInto(design, chain, *pad);
     }
   });
   return errors;
@@ -330,12 +365,13 @@ bool changeInOrder(design_t& design, net_t& net, const std::function<void()>& ch
     return true;
   }
   const int before = countOrderErrors(design, net), missedDelays = countDelayViolations(design, net);
-  const size_t open = net.connections.size();
+  const size_t open = net.connections.size(), passed = countPassedPins(design, net);
   way_back_t wayBack(design);
   wayBack.netChanging(net);
   change();
-  const bool isInTime = net.connections.size() < open || countDelayViolations(design, net) <= missedDelays;
-  if (isInTime && countOrderErrors(design, net) <= before) return true;
+  const bool isAsGood = net.connections.size() < open || (countDelayViolations(design, net) <= missedDelays &&
+                                                          countPassedPins(design, net) <= passed);
+  if (isAsGood && countOrderErrors(design, net) <= before) return true;
   wayBack.take();
   return false;
 }

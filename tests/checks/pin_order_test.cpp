@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/ratsnest/connections.h"
 
 #include "delay_fixture.h"
@@ -83,6 +84,8 @@ TEST(PinOrder, StubsHaveALimit) {
   board.clock.record->netClass.target = nullptr;
   EXPECT_EQ(countOrderErrors(board.design, board.clock), 1) << "the limit is the net's own";
   EXPECT_TRUE(beside.errorMark && stub.errorMark && !along.errorMark);
+  board.clock.maxStub = 0;
+  EXPECT_EQ(countPassedPins(board.design, board.clock), 1u) << "no copper meets beside the contacts";
 }
 
 // Where copper of the net meets beside its contacts, the signal takes the short way.
@@ -148,6 +151,8 @@ TEST(PinOrder, HoldsForTheCopperToo) {
     EXPECT_EQ(hasMarkedTracks(board.clock), errors > 0);
     board.clock.maxStub = -1;
     EXPECT_EQ(findPinOrderErrors(board.design, {&board.clock}).size(), test.outOfOrder);
+    board.clock.record->netClass.target = nullptr;
+    EXPECT_EQ(countPassedPins(board.design, board.clock), 0u) << "no class asks for an order";
   }
 }
 
@@ -166,6 +171,22 @@ TEST(PinOrder, OpenConnectionsAreNoStubs) {
   board.clock.maxStub = 0;
   ASSERT_EQ(board.clock.connections.size(), 1u);
   EXPECT_EQ(countPassedPins(board.design, board.clock), 0u);
+}
+
+// The signal takes the short way round, wherever the net's tree is cut.
+TEST(PinOrder, RingsCountFromAnyRoot) {
+  delay_fixture_t board;
+  board.setRules();
+  std::vector<pad_item_t*> pins;
+  for (const coord_t x : {0, 4000, 9000}) pins.push_back(&board.pin(std::to_string(pins.size() + 1), {x, 0}));
+  const std::vector<point_t> ring = {{0, 0}, {4000, 0}, {9000, 0}, {9000, 5000}, {0, 5000}, {0, 0}};
+  for (size_t i = 1; i < ring.size(); ++i) board.track(board.clock, ring[i - 1], ring[i]);
+  board.connect();
+  board.clock.maxStub = 0;
+  for (pad_item_t* root : pins) {
+    rerootAtItem(board.design, *root);
+    EXPECT_EQ(countOrderErrors(board.design, board.clock), 0) << root->position.x;
+  }
 }
 
 // The way turns within the second pin, and crosses itself before it gets there.
