@@ -110,9 +110,11 @@ copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vec
   const std::vector<reached_t> fromWay = reachFrom(places, overMeetings);
   for (pad_item_t* pad : pins) {
     reached_t reached = fromWay[placeOf(*pad)];
-    // A stub ends where it meets the pad.
+    // What meets the pad right beside the way is no stub. Others count as far as the pad's centre, however
+    // their tracks are cut.
     for (const link_t& link : links_[placeOf(*pad)])
-      if (link.isMeeting && overMeetings && fromWay[link.to].length < reached.length)
+      if (link.isMeeting && overMeetings &&
+          fromWay[link.to].length < std::min(reached.length, CORNER * width_))
         reached = fromWay[link.to];
     way.pins.push_back({reached.source == NOWHERE ? 0 : fromStart[reached.source].length, reached.length});
   }

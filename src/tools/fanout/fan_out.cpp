@@ -6,6 +6,8 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/editing/join_copper.h"
+#include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"
@@ -175,7 +177,10 @@ int routeFootprints(design_t& design, footprint_options_t& options) {
   if (!table) return 0;
   if (options.length2 == 0) options.length2 = options.length1;
   const locked_redraw_t redraw(design);
-  return fan_out_t(design, options, *table).run();
+  const int left = fan_out_t(design, options, *table).run();
+  // A fan-out may end on a neighbour of the same net.
+  for (net_t* net : selectedNets(design)) joinTouchingCopper(design, *net);
+  return left;
 }
 
 }  // namespace kavit

@@ -151,6 +151,13 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
   EXPECT_EQ(count("A", [](const item_t& item) { return item.kind == item_kind_t::junction; }), 0);
 }
 
+TEST_F(SpecialFanout, JoinsAPadOfItsNetThatItEndsOn) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {9000, 10000}}));
+  fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{8000, 10000}, {9000, 10000}}));
+  EXPECT_TRUE(net("A").connections.empty());
+}
+
 TEST_F(SpecialFanout, IsNotCopiedToAPinThatHasNoConnection) {
   open(handJob() + R"(.com "U" "R" "a" 10000 10000 0 0 .com "A1" "T" "a" 30000 10000 0 0
        .con "A" "U" 1 "A1" 1 .con "B" "U" 2)");
