@@ -21,6 +21,7 @@
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
+#include "runtime/scoped_value.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/optimum_spacing.h"
 #include "tools/edit/selection_commands.h"
@@ -31,6 +32,7 @@ namespace {
 
 constexpr double REPORT_LENGTH = 254;  // design units in 0.0001 inch
 constexpr int NEARLY_CLEAN = 5;        // percent of the connections
+constexpr int FEW_OPEN = 12;           // connections that are worth another look
 
 void stopIfAsked() {
   if (checkInterrupt()) fatalError(JOB_STOPPED);
@@ -129,17 +131,26 @@ class job_runner_t {
     autoRoute('F');
   }
 
-  void routeInPasses() {
+  void setRoutingOptions() {
     tool_options_t& options = design_.options;
     options.vias = options.contour = options.errors = options.pushing = options.reroute = true;
     options.onlineDrc = options.smoothing = false;
     options.effort = job_.effort;
     options.passes = job_.passes;
+  }
+
+  void routeInPasses() {
+    setRoutingOptions();
     autoRoute('M');
+    passesDone_ = router_.pass.passNumber - 1;
     if (job_.smoothPasses > 0) {
       if (isNearlyClean()) startAnew();
       applyControlNets(design_, control_);  // the new routing too
       smooth();
+      if (isNearlyComplete() && routeOn()) {
+        applyControlNets(design_, control_);
+        smooth();
+      }
     }
     spaceOut();
   }
@@ -148,29 +159,41 @@ class job_runner_t {
     const int errors = results_.best().first;
     return errors > 0 && 100 * errors < NEARLY_CLEAN * router_.pass.totalConnections;
   }
+  bool isNearlyComplete() const {
+    const int failed = results_.best().second;
+    return failed > 0 && failed <= FEW_OPEN;
+  }
 
-  // Which few conflicts are left is luck of the start. The passes that are left begin anew from what is
-  // there, shorter and as pre-routes, as if the results were routed once more.
+  // Which few conflicts are left is luck of the start: shorter ways make a new one.
   void startAnew() {
-    const int done = router_.pass.passNumber - 1;
-    if (done >= job_.passes) return;
-    const std::pair<int, int> before = results_.best();
+    if (passesDone_ >= job_.passes) return;
     changed_nets_t changed(design_);
-    const tool_options_t options = design_.options;
     applyControlNets(design_, control_);
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRouteSelected(router_);
-    design_.options = options;
+    if (!routeOn()) changed.takeBack();
+  }
 
+  // The passes that are left begin from what is there, as pre-routes, as if the results were routed once
+  // more. Returns whether that has settled anything; otherwise all is as before.
+  bool routeOn() {
+    if (passesDone_ >= job_.passes) return false;
+    const std::pair<int, int> before = results_.best();
+    changed_nets_t changed(design_);
+    const scoped_value_t options(design_.options, design_.options);
     applyControlNets(design_, control_);
     for (const net_t* net : selectedNets(design_))
       for (item_t* item : itemsOf(*net))
         if ((isTrack(item->kind) || item->kind == item_kind_t::via) && item->fixState == fix_state_t::unfixed)
           setObjectFixState(design_, *item, fix_state_t::preroute);
-    design_.options.passes = job_.passes - done;
-    autoRoute('M', done);
-    if (results_.best() == before) changed.takeBack();
+    setRoutingOptions();
+    design_.options.passes = job_.passes - passesDone_;
+    autoRoute('M', passesDone_);
+    passesDone_ += router_.pass.passNumber - 1;
+    if (results_.best() != before) return true;
+    changed.takeBack();
+    return false;
   }
 
   void smooth() {
@@ -252,6 +275,7 @@ class job_runner_t {
   const rcf_job_t& job_;
   status_file_t status_;
   job_results_t results_;
+  int passesDone_ = 0;  // of job M
 };
 
 }  // namespace

@@ -107,6 +107,30 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   }
 }
 
+// The way between A's first two pins leaves none to the third, until smoothing has laid it anew.
+TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreAfterSmoothing) {
+  scratch.write("open.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 P 3 P 4 U
+.spc T-P 30000 T-V 14000 T-T 30000 T-C 30000 T-R 20000 V-P 30000 V-V 20000 V-C 20000 V-R 20000 P-P
+20000 P-C 14000 P-R 14000
+.boa 4 0 0 3000000 0 0 3000000 0 3000000 3000000 0 3000000 3000000 0 3000000 0 0 3000000 0 0 0
+.net "A" U S 20000 V "V" D MAXSTUB 200000 .net "B" U P 20000 V "V"
+.pop "B" 3 4 40000 40000 2960000 40000 0 2960000 40000 2960000 2960000 0 2960000 2960000 40000
+2960000 0 40000 2960000 40000 40000 0
+.pad "V" 30000 1 4 1 -30000 0 30000 0 32766 S 1 4 1 -30000 0 30000 0 32766
+.pad "L" 0 1 1 5 -72000 -24000 72000 -24000 0 72000 -24000 72000 0 0 72000 0 0 24000 0 0 24000
+-72000 24000 0 -72000 24000 -72000 -24000 0 S 4 4 5 -72000 -24000 72000 -24000 0 72000 -24000 72000
+0 0 72000 0 0 24000 0 0 24000 -72000 24000 0 -72000 24000 -72000 -24000 0
+.sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "L" 8 .par "P" "K" 0
+.com "U0" "P" "a" 1930000 2200000 17 0 .com "U1" "P" "a" 325000 2715000 270 1
+.com "U2" "P" "a" 444147 1713943 30 0 .com "U3" "P" "a" 900000 2535000 0 1
+.con "A" "U3" 1 O "1" "U0" 1 O "2" "U1" 1 O "3" .con "B" "U2" 1
+.eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "open.rif"), 0);
+  const std::string told = stages();
+  const std::vector<std::string> last = wordsOf(told.substr(told.rfind(".mp_end")));
+  EXPECT_EQ(last.at(2) + last.at(3), "00") << "conflicts, open: " << told;
+}
+
 TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
   const std::string corners = R"(.rou "A" 1 25400 U 1270000 635000 1270000 1270000
       1 25400 U 1270000 1270000 3810000 1270000 1 25400 U 3810000 1270000 3810000 635000 .eof)";

@@ -268,12 +268,12 @@ TEST_F(Completion, WayIntoAClosedYardIsFoundFromInside) {
 // However light a plane is.
 TEST(Planes, AreNoPlaceToBeginWhileThereIsAnother) {
   routed_board_t board{"XPY"};
-  board.design.rules.blindVias = true;
   net_t& net = board.net("A");
   board.pad(net, {0, 0});
   board.area(item_kind_t::power_plane, net, {{6000, 6000}, {6001, 6001}}, spanOf(2, 2));
   board.finish();
   board.start(net);
+  board.router.pass.passNumber = 1;
   ASSERT_EQ(net.connections.size(), 1u);
   for (group_t* group = net.groups; group; group = group->next)
     group->weight = group->root->kind == item_kind_t::power_plane ? 1 : 2;

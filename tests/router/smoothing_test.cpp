@@ -37,6 +37,20 @@ TEST_F(Smoothing, ReplacesADetour) {
   EXPECT_EQ(std::tuple(stats.vias, stats.segments, stats.total), std::tuple(0, 1, 20000.0));
 }
 
+// The net counts as open, but its copper holds together.
+TEST_F(Smoothing, LeavesTracksThatMissEachOtherByAHair) {
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0});
+  board.track(net, {0, 0}, {10000, 0}, 1);
+  board.track(net, {10000, 1}, {20000, 1}, 1);
+  board.track(net, {20000, 1}, {20000, 0}, 1);
+  board.finish();
+  ASSERT_EQ(net.connections.size(), 1u);
+  const auto before = board.tracksOf(net);
+  run();
+  EXPECT_EQ(board.tracksOf(net), before);
+}
+
 // Routed anew, one of the lower pins no longer joins the way of the other.
 TEST_F(Smoothing, KeepsATrunkThatIsShorter) {
   const point_t top{7400, 7100}, left{1100, 5700}, right{9900, 6000}, fork{7400, 6000}, corner{7400, 5700};

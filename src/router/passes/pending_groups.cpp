@@ -57,9 +57,9 @@ group_t* lightestGroup(router_t& router, const net_t& net) {
   group_t* lightest = nullptr;
   std::pair<bool, int32_t> leastWeight;
   int equal = 0;
-  // Vias that go through the whole board join all planes anyway, and a search from pins for one that is cut
-  // off takes long.
-  const bool planesNeedWays = router.design.rules.blindVias;
+  // Vias that go through the whole board join most planes anyway, and a search from pins for one that is cut
+  // off takes long: once in a run is enough.
+  const bool planesNeedWays = router.design.rules.blindVias || router.pass.isFirstRound();
   for (group_t* group = net.groups; group; group = group->next) {
     if (group->state != group_state_t::pending) continue;
     const std::pair weight(planesNeedWays && isPlaneAlone(*group), group->weight);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
@@ -76,6 +77,15 @@ bool mustStay(design_t& design, item_t& item) {
          (!contactsOnActiveLayers(design, item) || endsLastingTrack(design, item));
 }
 
+// Copper that misses what it should end on by a hair holds a net together all the same. Smoothing would take
+// it for loose ends.
+bool joinsByTouchAlone(const design_t& design, const net_t& net) {
+  return !net.connections.empty() &&
+         std::ranges::any_of(findShortCuts(design, net), [](const short_cut_t& touch) {
+           return touch.from.item->group != touch.to.item->group;
+         });
+}
+
 // A pad's own shape says again whether it holds copper; planes come back into reach.
 void resetReach(item_t& item) {
   setHoldsCopper(item, !item.ownsShape || !item.shape || item.shape->hasCopper);
@@ -92,17 +102,21 @@ prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& ne
 void prepared_nets_t::prepare(net_t& net) {
   design_t& design = router_.design;
   const std::vector<item_t*> items = itemsOf(net);
+  const bool keepsAll = design.options.smoothing && joinsByTouchAlone(design, net);
+  const auto stays = [&](item_t* item) {
+    return !isFixedOrHeld(*item) && (keepsAll || mustStay(design, *item));
+  };
   // Undo must not bring copper back as held, unless it was, and what was held before ends as unfixed.
   const auto isFreed = [&](item_t* item) {
     return item->kind != item_kind_t::junction && item->kind != item_kind_t::connection &&
-           (item->fixState == fix_state_t::held || (!isFixedOrHeld(*item) && mustStay(design, *item)));
+           (item->fixState == fix_state_t::held || stays(item));
   };
   if (std::ranges::any_of(items, isFreed)) tellNetChanging(design, net);
   withheld_.note(net, !design.options.smoothing);
   for (item_t* item : items) {
     if (item->kind == item_kind_t::junction) continue;
     wireBonds_.holdWireBondItem(design, *item);
-    if (!isFixedOrHeld(*item) && mustStay(design, *item)) {
+    if (stays(item)) {
       if (item->fixState == fix_state_t::preroute) loaded_.push_back(design.store.handle(item));
       setObjectFixState(router_.design, *item, fix_state_t::held);
     }
