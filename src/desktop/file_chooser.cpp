@@ -131,7 +131,7 @@ class file_chooser_t {
     else if (resId >= FIRST_FILE && pressed)
       UIFsetItemValue(CHOOSER, NAME_FIELD, textOf(resId));
     else if (resId >= FIRST_FILE && opened)
-      acceptFile(folder_ / textOf(resId));
+      acceptFile(fileOf(folder_ / textOf(resId)));
     else if (resId >= FIRST_FOLDER && opened)
       enter(normal(folder_ / textOf(resId)));
   }
@@ -181,11 +181,20 @@ class file_chooser_t {
     return true;
   }
 
+  // The file that a name stands for. Who saves adds the extension to any other, and what is saved beside a
+  // design may be given the design's name.
+  fs::path fileOf(fs::path path) const {
+    const std::string ending = request_.extension.empty() ? "" : "." + request_.extension;
+    const bool isSaved = request_.purpose == file_purpose_t::save;
+    const bool mayStay = request_.purpose == file_purpose_t::add || fileExists(path);
+    if (path.extension() == ending || (path.has_extension() && mayStay && !isSaved)) return path;
+    if (isSaved && path.extension() == ".rif") path.replace_extension();
+    return path += ending;
+  }
+
   void acceptTyped(const std::string& name) {
     if (name.empty()) return;
-    const fs::path path = resolve(name);
-    fs::path file = path;
-    if (!file.has_extension() && !request_.extension.empty()) file += "." + request_.extension;
+    const fs::path path = resolve(name), file = fileOf(path);
     // A job and its folder often have one name; a slash at the end says that the folder is meant.
     if (isFolder(path) &&
         (name.ends_with('/') || name.ends_with('.') || isFolder(file) || !fileExists(file))) {

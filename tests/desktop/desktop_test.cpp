@@ -93,7 +93,11 @@ TEST_F(Desktop, SavingAsksBeforeItOverwrites) {
   user.then([&] { user.type("no/x\n"); });
   dismissAlert();
   user.then([&] { user.type("\b\b\b\bnew.job\n"); });
-  EXPECT_EQ(choose(file_purpose_t::save), directory.file("new.job"));
+  EXPECT_EQ(choose(file_purpose_t::save), directory.file("new.job.rif")) << "as it will be written";
+  user.then([&] { user.type("new.rif\n"); });
+  EXPECT_EQ(runFileChooser(
+                {.extension = "set", .initialName = directory.file(""), .purpose = file_purpose_t::save}),
+            directory.file("new.set"));
 
   user.then([&] { user.type("\n"); });
   EXPECT_EQ(choose(file_purpose_t::add, "b10"), directory.file("b10.rif"));
