@@ -15,6 +15,14 @@
 
 namespace kavit {
 
+namespace {
+
+void markAsSaved(const as_saved_t& marks) {
+  for (bool* modified : marks) *modified = false;
+}
+
+}  // namespace
+
 undo_store_t::undo_store_t(design_t& design) : design_(design) {
   design.listeners.push_back(this);
 }
@@ -37,6 +45,7 @@ void undo_store_t::recordNet(net_t& net) {
   bool& recorded = net.isUnassigned() ? unassignedRecorded_ : net.undoRecorded;
   if (recorded || !isWatching()) return;
   before_.remember(net);
+  noteIfAsSaved(net.modified);
   if (isRecording()) record([&net](token_file_t& file) { writeNetDelta(net, file); });
   recorded = true;
 }
@@ -44,6 +53,7 @@ void undo_store_t::recordNet(net_t& net) {
 void undo_store_t::componentChanging(component_t& component) {
   if (component.undoRecorded || !isWatching()) return;
   before_.remember(component);
+  noteIfAsSaved(component.modified);
   if (isRecording()) record([&component](token_file_t& file) { writeComponentDelta(component, file); });
   component.undoRecorded = true;
   // Placing it again builds all its pads anew, which tidies the routing there.
@@ -52,6 +62,10 @@ void undo_store_t::componentChanging(component_t& component) {
   };
   for (const component_pin_t& pin : component.pins) recordNetOf(pin.pad);
   for (const pad_item_t* pad : component.bondPads) recordNetOf(pad);
+}
+
+void undo_store_t::noteIfAsSaved(bool& modified) {
+  if (!modified) asSaved_.push_back(&modified);
 }
 
 // Whether an operation has changed anything is asked also when no steps are kept.
@@ -117,8 +131,9 @@ void undo_store_t::closeUndoOperation(const std::string& name, int level) {
   if (hasChanges()) {
     if (state_ != state_t::idle) clearRedoList();
     keepStep(name, level);
-  } else if (state_ == state_t::open) {
-    dropFirst(undoSteps_);
+  } else {
+    markAsSaved(asSaved_);
+    if (state_ == state_t::open) dropFirst(undoSteps_);
   }
   finishOperation();
   tellStepEnded(design_);
@@ -130,6 +145,7 @@ void undo_store_t::keepStep(const std::string& name, int level) {
   step.operationName = name;
   step.level = level;
   step.named = true;
+  step.asSaved = std::move(asSaved_);
 }
 
 // Routes may have been laid over pads and tracks of their own net. An active tool holds its net in pieces.
@@ -143,6 +159,7 @@ void undo_store_t::joinChangedNets() {
 void undo_store_t::finishOperation() {
   state_ = state_t::idle;
   before_.forget();
+  asSaved_.clear();
   unassignedRecorded_ = false;
   for (const auto& net : design_.nets) net->undoRecorded = false;
   for (const auto& component : design_.components) component->undoRecorded = false;
@@ -171,7 +188,9 @@ bool undo_store_t::undoStep(int level) {
   if (running_ || depth_ > 0) return false;
   if (state_ != state_t::idle) closeUndoOperation({}, level);  // changes outside any operation
   const operation_scope_t operation("Undoing");
-  return exchange(undoSteps_, redoSteps_, level);
+  if (!exchange(undoSteps_, redoSteps_, level)) return false;
+  markAsSaved(redoSteps_.front().asSaved);
+  return true;
 }
 
 bool undo_store_t::redoStep(int level) {
@@ -256,6 +275,7 @@ void undo_store_t::designClosing() {
   clearRedoList();
   changedNets_.clear();
   before_.forget();
+  asSaved_.clear();
   state_ = state_t::idle;
   depth_ = 0;
 }

@@ -24,11 +24,15 @@ constexpr bool NOTICES_UNTOLD_CHANGES = true;
 constexpr bool NOTICES_UNTOLD_CHANGES = false;
 #endif
 
+// The marks of nets and components that were not modified since the last save.
+using as_saved_t = std::vector<bool*>;
+
 struct undo_step_t {
   std::string deltaFile;      // what undoing, or redoing, puts back; it is the other one's afterwards
   std::string operationName;  // once the operation has ended
   int level = 0;              // shared with other tools that work on the job; 0 when there are none
   bool named = false;         // its operation has ended
+  as_saved_t asSaved = {};    // and are again when it is undone
 };
 
 class undo_store_t : public design_events_t {
@@ -93,6 +97,7 @@ class undo_store_t : public design_events_t {
   void recordNet(net_t& net);
   void openStep();
   void keepStep(const std::string& name, int level);
+  void noteIfAsSaved(bool& modified);
   void finishOperation();
   void joinChangedNets();
   void trimUndoList();
@@ -106,6 +111,7 @@ class undo_store_t : public design_events_t {
   std::vector<undo_step_t> undoSteps_, redoSteps_;
   state_t state_ = state_t::idle;
   state_before_t before_;  // of what the open step has recorded
+  as_saved_t asSaved_;     // the same
   int depth_ = 0;          // of operations
   bool running_ = false;
   bool unassignedRecorded_ = false;

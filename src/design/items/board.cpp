@@ -119,13 +119,13 @@ void setObjectHighlight(design_t& design, item_t& item, bool on) {
 }
 
 void tellNetChanging(const design_t& design, net_t& net) {
-  net.modified = true;
   for (design_events_t* listener : design.listeners) listener->netChanging(net);
+  net.modified = true;
 }
 
 void tellComponentChanging(const design_t& design, component_t& component) {
-  component.modified = true;
   for (design_events_t* listener : design.listeners) listener->componentChanging(component);
+  component.modified = true;
 }
 
 void tellStepEnded(design_t& design) {
