@@ -136,6 +136,9 @@ TEST(SpacingRules, WidthsOfANetByLayerAndUse) {
   EXPECT_EQ(width(1, width_type_t::unnecked), 40);
   EXPECT_EQ(width(2, width_type_t::unnecked), 30);
   EXPECT_EQ(width(2, width_type_t::typed), 50);
+  board.design.options.widthValue = 15;
+  EXPECT_EQ(width(1, width_type_t::typed), 15);
+  EXPECT_EQ(width(2, width_type_t::typed), 20) << "no track is narrower than its net's rules";
 }
 
 }  // namespace

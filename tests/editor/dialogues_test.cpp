@@ -162,6 +162,7 @@ TEST_F(Dialogues, ReturnAloneKeepsEveryOption) {
   for (const char* atn : OF_OPTIONS) {
     run(atn, {type("\n")});
     EXPECT_EQ(settings(), before) << atn;
+    EXPECT_FALSE(sitting.result<bool>("anythingChanged")) << atn;
   }
   EXPECT_EQ(sitting.errors, "");
 }

@@ -194,6 +194,25 @@ TEST(Sitting, WhatIsPressedDuringALongRunIsNotCarriedOutAfterIt) {
   }
 }
 
+TEST(Sitting, AMacroGivesWhatWasChosenWhateverThereIsBefore) {
+  const std::string layer = "dlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_ACTIVE + 2),
+                    macro = "menu TOPBAR_HIDMENU_VIA gives off\nmenu TOPBAR_SETUP_LAYERS\n" + layer +
+                            " gives off\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n" +
+                            "menu TOPBAR_SETUP_TOOL gives \"1 1 3 my mm\"\n"
+                            "dlg_edittext SETT_DLG_ID DLG_SETTINGS_TYPED_WIDTH_ANS 0.5\n"
+                            "dlg_select SETT_DLG_ID DLG_SETTINGS_OK\n";
+  sitting_t user;
+  const std::string unit = user.result<std::string>("getLengthName");
+  for (int time = 0; time < 2; ++time) {
+    user.play(macro);
+    EXPECT_FALSE(user.design().options.vias);
+    EXPECT_FALSE(user.design().layers[2].active);
+    EXPECT_EQ(user.design().options.widthValue, MM / 2);
+    EXPECT_EQ(user.result<std::string>("getLengthName"), unit);
+  }
+  EXPECT_EQ(user.errors, "");
+}
+
 TEST(Sitting, AMacroPicksAsItsRecordingDidAndLeavesTheViewAlone) {
   const std::string far = "view -1000000 -1000000 9000000 2000000 )\n",
                     near = "view 900000 900000 1100000 1100000 )\n";
@@ -238,7 +257,7 @@ TEST(Sitting, ALegWithoutRoomForItsWidthSaysSo) {
 
 TEST(Sitting, AutorouteNamesATypedWidthThatDoesHarm) {
   for (const auto& [width, text] :
-       {std::pair{254, "Typed width 0.1 is below the rules"}, {21 * MM, "2 open with typed width 826.8"}}) {
+       {std::pair{254, "Width 0.1: the rules ask for more"}, {21 * MM, "2 open with typed width 826.8"}}) {
     sitting_t user;
     user.design().options.widthType = width_type_t::typed;
     user.design().options.widthValue = width;
@@ -579,6 +598,26 @@ TEST(Sitting, ACancelledRouteThatFixedNothingPutsBackWhatItPushed) {
     EXPECT_EQ(user.open(), 2);
     EXPECT_EQ(user.steps(), 0);
   }
+}
+
+TEST(Sitting, BackspaceOnlyEndsARoute) {
+  sitting_t user;
+  user.play(at("move", 10, 10) + key("x") + at("click", 12, 12) + key("\x7F"));
+  EXPECT_EQ(user.hint(), "The route has ended");
+  EXPECT_TRUE(user.hasTrackAt(12));
+  EXPECT_EQ(user.takeAlerts(), "");
+}
+
+TEST(Sitting, WhatIsTakenBackIsNoChange) {
+  sitting_t user;
+  for (const std::string& lines :
+       {menu("HIDMENU_AROUTE") + menu("EDIT_UNDO"), drag(20, 20, 20, 10) + menu("EDIT_UNDO"),
+        at("move", 10, 10) + key("x") + CANCEL}) {
+    user.play(lines);
+    EXPECT_FALSE(user.result<bool>("anythingChanged")) << lines;
+  }
+  user.play(menu("EDIT_REDO"));
+  EXPECT_TRUE(user.result<bool>("anythingChanged"));
 }
 
 TEST(Sitting, AMacroTellsOfEventsThatNobodyTook) {

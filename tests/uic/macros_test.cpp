@@ -11,10 +11,12 @@ namespace {
 
 const std::string MACHINES =
     atn("ask", "", on("icon", note("answered"), "E") + "( transition ( event intrupt ) ( uncoverable ) )") +
-    atn("main", "( var point_t p ) ( var 'char *' s )",
+    atn("main", "( var point_t p ) ( var 'char *' s ) ( var rboolean_t on )",
         on("click p", note("%p", "p")) + on("showTyping ( out ) s", note("<%s>", "s")) +
             on("msg ( out ) s", note("%s", "s")) + on("menu", "( UICrunEtn \"ask\" )") +
-            on("cancel", "( UIClockMacro )"));
+            on("cancel", "( UIClockMacro )") +
+            "( transition ( event double_click p ) ( action ( booleanNot on on ) ( settle on ) " +
+            note("%d", "on") + ") )");
 
 class Macros : public testing::Test {
  protected:
@@ -53,6 +55,18 @@ TEST_F(Macros, ReplayToTheEffectThatWasRecorded) {
 ( event icon 0000000000000000001 )
 ( event showTyping ) )
 )x");
+}
+
+TEST_F(Macros, GiveASwitchWhatItGotWhenTheyWereRecorded) {
+  ASSERT_TRUE(session.interpreter.macroLog().openEventMacroLog("m"));
+  const std::string click = "double_click 0000000000000000", effect = session.give({click.c_str()});
+  session.interpreter.macroLog().stopEventMacroLog();
+  EXPECT_EQ(directory.read("m.rmc"), "( event " + click + " gives on )\n");
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_TRUE(player.runEventMacroFile("m"));
+    EXPECT_EQ(session.give({}), effect);
+  }
+  EXPECT_NE(replay(click.c_str()), effect) << "older macros do not hold it";
 }
 
 TEST_F(Macros, ReplaceTheirNamesakeOnlyWhenTheyAreFinished) {

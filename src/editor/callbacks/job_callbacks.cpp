@@ -34,6 +34,7 @@ void tellOfLeftChanges(editor_t& editor, const job_t& job) {
 
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
+  if (status == JOB_LOADED) editor.application->lastFolder = directoryName(editor.design.path);
   const bool needsAnyAngle = editor.design.options.angle == 0 && hasPadsShutBy(editor.design, 45);
   createJobLoadedEvent(editor, name, status);
   if (needsAnyAngle) editor.hooks->UICsendMsgEvent("NEEDS_ANY_ANGLE");

@@ -3,6 +3,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/area_dialogue.h"
 #include "editor/dialogues/layer_dialogue.h"
+#include "uic/macros/macro_log.h"
 
 namespace kavit::editor {
 
@@ -43,8 +44,8 @@ uic::slice_t layerCallbacks() {
       {"setCurLayer", [](design_t& design, layer_t layer) { setCurLayer(design, layer); }},
       {"getNextActLay", positionOf<nextActiveLayer>},
       {"getPreActLay", positionOf<previousActiveLayer>},
-      {"updateLayerDialog",
-       [](const design_t& design, resource_id_t item) { updateLayerDialog(design, item); }},
+      {"updateLayerDialog", [](uic::macro_log_t& log, const design_t& design,
+                               resource_id_t item) { updateLayerDialog(log, design, item); }},
 
       {"anyRars", [](const design_t& design) { return !design.routingAreas.empty(); }},
       {"setUpRarDialog", [](area_dialogue_t& areas) -> resource_id_t { return areas.setUpRarDialog(); }},

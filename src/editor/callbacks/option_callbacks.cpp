@@ -11,6 +11,9 @@
 #include "editor/callbacks/slices.h"
 #include "router/costs/cost_section.h"
 #include "runtime/text/constant_text.h"
+#include "runtime/text/formatted.h"
+#include "runtime/text/line_tokens.h"
+#include "uic/macros/macro_log.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
@@ -216,6 +219,48 @@ void discardRouteops(workspace_t& workspace) {
   tellOptionsChanged(workspace.design);
 }
 
+// --- What was chosen ---
+
+std::string unitText(const display_units_t& units) {
+  return formatted("%d %.9g %d ", units.metric, units.factor, units.decimals) + units.name;
+}
+
+display_units_t unitIn(std::string_view text) {
+  const auto number = [&text] { return leadingNumber(uifReadWord(text).value_or("")); };
+  display_units_t units;
+  units.metric = number() != 0;
+  units.factor = static_cast<float>(number());
+  units.decimals = static_cast<int>(number());
+  units.name = text.substr(std::min<size_t>(text.size(), 1));
+  return units;
+}
+
+// All that an options dialogue can change and a save would keep.
+std::string getChoices(const workspace_t& workspace) {
+  const design_t& design = workspace.design;
+  std::string letters;
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
+    letters += design.layers[layer].letter;
+  return workspace.settings.text() + unitText(design.rules.units) + letters;
+}
+
+// A macro has the lengths that were typed in the unit of then, so it gets that one back while a dialogue is
+// open. `own` is what the user has now, or empty.
+void useRecordedUnit(uic::macro_log_t& log, design_t& design, std::string& own) {
+  display_units_t& units = design.rules.units;
+  own = unitText(units);
+  std::string recorded = own;
+  log.settle(recorded);
+  if (recorded == own)
+    own.clear();
+  else
+    units = unitIn(recorded);
+}
+
+void useOwnUnit(design_t& design, const std::string& own) {
+  if (!own.empty()) design.rules.units = unitIn(own);
+}
+
 void findList(int item, int first, int second, int third, bool& inFirst, bool& inSecond, bool& inThird) {
   const in_lists_t found = whichList(item, first, second, third);
   inFirst = found.first;
@@ -335,6 +380,13 @@ uic::slice_t optionDialogueCallbacks() {
   return {
       {"setSettingsChanged",
        [](workspace_t& workspace, bool changed) { workspace.settings.changed = changed; }},
+      {"getChoices", getChoices},
+      {"noteChoices",
+       [](workspace_t& workspace, const std::string& before) {
+         if (getChoices(workspace) != before) workspace.settings.changed = true;
+       }},
+      {"useRecordedUnit", useRecordedUnit},
+      {"useOwnUnit", useOwnUnit},
       {"getWidthButton",
        [](const design_t& design, int& type) { type = static_cast<int>(design.options.widthType); }},
       {"allowSpivia", allowSpivia},

@@ -347,12 +347,10 @@ std::string leftOpenText(const design_t& design) {
   const bool isTyped = design.options.widthType == width_type_t::typed;
   for (const net_t* net : selectedNets(design)) {
     open += std::ranges::count_if(net->connections, [](const item_t* item) { return item->selected; });
-    isBelowRules |= isTyped && netTrackWidth(design, *net, design.layers.first, width_type_t::necked) >
-                                   design.options.widthValue;
+    isBelowRules |= isTyped && rulesAskForMoreWidth(design, *net, design.layers.first);
   }
   const std::string width = formatLength(design.rules.units, design.options.widthValue);
-  if (isBelowRules) return "Typed width " + width + " is below the rules";
-  if (open == 0) return "";
+  if (open == 0) return isBelowRules ? "Width " + width + ": the rules ask for more" : "";
   if (design.options.smoothing) return formatted("%td open: Smooth routes none", open);
   return isTyped ? formatted("%td open with typed width %s", open, width.c_str())
                  : formatted("%td connection(s) stay open", open);
@@ -390,10 +388,20 @@ size_t fixedComponents(const design_t& design) {
   return fixed.size();
 }
 
+std::ptrdiff_t fixedItems(const design_t& design) {
+  std::ptrdiff_t fixed = 0;
+  for (const net_t* net : selectedNets(design))
+    fixed += std::ranges::count_if(itemsOf(*net), [](const item_t* item) {
+      return item->selected && item->fixState == fix_state_t::fixed;
+    });
+  return fixed;
+}
+
 // Components are fixed and freed along with a net only while they may be dragged, which is easily forgotten.
 void changeFixing(workspace_t& workspace, message_line_t& line, const char* title, void (*change)(design_t&),
                   const char* otherwise) {
   const size_t before = fixedComponents(workspace.design);
+  const std::ptrdiff_t itemsBefore = fixedItems(workspace.design);
   const outcome_t outcome =
       runAsStep(workspace, line, title, [change](workspace_t& same) { change(same.design); });
   if (outcome == outcome_t::stopped) return;
@@ -406,6 +414,8 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
     tell(line, title, formatted("%zu component(s) stay fixed", after));
   else if (outcome == outcome_t::unchanged)
     tell(line, title, whyUnchanged(workspace.design, workpieces::FIXABLE, otherwise));
+  else
+    tell(line, title, formatted("%td item(s)", std::abs(fixedItems(workspace.design) - itemsBefore)));
 }
 
 void fixTree(workspace_t& workspace, message_line_t& line) {
@@ -419,12 +429,13 @@ void unfixTree(workspace_t& workspace, message_line_t& line) {
 std::string whyOtherWidth(const design_t& design) {
   int withoutRoom = 0, wantMore = 0;
   for (const item_t* track : selectedTracks(design)) {
-    const auto widthFor = [&](width_type_t type) {
-      return netTrackWidth(design, *track->net(), track->layers.low, type);
-    };
-    const coord_t width = widthFor(design.options.widthType);
-    if (asTrack(*track).width == width || isFixedOrHeld(*track) || isWireBond(design, *track)) continue;
-    ++(widthFor(width_type_t::necked) > width ? wantMore : withoutRoom);
+    if (isFixedOrHeld(*track) || isWireBond(design, *track)) continue;
+    const net_t& net = *track->net();
+    const int layer = track->layers.low;
+    if (rulesAskForMoreWidth(design, net, layer))
+      ++wantMore;
+    else if (asTrack(*track).width != netTrackWidth(design, net, layer, design.options.widthType))
+      ++withoutRoom;
   }
   if (withoutRoom > 0) return formatted("%d stay: too short or no room", withoutRoom);
   return wantMore > 0 ? "the nets' rules ask for more" : "";

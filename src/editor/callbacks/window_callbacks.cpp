@@ -76,6 +76,7 @@ uic::slice_t windowCallbacks() {
       {"writeRgef", [](std::string_view) {}},
       {"busyCursor", [](bool on) { UIFbusy(on); }},
       {"infoOn", method<&message_line_t::pushOperationName>},
+      {"note", method<&message_line_t::note>},
       {"infoOff", method<&message_line_t::popOperationName>},
       {"getWcallsToggle", [](const application_t& application) { return application.wcalls; }},
       {"setWcallsToggle", setWcallsToggle},

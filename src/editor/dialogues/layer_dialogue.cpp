@@ -6,6 +6,7 @@
 #include "editor/dialogues/rows.h"
 #include "editor/windows/main_window.h"
 #include "editor/windows/top_bar.h"
+#include "uic/macros/macro_log.h"
 #include "uif/names.h"
 
 namespace kavit::editor {
@@ -17,17 +18,19 @@ constexpr rows_t ACTIVE{LAYER_DLG_ID, ROOT_LAYER_ACTIVE};
 constexpr rows_t DISPLAYED{LAYER_DLG_ID, ROOT_LAYER_DISPLAY};
 constexpr rows_t BIAS{LAYER_DLG_ID, ROOT_LAYER_BIAS};
 
-void showNextBias(UIFresourceId_t item) {
+void showNextBias(uic::macro_log_t& log, UIFresourceId_t item) {
   std::string bias;
   UIFgetItemValue(LAYER_DLG_ID, item, bias);
-  UIFsetItemValue(LAYER_DLG_ID, item, nextBiasName(bias));
+  bias = nextBiasName(bias);
+  log.settle(bias);
+  UIFsetItemValue(LAYER_DLG_ID, item, bias);
 }
 
 }  // namespace
 
-void updateLayerDialog(const design_t& design, UIFresourceId_t item) {
+void updateLayerDialog(uic::macro_log_t& log, const design_t& design, UIFresourceId_t item) {
   const size_t layers = design.layers.order.size();
-  if (BIAS.rowOf(item, layers)) showNextBias(item);
+  if (BIAS.rowOf(item, layers)) showNextBias(log, item);
 
   if (const std::optional<size_t> row = CURRENT.firstSelected(layers)) {
     ACTIVE.select(*row, true);

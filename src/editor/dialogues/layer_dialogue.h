@@ -7,12 +7,15 @@
 namespace kavit {
 struct design_t;
 }
+namespace kavit::uic {
+class macro_log_t;
+}
 
 namespace kavit::editor {
 
 // After a click on that item: a bias gives way to the next, the current layer is active, and an active layer
 // is displayed.
-void updateLayerDialog(const design_t& design, UIFresourceId_t item);
+void updateLayerDialog(uic::macro_log_t& log, const design_t& design, UIFresourceId_t item);
 
 // Names the current layer in the top bar, whoever changes it.
 class layer_sign_t final : design_events_t {

@@ -149,6 +149,8 @@ bool user_t::confirmStop() {
   if (!isAway()) return askWhetherToStop();
   // The macro would answer the question with events that are meant for something else.
   editor_.interpreter->macros().UICflushEventMacroQueue();
+  uif::forgetKeysUpTo(CHARACTER_INTERRUPT);
+  editor_.application->isMacroCut = true;
   editor_.application->UICloopNotify();
   return true;
 }

@@ -30,6 +30,7 @@ size_t roomForLayer() {
 }
 
 const char* whyNothingToUndo(const workspace_t& workspace) {
+  if (workspace.design.options.undoLimit < 1) return "Undo steps is 0: Options > Routing";
   if (workspace.undoStore.canRedo()) return "Nothing more to undo";
   return anyNetOrComponentModified(workspace.design) ? "No more undo steps are kept"
                                                      : "Nothing to undo since open or save";

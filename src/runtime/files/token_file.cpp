@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <limits>
 
@@ -41,6 +42,13 @@ struct token_file_t::state_t {
   std::string token;
 
   std::string line;
+
+  char* memory = nullptr;  // what the stream has written, if not to a file
+  size_t memorySize = 0;
+  ~state_t() {
+    stream.reset();
+    std::free(memory);
+  }
 };
 
 struct token_file_access_t {
@@ -186,12 +194,19 @@ token_file_t::token_file_t(const std::string& path, kept_text_t kept, int errorB
   readNextToken(*state_);
 }
 
+token_file_t::token_file_t(int errorBase) : state_(std::make_unique<state_t>()) {
+  state_->errorBase = errorBase;
+  state_->stream.reset(::open_memstream(&state_->memory, &state_->memorySize));
+  if (!state_->stream) failOnDisk(*state_, ERROR_CREATING_FILE);
+}
+
 token_file_t::~token_file_t() = default;
 
 void token_file_t::close() {
   if (!state_->stream) return;
   flushState(*state_);
   if (std::fclose(state_->stream.release()) != 0) failOnDisk(*state_, ERROR_CLOSING_FILE);
+  if (state_->memory) state_->content.assign(state_->memory, state_->memorySize);
 }
 
 void token_file_t::flush() {

@@ -40,6 +40,8 @@ class token_file_t {
     std::string_view text;
   };
   token_file_t(const std::string& path, kept_text_t kept, int errorBase);
+  // Writes into memory. The text is there after close().
+  explicit token_file_t(int errorBase);
   token_file_t(const token_file_t&) = delete;
   token_file_t& operator=(const token_file_t&) = delete;
   // Only frees: whoever wants to know that a written file is whole calls close().
@@ -50,7 +52,7 @@ class token_file_t {
 
   bool atEnd() const;                // no token is left
   const std::string& token() const;  // the token that the next read takes; empty at the end
-  const std::string& text() const;   // all of a file that is being read
+  const std::string& text() const;   // all of a file that is being read, or was written into memory
   int errorBase() const;
   const std::string& path() const;
   [[noreturn]] void fail(int operation) const;  // throws errorBase + operation, naming file and token

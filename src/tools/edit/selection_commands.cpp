@@ -74,9 +74,7 @@ class width_change_t {
     if (isFixedOrHeld(item)) return;
     // A short piece would be wider than long, and a necked net stays narrow where its rules want it wide.
     const line_t line = itemEndPoints(item);
-    if (pointDistance(line.start, line.end) <= width ||
-        netTrackWidth(design_, net, layer, width_type_t::necked) > width)
-      return;
+    if (pointDistance(line.start, line.end) <= width || rulesAskForMoreWidth(design_, net, layer)) return;
     netChanges(design_, item);
     changedAny_ = true;
     setTrackWidth(design_, item, width);

@@ -138,6 +138,8 @@ void manual_route_t::doManRtp(point_t cursor) {
     if (tail_.end() == start) obstacle_ = "No room from here to there";
   }
   if (obstacle_.empty() && aimsAtGoal(false)) obstacle_ = "On another layer: v before it";
+  if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
+    obstacle_ = "Wider: the net's rules ask for it";
   findGuide();
   finishMove();
 }

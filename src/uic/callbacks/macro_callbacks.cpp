@@ -13,6 +13,14 @@ slice_t macroCallbacks() {
       {"inMacroLog", method<&macro_log_t::inMacroLog>},
       {"execEventMacroLog",
        [](macro_player_t& player, std::string_view name) { player.runEventMacroFile(name); }},
+      {"dropRecord", method<&macro_log_t::dropRecord>},
+      {"pauseRecording", method<&macro_log_t::pauseRecording>},
+      {"settle",
+       [](macro_log_t& log, bool& on) {
+         std::string outcome = on ? "on" : "off";
+         log.settle(outcome);
+         on = outcome == "on";
+       }},
       {"UIClockMacro", method<&macro_player_t::UICincMacroLock>},
       {"UICunlockMacro", method<&macro_player_t::UICdecMacroLock>},
       {"UICstartEventLog", method<&macro_player_t::UICclearMacroLock>},

@@ -53,7 +53,8 @@ std::optional<decoded_event_t> UICdecodeTextEvent(std::string_view text, const t
     if (!value) return std::nullopt;
     decoded.values.push_back(std::move(*value));
   }
-  for (const std::string& word : words.subspan(event->parameters.size() + 1)) decoded.rest += word + " ";
+  for (const std::string& word : words.subspan(event->parameters.size() + 1))
+    decoded.rest += asLineToken(word) + " ";
   return decoded;
 }
 

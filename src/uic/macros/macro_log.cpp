@@ -5,14 +5,30 @@
 
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
+#include "runtime/text/line_tokens.h"
 #include "uic/events/event_text.h"
 #include "uic/macros/macro_files.h"
 
 namespace kavit::uic {
 
+namespace {
+
+constexpr const char* OUTCOME = "gives";
+constexpr int RECORD_END = 2;  // the length of ")\n"
+
+}  // namespace
+
+std::deque<std::string> outcomesIn(std::string_view words) {
+  std::deque<std::string> outcomes;
+  while (const std::optional<std::string> word = UIFreadToken(words))
+    if (*word == OUTCOME) outcomes.push_back(uifReadTokenOrEmpty(words).value_or(""));
+  return outcomes;
+}
+
 bool macro_log_t::openEventMacroLog(std::string_view name) {
   stopEventMacroLog();
   view_.clear();
+  isPaused_ = false;
   if (name.empty()) return false;
   macro_ = recording_ = UIXmacroFilename(name, MACRO_EXTENSION);
   prepareMacroDirectory(macro_);
@@ -38,7 +54,7 @@ void macro_log_t::UIClogEvent(int code, event_values_t values) {
   const output_t& log = outputs_.stateLog;
   if (!file_) log.write("WARNING : No event macro log fptr defined\n");
   if (player_.UICinEventMacro()) log.write("WARNING : Still executing event macro\n");
-  if (!file_ || player_.UICinEventMacro()) return;
+  if (!file_ || isPaused_ || player_.UICinEventMacro()) return;
   const UICeventDef* event = UICeventByCode(code);
   if (!event) return log.write("Is not a normal event\n");
   if (event->external) return log.print("%s : Is not a loggable event\n", event->name);
@@ -49,7 +65,23 @@ void macro_log_t::UIClogEvent(int code, event_values_t values) {
       !event->parameters.empty() && event->parameters.front().type == type_t::dialogueId;
   const bool tellsView = hasMoved || (afterCommand_ && !isInDialogue);
   afterCommand_ = !hasPoint(values) || (afterCommand_ && !tellsView);
+  lastRecord_ = std::ftell(file_.get());
   std::fputs(macroRecord(*event, values, forms_, tellsView ? view : "").c_str(), file_.get());
+}
+
+void macro_log_t::dropRecord() {
+  if (!file_ || isPaused_ || player_.UICinEventMacro()) return;
+  if (::ftruncate(fileno(file_.get()), lastRecord_) == 0) std::fseek(file_.get(), lastRecord_, SEEK_SET);
+  view_.clear();
+}
+
+void macro_log_t::settle(std::string& outcome) {
+  if (!player_.outcomes.empty()) {
+    outcome = std::move(player_.outcomes.front());
+    player_.outcomes.pop_front();
+  } else if (file_ && !player_.UICinEventMacro() && std::fseek(file_.get(), -RECORD_END, SEEK_CUR) == 0) {
+    std::fprintf(file_.get(), "%s %s )\n", OUTCOME, asLineToken(outcome).c_str());
+  }
 }
 
 }  // namespace kavit::uic

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdio>
+#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -15,9 +16,12 @@
 
 namespace kavit::uic {
 
+// Those that the words behind an event tell.
+std::deque<std::string> outcomesIn(std::string_view words);
+
 class macro_log_t {
  public:
-  macro_log_t(const application_t& application, const macro_player_t& player, const text_forms_t& forms,
+  macro_log_t(const application_t& application, macro_player_t& player, const text_forms_t& forms,
               const outputs_t& outputs)
       : application_(application), player_(player), forms_(forms), outputs_(outputs) {}
 
@@ -36,15 +40,26 @@ class macro_log_t {
       UIClogEvent(*code, std::array<value_t, sizeof...(Values)>{toValue(values)...});
   }
 
+  // For a command that is not to be part of a macro: its event goes, and nothing is recorded until it is
+  // over.
+  void dropRecord();
+  void pauseRecording(bool on) { isPaused_ = on; }
+
+  // For an action whose effect depends on a state that may be another one when the macro is played, such as
+  // a click on a switch. The outcome is recorded behind the event, and comes back from there.
+  void settle(std::string& outcome);
+
  private:
   const application_t& application_;
-  const macro_player_t& player_;
+  macro_player_t& player_;
   const text_forms_t& forms_;
   const outputs_t& outputs_;
   std::shared_ptr<std::FILE> file_;
   std::string macro_, recording_;  // the files of the finished macro and of the one that is being recorded
   std::string view_;               // as the last event that tells it has it
   bool afterCommand_ = false;      // there was more than the pointer since
+  long lastRecord_ = 0;            // where it begins
+  bool isPaused_ = false;
 };
 
 }  // namespace kavit::uic

@@ -19,6 +19,9 @@ class macro_player_t {
       : application_(application), outputs_(outputs), offer_(std::move(offer)) {}
 
   bool UICinEventMacro() const { return executing_; }
+  // What actions had decided when the event was recorded that is being replayed. The first is the next.
+  std::deque<std::string> outcomes;
+
   bool hasEntries() const { return !queue_.empty(); }
   // How many entries were given up so far, because no etn would take them.
   int refusedEntries() const { return refused_; }
