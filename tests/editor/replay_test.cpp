@@ -34,6 +34,10 @@ std::string recordedMacro(const std::string& board, int seed, int deeds) {
 
 std::string boardAfter(const std::string& macro, const std::string& board, window_size_t size) {
   test_editor_t sitting({.design = board, .options = {.windowSize = size}});
+  // Whether a file may be replaced is asked again.
+  sitting.user.whenIdle = [&](bool waits) {
+    if (waits) sitting.user.tap(screen::KEY_ENTER);
+  };
   sitting.play(replaced(macro, FOLDER, sitting.scratch.file("")) + lines::END_MARK);
   if (!sitting.design().isLoaded()) return "";
   writeRifFile(sitting.design(), sitting.scratch.file("played.rif"));
