@@ -9,6 +9,7 @@
 #include "checks/short_cuts.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
+#include "design/file/description.h"
 #include "design/items/item_geometry.h"
 #include "design/records/component_pads.h"
 #include "design/records/net.h"
