@@ -183,17 +183,22 @@ class job_runner_t {
     changed_nets_t changed(design_);
     const scoped_value_t options(design_.options, design_.options);
     applyControlNets(design_, control_);
-    for (const net_t* net : selectedNets(design_))
-      for (item_t* item : itemsOf(*net))
-        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && item->fixState == fix_state_t::unfixed)
-          setObjectFixState(design_, *item, fix_state_t::preroute);
+    markRouting(fix_state_t::unfixed, fix_state_t::preroute);
     setRoutingOptions();
     design_.options.passes = job_.passes - passesDone_;
     autoRoute('M', passesDone_);
     passesDone_ += router_.pass.passNumber - 1;
+    markRouting(fix_state_t::preroute, fix_state_t::unfixed);  // to be smoothed
     if (results_.best() != before) return true;
     changed.takeBack();
     return false;
+  }
+
+  void markRouting(fix_state_t from, fix_state_t to) {
+    for (const net_t* net : selectedNets(design_))
+      for (item_t* item : itemsOf(*net))
+        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && item->fixState == from)
+          setObjectFixState(design_, *item, to);
   }
 
   void smooth() {

@@ -85,6 +85,10 @@ TEST_F(DelayTuning, OfPinsNextToEachOther) {
   addPin("B", {600, 0}, 250, 280);
   route();
 }
+TEST_F(DelayTuning, OfPinsInARowOfFinePitch) {
+  addPin("B", {280, 0}, 80, 110);
+  route();
+}
 
 TEST_F(DelayTuning, OverAVia) {
   board.clock.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(150));

@@ -82,6 +82,28 @@ TEST(BallGrids, HaveNoViasWhereTheBoardIsCutOut) {
   EXPECT_EQ(boardRouteStats(*design).vias, 0);
 }
 
+// B runs over all four via sites of the ball in the middle, and no track leads out between the others.
+TEST(BallGrids, GetTheirViasWhereOthersCanGoElsewhere) {
+  const std::unique_ptr<design_t> design = loadText(spacedBoard("1 X 2 Y") + R"(
+      .net "A" U S 10000 V "V" .net "B" U S 10000 V "V"
+      .pad "V" 10000 1 2 1 -15000 0 15000 0 32766 S 1 2 1 -15000 0 15000 0 32766
+      .pad "PIN" 50000 1 2 1 -50000 0 50000 0 32766 S 1 2 1 -50000 0 50000 0 32766
+      .pad "BALL" 0 1 1 1 -33000 0 33000 0 32766 S 2 2 1 -33000 0 33000 0 32766
+      .sym "ONE" 1 "a" 0 0
+      .sym "GRID" 9 "a" 0 0 80000 0 160000 0 0 80000 80000 80000 160000 80000 0 160000 80000 160000 160000 160000
+      .pak "PIN" "ONE" 1 "a" "PIN" 15
+      .pak "GRID" "GRID" 9 "a" "BALL" 15 "BALL" 15 "BALL" 15 "BALL" 15 "BALL" 15 "BALL" 15 "BALL" 15 "BALL" 15
+      "BALL" 15 .par "PIN" "PIN" 0 .par "GRID" "GRID" 0
+      .com "U" "GRID" "a" 2420000 2420000 0 0 .com "P" "PIN" "a" 3100000 2500000 0 0
+      .com "Q" "PIN" "a" 2200000 2700000 0 0 .com "R" "PIN" "a" 2200000 2300000 0 0
+      .con "A" "U" 5 "P" 1 .con "B" "Q" 1 "R" 1
+      .rou "B" 2 10000 U 2200000 2700000 2200000 2540000 2 10000 U 2200000 2540000 2800000 2540000
+      2 10000 U 2800000 2540000 2800000 2460000 2 10000 U 2800000 2460000 2200000 2460000
+      2 10000 U 2200000 2460000 2200000 2300000)");
+  const route_pass_state_t pass = routeAll(*design, true);
+  EXPECT_EQ(std::tuple(pass.errors, pass.failed), std::tuple(0, 0));
+}
+
 // A round pad of 2 mm, and one in the middle of the board.
 TEST(PadsAtTheEdgeOfTheBoard, AreRouted) {
   const struct {

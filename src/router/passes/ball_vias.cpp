@@ -15,6 +15,7 @@
 #include "design/measuring/separation.h"
 #include "geometry/grid.h"
 #include "router/passes/connection_counts.h"
+#include "router/passes/rip_up.h"
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/path/via_placement.h"
 #include "router/router.h"
@@ -77,8 +78,12 @@ class ball_vias_t {
   void place() {
     for (item_t* item : itemsOf(net_)) {
       if (!isWaitingBall(*item)) continue;
-      for (const point_t site : sitesAround(asPad(*item)))
-        if (addVia(asPad(*item), nearGridPoint(site, design_.rules.viaGrid))) break;
+      const std::vector<point_t> sites = sitesAround(asPad(*item));
+      for (const bool takesRoom : {false, true})
+        if (std::ranges::any_of(sites, [&](point_t site) {
+              return addVia(asPad(*item), nearGridPoint(site, design_.rules.viaGrid), takesRoom);
+            }))
+          break;
     }
     if (added_.vias.empty()) return;
     // By way of a checkpoint, which finds out what the vias touch: some end in a plane.
@@ -87,6 +92,7 @@ class ball_vias_t {
     routing.vias.insert(routing.vias.end(), added_.vias.begin(), added_.vias.end());
     tellNetChanging(design_, net_);
     restoreCheckpoint(design_, net_, routing);
+    clearTheWay();
   }
 
  private:
@@ -112,7 +118,34 @@ class ball_vias_t {
     return {site.x - (dx > 0 ? both : -both), site.y - (dy > 0 ? both : -both)};
   }
 
-  bool addVia(const pad_item_t& ball, point_t site) {
+  // Others find a new way more easily than a ball finds another site.
+  void clearTheWay() {
+    const deferred_delete_t deferred(design_);
+    std::vector<item_t*> others;
+    for (item_t* item : itemsOf(net_))
+      if (ripUpCandidate(design_, *item))
+        forEachConflict(design_, *item, [&](item_t& other) {
+          others.push_back(&other);
+          return false;
+        });
+    for (item_t* other : others) {
+      if (isDeleted(*other) || !ripUpCandidate(design_, *other)) continue;
+      tellNetChanging(design_, *other->net());
+      ripUpItems(design_, *other->net(), collectTrackRun(design_, *other));
+    }
+  }
+
+  bool isClear(item_t& item, bool takesRoom) const {
+    return !forEachConflict(design_, item,
+                            [&](item_t& other) { return !takesRoom || !ripUpCandidate(design_, other); });
+  }
+  bool trackIsClear(const edge_t& edge, int layer, bool takesRoom) const {
+    const coord_t width = netTrackWidth(design_, net_, layer, design_.options.widthType);
+    track_item_t track = trialTrack(design_, net_, edge, width, layer);
+    return itemWithinArea(design_, track) && isClear(track, takesRoom);
+  }
+
+  bool addVia(const pad_item_t& ball, point_t site, bool takesRoom) {
     makeCurrentRouteNet(router_.search, net_);
     const layer_t layer = ball.layers.low;
     if (!router_.search.current.ownViaSet) return false;
@@ -121,9 +154,9 @@ class ball_vias_t {
       return viasTooClose(router_.search, via, {other.position, other.layers, other.definition});
     };
     const point_t turn = turnBetween(ball.position, site);
-    if (!viaIsClear(via) || std::ranges::any_of(added_.vias, isTooClose) ||
-        !tempTrackIsClear(router_.search, ball.position, turn, layer) ||
-        !tempTrackIsClear(router_.search, turn, site, layer))
+    if (!viaIsClear(via, takesRoom) || std::ranges::any_of(added_.vias, isTooClose) ||
+        !trackIsClear({ball.position, turn}, layer, takesRoom) ||
+        !trackIsClear({turn, site}, layer, takesRoom))
       return false;
     const coord_t width = netTrackWidth(design_, net_, layer, design_.options.widthType);
     for (const edge_t& edge : {edge_t{ball.position, turn}, edge_t{turn, site}})
@@ -134,14 +167,14 @@ class ball_vias_t {
     return true;
   }
 
-  bool viaIsClear(const placed_via_t& via) const {
+  bool viaIsClear(const placed_via_t& via, bool takesRoom) const {
     if (!via.definition) return false;
     item_t* item =
         createViaItem(design_, net_.groups, via.definition, via.at, via.span, fix_state_t::unfixed);
-    const bool isClear = itemIsClear(design_, *item) && !touchesAPad(*item) &&
-                         !liesOutside(design_, asPad(*item).position, item->layers);
+    const bool isGood = isClear(*item, takesRoom) && !touchesAPad(*item) &&
+                        !liesOutside(design_, asPad(*item).position, item->layers);
     deleteItem(design_, item);
-    return isClear;
+    return isGood;
   }
 
   // Checks let that pass within a net, but the pad's solder would run into the hole.

@@ -143,9 +143,10 @@ class loop_finder_t {
     return found;
   }
 
-  // Between near pins no loop fits, but the whole way may leave both of them sideways.
+  // Between near pins no loop fits, but the whole way may leave both of them sideways. They stand as they do,
+  // and legs that couple are better than a signal that comes too early.
   std::vector<point_t> wayBesidePins(double extra) {
-    if (length_ < pitch_) return {};
+    if (scale_ * length_ < track_.width + design_.spacing.trackClearance[track_.layer]) return {};
     const closed_sides_t closed(design_, net_);
     const coord_t wanted = heightFor(extra), step = std::max(gridBelow(pitch_ / 16, grid_), grid_);
     const point_t start = track_.edge.start, end = track_.edge.end;
