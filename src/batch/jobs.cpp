@@ -160,8 +160,8 @@ class job_runner_t {
     return errors > 0 && 100 * errors < NEARLY_CLEAN * router_.pass.totalConnections;
   }
   bool isNearlyComplete() const {
-    const int failed = results_.best().second;
-    return failed > 0 && failed <= FEW_OPEN;
+    const auto [errors, failed] = results_.best();
+    return errors == 0 && failed > 0 && failed <= FEW_OPEN;
   }
 
   // Which few conflicts are left is luck of the start: shorter ways make a new one.
