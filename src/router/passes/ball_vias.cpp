@@ -118,6 +118,11 @@ class ball_vias_t {
     return {site.x - (dx > 0 ? both : -both), site.y - (dy > 0 ? both : -both)};
   }
 
+  // Of nets that take no part in the run nothing is held: all of it stays.
+  bool mayGo(item_t& item) const {
+    return ripUpCandidate(design_, item) && item.net()->selected && item.net()->fixState == net_fix_t::free;
+  }
+
   // Others find a new way more easily than a ball finds another site.
   void clearTheWay() {
     const deferred_delete_t deferred(design_);
@@ -129,15 +134,14 @@ class ball_vias_t {
           return false;
         });
     for (item_t* other : others) {
-      if (isDeleted(*other) || !ripUpCandidate(design_, *other)) continue;
+      if (isDeleted(*other) || !mayGo(*other)) continue;
       tellNetChanging(design_, *other->net());
       ripUpItems(design_, *other->net(), collectTrackRun(design_, *other));
     }
   }
 
   bool isClear(item_t& item, bool takesRoom) const {
-    return !forEachConflict(design_, item,
-                            [&](item_t& other) { return !takesRoom || !ripUpCandidate(design_, other); });
+    return !forEachConflict(design_, item, [&](item_t& other) { return !takesRoom || !mayGo(other); });
   }
   bool trackIsClear(const edge_t& edge, int layer, bool takesRoom) const {
     const coord_t width = netTrackWidth(design_, net_, layer, design_.options.widthType);
