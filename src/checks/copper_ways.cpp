@@ -108,6 +108,16 @@ copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vec
   std::vector<size_t> places;
   for (size_t at = placeOf(*pins.back()); at != NOWHERE; at = fromStart[at].from) places.push_back(at);
   for (const size_t at : places) way.places.push_back({places_[at].item, fromStart[at].length});
+  way.end = fromStart[places.front()].length;
+  const auto meets = [&](size_t at, size_t pad) {
+    return std::ranges::any_of(links_[at],
+                               [&](const link_t& link) { return link.isMeeting && link.to == pad; });
+  };
+  for (const size_t at : places) {
+    if (!overMeetings) break;
+    if (meets(at, places.back())) way.begin = std::max(way.begin, fromStart[at].length);
+    if (meets(at, places.front())) way.end = std::min(way.end, fromStart[at].length);
+  }
   const std::vector<reached_t> fromWay = reachFrom(places, overMeetings);
   for (pad_item_t* pad : pins) {
     reached_t reached = fromWay[placeOf(*pad)];
@@ -120,6 +130,13 @@ copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vec
     way.pins.push_back({reached.source == NOWHERE ? 0 : fromStart[reached.source].length, reached.length});
   }
   return way;
+}
+
+// Pins may hang beside the way, but none from where it begins or ends.
+bool copper_ways_t::hangsFromEnd(const way_t& way, const std::vector<pad_item_t*>& pins, size_t i) const {
+  const auto [along, stub] = way.pins[i];
+  return hasOrder_ && stub > CORNER * width_ && (along < way.begin + 1 || along > way.end - 1) &&
+         !shareOrder(*way.places.back().item, *pins[i]) && !shareOrder(*pins[i], *pins.back());
 }
 
 std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
@@ -135,6 +152,7 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
     return hasLimit && way.pins[i].stub > longest && (byContacts.pins[i].stub <= longest || isLeftBeside(i));
   };
   const auto isOutOfOrder = [&](size_t i) {
+    if (hangsFromEnd(way, pins, i) && !hangsFromEnd(byContacts, pins, i)) return true;
     if (i == 0 || !hasOrder_ || shareOrder(*pins[i - 1], *pins[i]) || hasLongStub(i - 1)) return false;
     const double step = way.pins[i].along - way.pins[i - 1].along;
     const double stepByContacts = byContacts.pins[i].along - byContacts.pins[i - 1].along;
@@ -159,8 +177,9 @@ size_t copper_ways_t::countWrongPins(pad_item_t& start, const std::vector<pad_it
   size_t count = passedPins(start, pins).size();
   for (size_t i = 0; i < pins.size(); ++i) {
     const bool isLong = net_.maxStub >= 0 && way.pins[i].stub > net_.maxStub + corner;
-    count += isLong || (i > 0 && hasOrder_ && !shareOrder(*pins[i - 1], *pins[i]) &&
-                        way.pins[i].along < way.pins[i - 1].along - corner);
+    count += isLong || hangsFromEnd(way, pins, i) ||
+             (i > 0 && hasOrder_ && !shareOrder(*pins[i - 1], *pins[i]) &&
+              way.pins[i].along < way.pins[i - 1].along - corner);
   }
   return count;
 }

@@ -56,9 +56,11 @@ class copper_ways_t {
       double along, stub;
     };
     std::vector<place_t> places;  // from the end, with their distance from the start
+    double begin = 0, end = 0;    // where it leaves the copper of the first pin, and reaches that of the last
     std::vector<pin_t> pins;
   };
   way_t wayThrough(pad_item_t& start, const std::vector<pad_item_t*>& pins, bool overMeetings) const;
+  bool hangsFromEnd(const way_t& way, const std::vector<pad_item_t*>& pins, size_t i) const;
   static void findMeeting(const way_t& way, double along, passed_pin_t& pin);
 
   const net_t& net_;
