@@ -149,15 +149,15 @@ TEST(WaitingPins, SendNoWayRoundTheBoard) {
 // The first way leaves the second pin where the next one has to; the clean-up pulls it aside.
 TEST(OrderedNets, AreLookedAtAgainWhenTheFirstPassIsTidied) {
   std::string text = boardText("1 X 2 Y", "0 0 0 0 P 5000 5000") + R"(
-      .net "A" U S 10000 V "V" D MAXSTUB 0 .pad "V" 25000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
-      .pad "PIN" 0 1 1 4 -40000 -14000 40000 -14000 0 40000 -14000 40000 14000 0 40000 14000 -40000 14000 0
-      -40000 14000 -40000 -14000 0 S 2 2 1 -25000 0 25000 0 32766
+      .net "A" U S 15000 V "V" D MAXSTUB 0 .pad "V" 25000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
+      .pad "PIN" 0 1 1 4 -20000 -10000 20000 -10000 0 20000 -10000 20000 10000 0 20000 10000 -20000 10000 0
+      -20000 10000 -20000 -10000 0 S 2 2 1 -25000 0 25000 0 32766
       .sym "CHIP" 4 "a" -200000 -75000 -200000 -25000 200000 -25000 200000 -75000 .sym "ONE" 1 "a" 0 0
       .pak "CHIP" "CHIP" 4 "a" "PIN" 15 "PIN" 15 "PIN" 15 "PIN" 15 .pak "ONE" "ONE" 1 "a" "PIN" 15
       .par "CHIP" "CHIP" 0 .par "ONE" "ONE" 0
-      .com "U" "CHIP" "a" 1219890 1221296 0 0 .com "P" "ONE" "a" 655000 1465000 0 1
-      .con "A" "U" 3 O "1" "U" 1 O "2" "P" 1 O "3")";
-  for (size_t at; (at = text.find(" 100 ")) != std::string::npos;) text.replace(at, 5, " 10000 ");
+      .com "U" "CHIP" "a" 1211183 1202718 0 0 .com "P" "ONE" "a" 1466035 571882 0 1
+      .con "A" "U" 3 O "1" "U" 1 O "2" "U" 2 O "3" "P" 1 O "4")";
+  for (size_t at; (at = text.find(" 100 ")) != std::string::npos;) text.replace(at, 5, " 15000 ");
   text.replace(text.find('6'), 1, "5");  // pins have their order in the net there
   const std::unique_ptr<design_t> design = loadText(text);
   design->options.passes = 10;
@@ -195,6 +195,28 @@ TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {
     const std::unique_ptr<design_t> design = loadText(text);
     EXPECT_EQ(routeAll(*design, true).failed, 0);
     EXPECT_EQ(countOrderErrors(*design, *findNet(*design, "A")), 0);
+  }
+}
+
+// The track that comes into the second pin runs through the middle of its flat pad.
+TEST(OrderedNets, LeaveAPinBesideTheTrackThatComesIn) {
+  const std::string pad =
+      " 4 -60000 -15000 60000 -15000 0 60000 -15000 60000 15000 0"
+      " 60000 15000 -60000 15000 0 -60000 15000 -60000 -15000 0";
+  const std::string others[] = {
+      R"( .com "A" "T" "a" 1548400 1095000 0 0 .com "C" "T" "a" 975000 934000 0 0)",
+      R"( .com "A" "T" "a" 1594400 1090000 0 0 .com "C" "T" "a" 1757000 1192000 0 0)",  // along the track at
+                                                                                        // first
+  };
+  for (const std::string& pins : others) {
+    std::string board = boardText("1 X 2 Y", "0 0 0 0 P 1 2500").replace(5, 1, "5");
+    for (size_t at; (at = board.find(" 100")) != std::string::npos;) board.replace(at, 4, " 15000");
+    const std::unique_ptr<design_t> design =
+        loadText(board + R"(.net "N" U S 15000 V "P" D MAXSTUB 0 .pad "P" 0 1 1)" + pad + " S 2 2" + pad +
+                 R"( .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+                 .com "B" "T" "a" 1572400 895900 0 0)" +
+                 pins + R"( .con "N" "A" 1 O "1" "B" 1 O "2" "C" 1 O "3")");
+    EXPECT_EQ(routeAll(*design, true).failed, 0);
   }
 }
 

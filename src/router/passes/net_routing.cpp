@@ -241,11 +241,13 @@ class net_router_t {
     if (!net_.ordered) return routeFrom(source, stub_limit_t::stretched);
     const int errors = countOrderErrors(design_, net_);
     group_t* from = &source;
-    for (const stub_limit_t limit : {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact}) {
+    for (const stub_limit_t limit :
+         {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact, stub_limit_t::otherSides}) {
       way_back_t wayBack(design_);
       wayBack.netChanging(net_);
       const route_result_t result = routeFrom(*from, limit);
-      if (!isRouted(result) || countOrderErrors(design_, net_) <= errors) return result;
+      const bool maySearchOn = limit == stub_limit_t::exact || isRouted(result);
+      if (!maySearchOn || (isRouted(result) && countOrderErrors(design_, net_) <= errors)) return result;
       wayBack.take();
       from = pickSourceGroup(router_, net_, terminals_);
       if (!from) return route_result_t::retry;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -47,18 +48,25 @@ stub_marks_t::stub_marks_t(router_t& router, stub_limit_t limit)
   const std::array ends{connection->start.first(), connection->end.first()};
   for (item_t* end : ends)
     if (end) openAround(*end);
-  if (limit_ != stub_limit_t::passable) return;
-  for (item_t* end : ends)
-    if (end) letPassAround(*end);
+  if (!letsPass()) return;
+  for (item_t* end : ends) {
+    if (!end) continue;
+    letPassAround(*end);
+    if (limit_ == stub_limit_t::otherSides) closeUsedSides(*end);
+  }
 }
 
 stub_marks_t::~stub_marks_t() {
   for (item_t* item : closed_) setClosedToRoute(*item, false);
-  if (limit_ != stub_limit_t::passable) return;
+  for (const auto& [pad, sides] : pads_) setSides(*pad, sides);
+  if (!letsPass()) return;
   for (item_t* item : itemsOf(*router_.search.current.net))
     if (isTrack(item->kind)) item->sides = ALL_SIDES;
 }
 
+bool stub_marks_t::letsPass() const {
+  return limit_ == stub_limit_t::passable || limit_ == stub_limit_t::otherSides;
+}
 // Where joining the chain between two pins went wrong, ways begin and end at the pins.
 bool stub_marks_t::isLimited() const {
   return limit_ != stub_limit_t::stretched || router_.search.current.net->maxStub >= 0;
@@ -176,6 +184,36 @@ void stub_marks_t::letPassAround(item_t& end) {
     }
     for (item_t* next : item->end) open.emplace_back(next, length);
   }
+}
+
+// Those through which tracks leave a pad, unless there is no other.
+void stub_marks_t::closeUsedSides(item_t& end) {
+  if (end.kind != item_kind_t::pad || std::fmod(asPad(end).angle, 90.0f) != 0) return;
+  int used = 0;
+  std::vector<item_t*> open(end.end.begin(), end.end.end());
+  while (!open.empty()) {
+    const item_t* item = open.back();
+    open.pop_back();
+    if (isTrack(item->kind)) {
+      const point_t to = itemCentreLine(*item).end;
+      if (to.x <= end.box.ll.x) used |= LEFT;
+      if (to.x >= end.box.ur.x) used |= RIGHT;
+      if (to.y <= end.box.ll.y) used |= BOTTOM;
+      if (to.y >= end.box.ur.y) used |= TOP;
+      if (!pointInBox(to, end.box)) continue;
+    } else if (item->kind != item_kind_t::junction) {
+      continue;
+    }
+    open.insert(open.end(), item->end.begin(), item->end.end());
+  }
+  if (used == 0 || (end.sides & ~used) == 0) return;
+  pads_.emplace_back(&end, int{end.sides});
+  setSides(end, end.sides & ~used);
+}
+
+void stub_marks_t::setSides(item_t& pad, int sides) {
+  pad.sides = static_cast<uint8_t>(sides);
+  for (item_part_t* part : pad.parts) part->sides = pad.sides;
 }
 
 }  // namespace kavit

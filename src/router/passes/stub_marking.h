@@ -3,10 +3,12 @@
 // limit it may do so anywhere before the next pin or branch.
 // A way out of a pad may need room beside the track that comes in. So the limit is first stretched by as
 // much. Who finds that a stub has become too long for it searches again: then ways may pass there, but not
-// begin or end, and at last with the exact limit.
+// begin or end, then with the exact limit, and at last out of pads through sides that no track has taken.
 #pragma once
 
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "design/editing/delete_item.h"
 #include "design/items/item.h"
@@ -15,7 +17,7 @@ namespace kavit {
 
 struct router_t;
 
-enum class stub_limit_t : uint8_t { stretched, passable, exact };
+enum class stub_limit_t : uint8_t { stretched, passable, exact, otherSides };
 
 class stub_marks_t {
  public:
@@ -27,6 +29,7 @@ class stub_marks_t {
 
  private:
   bool isLimited() const;
+  bool letsPass() const;
   coord_t longestStub() const;
   void close(item_t& item);
   void closeGroup(const group_t& group);
@@ -38,11 +41,14 @@ class stub_marks_t {
   // What lies beyond so much of a track stays closed. Returns where the two meet; null where no route begins.
   item_t* openPart(item_t& track, double open);
   void letPassAround(item_t& end);
+  void closeUsedSides(item_t& end);
+  static void setSides(item_t& pad, int sides);
 
   router_t& router_;
   stub_limit_t limit_;
   deferred_delete_t deferred_;  // what is closed may be replaced meanwhile
   std::unordered_set<item_t*> closed_;
+  std::vector<std::pair<item_t*, int>> pads_;  // with their sides, where some are closed meanwhile
 };
 
 }  // namespace kavit

@@ -151,8 +151,8 @@ class entry_finder_t {
       return paid ? crossing_t{} : crossing;
     }
     if (item.group->state == group_state_t::source) return {};
-    if (isClosedToRoute(item) || item.sides == 0 || item.group->state != group_state_t::pending)
-      return impossible;
+    const bool letsPass = isTrack(item.kind) || item.sides != 0;  // a track that leaves the target may do so
+    if (isClosedToRoute(item) || !letsPass || item.group->state != group_state_t::pending) return impossible;
     if (item.kind != item_kind_t::pad || item.sides == ALL_SIDES) return {};
     const bool open = boxesOverlap(part.box, target_.box) && (item.sides & sideBit(side_));
     return open ? crossing_t{} : impossible;
