@@ -227,7 +227,7 @@ TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
   };
   options.widthType = width_type_t::typed;
   for (const auto& [width, line] : {std::pair(100, "Change Width: the nets' rules ask for more"),
-                                    {700'000, "Change Width: 2 stay: too short or no room"}}) {
+                                    {700'000, "100% stays: too short or no room"}}) {
     options.widthValue = width;
     tellOptionsChanged(sitting.design());
     EXPECT_EQ(lineAfter("changeWidthTree"), line);

@@ -77,8 +77,10 @@ std::optional<std::string> openFileDialog(const file_request_t& request) {
 // Asked before a design is closed. The user answers what comes next himself if it is about his own work.
 bool anythingChanged(editor_t& editor, const job_t& job, const design_t&) {
   const bool changed = job.anythingChanged();
-  if (changed && !editor.options.endAfterMacro && editor.application->hadChangesBeforeMacro())
+  if (changed && !editor.options.endAfterMacro && editor.application->hadChangesBeforeMacro()) {
     editor.interpreter->macros().UICflushEventMacroQueue();
+    editor.application->isMacroCut = true;
+  }
   return changed;
 }
 

@@ -425,20 +425,25 @@ void unfixTree(workspace_t& workspace, message_line_t& line) {
   changeFixing(workspace, line, "Unfix", unfixSelectedItems, "nothing is fixed");
 }
 
-// Why selected tracks have another width than they should. Empty when all have theirs.
+// Why selected tracks have another width than they should. Empty when all have theirs. Their number would
+// grow with each piece that finds room.
 std::string whyOtherWidth(const design_t& design) {
-  int withoutRoom = 0, wantMore = 0;
+  double whole = 0, withoutRoom = 0;
+  bool wantMore = false;
   for (const item_t* track : selectedTracks(design)) {
     if (isFixedOrHeld(*track) || isWireBond(design, *track)) continue;
     const net_t& net = *track->net();
     const int layer = track->layers.low;
+    const double length = itemLength(*track);
+    whole += length;
     if (rulesAskForMoreWidth(design, net, layer))
-      ++wantMore;
+      wantMore = true;
     else if (asTrack(*track).width != netTrackWidth(design, net, layer, design.options.widthType))
-      ++withoutRoom;
+      withoutRoom += length;
   }
-  if (withoutRoom > 0) return formatted("%d stay: too short or no room", withoutRoom);
-  return wantMore > 0 ? "the nets' rules ask for more" : "";
+  if (withoutRoom > 0)
+    return formatted("%.0f%% stays: too short or no room", std::ceil(100 * withoutRoom / whole));
+  return wantMore ? "the nets' rules ask for more" : "";
 }
 
 void changeWidthTree(editor_t& editor, workspace_t& workspace) {

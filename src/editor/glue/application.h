@@ -45,7 +45,7 @@ class application_t : public uic::application_t {
 
   bool fileFailed = false;   // so a macro without a user does not end as if all were well
   std::string errorInMacro;  // the first one: the message line tells when the macro has ended
-  bool isMacroCut = false;   // the user has stopped it
+  bool isMacroCut = false;   // so that the user decides
   std::string lastFolder;    // from which the user has chosen a file
   int wcalls = 0;            // whether the display package prints its calls
 
