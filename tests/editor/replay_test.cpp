@@ -21,7 +21,17 @@ std::string replaced(std::string text, const std::string& from, const std::strin
   return text;
 }
 
-std::string recordedMacro(const std::string& board, int seed, int deeds) {
+std::string boardOf(test_editor_t& sitting) {
+  if (!sitting.design().isLoaded()) return "";
+  writeRifFile(sitting.design(), sitting.scratch.file("now.rif"));
+  return replaced(sitting.scratch.read("now.rif"), sitting.scratch.file(""), FOLDER);
+}
+
+struct recording_t {
+  std::string macro, board;
+};
+
+recording_t recorded(const std::string& board, int seed, int deeds) {
   test_editor_t sitting({.design = board, .options = {.windowSize = {{800, 600}}}});
   monkey_t monkey(sitting, seed);
   UIFsetMenuItemEnabled(MENU_INSTANCE, TOPBAR_MACROS_MENU, false);
@@ -29,7 +39,7 @@ std::string recordedMacro(const std::string& board, int seed, int deeds) {
   while (monkey.deeds() < deeds && !sitting.editor.application->hasEnded()) monkey.act();
   monkey.letGo();
   sitting.interpreter().macroLog().stopEventMacroLog();
-  return replaced(sitting.scratch.read("sitting.rmc"), sitting.scratch.file(""), FOLDER);
+  return {replaced(sitting.scratch.read("sitting.rmc"), sitting.scratch.file(""), FOLDER), boardOf(sitting)};
 }
 
 std::string boardAfter(const std::string& macro, const std::string& board, window_size_t size) {
@@ -39,9 +49,7 @@ std::string boardAfter(const std::string& macro, const std::string& board, windo
     if (waits) sitting.user.tap(screen::KEY_ENTER);
   };
   sitting.play(replaced(macro, FOLDER, sitting.scratch.file("")) + lines::END_MARK);
-  if (!sitting.design().isLoaded()) return "";
-  writeRifFile(sitting.design(), sitting.scratch.file("played.rif"));
-  return sitting.scratch.read("played.rif");
+  return boardOf(sitting);
 }
 
 // KAVIT_BOARD, KAVIT_SEED, KAVIT_SITTINGS and KAVIT_DEEDS put this to other boards, more often and for
@@ -51,10 +59,11 @@ TEST(Replay, GivesTheSameBoardInEveryWindow) {
   const std::string board = file ? contentOf(file) : exampleDesign();
   const int first = numberFrom("KAVIT_SEED", 1), sittings = numberFrom("KAVIT_SITTINGS", 3);
   for (int seed = first; seed < first + sittings; ++seed) {
-    const std::string macro = recordedMacro(board, seed, numberFrom("KAVIT_DEEDS", 150));
-    const std::string wide = boardAfter(macro, board, {1440, 810});
-    EXPECT_TRUE(wide == boardAfter(macro, board, {500, 900})) << "seed " << seed << '\n' << macro;
-    EXPECT_TRUE(wide == boardAfter(macro, board, {960, 400})) << "seed " << seed << '\n' << macro;
+    const recording_t recording = recorded(board, seed, numberFrom("KAVIT_DEEDS", 150));
+    if (recording.board.empty()) continue;  // leaving the editor is not part of a macro
+    for (const window_size_t& size : {window_size_t{1440, 810}, {500, 900}, {960, 400}})
+      EXPECT_TRUE(boardAfter(recording.macro, board, size) == recording.board) << "seed " << seed << '\n'
+                                                                               << recording.macro;
   }
 }
 

@@ -425,8 +425,11 @@ TEST(Sitting, AMacroAsksBeforeItReplacesADesign) {
   sitting_t user;
   user.scratch.write("other.rif", "hers");
   user.user.whenIdle = [&](bool) { user.user.type("\r"); };  // No
-  user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("other")) + menu("HIDMENU_AROUTE"));
+  user.scratch.write("kept.set", "hers");
+  user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("other")) + menu("FILE_SAVEAS") +
+            typed(user.scratch.file("kept")) + menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.scratch.read("other.rif"), "hers");
+  EXPECT_EQ(user.scratch.read("kept.set"), "hers") << "the design would take its settings along";
   EXPECT_EQ(user.open(), 0) << "the macro goes on";
 }
 

@@ -84,10 +84,17 @@ bool anythingChanged(editor_t& editor, const job_t& job, const design_t&) {
   return changed;
 }
 
+// A design takes its settings along, and the user may have kept others under its new name.
+bool maySaveBeside(const std::string& design) {
+  const bool allowed = fileExists(design + ".rif") || mayOverwrite(design + ".set");
+  selectGraphicsView();
+  return allowed;
+}
+
 // A macro may name a design that was not there when it was recorded. It waits for the answer.
 bool mayOverwriteInMacro(editor_t& editor, const std::string& file) {
   editor.application->incrementFlag();
-  const bool allowed = mayOverwrite(file);
+  const bool allowed = mayOverwrite(file) && maySaveBeside(withoutExtension(file));
   editor.application->decrementFlag();
   selectGraphicsView();
   return allowed;
@@ -111,8 +118,9 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
   const bool isOfUse = !opens || (extension == "oif" && fileExists(initialName + ".oif"));
   std::string& folder = editor.application->lastFolder;
   if (folder.empty()) folder = directoryName(initialName);
-  const std::optional<std::string> name =
+  std::optional<std::string> name =
       openFileDialog({title, filterName, extension, isOfUse ? initialName : folder, purpose});
+  if (name && !opens && extension == "rif" && !maySaveBeside(*name)) name.reset();
   logChoice(interpreter.macroLog(), name);
   if (name) folder = directoryName(chosen = *name);
   return name.has_value();

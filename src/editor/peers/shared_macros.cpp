@@ -8,6 +8,7 @@
 #include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/top_bar.h"
+#include "runtime/files/file_names.h"
 #include "uic/macros/macro_files.h"
 #include "uif/names.h"
 
@@ -32,6 +33,15 @@ std::string CEDgetMacroErrorStr(int code) {
   return code >= 0 && code < std::ssize(TEXTS) ? TEXTS[code] : "Unknown Error";
 }
 
+namespace {
+
+// What follows the last dot of a name gives way to the extension.
+std::string macroFileName(std::string_view name) {
+  return baseName(uic::UIXmacroFilename(name, uic::MACRO_EXTENSION));
+}
+
+}  // namespace
+
 // --- The editor's wishes ---
 
 bool shared_macros_t::CEDdefineMacro(const std::string& name) {
@@ -39,7 +49,7 @@ bool shared_macros_t::CEDdefineMacro(const std::string& name) {
   bool defined = false;
   if (editor_.peers->talksToPeers()) {
     editor_.peers->ask("CEDdefineMacro", name, defined);
-  } else if (!CEDhitCouldOpenMacro(name) || CEDhitAskOvw()) {
+  } else if (!CEDhitCouldOpenMacro(name) || mayReplace(macroFileName(name))) {
     defined = CEDhitDefineMacro(name);
     if (!defined) CEDhitDefineMacroError(name, MACRO_CANNOT_OPEN);
   }
@@ -104,8 +114,12 @@ bool shared_macros_t::CEDhitCloseMacro() {
 }
 
 bool shared_macros_t::CEDhitAskOvw() {
+  return mayReplace("A macro of this name");
+}
+
+bool shared_macros_t::mayReplace(const std::string& macro) {
   bool answer = false;
-  editor_.hooks->askNext("A macro of this name exists. Replace it?");
+  editor_.hooks->askNext(macro + " exists. Replace it?");
   editor_.interpreter->UICrunEtnTyped("unique", "overDlg", answer);
   return answer;
 }

@@ -47,6 +47,7 @@ class shared_macros_t {
   void countDown();
   void showState();
   bool isPlayedAsRecorded(bool combined);
+  bool mayReplace(const std::string& macro);
 
   editor_t& editor_;
   int defining_ = 0;
