@@ -21,7 +21,6 @@
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
-#include "runtime/scoped_value.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/optimum_spacing.h"
 #include "tools/edit/selection_commands.h"
@@ -142,56 +141,39 @@ class job_runner_t {
   void routeInPasses() {
     setRoutingOptions();
     autoRoute('M');
-    passesDone_ = router_.pass.passNumber - 1;
     if (job_.smoothPasses > 0) {
-      if (isNearlyClean()) startAnew();
+      if (isNearlyDone()) startAnew();
       applyControlNets(design_, control_);  // the new routing too
       smooth();
-      if (isNearlyComplete() && routeOn()) {
-        applyControlNets(design_, control_);
-        smooth();
-      }
     }
     spaceOut();
   }
 
-  bool isNearlyClean() const {
-    const int errors = results_.best().first;
-    return errors > 0 && 100 * errors < NEARLY_CLEAN * router_.pass.totalConnections;
-  }
-  bool isNearlyComplete() const {
+  bool isNearlyDone() const {
     const auto [errors, failed] = results_.best();
-    return errors == 0 && failed > 0 && failed <= FEW_OPEN;
+    return errors > 0 ? 100 * errors < NEARLY_CLEAN * router_.pass.totalConnections
+                      : failed > 0 && failed <= FEW_OPEN;
   }
 
-  // Which few conflicts are left is luck of the start: shorter ways make a new one.
+  // What little is left is luck of the start. The passes that are left begin anew from what is there, shorter
+  // and as pre-routes, as if the results were routed once more.
   void startAnew() {
-    if (passesDone_ >= job_.passes) return;
+    const int done = router_.pass.passNumber - 1;
+    if (done >= job_.passes) return;
+    const std::pair<int, int> before = results_.best();
     changed_nets_t changed(design_);
     applyControlNets(design_, control_);
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRouteSelected(router_);
-    if (!routeOn()) changed.takeBack();
-  }
 
-  // The passes that are left begin from what is there, as pre-routes, as if the results were routed once
-  // more. Returns whether that has settled anything; otherwise all is as before.
-  bool routeOn() {
-    if (passesDone_ >= job_.passes) return false;
-    const std::pair<int, int> before = results_.best();
-    changed_nets_t changed(design_);
-    const scoped_value_t options(design_.options, design_.options);
     applyControlNets(design_, control_);
     markRouting(fix_state_t::unfixed, fix_state_t::preroute);
     setRoutingOptions();
-    design_.options.passes = job_.passes - passesDone_;
-    autoRoute('M', passesDone_);
-    passesDone_ += router_.pass.passNumber - 1;
+    design_.options.passes = job_.passes - done;
+    autoRoute('M', done);
     markRouting(fix_state_t::preroute, fix_state_t::unfixed);  // to be smoothed
-    if (results_.best() != before) return true;
-    changed.takeBack();
-    return false;
+    if (results_.best() == before) changed.takeBack();
   }
 
   void markRouting(fix_state_t from, fix_state_t to) {
@@ -280,7 +262,6 @@ class job_runner_t {
   const rcf_job_t& job_;
   status_file_t status_;
   job_results_t results_;
-  int passesDone_ = 0;  // of job M
 };
 
 }  // namespace

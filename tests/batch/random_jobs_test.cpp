@@ -77,6 +77,8 @@ class RandomJobs : public testing::Test {
     if (told.smoothing && !told.smoothing->byPass.empty())
       expectSame(told.smoothing->byPass.rbegin()->second, board);
     if (!told.multi) return;
+    const bool wasDone = before.missing == 0 && before.conflicts.empty();
+    EXPECT_TRUE(!wasDone || board.conflicts.empty()) << "on a board that was done";
     const pass_record_t* saved = nullptr;
     for (const auto& [number, pass] : told.multi->byPass)
       if (pass.saved) saved = &pass;

@@ -107,8 +107,8 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   }
 }
 
-// The way between A's first two pins leaves none to the third, until smoothing has laid it anew.
-TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreAfterSmoothing) {
+// The way between A's first two pins leaves none to the third, until it has been laid anew for smoothing.
+TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreWhenWaysAreShorter) {
   scratch.write("open.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 P 3 P 4 U
 .spc T-P 30000 T-V 14000 T-T 30000 T-C 30000 T-R 20000 V-P 30000 V-V 20000 V-C 20000 V-R 20000 P-P
 20000 P-C 14000 P-R 14000

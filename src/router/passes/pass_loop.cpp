@@ -174,8 +174,13 @@ class pass_loop_t {
   void route() {
     const board_score_t before = board_.best();
     if (negotiates()) {
+      const bool wasDone = isDoneAtStart();
       placeBallVias(router_, nets_);  // whoever was ripped up has lost them
       negotiation_.runPass(effortMode_);
+      if (wasDone && board_.best().missing() > 0) {
+        atStart_->takeBack();
+        board_.keepIfBest();
+      }
     } else {
       sweepNets(router_, nets_, effortMode_);
       board_.keepIfBest();
@@ -186,6 +191,14 @@ class pass_loop_t {
         pass_.passNumber == 1 || 2 * missing <= before.missing() || (settled > 0 && missing <= FEW_MISSING);
     passes_.note(isLeap ? pass_.connectionsToRoute : settled);
     looksInVain_ = pass_.passNumber == 1 || settled > 0 ? 0 : looksInVain_ + 1;
+  }
+
+  // Nets are also laid anew for their pin order or their delay, but not at the price of a conflict.
+  bool isDoneAtStart() {
+    if (pass_.passNumber > 1) return false;
+    const bool isDone = takeScore(router_, nets_).missing() == 0;
+    pass_.routed = pass_.errors = pass_.failed = pass_.toLooseTracks = 0;
+    return isDone;
   }
 
   void startPass() {
