@@ -32,6 +32,7 @@ TEST_F(JobDirectory, FlatFilesLieSideBySide) {
   EXPECT_EQ(directory.reportFilePath(name, "nets"), "nets.rep");
   EXPECT_EQ(directory.reportFilePath(name, "a.b/nets"), "a.b/nets.rep");
   EXPECT_EQ(directory.reportFilePath(name, "nets.txt"), "nets.txt");
+  EXPECT_EQ(directory.reportFilePath(directory.splitDesignName("v1.3.rif"), "v1.3"), "v1.3.rep");
 }
 
 TEST_F(JobDirectory, JobsAreDirectoriesWithMembers) {

@@ -695,6 +695,10 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   user.call("setLayerDisplay", uint8_t(2), false);
   user.play(menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.hint(), "Click selects, drag moves");
+  user.design().options.widthType = width_type_t::typed;
+  user.design().options.widthValue = 21 * MM;
+  user.play(menu("EDIT_UNDO") + menu("EDIT_UNDO") + menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "2 open: layer 2 inactive");
 }
 
 TEST(Sitting, ARefusedViaGetsAWord) {

@@ -96,8 +96,9 @@ std::string job_directory_t::routerDesignPath(const design_name_t& name, const s
 
 std::string job_directory_t::reportFilePath(const design_name_t& job, const std::string& name) const {
   if (job.design.empty() || name.empty()) return {};
+  // A design's name may have a dot in it.
   if (flat_ || job.design.starts_with('/') || name.starts_with('/'))
-    return hasExtension(name) ? name : name + ".rep";
+    return hasExtension(name) && baseName(name) != baseName(job.design) ? name : name + ".rep";
   const job_place_t report = jobDirMakeFor(*this, job.jobPath, {}, "@REPORT", baseName(name));
   return report.result == job_dir_result_t::cannot_create ? "" : report.path;
 }

@@ -4,17 +4,24 @@
 
 namespace kavit {
 
-std::string inactiveLayersText(const layer_table_t& layers) {
+std::string inactiveLayers(const layer_table_t& layers, bool withHidden) {
   std::string numbers;
   int count = 0;
   for (int layer = layers.first; layer <= layers.last; ++layer) {
     const layer_info_t& info = layers[layer];
     const bool isForRouting = info.hasUse() && !info.isPlane() && !info.isBond();
-    if (!isForRouting || !info.displayed || info.active) continue;
+    if (!isForRouting || info.active || !(info.displayed || withHidden)) continue;
     numbers += (count++ > 0 ? ", " : "") + std::to_string(layer);
   }
   if (count == 0) return {};
-  return (count > 1 ? "Layers " : "Layer ") + numbers + " inactive: View > Layers";
+  return (count > 1 ? "layers " : "layer ") + numbers + " inactive";
+}
+
+std::string inactiveLayersText(const layer_table_t& layers) {
+  std::string text = inactiveLayers(layers, false);
+  if (text.empty()) return text;
+  text.front() = 'L';
+  return text + ": View > Layers";
 }
 
 std::string refusalByLayers(const std::string& refusal, const layer_table_t& layers) {

@@ -39,7 +39,7 @@ uic::slice_t commandCallbacks() {
   return {
       {"doClearErrs",
        [](workspace_t& workspace, message_line_t& line) {
-         if (workspace.design.errorMarkers.empty()) line.note("No error is marked");
+         if (markedErrors(workspace.design).empty()) line.note("No error is marked");
          workspace.markers.doClearErrs();
        }},
       {"validateAll",

@@ -340,7 +340,8 @@ bool hasOtherWidths(const design_t& design) {
   });
 }
 
-// A typed width holds for all nets, may be months old, and leaves no trace in the window.
+// Names the option that has most likely left connections open. It may have been set for something else,
+// months ago, and leaves no trace in the window.
 std::string leftOpenText(const design_t& design) {
   std::ptrdiff_t open = 0;
   bool isBelowRules = false;
@@ -352,6 +353,9 @@ std::string leftOpenText(const design_t& design) {
   const std::string width = formatLength(design.rules.units, design.options.widthValue);
   if (open == 0) return isBelowRules ? "Width " + width + ": the rules ask for more" : "";
   if (design.options.smoothing) return formatted("%td open: Smooth routes none", open);
+  if (!design.options.vias) return formatted("%td open: Allow Vias is off", open);
+  if (const std::string layers = inactiveLayers(design.layers, true); !layers.empty())
+    return formatted("%td open: %s", open, layers.c_str());
   return isTyped ? formatted("%td open with typed width %s", open, width.c_str())
                  : formatted("%td connection(s) stay open", open);
 }
@@ -374,7 +378,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     text = "Tracks keep their width: Change Width";
   editor.messageLine->note(text);
-  editor.messageLine->addNote(inactiveLayersText(design.layers));
+  if (text.find("inactive") == std::string::npos)
+    editor.messageLine->addNote(inactiveLayersText(design.layers));
 }
 
 size_t fixedComponents(const design_t& design) {

@@ -16,6 +16,7 @@
 #include "geometry/coordinate.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/file_rights.h"
+#include "runtime/files/files.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/system/environment.h"
 #include "uic/interpreter.h"
@@ -137,7 +138,7 @@ void screenDump(editor_t& editor, const design_t& design) {
   if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
   flushDisplay();
   std::string picture = withoutExtension(design.path) + ".bmp";
-  if (!isForSamePeople(picture, design.path)) picture = freeNameBeside(picture, "view");
+  if (fileExists(picture) || !isForSamePeople(picture, design.path)) picture = freeNameBeside(picture, "view");
   if (vscreenDump(viewport, picture, design.path) == 1)
     editor.messageLine->note("Saved " + baseName(picture));
   else

@@ -123,10 +123,18 @@ point_t positionOf(const item_t& item) {
 
 }  // namespace
 
+std::vector<item_t*> markedErrors(const design_t& design) {
+  std::vector<item_t*> marked(design.errorMarkers.rbegin(), design.errorMarkers.rend());
+  if (!marked.empty()) return marked;
+  for (const auto& net : design.nets)
+    for (item_t* item : itemsOf(*net))
+      if (item->errorMark) marked.push_back(item);
+  return marked;
+}
+
 bool locator_t::find(locate_sort_t sort) {
   if (!cursor_) {
-    if (sort == locate_sort_t::error)
-      setUp(sort, {design_.errorMarkers.rbegin(), design_.errorMarkers.rend()});
+    if (sort == locate_sort_t::error) setUp(sort, markedErrors(design_));
     cursor_ = {sort};
   }
   for (const std::vector<item_handle_t>& list = listOf(cursor_->sort); cursor_->next < list.size();) {

@@ -23,6 +23,9 @@ struct pin_patterns_t {
   std::string component, number, net;
 };
 
+// The letters of the last check, or else the items that the online check has marked.
+std::vector<item_t*> markedErrors(const design_t& design);
+
 class locator_t final : design_events_t {
  public:
   explicit locator_t(design_t& design);

@@ -1,5 +1,6 @@
 #include "design/design_texts.h"
 #include "design/editing/unroute.h"
+#include "design/items/board.h"
 #include "design/records/pad_shapes.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/memory_routing.h"
@@ -599,6 +600,11 @@ TEST_F(RouteCommands, ErrorsAndPairsAreLocated) {
   EXPECT_LE(pointDistance(centre, {10300, 10000}), 300);
   EXPECT_TRUE(design.errorMarkers.at(0)->selected);
   EXPECT_FALSE(workspace.locator.find(locate_sort_t::error));
+
+  workspace.markers.doClearErrs();
+  setItemErrorMark(design, padOf("A2"), true);
+  ASSERT_TRUE(workspace.locator.find(locate_sort_t::error)) << "as the online check leaves it";
+  EXPECT_TRUE(padOf("A2").selected);
 }
 
 TEST_F(RouteCommands, LocatingStepsThroughWhatIsStillThereAndBeginsAgain) {
