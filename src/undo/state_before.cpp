@@ -7,6 +7,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/file/description.h"
 #include "design/records/component.h"
+#include "design/records/net.h"
 #include "geometry/coordinate.h"
 #include "geometry/edge.h"
 
@@ -55,6 +56,10 @@ state_before_t::copper_t state_before_t::copperOf(const net_t& net) {
   return copper;
 }
 
+state_before_t::net_state_t state_before_t::stateOf(const net_t& net) {
+  return {copperOf(net), net.connections.size()};
+}
+
 state_before_t::placement_t state_before_t::placementOf(const component_t& component) {
   const rif_component_rec_t& record = *component.record;
   std::vector<bond_pad_t> bondPads;
@@ -64,7 +69,7 @@ state_before_t::placement_t state_before_t::placementOf(const component_t& compo
 }
 
 bool state_before_t::isStill() const {
-  return std::ranges::all_of(nets_, [](const auto& net) { return copperOf(*net.first) == net.second; }) &&
+  return std::ranges::all_of(nets_, [](const auto& net) { return stateOf(*net.first) == net.second; }) &&
          std::ranges::all_of(components_, [](const auto& component) {
            return placementOf(*component.first) == component.second;
          });

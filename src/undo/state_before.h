@@ -14,7 +14,7 @@ namespace kavit {
 
 class state_before_t {
  public:
-  void remember(const net_t& net) { nets_.emplace_back(&net, copperOf(net)); }
+  void remember(const net_t& net) { nets_.emplace_back(&net, stateOf(net)); }
   void remember(const component_t& component) {
     components_.emplace_back(&component, placementOf(component));
   }
@@ -30,14 +30,16 @@ class state_before_t {
   // where it ends, whatever it is made of.
   using mark_t = std::tuple<looks_t, int, coord_t, coord_t, int64_t, coord_t, coord_t>;
   using copper_t = std::set<mark_t>;
+  using net_state_t = std::pair<copper_t, size_t>;  // with its open connections: copper may only be joined
   using bond_pad_t = std::tuple<int, coord_t, coord_t, float, bool>;
   using placement_t = std::tuple<coord_t, coord_t, float, int, bool, std::vector<bond_pad_t>>;
 
   static looks_t looksOf(const item_t& item);
   static copper_t copperOf(const net_t& net);
+  static net_state_t stateOf(const net_t& net);
   static placement_t placementOf(const component_t& component);
 
-  std::vector<std::pair<const net_t*, copper_t>> nets_;
+  std::vector<std::pair<const net_t*, net_state_t>> nets_;
   std::vector<std::pair<const component_t*, placement_t>> components_;
 };
 

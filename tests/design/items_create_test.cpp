@@ -166,8 +166,11 @@ TEST(ItemStore, HandlesOutliveTheirItems) {
   EXPECT_EQ(store.find(handle), nullptr);
   EXPECT_EQ(store.find(store.handle(second)), second);
   EXPECT_EQ(store.find(item_handle_t{}), nullptr);
+  store.add(std::make_unique<item_t>(item_kind_t::junction));
   store.clear();
   EXPECT_EQ(store.count(), 0u);
+  for (const uint32_t slot : {0, 1, 2})
+    EXPECT_EQ(store.add(std::make_unique<item_t>(item_kind_t::junction))->slot, slot) << "as in a new store";
 }
 
 }  // namespace

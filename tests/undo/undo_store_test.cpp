@@ -114,6 +114,21 @@ TEST_F(Undo, AnOperationIsOneStepInBothDirections) {
   EXPECT_EQ(board(), "0211");
 }
 
+// A file does not join a track that ends halfway along another one; the first command on the net does.
+TEST_F(Undo, CopperThatIsOnlyJoinedIsAChangeToo) {
+  const std::unique_ptr<design_t> loaded =
+      loadText(BOARD + R"(.rou "A" 1 100 U 20000 10000 20000 9000 )", loose_letter_t::unfixed);
+  undo_store_t steps(*loaded);
+  net_t& joined = *findNet(*loaded, "A");
+  ASSERT_EQ(joined.connections.size(), 1u);
+  steps.openUndoOperation();
+  tellNetChanging(*loaded, joined);
+  steps.closeUndoOperation("Nothing else");
+  EXPECT_TRUE(joined.connections.empty() && joined.modified);
+  EXPECT_TRUE(steps.undoStep());
+  EXPECT_EQ(joined.connections.size(), 1u);
+}
+
 TEST_F(Undo, ComponentsReturnWithTheirRouting) {
   store->openUndoOperation();
   moveComponentTo(*design, part("U2"), {30000, 50000});

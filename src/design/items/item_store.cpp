@@ -1,5 +1,8 @@
 #include "design/items/item_store.h"
 
+#include <algorithm>
+#include <functional>
+
 #include "runtime/failures/failure.h"
 
 namespace kavit {
@@ -31,6 +34,8 @@ void item_store_t::free(item_t* item) {
 void item_store_t::clear() {
   for (slot_t& slot : slots_)
     if (slot.item) free(slot.item.get());
+  // The next design gets its items in the order of a new program: where nothing else decides, slots do.
+  std::ranges::sort(free_, std::greater());
 }
 
 item_handle_t item_store_t::handle(const item_t* item) const {

@@ -213,8 +213,9 @@ struct LongSessions : random_files_t {
       story += " tool " + std::to_string(tool);
     }
     SCOPED_TRACE(story);
-    // Whoever works by hand may lead the selected nets past their pins. Tidying only takes loose ends away.
-    if ((deed >= 16 && deed <= 19) || deed >= 24)
+    // Whoever works by hand may lead the selected nets past their pins, and others where errors are allowed.
+    // Tidying only takes loose ends away.
+    if ((deed >= 16 && deed <= 19) || (deed >= 24 && !options.errors))
       expectInOrder(pinsBefore, [&](const net_t& net) { return deed < 24 || !net.selected; });
     if (deed != 23) expectCovered(fixed, copperThat(isFixed), "fixed");
     expectCovered(others, copperThat(any), "unselected");
