@@ -27,9 +27,13 @@ int16_t bulgeThrough(point_t start, point_t end, point_t through) {
   if (!circle) return 0;
   const int16_t bulge =
       arcBulge({start, end, toRealPoint(circle->centre), sideOfLine(through, start, end) < 0});
-  // Through a point beyond an end, and nearly on a line with both, it would go round the world.
-  const bool isLongWay = std::abs(bulge) > FULL_CIRCLE / 2;
-  return isLongWay && 2 * segmentArcRadius(start, end, bulge) > MAXCOORD / 2.0 ? int16_t{0} : bulge;
+  // Through a point beyond an end, and nearly on a line with both, it would go round the world, or at least
+  // much farther than such a bulge can tell.
+  const int missing = FULL_CIRCLE - std::abs(bulge);
+  const bool isTooLong =
+      missing < FULL_CIRCLE / 100 ||
+      (missing < FULL_CIRCLE / 2 && 2 * segmentArcRadius(start, end, bulge) > MAXCOORD / 2.0);
+  return isTooLong ? int16_t{0} : bulge;
 }
 
 drag_step_t bendTrack(design_t& design, item_t& item, point_t previous, point_t cursor) {
