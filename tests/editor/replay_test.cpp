@@ -2,6 +2,7 @@
 #include "design/file/write_design.h"
 #include "editor/glue/application.h"
 #include "editor/windows/top_bar.h"
+#include "support/look_for.h"
 #include "uif/names.h"
 
 #include "macro_lines.h"
@@ -60,7 +61,8 @@ TEST(Replay, GivesTheSameBoardInEveryWindow) {
   const int first = numberFrom("KAVIT_SEED", 1), sittings = numberFrom("KAVIT_SITTINGS", 3);
   for (int seed = first; seed < first + sittings; ++seed) {
     const recording_t recording = recorded(board, seed, numberFrom("KAVIT_DEEDS", 150));
-    if (recording.board.empty()) continue;  // leaving the editor is not part of a macro
+    // Neither leaving the editor is part of a macro, nor where a run was stopped.
+    if (recording.board.empty() || holds(recording.macro, "DLG_STOP_STOP_BUT")) continue;
     for (const window_size_t& size : {window_size_t{1440, 810}, {500, 900}, {960, 400}})
       EXPECT_TRUE(boardAfter(recording.macro, board, size) == recording.board) << "seed " << seed << '\n'
                                                                                << recording.macro;
