@@ -210,11 +210,11 @@ TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
   const following_t following(sitting.editor.workspace->router.followers, impatient);
   sitting.call("selectAll");
   sitting.call("autoRouteTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 open");
   EXPECT_TRUE(holds(shownReport(sitting), "\nStopped : "));
   askToStop();
   sitting.call("riverTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 connections are open");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 open");
 }
 
 TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {

@@ -448,7 +448,9 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   user.play(menu("HIDMENU_AROUTE") + menu("HIDMENU_SLIDE") + menu("FILE_SAVEDELTA") + name +
             menu("FILE_SAVESETT") + name + menu("FILE_REVERT") + CONFIRM);
   ASSERT_FALSE(user.design().options.slide);
-  user.play(menu("FILE_LOADDELTA") + name + menu("FILE_LOADSETT") + name);
+  user.play(menu("FILE_LOADSETT") + name);
+  EXPECT_TRUE(user.result<bool>("anythingChanged")) << "the design has other settings beside it";
+  user.play(menu("FILE_LOADDELTA") + name);
   EXPECT_EQ(user.open(), 0);
   EXPECT_TRUE(user.design().options.slide);
   user.play(menu("EDIT_UNDO"));

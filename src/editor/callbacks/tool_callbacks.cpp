@@ -302,7 +302,7 @@ size_t openConnections(const design_t& design) {
   return open;
 }
 std::string stoppedText(const design_t& design) {
-  return formatted("Stopped: %zu connections are open", openConnections(design));
+  return formatted("Stopped: %zu open", openConnections(design));
 }
 
 // With Re-route on, finished routing goes and comes anew, which is not what everybody expects who sees one

@@ -156,7 +156,7 @@ void application_t::endPlayback() {
   const std::string error = std::exchange(errorInMacro, {});
   const int refused = editor_.interpreter->macros().refusedEntries();
   const bool allTaken = std::exchange(refusedBefore_, refused) == refused;
-  if (std::exchange(isMacroCut, false)) editor_.messageLine->addNote("The macro has ended");
+  if (std::exchange(isMacroCut, false)) editor_.messageLine->addNote("Macro ended");
   if (!error.empty()) return editor_.messageLine->note(error.substr(0, error.find('\n')));
   if (allTaken) return;
   editor_.messageLine->note(editor_.design.isLoaded() ? "Not every event was taken"
