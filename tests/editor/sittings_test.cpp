@@ -12,6 +12,7 @@
 #include "editor/view/design_view.h"
 #include "editor/windows/message_line.h"
 #include "editor/windows/top_bar.h"
+#include "runtime/failures/signals.h"
 #include "runtime/files/files.h"
 #include "runtime/text/formatted.h"
 #include "support/look_for.h"
@@ -611,6 +612,16 @@ TEST(Sitting, BackspaceOnlyEndsARoute) {
   EXPECT_EQ(user.hint(), "The route has ended");
   EXPECT_TRUE(user.hasTrackAt(12));
   EXPECT_EQ(user.takeAlerts(), "");
+}
+
+TEST(Sitting, TheKeysForAHangingProgramEndNoneThatListens) {
+  sitting_t user;
+  user.user.keyDown(screen::KEY_CONTROL);
+  for (const char key : {'C', 'Q', 'Q'}) user.user.tap(key);
+  user.user.keyUp(screen::KEY_CONTROL);
+  user.settle();
+  EXPECT_FALSE(endRequested());
+  EXPECT_EQ(user.hint(), "File > Exit leaves the editor");
 }
 
 TEST(Sitting, WhatIsTakenBackIsNoChange) {

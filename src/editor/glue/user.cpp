@@ -51,9 +51,17 @@ user_t::user_t(editor_t& editor)
     tellReadyForInput();
     takeSignalWhileIdle();
   });
+  // These keys are for a program that no longer listens. Others copy and leave with them.
+  vddSetStopKeyHandlers({}, [this] {
+    if (busyDepth_ > 0 || CEDiAmCombined(editor_))
+      askToQuit();
+    else
+      editor_.messageLine->note("File > Exit leaves the editor");
+  });
 }
 
 user_t::~user_t() {
+  vddSetStopKeyHandlers({}, {});
   UIFsetIdleAction({});
 }
 

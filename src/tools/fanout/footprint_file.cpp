@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/coordinate.h"
+#include "runtime/catalogue/message_catalogue.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
 #include "runtime/files/replaced_file.h"
@@ -23,6 +24,11 @@ constexpr file_fault_t BAD_UNIT{9250070, "Footprint file error with units identi
 constexpr file_fault_t BAD_BLOCK{9250071, "Footprint file, expected .sym or .eof not found."};
 constexpr file_fault_t BAD_NAME{9250072, "Footprint file error in symbol or alternate name (no quotes?)."};
 constexpr file_fault_t BAD_VALUES{9250073, "Footprint file error in values, too many or too  few?."};
+
+void tell(const file_fault_t& fault, const std::string& path) {
+  userInterface().showMessage(message_kind_t::warning, fault.message,
+                              MIOgetMessage(fault.message, fault.text) + "\n" + path);
+}
 
 constexpr tf_keyword_t UNITS[] = {{"ds", 1}, {"mm", 100000}, {"th", 2540}, {"in", 2540000}};
 
@@ -100,7 +106,7 @@ void writeSymbol(token_file_t& file, const footprint_symbol_t& symbol) {
 
 bool footprintFileExists(const std::string& path) {
   if (fileExists(path)) return true;
-  showMessage(NOT_FOUND.message, NOT_FOUND.text);
+  tell(NOT_FOUND, path);
   return false;
 }
 
@@ -111,7 +117,7 @@ std::optional<footprint_table_t> readFootprintFile(const std::string& path) {
     token_file_t file(path, "r", DESIGN_FILE_ERRORS);
     return footprint_reader_t(file, fault).read();
   } catch (const failure_t&) {
-    showMessage(fault.message, fault.text);
+    tell(fault, path);
     return std::nullopt;
   }
 }
