@@ -18,6 +18,7 @@
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/parted_pairs.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
@@ -144,6 +145,8 @@ class job_runner_t {
     if (job_.smoothPasses > 0) {
       if (isNearlyDone()) startAnew();
       applyControlNets(design_, control_);  // the new routing too
+      // What the last pass did for them is lost where an earlier one was as good.
+      bringSelectedPairsTogether(router_);
       smooth();
     }
     spaceOut();

@@ -8,6 +8,7 @@
 #include "push/push_engine.h"
 #include "router/pairs/track_pieces.h"
 #include "router/pairs/via_separation.h"
+#include "router/passes/pair_routing.h"
 #include "router/passes/parted_pairs.h"
 #include "router/search/closed_sides.h"
 
@@ -281,6 +282,27 @@ TEST(Pairs, ComeTogetherAgainWhereThereIsRoom) {
     EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
     EXPECT_EQ(board.tracksOf(b) == before, !hasRoom);
     EXPECT_EQ(shareBeside(b, a, 400) > 0.9, hasRoom);
+  }
+}
+
+// What stands beside the first net cannot move, and leaves no side of it free all along.
+TEST(Pairs, KeepNearEachOtherRoundWhatStandsBetween) {
+  for (const int angle : {45, 90}) {
+    routed_board_t board("U");
+    net_t &a = board.net("A"), &b = board.net("B");
+    pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 430}),
+                          &board.pad(b, {0, 430})});
+    board.track(a, {0, 0}, {20000, 0});
+    board.keepOut({{4000, 150}, {5000, 1500}});
+    board.keepOut({{9000, -1500}, {10000, -150}});
+    board.keepOut({{14000, 150}, {15000, 1500}});
+    board.finish();
+    board.options.angle = angle;
+    const net_pair_t pair = *findDiffPairOfNet(board.design, a);
+    EXPECT_TRUE(routePartnerBeside(board.router, pair, HIGHEST_EFFORT_MODE, beside_t::searched));
+    EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+    EXPECT_EQ(board.tracksOf(a).size(), 1u) << "the first net stays where it is";
+    EXPECT_GT(shareBeside(b, a, 800), 0.6) << angle;
   }
 }
 

@@ -48,7 +48,14 @@ int terminal_route_t::vias() const {
 }
 
 bool terminal_route_t::isClear(design_t& design) const {
-  return isComplete && itemsAreClear(design, items, NEW_ROUTING);
+  // How near pins stand to each other is not the route's doing.
+  const auto areBothPins = [&](const item_t* item, const item_t& other) {
+    return item->kind == item_kind_t::pad && other.kind == item_kind_t::pad;
+  };
+  return isComplete && std::ranges::none_of(items, [&](item_t* item) {
+           return forEachConflict(
+               design, *item, [&](const item_t& other) { return !areBothPins(item, other); }, NEW_ROUTING);
+         });
 }
 
 bool terminal_route_t::mayChange() const {

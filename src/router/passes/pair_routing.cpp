@@ -22,6 +22,7 @@
 #include "router/pairs/terminal_route.h"
 #include "router/pairs/track_pieces.h"
 #include "router/pairs/via_separation.h"
+#include "router/pairs/way_beside.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
@@ -43,8 +44,9 @@ constexpr double LEAST_CLEAR = 0.5, ALMOST_CLEAR = 0.999, ALL_CLEAR = 1, LEAST_B
 // to be routed alone.
 class partner_routing_t {
  public:
-  partner_routing_t(router_t& router, const net_pair_t& pair, int effortMode)
+  partner_routing_t(router_t& router, const net_pair_t& pair, int effortMode, beside_t how)
       : router_(router),
+        how_(how),
         effortMode_(effortMode),
         design_(router.design),
         guideStart_(*pair.first),
@@ -95,7 +97,7 @@ class partner_routing_t {
     if (!isOpen()) return false;
     narrow_ends_t wideEnds(design_);
     if (!design_.options.errors) wideEnds.watchAll(partner_);
-    const bool isJoined = followOnBestSide();
+    const bool isJoined = how_ == beside_t::followed ? followOnBestSide() : searchBeside();
     wideEnds.keepClear();
     return isJoined;
   }
@@ -105,6 +107,22 @@ class partner_routing_t {
            std::ranges::all_of(partner_.connections, [](const item_t* connection) {
              return connection->fixState == fix_state_t::unfixed;
            });
+  }
+
+  bool searchBeside() {
+    way_back_t wayBack(design_);
+    wayBack.netChanging(partner_);
+    makeCurrentRouteNet(router_.search, partner_);
+    const closed_sides_t closed(design_, partner_);
+    const route_segments_t way = findWayBeside(router_.search, guideRoute(), *start_, *end_);
+    buildFollowedRoute(router_.search, partner_, way, start_, end_, make_room_t::no);
+    if (partnerRoute().isClear(design_)) {
+      tidyNetJunctions(design_, *start_->group);
+      fixClearPair();
+      return true;
+    }
+    wayBack.take();
+    return false;
   }
 
   // Without a side the route keeps to that of the partner's pin, and may change it at vias. Pins behind the
@@ -238,6 +256,7 @@ class partner_routing_t {
   }
 
   router_t& router_;
+  const beside_t how_;
   int effortMode_;
   design_t& design_;
   pad_item_t &guideStart_, &guideEnd_;
@@ -247,8 +266,8 @@ class partner_routing_t {
 
 }  // namespace
 
-bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode) {
-  return partner_routing_t(router, pair, effortMode).run();
+bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode, beside_t how) {
+  return partner_routing_t(router, pair, effortMode, how).run();
 }
 
 void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
@@ -260,7 +279,7 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     const net_pair_t& pair = found->second;
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) routePartnerBeside(router, pair, effortMode);
+    if (takesPart && !pair.partner->handled) routePartnerBeside(router, pair, effortMode, beside_t::followed);
     net->handled = true;
   }
 }

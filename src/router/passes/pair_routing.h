@@ -14,8 +14,12 @@ struct router_t;
 // net that cannot follow is routed alone. Nothing happens on a board without pairs.
 void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode);
 
+// At the distance of the rules, for which others make room; or on a way of its own, which keeps near where
+// there is room already.
+enum class beside_t { followed, searched };
+
 // Leads a net along its partner, which is the pair's first net here and routed already. Returns false where
 // it cannot follow.
-bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode);
+bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode, beside_t how);
 
 }  // namespace kavit

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "design/editing/way_back.h"
+#include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
 #include "router/pairs/terminal_route.h"
@@ -12,6 +13,7 @@
 #include "router/passes/delay_tuning.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/pair_routing.h"
+#include "router/passes/prepared_nets.h"
 #include "router/passes/rip_up.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
@@ -22,24 +24,29 @@ namespace kavit {
 namespace {
 
 // Shares of both ways: what each new via has to gain, too.
-constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.05, GAIN_FOR_VIA = 0.3;
-constexpr double MOST_LENGTH = 1.3;  // of what it was
+constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.05, GAIN_FOR_VIA = 0.25;
+constexpr double WORTH_A_SEARCH = 0.72;  // what is less: a search takes ten times as long
+constexpr double MOST_LENGTH = 1.3;      // of what it was
 
 class parted_pair_t {
  public:
   parted_pair_t(router_t& router, const net_pair_t& pair, int effortMode)
       : router_(router), design_(router.design), pair_(pair), effortMode_(effortMode) {}
 
-  // First one net keeps its way, then both look for another one.
-  void bringTogether() {
+  // Either net may be the one that the other keeps to.
+  void bringTogether(beside_t how) {
     look_ = look();
     if (!look_.mayChange) return;
     atStart_ = look_;
     const net_pair_t swapped{pair_.pair,          pair_.first->net(), pair_.partnerFirst,
                              pair_.partnerSecond, pair_.first,        pair_.second};
-    for (const bool isNewWay : {false, true})
+    const double enough = how == beside_t::followed ? ENOUGH_BESIDE : WORTH_A_SEARCH;
+    const auto tryBoth = [&](guide_t guide) {
       for (const net_pair_t* pair : {&std::as_const(pair_), &swapped})
-        if (look_.beside < ENOUGH_BESIDE && !checkInterrupt()) tryBeside(*pair, isNewWay);
+        if (look_.beside < enough && !checkInterrupt()) tryBeside(*pair, how, guide);
+    };
+    tryBoth(guide_t::stays);
+    if (how == beside_t::followed) tryBoth(guide_t::getsNewWay);
   }
 
  private:
@@ -75,17 +82,19 @@ class parted_pair_t {
            now.missedTime <= atStart_.missedTime && now.length <= MOST_LENGTH * atStart_.length;
   }
 
-  void tryBeside(const net_pair_t& pair, bool isNewWay) {
+  enum class guide_t { stays, getsNewWay };
+
+  void tryBeside(const net_pair_t& pair, beside_t how, guide_t way) {
     net_t &guide = *pair.first->net(), &partner = *pair.partner;
     way_back_t before(design_);
     for (net_t* net : {&guide, &partner}) tellNetChanging(design_, *net);
     const std::array priorities{guide.priority, partner.priority};
     open(partner, *pair.partnerFirst, *pair.partnerSecond);
-    if (isNewWay) {
+    if (way == guide_t::getsNewWay) {
       open(guide, *pair.first, *pair.second);
       giveNetTurn(router_, guide, effortMode_, {pair.first, pair.second});
     }
-    if (routePartnerBeside(router_, pair, effortMode_)) {
+    if (routePartnerBeside(router_, pair, effortMode_, how)) {
       for (net_t* net : {&guide, &partner})  // other pins hung from the old ways
         if (!net->connections.empty()) giveNetTurn(router_, *net, effortMode_);
       for (net_t* net : {&guide, &partner}) tuneDelays(router_, *net);
@@ -120,14 +129,25 @@ void bringPairsTogether(router_t& router, const std::vector<net_t*>& nets, int e
   const scoped_value_t noConflicts(router.design.options.errors, false);
   const scoped_value_t silent(router.followers.muted, true);
   const route_pass_state_t pass = router.pass;
-  for (const net_t* net : nets) {
-    const auto found = pass.pairs.find(net);
-    if (found == pass.pairs.end() || found->second.first != found->second.pair->pads.front()) continue;
-    if (!mayChange(net) || !mayChange(found->second.partner)) continue;
-    parted_pair_t(router, found->second, effortMode).bringTogether();
-    router.followers.tellAlways(&route_progress_t::workGoesOn, router);
+  for (const beside_t how : {beside_t::followed, beside_t::searched}) {
+    for (const net_t* net : nets) {
+      const auto found = pass.pairs.find(net);
+      if (found == pass.pairs.end() || found->second.first != found->second.pair->pads.front()) continue;
+      if (!mayChange(net) || !mayChange(found->second.partner)) continue;
+      parted_pair_t(router, found->second, effortMode).bringTogether(how);
+      router.followers.tellAlways(&route_progress_t::workGoesOn, router);
+    }
   }
   router.pass = pass;
+}
+
+void bringSelectedPairsTogether(router_t& router) {
+  router.pass.pairs = diffPairsByNet(router.design);
+  if (router.pass.pairs.empty()) return;
+  std::vector<net_t*> nets = selectedNets(router.design);
+  std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
+  const prepared_nets_t prepared(router, nets);
+  bringPairsTogether(router, nets, HIGHEST_EFFORT_MODE);
 }
 
 }  // namespace kavit

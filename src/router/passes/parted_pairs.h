@@ -13,5 +13,7 @@ struct router_t;
 // Pairs whose nets are both in the run are routed anew, one net beside the other, where that leaves no
 // conflict and takes no long way round.
 void bringPairsTogether(router_t& router, const std::vector<net_t*>& nets, int effortMode);
+// The same after a run, for the nets that are selected.
+void bringSelectedPairsTogether(router_t& router);
 
 }  // namespace kavit
