@@ -162,7 +162,10 @@ void unmitre_run_t::halveAll() {
     const coord_t x = nearGridCoord(midPoint(line.start, line.end).x, grid_);
     if (!isWithin(x, line.start.x, line.end.x)) continue;
     const int slope = (line.end.x > line.start.x) == (line.end.y > line.start.y) ? 1 : -1;
-    tracks_.push_back(splitTrackInTwo(design_, track, {x, line.start.y + slope * (x - line.start.x)}));
+    const point_t middle{x, line.start.y + slope * (x - line.start.x)};
+    item_t* half = nullptr;
+    if (changeInOrder(design_, *track.net(), [&] { half = splitTrackInTwo(design_, track, middle); }))
+      tracks_.push_back(half);
   }
 }
 
