@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <utility>
 
 #include "editor/dialogues/field_name.h"
@@ -169,7 +170,7 @@ void hooks_t::hooksAddWindowActions(UIFwindowId_t window) {
     });
   add(UIF_INPUT, [this](int key, int, int) {
     selectGraphicsView();
-    raise(EVENT_SHOW_TYPING, std::string(1, static_cast<char>(key)));
+    raise(EVENT_SHOW_TYPING, std::string(1, static_cast<char>(std::tolower(key))));  // Caps Lock may be on
   });
   add(UIF_UPDATE, [this](int region, int resized, int) { updateAction(region, resized); });
   UIFsetWindowAction(window, UIF_ABORT, [this] {
