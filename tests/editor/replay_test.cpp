@@ -2,6 +2,7 @@
 #include "design/file/write_design.h"
 #include "editor/glue/application.h"
 #include "editor/windows/top_bar.h"
+#include "support/dialogue_places.h"
 #include "support/look_for.h"
 #include "uif/names.h"
 
@@ -45,9 +46,11 @@ recording_t recorded(const std::string& board, int seed, int deeds) {
 
 std::string boardAfter(const std::string& macro, const std::string& board, window_size_t size) {
   test_editor_t sitting({.design = board, .options = {.windowSize = size}});
-  // Whether a file may be replaced is asked again.
-  sitting.user.whenIdle = [&](bool waits) {
-    if (waits) sitting.user.tap(screen::KEY_ENTER);
+  // Whether a file may be replaced is asked again. Only what was allowed is in the macro.
+  sitting.user.whenIdle = [&](bool) {
+    if (const view_id question = dialogueViewport(UIF_PROMPT_DIALOGUE))
+      sitting.user.click(screen_user_t::windowOf(question),
+                         screen_user_t::pixelOf(question, placeOf(UIF_PROMPT_DIALOGUE, UIF_PROMPT_BUTTON_1)));
   };
   sitting.play(replaced(macro, FOLDER, sitting.scratch.file("")) + lines::END_MARK);
   return boardOf(sitting);
