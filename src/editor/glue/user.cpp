@@ -51,12 +51,12 @@ user_t::user_t(editor_t& editor)
     tellReadyForInput();
     takeSignalWhileIdle();
   });
-  // These keys are for a program that no longer listens. Others copy and leave with them.
+  // These keys are for a program that no longer listens. Others copy, stop and leave with them.
   vddSetStopKeyHandlers({}, [this] {
-    if (busyDepth_ > 0 || CEDiAmCombined(editor_))
-      askToQuit();
-    else
-      editor_.messageLine->note("File > Exit leaves the editor");
+    if (CEDiAmCombined(editor_) || asksToStop_) return askToQuit();
+    asksToStop_ = busyDepth_ > 0 && !editor_.hooks->waitsInDialogue();
+    if (asksToStop_) return askToStop();
+    editor_.messageLine->note("File > Exit leaves the editor");
   });
 }
 
@@ -81,6 +81,7 @@ void user_t::setBusy(bool busy) {
   if (busy && busyDepth_ == 0) busySince_ = screen::screenTime();
   if (!busy && busyDepth_ == 1) noteLongRun();
   busyDepth_ += busy ? 1 : -1;
+  if (busyDepth_ == 0) asksToStop_ = false;
   UIFbusy(busy);
   if (busyDepth_ == 0 && editor_.peers->holdsMessages()) editor_.application->UICloopNotify();
 }
@@ -152,6 +153,7 @@ bool user_t::isToEnd() {
 }
 
 bool user_t::confirmStop() {
+  asksToStop_ = false;
   if (isToEnd()) return true;
   passSignalOn(SIGTERM);
   if (!isAway()) return askWhetherToStop();
