@@ -266,6 +266,8 @@ std::string drag_session_t::findWhyUnmoved() const {
   coord_t way = std::max(std::abs(by.x), std::abs(by.y));
   if (dragged && isOrthogonalTrack(dragged->kind))
     way = std::abs(dragged->kind == item_kind_t::x_track ? by.y : by.x);
+  if (dragged && dragged->kind == item_kind_t::bond_pad && way >= cursorGrid())
+    return "No room there, or its wire would be too long";
   if (way >= cursorGrid()) return NO_ROOM;
   return dragged && isTrack(dragged->kind) ? "Tracks move sideways, by the grid"
                                            : "Less than a step of the grid";
