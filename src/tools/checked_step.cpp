@@ -41,12 +41,12 @@ void checked_step_t::itemAdded(item_t& item) {
 bool checked_step_t::forEachOldConflict(item_t& item, const std::function<bool(item_t&)>& visit) const {
   const auto found = covered_.find(item.slot);
   if (found == covered_.end() || found->second.track != design_.store.handle(&item))
-    return forEachConflict(design_, item, visit);
+    return forEachConflict(design_, item, visit, NEW_ROUTING);
   const std::optional<edge_t>& counts = found->second.counts;
   if (!counts) return false;
   const track_item_t& track = asTrack(item);
   track_item_t core = trialTrack(design_, *track.net(), *counts, track.width, track.layers.low);
-  return forEachConflict(design_, core, visit);
+  return forEachConflict(design_, core, visit, NEW_ROUTING);
 }
 
 // Two items that the step has not touched yet were like this before it.
@@ -60,9 +60,12 @@ void checked_step_t::itemLeaving(item_t& item) {
 }
 
 bool checked_step_t::hasNewConflict(item_t& item) const {
-  return forEachConflict(design_, item, [&](const item_t& other) {
-    return !conflictsBefore_.contains({item.net(), other.net()});
-  });
+  return forEachConflict(
+      design_, item,
+      [&](const item_t& other) {
+        return !conflictsBefore_.contains({item.net(), other.net()});
+      },
+      NEW_ROUTING);
 }
 
 // One that has changed itself is looked at like everything else.
@@ -74,8 +77,8 @@ bool checked_step_t::hasLostCover(const covered_t& before) const {
     metAnyway.insert(other.net());
     return false;
   });
-  return forEachConflict(design_, *item,
-                         [&](const item_t& other) { return !metAnyway.contains(other.net()); });
+  return forEachConflict(
+      design_, *item, [&](const item_t& other) { return !metAnyway.contains(other.net()); }, NEW_ROUTING);
 }
 
 // A push may lay tracks over pads and vias of their net, or part them, where they have no copper yet.

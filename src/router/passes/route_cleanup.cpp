@@ -74,7 +74,7 @@ class cleanup_t {
   bool isClear(const item_t& track, const line_t& line) {
     track_item_t trial =
         trialTrack(design_, net_, lineSegment(line.start, line.end), asTrack(track).width, track.layers.low);
-    return itemIsClear(design_, trial);
+    return itemIsClear(design_, trial, NEW_ROUTING);
   }
   void reshape(item_t& track, const line_t& line) {
     beginChange();

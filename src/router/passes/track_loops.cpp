@@ -99,7 +99,7 @@ class loop_finder_t {
         }))
       return false;
     track_item_t trial = trialTrack(design_, net_, {from, to}, track_.width, track_.layer);
-    return itemIsClear(design_, trial);
+    return itemIsClear(design_, trial, NEW_ROUTING);
   }
   bool topIsClear(const loop_t& loop) {
     const coord_t height = loop.side * loop.height;

@@ -150,7 +150,7 @@ bool mitre_room_t::endsAreClear(coord_t size) const {
     for (const corner_end_t& end : corner_.ends)
       if (end.isPad() && (end.at == piece.edge.start || end.at == piece.edge.end))
         (piece.start.empty() ? piece.start : piece.end).push(end.item);
-    return itemIsClear(design_, piece);
+    return itemIsClear(design_, piece, NEW_ROUTING);
   });
 }
 

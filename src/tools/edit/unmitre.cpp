@@ -145,7 +145,7 @@ bool unmitre_run_t::isClear(item_t& item, const std::vector<point_t>& way) {
   for (size_t i = 1; i < way.size(); ++i) {
     track_item_t piece =
         trialTrack(design_, *item.net(), {way[i - 1], way[i]}, asTrack(item).width, item.layers.low);
-    if (!itemIsClear(design_, piece)) return false;
+    if (!itemIsClear(design_, piece, NEW_ROUTING)) return false;
     for (const contact_side_t side : {AT_START, AT_END}) {
       item_t* end = followTrack(item, side);
       if (end && padAtOddAngle(*end) && !itemsSeparated(design_, piece, *end)) return false;

@@ -79,7 +79,7 @@ bool replaceRun(design_t& design, run_t run, const std::vector<point_t>& way) {
   const int layer = first.layers.low;
   for (size_t i = 0; i + 1 < way.size(); ++i) {
     track_item_t trial = trialTrack(design, *first.net(), {way[i], way[i + 1]}, width, layer);
-    if (!itemIsClear(design, trial)) return false;
+    if (!itemIsClear(design, trial, NEW_ROUTING)) return false;
   }
 
   tellNetChanging(design, *first.net());

@@ -1,9 +1,11 @@
+#include "checks/clearance_check.h"
 #include "design/design_texts.h"
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
 #include "design/records/pad_shapes.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/memory_routing.h"
+#include "router/passes/route_cleanup.h"
 #include "router/search/closed_sides.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/selection_commands.h"
@@ -97,6 +99,30 @@ TEST_F(RouteCommands, NoToolJoinsPinsBesideTheBoard) {
       workspace.run("step", tool);
       EXPECT_EQ(net("A").connections.size(), 1u) << name;
     }
+  }
+}
+
+// The pins' centres lie beyond the edge, and a straight track would run there.
+TEST_F(RouteCommands, NoToolMovesARouteOffTheBoard) {
+  const std::pair<const char*, std::function<void()>> tools[] = {
+      {"clean-up", [&] { cleanUpRoutes(workspace.router, selectedNets(design)); }},
+      {"by hand",
+       [&] {
+         drag({11000, 250}, {11000, -1000});
+       }},
+  };
+  for (const auto& [name, tool] : tools) {
+    SCOPED_TRACE(name);
+    workspace.job.closeJob();
+    open(handJob() + padsOf("A", {{10000, -40}, {12000, -40}}) +
+         R"(.rou "A" 1 100 U 10000 -40 9900 -40 1 100 U 9900 -40 9900 250 1 100 U 9900 250 12000 250
+                     1 100 U 12000 250 12000 -40)");
+    options.errors = false;
+    selectNets(design, "*");
+    workspace.run("step", tool);
+    EXPECT_EQ(net("A").connections.size(), 0u);
+    for (item_t* item : itemsOf(net("A")))
+      EXPECT_TRUE(!isTrack(item->kind) || itemIsClear(design, *item, NEW_ROUTING)) << routingOf("A");
   }
 }
 
