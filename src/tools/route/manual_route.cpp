@@ -19,6 +19,7 @@
 #include "router/router.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/user_interface.h"
+#include "runtime/scoped_value.h"
 #include "tools/route/layer_change.h"
 #include "tools/route/leg_reach.h"
 #include "tools/route/route_push.h"
@@ -122,20 +123,16 @@ void manual_route_t::doManRtp(point_t cursor) {
   if (anchor_ && missed_ && pointInBox(aimedAt_, boxAround(*missed_, design_.view->pickTolerance(design_))))
     aim.corner = cornerBeforeStart(from, aimedAt_, *anchor_, design_.options.angle).value_or(aim.corner);
   if (aim.corner == aim.target) aim.corner = from;
-  lastLegAngle_ = static_cast<int>(vectorAngleDegrees(aim.corner, aim.target));
 
   // The current layer can change in the middle of a route.
   const int layer = design_.layers.current();
   const item_t& end = *tail_.end();
   if (aim.target == referencePoint(end) && end.layers.contains(layer)) return;
-  tail_.discard();
-  clearances_.clear();
-  obstacle_.clear();
+  takeUpLegs();
   if (aim.target != from && itemRoutableOnLayer(design_, *start, layer) &&
       makeRoomOnLayer(router_.push, *start, layer)) {
     if (aim.corner != from) fitCornerToRoom(aim);
-    if (layLeg(aim.corner)) layLeg(aim.target);
-    if (tail_.end() == start) obstacle_ = "No room from here to there";
+    if (!layLegs(aim)) layOtherLegs(aim);
   }
   if (obstacle_.empty() && aimsAtGoal(false)) obstacle_ = "On another layer: v before it";
   if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
@@ -147,6 +144,44 @@ void manual_route_t::doManRtp(point_t cursor) {
 void manual_route_t::fitCornerToRoom(leg_aim_t& aim) {
   for (const leg_track_t& track : legTracks(design_, *net()))
     if (fitCorner(router_.push, track, *anchor_, aim)) return;
+}
+
+void manual_route_t::takeUpLegs() {
+  tail_.discard();
+  clearances_.clear();
+  obstacle_.clear();
+}
+
+// Returns whether they got there.
+bool manual_route_t::layLegs(const leg_aim_t& aim) {
+  takeUpLegs();
+  lastLegAngle_ = static_cast<int>(vectorAngleDegrees(aim.corner, aim.target));
+  return layLeg(aim.corner) && layLeg(aim.target);
+}
+
+// Where the legs that were aimed at have no room, those over another corner that get there, or clearly nearer.
+void manual_route_t::layOtherLegs(const leg_aim_t& first) {
+  const item_t& start = *tail_.start();
+  const coord_t width = legTracks(design_, *net()).back().width;
+  const auto missing = [&] { return pointDistance(referencePoint(*tail_.end()), aimedAt_); };
+  leg_aim_t best = first;
+  coord_t least = missing();
+  {
+    // Neighbours move for legs that stay, not for trials.
+    const scoped_value_t still(design_.options.pushing, false);
+    for (const point_t corner : cornersBetween(referencePoint(start), aimedAt_, design_.options.angle)) {
+      const leg_aim_t aim{corner, aimedAt_};
+      if (layLegs(aim)) return;
+      if (missing() + width >= least) continue;
+      best = aim;
+      least = missing();
+    }
+  }
+  layLegs(best);
+  // A stub that does not show outside its start helps nobody.
+  if (pointItemDistance(referencePoint(*tail_.end()), start) > width / 2) return;
+  takeUpLegs();
+  obstacle_ = "No room from here to there";
 }
 
 // Returns whether it got there.

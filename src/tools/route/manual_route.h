@@ -37,6 +37,9 @@ class manual_route_t final : public route_session_t {
   item_t* pickStart(point_t point, bool keepSelection);
   bool startOn(item_t& picked, point_t point);
   void fitCornerToRoom(leg_aim_t& aim);
+  void takeUpLegs();
+  bool layLegs(const leg_aim_t& aim);
+  void layOtherLegs(const leg_aim_t& first);
   bool layLeg(point_t to);
   void noteClearances(item_t& leg);
   void findGuide();

@@ -131,6 +131,22 @@ TEST_F(ManualRoute, StopsPushesOrMakesErrorsAsTheOptionsSay) {
   EXPECT_EQ(routingOf("B"), crossing);
 }
 
+// Pads stand close on both sides.
+TEST_F(ManualRoute, LeavesARowOfPadsTheWayThatHasRoom) {
+  open(handJob() + PADS + padsOf("B", {{9400, 10000}, {10600, 10000}}));
+  for (const int angle : {45, 90}) {
+    options.angle = angle;
+    ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+    route.doManRtp({14000, 13000});
+    EXPECT_EQ(routingOf("A"), "10000,10000-10000,13000 10000,13000-14000,13000") << angle;
+    EXPECT_EQ(route.obstacle(), "");
+    route.doManRtp({14000, 10000});
+    EXPECT_EQ(routingOf("A"), "");
+    EXPECT_EQ(route.obstacle(), "No room from here to there");
+    route.end();
+  }
+}
+
 TEST_F(ManualRoute, NecksWhereTheWideTrackStopsAndFitsItsCorner) {
   open(handJob() + PADS + padsOf("B", {{15000, 10500}, {17300, 12000}}));
   options.widthType = width_type_t::unnecked;
