@@ -46,12 +46,6 @@ bool isSameFile(const std::string& a, const std::string& b) {
   return fs::equivalent(a, b, error) || resolved(a) == resolved(b);
 }
 
-bool belongsToJob(const std::string& path, const design_t& design, const job_t& job) {
-  for (const char* extension : {".oif", ".set", ".rlk"})
-    if (isSameFile(path, withoutExtension(design.path) + extension)) return true;
-  return isSameFile(path, design.path) || isSameFile(path, job.designFileName(withMember(job.name()), false));
-}
-
 // As headerOf writes it.
 bool beginsAsReport(const std::string& path) {
   std::ifstream file(path);
@@ -59,17 +53,6 @@ bool beginsAsReport(const std::string& path) {
   return std::getline(file, empty) && empty.empty() && std::getline(file, title) && title.starts_with('\t') &&
          std::getline(file, line) && line == "\t" + std::string(title.size() - 1, '=') &&
          std::getline(file, date) && date.starts_with("Report generated at ");
-}
-
-// A new file of another kind could be one that some program runs, and reports hold what a net is called.
-bool isForReports(const std::string& path, const design_t& design) {
-  namespace fs = std::filesystem;
-  const std::string file = withoutLinks(path);
-  std::error_code error;
-  if (!isForSamePeople(file, design.path)) return false;
-  if (!fs::exists(file, error)) return file.ends_with(".rep");
-  if (!fs::is_regular_file(file, error) || holdsOtherThanReports(path, design)) return false;
-  return file.ends_with(".rep") || !fs::is_empty(file, error);
 }
 
 bool addText(const std::string& path, const std::string& text, const std::string& model) {
@@ -88,6 +71,12 @@ bool replaceText(const std::string& path, const std::string& text, const std::st
 
 }  // namespace
 
+bool belongsToJob(const std::string& path, const design_t& design, const job_t& job) {
+  for (const char* extension : {".oif", ".set", ".rlk"})
+    if (isSameFile(path, withoutExtension(design.path) + extension)) return true;
+  return isSameFile(path, design.path) || isSameFile(path, job.designFileName(withMember(job.name()), false));
+}
+
 bool holdsOtherThanReports(const std::string& path, const design_t& design) {
   namespace fs = std::filesystem;
   const std::string file = withoutLinks(path), own = withoutExtension(design.path) + ".rep";
@@ -96,12 +85,23 @@ bool holdsOtherThanReports(const std::string& path, const design_t& design) {
          (!isSameFile(path, own) || fs::is_symlink(own, error));
 }
 
+// A new file of another kind could be one that some program runs, and reports hold what a net is called.
+bool isForReports(const std::string& path, const design_t& design) {
+  namespace fs = std::filesystem;
+  const std::string file = withoutLinks(path);
+  std::error_code error;
+  if (!isForSamePeople(file, design.path)) return false;
+  if (!fs::exists(file, error)) return file.ends_with(".rep");
+  if (!fs::is_regular_file(file, error) || holdsOtherThanReports(path, design)) return false;
+  return file.ends_with(".rep") || !fs::is_empty(file, error);
+}
+
 report_file_result_t writeReportFile(const design_t& design, const job_t& job, const std::string& title,
                                      const std::string& text) {
   const report_options_t& options = design.options.report;
   const std::string path = job.directory().reportFilePath(job.name(), options.fileName);
   if (path.empty()) return report_file_result_t::noFileName;
-  if (belongsToJob(path, design, job)) return report_file_result_t::failed;
+  if (belongsToJob(path, design, job)) return report_file_result_t::ofJob;
   if (!options.isFileChosen && !isForReports(path, design)) return report_file_result_t::notChosen;
   const std::string section = headerOf(title, job.name()) + text;
   const bool written =

@@ -8,7 +8,12 @@ namespace kavit {
 struct design_t;
 class job_t;
 
-enum class report_file_result_t { written, noFileName, failed, notChosen };
+enum class report_file_result_t { written, noFileName, failed, ofJob, notChosen };
+
+// The design, or what is kept beside it.
+bool belongsToJob(const std::string& path, const design_t& design, const job_t& job);
+// Whether a name that the user has not chosen may stand for the file.
+bool isForReports(const std::string& path, const design_t& design);
 
 // Text that others have written. The design's own report file may have some.
 bool holdsOtherThanReports(const std::string& path, const design_t& design);

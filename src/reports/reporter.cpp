@@ -17,6 +17,7 @@ namespace {
 
 constexpr int REPORT_NOT_WRITTEN = 9250066;
 constexpr std::string_view NOT_WRITTEN_TEXT = "Failed to write report file.";
+constexpr std::string_view BELONGS_TO_DESIGN = " belongs to the design.";
 
 }  // namespace
 
@@ -80,28 +81,42 @@ bool reporter_t::writeTable(const sortable_table_t& table) const {
 }
 
 void reporter_t::tellUnlessFiled(report_file_result_t result, int number, message_kind_t kind) const {
-  if (result == report_file_result_t::failed) showMessage(number, NOT_WRITTEN_TEXT, kind);
-  if (result == report_file_result_t::notChosen)
+  const std::string_view reason =
+      result == report_file_result_t::failed  ? " cannot be written to."
+      : result == report_file_result_t::ofJob ? BELONGS_TO_DESIGN
+      : result == report_file_result_t::notChosen
+          ? " is no report file of yours.\nTo use it all the same press OK in Options > Reports."
+          : "";
+  if (!reason.empty())
     userInterface().showMessage(kind, number,
-                                MIOgetMessage(number, NOT_WRITTEN_TEXT) + "\n" + filePath() +
-                                    " is no report file of yours.\n"
-                                    "To use it all the same press OK in Options > Reports.");
+                                MIOgetMessage(number, NOT_WRITTEN_TEXT) + "\n" +
+                                    filePath(design_.options.report.fileName) + std::string(reason));
 }
 
-void reporter_t::confirmFile() {
-  const std::string path = filePath();
-  design_.options.report.isFileChosen =
-      !holdsOtherThanReports(path, design_) ||
-      userInterface().ask(9250107, MIOgetMessage(9250107, "This is no report file. Its text may be lost.") +
-                                       "\nWrite reports to " + path + "?");
+bool reporter_t::confirmFile(const std::string& name) {
+  report_options_t& options = design_.options.report;
+  const bool isNew = name != options.fileName;
+  if (!isNew && options.isFileChosen) return true;
+  const std::string path = filePath(name);
+  if (belongsToJob(path, design_, job_)) {
+    userInterface().showMessage(message_kind_t::warning, 0, path + std::string(BELONGS_TO_DESIGN));
+    return false;
+  }
+  const bool hasOtherText = holdsOtherThanReports(path, design_);
+  if (isNew ? !hasOtherText : isForReports(path, design_)) return true;
+  const std::string warning =
+      hasOtherText ? MIOgetMessage(9250107, "This is no report file. Its text may be lost.") + "\n" : "";
+  const bool accepted = userInterface().ask(9250107, warning + "Write reports to " + path + "?");
+  if (!isNew) options.isFileChosen = accepted;
+  return accepted;
 }
 
 void reporter_t::tellFiled() const {
-  view_->filed(filePath());
+  view_->filed(filePath(design_.options.report.fileName));
 }
 
-std::string reporter_t::filePath() const {
-  return job_.directory().reportFilePath(job_.name(), design_.options.report.fileName);
+std::string reporter_t::filePath(const std::string& name) const {
+  return job_.directory().reportFilePath(job_.name(), name);
 }
 
 void reporter_t::designClosing() {

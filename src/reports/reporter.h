@@ -40,8 +40,8 @@ class reporter_t : design_events_t {
   // Into the report file, whether reports go there or not. False when that fails, which the user is told.
   bool writeTable(const sortable_table_t& table) const;
 
-  // The user has chosen the report file. One that holds something else is used only if that may go.
-  void confirmFile();
+  // Whether reports may go to the file that the user has named. Where others have written to it, he is asked.
+  bool confirmFile(const std::string& name);
 
   std::vector<net_t*> crosstalkNets;  // those of the last crosstalk report, for locating their crosstalk
 
@@ -54,7 +54,7 @@ class reporter_t : design_events_t {
   report_file_result_t writeReport(const report_t& report) const;
   void tellFiled() const;
   void tellUnlessFiled(report_file_result_t result, int number, message_kind_t kind) const;
-  std::string filePath() const;
+  std::string filePath(const std::string& name) const;
   void designClosing() override;
   void highlight(item_t& item, bool on);
   void restoreHighlights();

@@ -190,6 +190,12 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     EXPECT_EQ(sitting.editor.messageLine->text(), line);
     EXPECT_FALSE(sitting.result<bool>("canUndo")) << entry;
   }
+  sitting.send("menu TOPBAR_EDIT_ALL");
+  sitting.send("menu TOPBAR_TOOLS_MITRE");
+  sitting.call("destroySelection");
+  selectItem(design, *isOf("A", item_kind_t::x_track), true);
+  sitting.send("menu TOPBAR_TOOLS_UNMITRE");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Unmitre: the mitres are not selected");
   design.layers[1].active = false;
   sitting.send("menu TOPBAR_HIDMENU_UNROUTE");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Unroute: its layer is not active");

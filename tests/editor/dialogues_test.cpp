@@ -193,6 +193,20 @@ dlg_select SETT_DLG_ID DLG_SETTINGS_OK
   EXPECT_TRUE(sitting.result<bool>("anythingChanged"));
 }
 
+TEST_F(Dialogues, AReportFileThatTheUserRefusesIsNotTaken) {
+  sitting.scratch.write("notes.txt", "mine\n");
+  const std::string mine = sitting.scratch.file("notes.txt"), fresh = sitting.scratch.file("fresh.txt");
+  const std::string before = text("getReportFilename");
+  const auto enter = [&](const std::string& name) {
+    return [&, name] { UIFsetItemValue(REPORT_DLG_ID, DLG_REP_FILENAME_VAL, name), sitting.user.type("\n"); };
+  };
+  const auto escape = [&] { sitting.user.tap(screen::KEY_ESCAPE); };
+  run("reportDlg", {enter(mine), type("\n"), escape});
+  EXPECT_EQ(text("getReportFilename"), before);
+  run("reportDlg", {enter(fresh)});
+  EXPECT_EQ(text("getReportFilename"), fresh);
+}
+
 TEST_F(Dialogues, ATypedWidthIsChosenByTypingIt) {
   sitting.call("setWidthLen", std::string("1"));
   run("settingsDlg", {click(DLG_SETTINGS_TYPED_WIDTH_ANS), type("\n")});

@@ -103,8 +103,8 @@ TEST_F(text_reports_test_t, ANameThatCameWithTheBoardStandsOnlyForReports) {
   for (const char* name : {".profile", "notes.txt"}) EXPECT_FALSE(fileTo(name)) << name;
   EXPECT_EQ(scratch.read("notes.txt") + scratch.read(".profile"), "mine\n(none)");
   EXPECT_TRUE(has(messages.at(1), "notes.txt is no report file of yours."));
-  reporter.confirmFile();
-  EXPECT_FALSE(fileTo("notes.txt")) << "the user has said no";
+  EXPECT_FALSE(reporter.confirmFile(options.fileName)) << "the user has said no";
+  EXPECT_FALSE(fileTo("notes.txt"));
   options.isFileChosen = true;
   EXPECT_TRUE(fileTo("notes.txt"));
 }
@@ -118,8 +118,8 @@ TEST_F(text_reports_test_t, FilesOfTheJobAndFailedWritesAreRefused) {
   for (const char* name : {"job.rif", "./job.oif", "job.set", "job.rlk", "link", "full", "nowhere/report"}) {
     design.options.report.fileName = scratch.file(name);
     brdstat(reporter);
-    EXPECT_EQ(std::exchange(messages, {}), std::vector<std::string>{"9250066 Failed to write report file."})
-        << name;
+    ASSERT_EQ(messages.size(), 1u) << name;
+    EXPECT_TRUE(std::exchange(messages, {})[0].starts_with("9250066 Failed to write report file.\n/")) << name;
     EXPECT_TRUE(isShown);
   }
   EXPECT_EQ(scratch.read("job.rif"), before);

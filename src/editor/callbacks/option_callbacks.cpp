@@ -367,7 +367,7 @@ uic::slice_t displayOptionCallbacks() {
        {"setReportFilename",
         [](workspace_t& workspace, const std::string& name) {
           set<report<&report_options_t::fileName>>(workspace, name);
-          workspace.reporter.confirmFile();
+          workspace.design.options.report.isFileChosen = true;
         }}},
       plain<report<&report_options_t::overwrite>>("getReportOverwrite", "setReportOverwrite"),
       plain<tool<&tools::crosstalkFull>>("getFullXtalkFlag", "setFullXtalkFlag"),
@@ -384,6 +384,10 @@ uic::slice_t optionDialogueCallbacks() {
       {"noteChoices",
        [](workspace_t& workspace, const std::string& before) {
          if (getChoices(workspace) != before) workspace.settings.changed = true;
+       }},
+      {"confirmReportFile",
+       [](workspace_t& workspace, const std::string& name, bool& valid) {
+         valid = valid && workspace.reporter.confirmFile(name);
        }},
       {"useRecordedUnit", useRecordedUnit},
       {"useOwnUnit", useOwnUnit},

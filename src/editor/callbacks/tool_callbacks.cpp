@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "checks/crosstalk/conductors.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/board_view.h"
 #include "design/interaction/selection.h"
@@ -24,6 +25,8 @@
 #include "runtime/scoped_value.h"
 #include "runtime/text/constant_text.h"
 #include "runtime/text/formatted.h"
+#include "tools/drag/corner_legs.h"
+#include "tools/drag/track_ends.h"
 #include "tools/edit/component_edit.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/optimum_spacing.h"
@@ -171,20 +174,41 @@ constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
                       always<"no track ends in the open">};
 
+// Routes that begin in pins beside the grid have corners beside it.
+std::string whyNotMitred(const design_t& design) {
+  bool areOffGrid = false;
+  for (const item_t* track : selectedTracks(design))
+    for (const item_t* next : listContacts(*track)) {
+      if (next->kind == track->kind || !isOrthogonalTrack(track->kind) || !isOrthogonalTrack(next->kind))
+        continue;
+      const point_t corner = contactPosition(*track, *next);
+      if (corner == nearGridPoint(corner, design.rules.trackGrid)) return "no corner can be cut";
+      areOffGrid = true;
+    }
+  return areOffGrid ? "the corners are off the track grid" : "no corner can be cut";
+}
 constexpr tool_t MITRE{"Mitre", workpieces::TRACK,
-                       [](workspace_t& workspace) { mitreSelectedNets(workspace.design); },
-                       always<"no corner can be cut">};
+                       [](workspace_t& workspace) { mitreSelectedNets(workspace.design); }, whyNotMitred};
 
 std::string whyNotUnmitred(const design_t& design) {
   const bool curved = design.options.curvedRoutes;
-  const auto isAnyOf = [tracks = selectedTracks(design)](item_kind_t kind) {
+  const item_kind_t mitre = curved ? item_kind_t::curved_track : item_kind_t::angled_track;
+  const std::vector<const item_t*> tracks = selectedTracks(design);
+  const auto isAnyOf = [&](item_kind_t kind) {
     return std::ranges::any_of(tracks, [kind](const item_t* track) { return track->kind == kind; });
   };
   if (isAnyOf(curved ? item_kind_t::angled_track : item_kind_t::curved_track))
     return curved ? "set Corners to Straight" : "set Corners to Curved";
-  return isAnyOf(curved ? item_kind_t::curved_track : item_kind_t::angled_track)
-             ? "no mitre has room for a corner"
-             : "no corner is mitred";
+  if (isAnyOf(mitre)) {
+    const bool any = curved || design.options.angle == 0 ||
+                     std::ranges::any_of(tracks, [](const item_t* track) { return isDiagonalTrack(*track); });
+    return any ? "no mitre has room for a corner" : "set Angles to Any";
+  }
+  const auto hasMitre = [mitre](const net_t* net) {
+    return std::ranges::any_of(itemsOf(*net), [mitre](const item_t* item) { return item->kind == mitre; });
+  };
+  return std::ranges::any_of(selectedNets(design), hasMitre) ? "the mitres are not selected"
+                                                             : "no corner is mitred";
 }
 constexpr tool_t UNMITRE{"Unmitre", workpieces::TRACK,
                          [](workspace_t& workspace) { unmitreSelectedNets(workspace.design); },
