@@ -1,4 +1,3 @@
-#include "checks/clearance_check.h"
 #include "design/design_texts.h"
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
@@ -102,27 +101,35 @@ TEST_F(RouteCommands, NoToolJoinsPinsBesideTheBoard) {
   }
 }
 
-// The pins' centres lie beyond the edge, and a straight track would run there.
+// The pins are as large as the way between them, and their centres lie beyond the edge.
 TEST_F(RouteCommands, NoToolMovesARouteOffTheBoard) {
-  const std::pair<const char*, std::function<void()>> tools[] = {
-      {"clean-up", [&] { cleanUpRoutes(workspace.router, selectedNets(design)); }},
-      {"by hand",
+  struct case_t {
+    const char *what, *route;
+    std::function<void()> tool;
+  };
+  const case_t cases[] = {
+      {"clean-up",
+       R"(1 100 U 10000 -400 9900 -400 1 100 U 9900 -400 9900 500 1 100 U 9900 500 12000 500
+          1 100 U 12000 500 12000 -400)",
+       [&] { cleanUpRoutes(workspace.router, selectedNets(design)); }},
+      {"by hand", "1 100 U 10000 -400 11000 500 1 100 U 11000 500 12000 -400",
        [&] {
-         drag({11000, 250}, {11000, -1000});
+         drag({11000, 500}, {11000, -1000});
        }},
   };
-  for (const auto& [name, tool] : tools) {
-    SCOPED_TRACE(name);
+  const std::string job = changed(handJob(), "1 -300 0 300", "1 -950 0 950");
+  for (const auto& [what, route, tool] : cases) {
+    SCOPED_TRACE(what);
     workspace.job.closeJob();
-    open(handJob() + padsOf("A", {{10000, -40}, {12000, -40}}) +
-         R"(.rou "A" 1 100 U 10000 -40 9900 -40 1 100 U 9900 -40 9900 250 1 100 U 9900 250 12000 250
-                     1 100 U 12000 250 12000 -40)");
+    open(job + padsOf("A", {{10000, -400}, {12000, -400}}) + ".rou \"A\" " + route);
     options.errors = false;
+    options.angle = 0;
     selectNets(design, "*");
-    workspace.run("step", tool);
-    EXPECT_EQ(net("A").connections.size(), 0u);
     for (item_t* item : itemsOf(net("A")))
-      EXPECT_TRUE(!isTrack(item->kind) || itemIsClear(design, *item, NEW_ROUTING)) << routingOf("A");
+      if (isTrack(item->kind)) setObjectFixState(design, *item, fix_state_t::unfixed);
+    const std::string before = routingOf("A");
+    workspace.run("step", tool);
+    EXPECT_EQ(routingOf("A"), before);
   }
 }
 
