@@ -538,11 +538,15 @@ void footcopyTree(workspace_t& workspace, message_line_t& line) {
 
 // It takes the selected tracks away first, and finds no way for many of them.
 void riverTree(workspace_t& workspace, message_line_t& line) {
-  if (runAsStep(workspace, line, "River Route",
-                [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); }) == outcome_t::stopped)
-    return line.note(stoppedText(workspace.design));
+  const outcome_t outcome = runAsStep(workspace, line, "River Route", [](workspace_t& same) {
+    riverRouteNets(same.router, netsOf(same));
+  });
+  if (outcome == outcome_t::stopped) return line.note(stoppedText(workspace.design));
   const size_t open = openConnections(workspace.design);
-  tell(line, "River Route", open == 0 ? "all is connected" : formatted("%zu connections are open", open));
+  tell(line, "River Route",
+       open > 0                        ? formatted("%zu connections are open", open)
+       : outcome == outcome_t::changed ? "all is connected"
+                                       : "no open connection selected");
 }
 
 }  // namespace
