@@ -142,6 +142,21 @@ TEST_F(FollowedGuide, MakesNothingWithoutAViaOrCopperToJoin) {
   EXPECT_EQ(netFaults(net), "");
 }
 
+// The guide leads on past the pin, and would bring the way back to it from the other side.
+TEST_F(RouteFollowing, EndsWhereItComesOverItsPin) {
+  const std::vector<point_t> way{{0, 0}, {8000, 0}, {8000, -3000}, {3000, -3000}};
+  pad_item_t &root = board.pad(guide, way.front()), &last = board.pad(guide, way.back());
+  for (size_t i = 1; i < way.size(); ++i) board.track(guide, way[i - 1], way[i]);
+  pad_item_t &start = board.pad(net, {0, -200}), &end = board.pad(net, {7000, -280});
+  board.finish();
+  const followed_route_t route =
+      followGuideBetween(board.router.search, root, last, start, end, route_side_t::right);
+  EXPECT_EQ(start.group, end.group);
+  double length = 0;
+  for (const item_t* item : route.items) length += itemLength(*item);
+  EXPECT_LT(length, 8000);
+}
+
 TEST_F(RouteFollowing, MovesOthersOnlyWherePushingIsAllowed) {
   pad_item_t& root = board.pad(guide, {0, 0});
   board.pad(guide, {9000, 0});

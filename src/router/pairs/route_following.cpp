@@ -19,7 +19,9 @@
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
+#include "geometry/edge.h"
 #include "geometry/nearest_point.h"
+#include "geometry/shape.h"
 #include "push/push_engine.h"
 #include "router/pairs/shielded_nets.h"
 #include "router/path/path_items.h"
@@ -138,6 +140,27 @@ int countVias(const std::vector<guide_track_t>& guide) {
   return static_cast<int>(std::count_if(guide.begin() + 1, guide.end(), startsAtVia));
 }
 
+// A way that comes over the pad where it ends goes no farther.
+void endOnPad(route_segments_t& segments, item_t& end) {
+  if (end.kind != item_kind_t::pad) return;
+  const point_t centre = referencePoint(end);
+  for (size_t i = 0; i + 1 < segments.size(); ++i) {
+    const item_part_t* copper = partOnLayer(end, segments[i].layer);
+    if (!copper || !copper->shape) continue;
+    const point_t nearest = nearestPointOnEdge(centre, segments[i].edge);
+    if (pointEdgesDistance(pointDelta(centre, nearest), copper->shape->outline) > 0) continue;
+    segments.resize(i + 1);
+    segments[i].edge = setSegmentEnd(segments[i].edge, false, nearest);
+    if (nearest != centre) segments.push_back({lineSegment(nearest, centre), segments[i].layer});
+    return;
+  }
+}
+
+void turnRound(route_segments_t& segments) {
+  std::ranges::reverse(segments);
+  for (route_segment_t& segment : segments) segment.edge = reverseEdge(segment.edge);
+}
+
 // Without a side to keep to, the route takes the given one, and the guide is crossed at its vias where the
 // new end lies on the other one.
 followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide, item_t& newStart,
@@ -151,7 +174,11 @@ followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide
   route_ends_t ends{referencePoint(newStart), {}, joinsSoon};
   if (newEnd) ends.end = referencePoint(*newEnd);
   net_t& net = *newStart.net();
-  const route_segments_t segments = offsetRouteAlong(search.design, net, guide, ends);
+  route_segments_t segments = offsetRouteAlong(search.design, net, guide, ends);
+  if (newEnd) endOnPad(segments, *newEnd);
+  turnRound(segments);
+  endOnPad(segments, newStart);
+  turnRound(segments);
   followed_route_t route{buildFollowedRoute(search, net, segments, &newStart, newEnd, makeRoom)};
   const auto first = std::ranges::find_if(route.items, [&](const item_t* item) {
     return isTrack(item->kind) && contactSide(*item, newStart) != NOT_ATTACHED;
