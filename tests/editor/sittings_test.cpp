@@ -456,6 +456,9 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   EXPECT_TRUE(user.design().options.slide);
   user.play(menu("EDIT_UNDO"));
   EXPECT_EQ(user.open(), 2);
+  user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVE") + menu("FILE_SAVEDELTA") +
+            typed(user.scratch.file("late")));
+  EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: no change since Save");
 }
 
 TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {

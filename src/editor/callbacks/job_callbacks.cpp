@@ -1,5 +1,6 @@
 // Opening, saving and closing jobs and their settings, and asking the user for a file.
 #include "design/design.h"
+#include "design/job/apply_delta.h"
 #include "design/job/job.h"
 #include "desktop/file_chooser.h"
 #include "editor/callbacks/slices.h"
@@ -44,10 +45,13 @@ int loadJob(editor_t& editor, job_t& job, const std::string& name) {
 
 int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   const save_result_t result = job.saveJob(name, full);
-  if (result == JOB_SAVED)
-    editor.messageLine->note("Saved " + baseName(job.designFileName(name, full)));
-  else
+  const std::string file = baseName(job.designFileName(name, full));
+  if (result != JOB_SAVED)
     editor.application->fileFailed = true;
+  else if (full || anyNetOrComponentModified(editor.design))
+    editor.messageLine->note("Saved " + file);
+  else
+    editor.messageLine->note(file + " is empty: no change since Save");
   return result;
 }
 
