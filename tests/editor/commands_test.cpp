@@ -200,6 +200,8 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   design.layers[1].active = false;
   sitting.send("menu TOPBAR_HIDMENU_UNROUTE");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Unroute: its layer is not active");
+  sitting.call("addPickSelection", point_t{280000, 200000}, false);
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Layer 1 inactive: View > Layers");
   sitting.send("click 0000000000000000");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Click selects, drag moves");
 }

@@ -23,13 +23,13 @@ class picker_t {
   void consider(item_t& item);
   void notePad(item_t& pad);
   picked_item_t best(kind_set_t kinds) const;
+  std::optional<int> layerPosition(const item_t& item) const;
 
  private:
   // Smaller is better: pads where components can be moved, layer from the top of the display, place,
   // distance.
   using rank_t = std::tuple<bool, int, picked_place_t, coord_t>;
 
-  std::optional<int> layerPosition(const item_t& item) const;
   picked_place_t placeOn(const item_t& item) const;
   bool isNearEnd(const item_t& item, coord_t within) const {
     const line_t line = itemEndPoints(item);
@@ -119,6 +119,17 @@ picked_item_t pickNearestItem(const design_t& design, point_t point, coord_t tol
 
 picked_item_t pickNearestItem(const design_t& design, point_t point, kind_set_t kinds) {
   return pickNearestItem(design, point, design.view->pickTolerance(design), kinds);
+}
+
+bool isOnInactiveRouting(const design_t& design, point_t point) {
+  const coord_t tolerance = design.view->pickTolerance(design);
+  picker_t picker(design, point, tolerance);
+  return design.tree.visit(picker.region(), design.layers.range(), [&](item_part_t& part) {
+    const item_t& item = *part.item;
+    return part.displayUnit && (isTrack(item.kind) || item.kind == item_kind_t::via) &&
+           isObjectVisible(design, item) && !picker.layerPosition(item) &&
+           pointItemDistance(point, item) <= tolerance;
+  });
 }
 
 }  // namespace kavit

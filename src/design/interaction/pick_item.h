@@ -48,5 +48,7 @@ struct picked_item_t {
 picked_item_t pickNearestItem(const design_t& design, point_t point, coord_t tolerance, kind_set_t kinds);
 // With the tolerance of the design's view.
 picked_item_t pickNearestItem(const design_t& design, point_t point, kind_set_t kinds);
+// Whether routing is seen there that cannot be picked, because its layers are inactive.
+bool isOnInactiveRouting(const design_t& design, point_t point);
 
 }  // namespace kavit

@@ -5,6 +5,7 @@
 #include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/selection_gestures.h"
+#include "design/records/inactive_layers.h"
 #include "design/settings/option_setters.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/signal_list.h"
@@ -38,9 +39,20 @@ bool isOnComponent(const design_t& design, point_t point) {
   });
 }
 
+void tellOfInactiveLayer(editor_t& editor, design_t& design, point_t point) {
+  if (noSelection(design) && isOnInactiveRouting(design, point))
+    editor.messageLine->note(inactiveLayersText(design.layers));
+}
+
+void selectPicked(editor_t& editor, design_t& design, point_t point, bool toggle) {
+  addPickSelection(design, point, toggle);
+  tellOfInactiveLayer(editor, design, point);
+}
+
 // Who drags a component while that is off, or not by a pad, gets a box.
 void selectArea(editor_t& editor, design_t& design, point_t from, point_t to, bool toggle) {
   addAreaSelection(design, from, to, toggle);
+  tellOfInactiveLayer(editor, design, from);
   if (!toggle && isOnComponent(design, from))
     editor.messageLine->note(design.options.moveComponents ? "Drag components by their pads"
                                                            : "Off in Options: Drag components");
@@ -95,7 +107,7 @@ uic::slice_t selectionCallbacks() {
   return {
       {"setSelectionMode", setSelectionMode},
       {"setHighlightSelection", setHighlightSelection},
-      {"addPickSelection", addPickSelection},
+      {"addPickSelection", selectPicked},
       {"addAreaSelection", selectArea},
       {"selectTyped", selectByName},
       {"selectAll", [](design_t& design) { selectTyped(design, "*"); }},

@@ -162,10 +162,10 @@ std::vector<net_t*> netsOf(workspace_t& workspace) {
 
 // --- Editing ---
 
-std::vector<const item_t*> selectedTracks(const design_t& design) {
-  std::vector<const item_t*> tracks;
+std::vector<item_t*> selectedTracks(const design_t& design) {
+  std::vector<item_t*> tracks;
   for (const net_t* net : selectedNets(design))
-    for (const item_t* item : itemsOf(*net))
+    for (item_t* item : itemsOf(*net))
       if (item->selected && isTrack(item->kind)) tracks.push_back(item);
   return tracks;
 }
@@ -193,7 +193,7 @@ constexpr tool_t MITRE{"Mitre", workpieces::TRACK,
 std::string whyNotUnmitred(const design_t& design) {
   const bool curved = design.options.curvedRoutes;
   const item_kind_t mitre = curved ? item_kind_t::curved_track : item_kind_t::angled_track;
-  const std::vector<const item_t*> tracks = selectedTracks(design);
+  const std::vector<item_t*> tracks = selectedTracks(design);
   const auto isAnyOf = [&](item_kind_t kind) {
     return std::ranges::any_of(tracks, [kind](const item_t* track) { return track->kind == kind; });
   };
@@ -457,9 +457,9 @@ void unfixTree(workspace_t& workspace, message_line_t& line) {
 // Why selected tracks have another width than they should. Empty when all have theirs. Their number would
 // grow with each piece that finds room.
 std::string whyOtherWidth(const design_t& design) {
-  double whole = 0, withoutRoom = 0;
+  double whole = 0, withoutRoom = 0, inactive = 0;
   bool wantMore = false;
-  for (const item_t* track : selectedTracks(design)) {
+  for (item_t* track : selectedTracks(design)) {
     if (isFixedOrHeld(*track) || isWireBond(design, *track)) continue;
     const net_t& net = *track->net();
     const int layer = track->layers.low;
@@ -468,8 +468,11 @@ std::string whyOtherWidth(const design_t& design) {
     if (rulesAskForMoreWidth(design, net, layer))
       wantMore = true;
     else if (asTrack(*track).width != netTrackWidth(design, net, layer, design.options.widthType))
-      withoutRoom += length;
+      (design.layers[layer].active ? withoutRoom : inactive) += length;
   }
+  if (inactive > 0)
+    return formatted("%.0f%% stays, %s", std::ceil(100 * (withoutRoom + inactive) / whole),
+                     inactiveLayers(design.layers, true).c_str());
   if (withoutRoom > 0)
     return formatted("%.0f%% stays: too short or no room", std::ceil(100 * withoutRoom / whole));
   return wantMore ? "the nets' rules ask for more" : "";
@@ -520,10 +523,10 @@ void busTree(editor_t& editor, workspace_t& workspace) {
     bus = routeBusOfNets(same.router, netsOf(same));
   });
   if (editor.user->boxesShown() > boxes || outcome == outcome_t::stopped) return;
-  tell(*editor.messageLine, "Bus Route",
-       !bus.hasStart     ? "select the track's pad"
-       : bus.notLaid > 0 ? formatted("no room for %zu net(s)", bus.notLaid)
-                         : "all nets are laid");
+  std::string text = bus.hasStart ? "" : "select the track's pad";
+  if (bus.unfinished > 0) text = formatted("%zu end in the open", bus.unfinished);
+  if (bus.notLaid > 0) text += (text.empty() ? "" : ", ") + formatted("no room for %zu net(s)", bus.notLaid);
+  tell(*editor.messageLine, "Bus Route", text.empty() ? "all nets are laid" : text);
 }
 
 void footcopyTree(workspace_t& workspace, message_line_t& line) {

@@ -272,17 +272,21 @@ components_left_t swapSelectedComponents(design_t& design) {
 }
 
 std::string whyNotSwapped(const design_t& design) {
-  const auto hasLayerThere = [&](const item_t& wire) {
-    return bondLayerOpposite(design.layers, wire.layers.low) != 0;
-  };
   const std::vector<component_t*> components = selectedComponents(design);
   if (components.empty()) return "only bond pads are selected";
   for (const component_t* component : components)
-    for (const component_pin_t& pin : component->pins)
-      if (pin.pad && forEachContact(*pin.pad, [&](const item_t& contact, contact_side_t) {
-            return isWireBond(design, contact) && !hasLayerThere(contact);
-          }))
-        return "no layer for its wires";
+    for (const component_pin_t& pin : component->pins) {
+      if (!pin.pad) continue;
+      for (const item_t* wire : listContacts(*pin.pad)) {
+        if (!isWireBond(design, *wire)) continue;
+        const layer_t layer = bondLayerOpposite(design.layers, wire->layers.low);
+        if (layer == 0) return "no layer for its wires";
+        for (const item_t* end : listContacts(*wire))
+          if (end->kind == item_kind_t::bond_pad && !asPad(*end).component &&
+              !itemPresentOnLayer(design, *end, layer))
+            return "a bond pad is free and stays";
+      }
+    }
   return "no room on the other side";
 }
 

@@ -72,7 +72,8 @@ pad_item_t* nextPadWithoutFanout(const design_t& design, const pad_item_t& sourc
 std::string copyFanout(design_t& design, const footprint_options_t& options, pad_item_t& source,
                        pad_item_t& target, int layer) {
   fanout_chain_t chain = fanoutOf(design, source);
-  const std::string pin = "pin " + std::to_string(footprintPinNumber(target));
+  const std::string pin =
+      (target.kind == item_kind_t::bond_pad ? "bond pad " : "pin ") + std::to_string(target.pin + 1);
   if (chain.items.empty()) return "a fan-out has no via";
   if (chain.hasJunction) return "a fan-out branches";
   if (!connectionAt(target)) return pin + " has no connection";
@@ -170,7 +171,7 @@ std::string copyFootprints(design_t& design, const footprint_options_t& options)
     }
     if (cursor == 0) cursor = source->pin;
     pad_item_t* target = nextPadWithoutFanout(design, *source, layer, cursor);
-    if (!target) return "no pad is left without one";
+    if (!target) return "no other pad of " + source->component->name() + " lacks one";
     if (checkInterrupt()) return missed;
     if (std::string why = copyFanout(design, options, *source, *target, layer); !why.empty()) missed = why;
   }

@@ -53,7 +53,7 @@ class bus_t {
         std::ranges::stable_partition(nodes_, [&](const item_t* node) { return offset(node) > 0; });
     routeSide(&guide, &start, {nodes_.begin(), left.begin()});
     routeSide(&guide, &start, left);
-    return {.notLaid = open_.size()};
+    return {.notLaid = open_.size(), .unfinished = unfinished_};
   }
 
  private:
@@ -94,6 +94,7 @@ class bus_t {
     net_t& net = *node.net();
     checked_step_t step(design_);
     tellNetChanging(design_, net);
+    const size_t openBefore = net.connections.size();
     makeCurrentRouteNet(router_.search, net);
     const followed_route_t route = followGuideRoute(router_.search, guide, previous, node, make_room_t::yes);
     if (unrouteConflicts(design_, route.items) || (!design_.options.errors && step.madeErrors())) {
@@ -101,6 +102,7 @@ class bus_t {
       return nullptr;
     }
     refreshNetConnections(design_, net);
+    if (route.firstTrack && net.connections.size() >= openBefore) ++unfinished_;
     return route.firstTrack;
   }
 
@@ -123,6 +125,7 @@ class bus_t {
   design_t& design_;
   std::vector<item_t*> nodes_, guides_;
   std::unordered_set<const net_t*> open_;  // without a route so far
+  size_t unfinished_ = 0;
 };
 
 }  // namespace
