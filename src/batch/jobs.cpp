@@ -147,6 +147,7 @@ class job_runner_t {
       applyControlNets(design_, control_);  // the new routing too
       // What the last pass did for them is lost where an earlier one was as good.
       bringSelectedPairsTogether(router_);
+      results_.save();  // smoothing may find nothing to do
       smooth();
     }
     spaceOut();

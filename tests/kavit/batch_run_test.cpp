@@ -131,6 +131,29 @@ TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreWhenWaysAreShorter) {
   EXPECT_EQ(last.at(2) + last.at(3), "00") << "conflicts, open: " << told;
 }
 
+// The pair comes together after the passes. C cannot be completed, and nothing is left to be smoothed.
+TEST_F(BatchRun, WhatIsDoneForPairsAfterThePassesIsSaved) {
+  scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000
+.net "A" U S 10000 V "" .net "B" U S 10000 V "" .net "C" U S 10000 V ""
+.trn 1 1 4 900000 900000 1100000 900000 0 1100000 900000 1100000 1100000 0 1100000 1100000 900000 1100000 0
+900000 1100000 900000 900000 0 0
+.trn 1 1 4 1170000 40000 1340000 40000 0 1340000 40000 1340000 240000 0 1340000 240000 1170000 240000 0
+1170000 240000 1170000 40000 0 0
+.trn 1 1 4 650000 40000 830000 40000 0 830000 40000 830000 170000 0 830000 170000 650000 170000 0 650000
+170000 650000 40000 0 0
+.pad "P" 0 1 1 1 -10000 0 10000 0 32766 S 1 1 1 -10000 0 10000 0 32766
+.sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "K" "K" 0
+.com "A1" "K" "a" 0 0 0 0 .com "A2" "K" "a" 2000000 0 0 0 .com "B1" "K" "a" 0 40000 0 0 .com "B2" "K" "a"
+2000000 40000 0 0
+.com "C1" "K" "a" 0 1000000 0 0 .com "C2" "K" "a" 1000000 1000000 0 0
+.con "A" "A1" 1 PAIR "D" "A2" 1 PAIR "D" .con "B" "B1" 1 PAIR "D" "B2" 1 PAIR "D" .con "C" "C1" 1 "C2" 1
+.eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "pair.rif"), 0);
+  EXPECT_NE(routing().find("1 10000 U 0 35000 2000000 35000"), std::string::npos) << routing();
+}
+
 TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
   const std::string corners = R"(.rou "A" 1 25400 U 1270000 635000 1270000 1270000
       1 25400 U 1270000 1270000 3810000 1270000 1 25400 U 3810000 1270000 3810000 635000 .eof)";
