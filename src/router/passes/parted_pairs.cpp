@@ -24,7 +24,7 @@ namespace kavit {
 namespace {
 
 // Shares of both ways: what each new via has to gain, too.
-constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.05, GAIN_FOR_VIA = 0.25;
+constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.01, GAIN_FOR_VIA = 0.15;
 constexpr double WORTH_A_SEARCH = 0.72;  // what is less: a search takes ten times as long
 constexpr double MOST_LENGTH = 1.3;      // of what it was
 
