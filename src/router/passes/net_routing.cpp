@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "checks/clearance_check.h"
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
+#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
@@ -74,6 +77,25 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
           return !isRouting || isFixedOrHeld(other);
         }))
       setItemErrorMark(design, *item, true);
+}
+
+// The pieces of an open net that join pins by touch: their ends miss the copper they lie on by a hair.
+std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, const net_t& net) {
+  std::unordered_map<const group_t*, const group_t*> firstOf;  // those that touch each other
+  for (const group_t* group = net.groups; group; group = group->next) firstOf[group] = group;
+  for (const short_cut_t& touch : findShortCuts(design, net)) {
+    const group_t *kept = firstOf[touch.from.item->group], *gone = firstOf[touch.to.item->group];
+    if (kept == gone) continue;
+    for (auto& [group, first] : firstOf)
+      if (first == gone) first = kept;
+  }
+  std::unordered_map<const group_t*, std::unordered_set<const group_t*>> withPins;
+  for (const item_t* item : itemsOf(net))
+    if (item->kind == item_kind_t::pad) withPins[firstOf[item->group]].insert(item->group);
+  std::unordered_set<const group_t*> joined;
+  for (const auto& [group, first] : firstOf)
+    if (withPins[first].size() > 1) joined.insert(group);
+  return joined;
 }
 
 }  // namespace
@@ -329,11 +351,11 @@ class net_router_t {
 
   void makeWayForRest() {
     if (!design_.options.reroute || design_.options.smoothing || checkInterrupt()) return;
-    const size_t open = net_.connections.size();
+    // A pin that is left out is worse than a loose piece of copper.
+    const auto missing = [&] { return std::pair(missingConnectionCount(net_), net_.connections.size()); };
+    const auto before = missing();
     const int ofOrder = countOrderErrors(design_, net_);
-    const auto isBetter = [&] {
-      return net_.connections.size() < open && countOrderErrors(design_, net_) <= ofOrder;
-    };
+    const auto isBetter = [&] { return missing() < before && countOrderErrors(design_, net_) <= ofOrder; };
     tryAnew([&] { routeConnections(); }, isBetter);
   }
 
@@ -384,13 +406,28 @@ class net_router_t {
     net_.delayViolations = violationsBefore_;
   }
 
+  // Where nothing is laid anew, older tracks that join pins must not go for loose ends, unless they are in
+  // conflict.
+  void stripLooseEnds() {
+    std::vector<std::pair<item_t*, fix_state_t>> kept;
+    if (!design_.options.reroute && !net_.connections.empty()) {
+      const std::unordered_set<const group_t*> joined = groupsJoinedByTouch(design_, net_);
+      for (item_t* item : itemsOf(net_))
+        if (joined.contains(item->group) && ripUpCandidate(design_, *item) && itemIsClear(design_, *item))
+          kept.emplace_back(item, fix_state_t{item->fixState});
+    }
+    for (const auto& [item, state] : kept) setObjectFixState(design_, *item, fix_state_t::held);
+    stripDanglingRouting(design_, net_, dangling_mode_t::openEnds);
+    for (const auto& [item, state] : kept) setObjectFixState(design_, *item, state);
+  }
+
   void tidy() {
     watchWideEnds();
     for (group_t *group = net_.groups, *next; group; group = next) {
       next = group->next;
       tidyNetJunctions(design_, *group);
     }
-    stripDanglingRouting(design_, net_, dangling_mode_t::openEnds);
+    stripLooseEnds();
     wideEnds_.keepClear();
     pass_.netsWithDelayErrors += (net_.delayViolations > 0) - (violationsBefore_ > 0);
   }
