@@ -419,6 +419,22 @@ TEST_F(Passes, OrderedNetsReachTheirCopperAreas) {
   EXPECT_EQ(board.whatIsWrong(net), "");
 }
 
+// The older track only touches the edge of the left pad, and no new way leads out of that.
+TEST_F(Passes, KeepsTracksThatJoinPinsByTouchAlone) {
+  net_t& net = board.net("A");
+  net.ordered = true;
+  board.router_fixture_t::pad(net, {0, 0}, {}, 650).sides = 0;
+  board.router_fixture_t::pad(net, {5500, 1000}, {}, 400).sides = ALL_SIDES;
+  board.track(net, {0, 700}, {5500, 700});
+  board.track(net, {5500, 700}, {5500, 100});
+  board.finish();
+  board.selectAll();
+  board.options.reroute = false;
+  const auto older = board.tracksOf(net).front();
+  route();
+  EXPECT_EQ(std::ranges::count(board.tracksOf(net), older), 1);
+}
+
 // The connection starts at the open end of a track of 20000.
 TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   net_t& net = board.net("A");
