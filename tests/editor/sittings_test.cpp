@@ -531,6 +531,9 @@ TEST(Sitting, ADragMovesUnlessItIsCancelled) {
     EXPECT_EQ(user.steps(), moved) << ending;
     EXPECT_EQ(user.hint(), "Click selects, drag moves");
   }
+  sitting_t user;
+  user.play(at("startDrag", 20, 20) + at("move", 20, 23) + menu("FILE_SAVE"));
+  EXPECT_EQ(user.editor.messageLine->text(), "Drag put back. Saved board.rif");
 }
 
 TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {

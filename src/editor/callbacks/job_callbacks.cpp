@@ -49,7 +49,7 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   if (result != JOB_SAVED)
     editor.application->fileFailed = true;
   else if (full || anyNetOrComponentModified(editor.design))
-    editor.messageLine->note("Saved " + file);
+    editor.messageLine->addNote("Saved " + file);
   else
     editor.messageLine->note(file + " is empty: no change since Save");
   return result;
