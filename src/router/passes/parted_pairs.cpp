@@ -24,7 +24,7 @@ namespace kavit {
 namespace {
 
 // Shares of both ways: what each new via has to gain, too.
-constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.01, GAIN_FOR_VIA = 0.15;
+constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.01, GAIN_FOR_VIA = 0.12;
 constexpr double WORTH_A_SEARCH = 0.72;  // what is less: a search takes ten times as long
 constexpr double MOST_LENGTH = 1.3;      // of what it was
 
@@ -147,7 +147,8 @@ void bringSelectedPairsTogether(router_t& router) {
   std::vector<net_t*> nets = selectedNets(router.design);
   std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
   const prepared_nets_t prepared(router, nets);
-  bringPairsTogether(router, nets, HIGHEST_EFFORT_MODE);
+  // What one pair needs may part another.
+  for (int turn = 0; turn < 2; ++turn) bringPairsTogether(router, nets, HIGHEST_EFFORT_MODE);
 }
 
 }  // namespace kavit
