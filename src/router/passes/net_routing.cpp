@@ -351,8 +351,8 @@ class net_router_t {
 
   void makeWayForRest() {
     if (!design_.options.reroute || design_.options.smoothing || checkInterrupt()) return;
-    // A pin that is left out is worse than a loose piece of copper.
-    const auto missing = [&] { return std::pair(missingConnectionCount(net_), net_.connections.size()); };
+    // Of as many open connections, one to a pin is worse than one to a loose piece of copper.
+    const auto missing = [&] { return std::pair(net_.connections.size(), missingConnectionCount(net_)); };
     const auto before = missing();
     const int ofOrder = countOrderErrors(design_, net_);
     const auto isBetter = [&] { return missing() < before && countOrderErrors(design_, net_) <= ofOrder; };

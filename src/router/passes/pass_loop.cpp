@@ -155,7 +155,7 @@ class pass_loop_t {
     isOver_ = negotiates() && isLastPass();
     if (isOver_ && !leavesErrors_) openConflicts(design_, nets_);
     // Any pass that may end with errors may also be the one that is kept.
-    if (isOver_ || checkInterrupt() || (leavesErrors_ && negotiates())) bringBackLost();
+    if (isOver_ || !negotiates() || leavesErrors_ || checkInterrupt()) bringBackLost();
     endPass();
   }
 
