@@ -31,7 +31,7 @@ int16_t bulgeThrough(point_t start, point_t end, point_t through) {
   // much farther than such a bulge can tell.
   const int missing = FULL_CIRCLE - std::abs(bulge);
   const bool isTooLong =
-      missing < FULL_CIRCLE / 100 ||
+      missing < FULL_CIRCLE / 20 ||
       (missing < FULL_CIRCLE / 2 && 2 * segmentArcRadius(start, end, bulge) > MAXCOORD / 2.0);
   return isTooLong ? int16_t{0} : bulge;
 }
