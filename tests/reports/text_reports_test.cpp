@@ -119,7 +119,8 @@ TEST_F(text_reports_test_t, FilesOfTheJobAndFailedWritesAreRefused) {
     design.options.report.fileName = scratch.file(name);
     brdstat(reporter);
     ASSERT_EQ(messages.size(), 1u) << name;
-    EXPECT_TRUE(std::exchange(messages, {})[0].starts_with("9250066 Failed to write report file.\n/")) << name;
+    EXPECT_TRUE(std::exchange(messages, {})[0].starts_with("9250066 Failed to write report file.\n/"))
+        << name;
     EXPECT_TRUE(isShown);
   }
   EXPECT_EQ(scratch.read("job.rif"), before);

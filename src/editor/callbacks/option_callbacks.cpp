@@ -385,10 +385,8 @@ uic::slice_t optionDialogueCallbacks() {
        [](workspace_t& workspace, const std::string& before) {
          if (getChoices(workspace) != before) workspace.settings.changed = true;
        }},
-      {"confirmReportFile",
-       [](workspace_t& workspace, const std::string& name, bool& valid) {
-         valid = valid && workspace.reporter.confirmFile(name);
-       }},
+      {"confirmReportFile", [](workspace_t& workspace, const std::string& name,
+                               bool& valid) { valid = valid && workspace.reporter.confirmFile(name); }},
       {"useRecordedUnit", useRecordedUnit},
       {"useOwnUnit", useOwnUnit},
       {"getWidthButton",

@@ -541,9 +541,8 @@ void footcopyTree(workspace_t& workspace, message_line_t& line) {
 
 // It takes the selected tracks away first, and finds no way for many of them.
 void riverTree(workspace_t& workspace, message_line_t& line) {
-  const outcome_t outcome = runAsStep(workspace, line, "River Route", [](workspace_t& same) {
-    riverRouteNets(same.router, netsOf(same));
-  });
+  const outcome_t outcome = runAsStep(workspace, line, "River Route",
+                                      [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
   if (outcome == outcome_t::stopped) return line.note(stoppedText(workspace.design));
   const size_t open = openConnections(workspace.design);
   tell(line, "River Route",

@@ -138,7 +138,8 @@ void screenDump(editor_t& editor, const design_t& design) {
   if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
   flushDisplay();
   std::string picture = withoutExtension(design.path) + ".bmp";
-  if (fileExists(picture) || !isForSamePeople(picture, design.path)) picture = freeNameBeside(picture, "view");
+  if (fileExists(picture) || !isForSamePeople(picture, design.path))
+    picture = freeNameBeside(picture, "view");
   if (vscreenDump(viewport, picture, design.path) == 1)
     editor.messageLine->note("Saved " + baseName(picture));
   else

@@ -159,7 +159,8 @@ bool manual_route_t::layLegs(const leg_aim_t& aim) {
   return layLeg(aim.corner) && layLeg(aim.target);
 }
 
-// Where the legs that were aimed at have no room, those over another corner that get there, or clearly nearer.
+// Where the legs that were aimed at have no room, those over another corner that get there, or clearly
+// nearer.
 void manual_route_t::layOtherLegs(const leg_aim_t& first) {
   const item_t& start = *tail_.start();
   const coord_t width = legTracks(design_, *net()).back().width;

@@ -37,8 +37,7 @@ void uifDrawDialogueFrame(const dialogue_t& dialogue, view_id view) {
   if (wgtGetGuiStyle() == wgt_gui_style_t::windows) {
     drawPath(colours.frameLine, 0, {upperLeft(area), area.ll, lowerRight(area), area.ur});
     // A window manager would frame it, but there may be none. A pane has its title bar there.
-    if (dialogue.display->paneWindow == UIF_NONE)
-      drawPath(colours.frameLine, 0, {upperLeft(area), area.ur});
+    if (dialogue.display->paneWindow == UIF_NONE) drawPath(colours.frameLine, 0, {upperLeft(area), area.ur});
   } else if (dialogue.root.has(UIF_FLAG_NARROW_FRAME)) {
     drawPath(colours.bevelLight, BEVEL_WIDTH, {area.ll, upperLeft(area), area.ur});
     drawPath(colours.bevelDark, BEVEL_WIDTH, {area.ur, lowerRight(area), area.ll});

@@ -131,7 +131,8 @@ TEST(Dragging, NoArcGoesRoundTheWorld) {
   EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {50000, -50000}), FULL_CIRCLE / 2);
   EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {50000, -150000}), 26054) << "a long way may be meant";
   EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {200000, 1}), 0);
-  EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {200000, 1000}), 0) << "its bulge could not tell how far it goes";
+  EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {200000, 1000}), 0)
+      << "its bulge could not tell how far it goes";
 }
 
 TEST(Dragging, ViasTakeTheAxesInTurns) {

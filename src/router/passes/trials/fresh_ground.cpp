@@ -33,8 +33,7 @@ std::vector<point_t> conflictPlaces(design_t& design, const std::vector<net_t*>&
 
 // Of nets that take no part in the run nothing is held: all of it stays.
 bool mayMove(const router_t& router, const net_t& net) {
-  return net.selected && net.fixState == net_fix_t::free && !net.ordered &&
-         !router.pass.pairs.contains(&net);
+  return net.selected && net.fixState == net_fix_t::free && !net.ordered && !router.pass.pairs.contains(&net);
 }
 
 using routing_t = std::vector<std::pair<net_t*, item_t*>>;
