@@ -1,6 +1,7 @@
 #include "router/path/route_connection.h"
 
 #include <gtest/gtest.h>
+#include <optional>
 
 #include "design/records/load_design.h"
 #include "router/search/node_store.h"
@@ -158,6 +159,25 @@ TEST_F(RouteConnection, OthersMoveOnlyWherePushingIsAllowed) {
   EXPECT_EQ(board.tracksOf(other), before);
 }
 
+// The design "board.rif" of a folder, with a router of its own.
+struct loaded_board_t {
+  design_t design;
+  std::optional<push_engine_t> push;
+  std::optional<router_t> router;
+
+  explicit loaded_board_t(const scratch_directory_t& scratch) {
+    setUpRouter(design, scratch.file("board.rif"));
+    router.emplace(design, push.emplace(design));
+    setUpRouterTables(*router);
+  }
+  ~loaded_board_t() { routerTearDown(design); }
+
+  void route(const char* nets) {
+    selectNets(design, nets);
+    autoRouteSelected(*router);
+  }
+};
+
 // A way along obstacles may turn as often as it likes, and the part beside the pads offers many other lines.
 TEST(RouteAlongObstacles, RunsStraightBetweenPadsAboveEachOther) {
   const std::string pad =
@@ -171,17 +191,11 @@ TEST(RouteAlongObstacles, RunsStraightBetweenPadsAboveEachOther) {
       .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
       .com "A1" "T" "a" 50 50 0 0 .com "A2" "T" "a" 50 1100 0 0 .com "B1" "T" "a" 1204 336 0 0
       .con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 .eof)");
-  design_t design;
-  setUpRouter(design, scratch.file("board.rif"));
-  push_engine_t push(design);
-  router_t router(design, push);
-  setUpRouterTables(router);
-  design.options.contour = true;
-  selectNets(design, "A");
-  autoRouteSelected(router);
-  const std::vector<item_t*> items = itemsOf(*findNet(design, "A"));
+  loaded_board_t board(scratch);
+  board.design.options.contour = true;
+  board.route("A");
+  const std::vector<item_t*> items = itemsOf(*findNet(board.design, "A"));
   EXPECT_EQ(std::ranges::count_if(items, [](const item_t* item) { return isTrack(item->kind); }), 1);
-  routerTearDown(design);
 }
 
 // The tracks run on the other layer. Pins of the next net wait beside both vias, and the board's edge is far.
@@ -199,32 +213,20 @@ TEST(RouteOnTheOtherLayer, GoesAroundWaitingPinsWithoutALongLoop) {
       .com "B1" "T" "a" 1132800 1133528 0 0 .com "B2" "T" "a" 2271988 1133528 0 0
       .com "C1" "T" "a" 1132800 1259613 0 0 .com "C2" "T" "a" 2271988 1259613 0 0
       .con "A" "A1" 1 "A2" 1 .con "B" "B1" 1 "B2" 1 .con "C" "C1" 1 "C2" 1 .eof)");
-  design_t design;
-  setUpRouter(design, scratch.file("board.rif"));
-  push_engine_t push(design);
-  router_t router(design, push);
-  setUpRouterTables(router);
-  selectNets(design, "*");
-  autoRouteSelected(router);
+  loaded_board_t board(scratch);
+  board.route("*");
   double length = 0;
   for (const char* name : {"A", "B", "C"})
-    for (const item_t* item : itemsOf(*findNet(design, name)))
+    for (const item_t* item : itemsOf(*findNet(board.design, name)))
       if (isTrack(item->kind)) length += itemLength(*item);
   EXPECT_GT(length, 3 * 1100000);
   EXPECT_LT(length, 3 * 1.3 * 1139188);
-  routerTearDown(design);
 }
 
-void expectNetIsCompleted(const std::string& path) {
-  design_t design;
-  setUpRouter(design, path);
-  push_engine_t push(design);
-  router_t router(design, push);
-  setUpRouterTables(router);
-  selectNets(design, "A");
-  autoRouteSelected(router);
-  EXPECT_TRUE(findNet(design, "A")->connections.empty());
-  routerTearDown(design);
+void expectNetIsCompleted(const scratch_directory_t& scratch) {
+  loaded_board_t board(scratch);
+  board.route("A");
+  EXPECT_TRUE(findNet(board.design, "A")->connections.empty());
 }
 
 // What is left of an edited board: a search finds no free space between such a track and the pad.
@@ -241,7 +243,7 @@ TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
       .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 3 .par "T" "K" 1
       .com "A1" "T" "a" 70000 173500 180 0 .com "A2" "T" "a" 110000 173500 0 0
       .con "A" "A1" 1 "A2" 1 .rou "A" 1 1500 U 70001 173501 86501 173501 .eof)");
-  expectNetIsCompleted(scratch.file("board.rif"));
+  expectNetIsCompleted(scratch);
 }
 
 // No rectangle of free space fits between such pads.
@@ -269,15 +271,8 @@ TEST(PadsAmongOthers, AreJoinedWhereOnlyASlantedTrackFits) {
                                    board.places + " .pak \"K\" \"S\" " + board.places.substr(0, 2) +
                                    "\"a\" " + board.pads +
                                    R"( .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .eof)");
-    design_t design;
-    setUpRouter(design, scratch.file("board.rif"));
-    push_engine_t push(design);
-    router_t router(design, push);
-    setUpRouterTables(router);
-    selectNets(design, "A");
-    autoRouteSelected(router);
-    EXPECT_TRUE(findNet(design, "A")->connections.empty()) << board.places;
-    routerTearDown(design);
+    SCOPED_TRACE(board.places);
+    expectNetIsCompleted(scratch);
   }
 }
 
@@ -300,7 +295,7 @@ TEST(PadsAmongOthers, AreReachedThroughViasBetweenBalls) {
       .sym "S" 18 "a" )" +
                     places + " .pak \"K\" \"S\" 18 \"a\"" + pads +
                     R"( .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .eof)");
-  expectNetIsCompleted(scratch.file("board.rif"));
+  expectNetIsCompleted(scratch);
 }
 
 }  // namespace

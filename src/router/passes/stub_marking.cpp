@@ -67,6 +67,7 @@ stub_marks_t::~stub_marks_t() {
 bool stub_marks_t::letsPass() const {
   return limit_ == stub_limit_t::passable || limit_ == stub_limit_t::otherSides;
 }
+
 // Where joining the chain between two pins went wrong, ways begin and end at the pins.
 bool stub_marks_t::isLimited() const {
   return limit_ != stub_limit_t::stretched || router_.search.current.net->maxStub >= 0;
