@@ -65,7 +65,7 @@ TEST(CreateItem, TracksTakeTheirKindBoxAndPartsFromTheirEdge) {
       {{{0, 0}, {0, 0}}, 100, 1, item_kind_t::x_track, {{-50, -50}, {50, 50}}, false},
       {{{0, 500}, {0, 0}}, 0, 1, item_kind_t::y_track, {{0, 0}, {0, 500}}, false},
       {{{0, 0}, {900, 900}}, 100, 1, item_kind_t::angled_track, {{-50, -50}, {950, 950}}, true},
-      {{{0, 0}, {900, 900}}, 100, 2, item_kind_t::angled_track, {{-50, -50}, {950, 950}}, false},
+      {{{0, 0}, {900, 900}}, 100, 2, item_kind_t::angled_track, {{-50, -50}, {950, 950}}, true},
       {{{0, 0}, {1000, 0}, 16383}, 100, 1, item_kind_t::curved_track, {{-50, -550}, {1050, 50}}, true},
   };
   for (const auto& c : cases) {

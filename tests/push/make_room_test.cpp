@@ -161,6 +161,16 @@ TEST(MakingRoom, PushedViaKeepsItsTracksOnAllLayers) {
   EXPECT_EQ(board.joinedPads(), joined);
 }
 
+TEST(MakingRoom, PushedViaDoesNotMeetBondWires) {
+  pushed_board_t board("BX");
+  pad_item_t& via = board.via(board.net("A"), {0, 0});
+  board.track(board.net("wire"), {-300, -500}, {-290, 500}, 1);
+  pad_item_t& pad = board.pad(board.net("B"), {200, 0}, spanOf(2, 2));
+  board.connect();
+  pushItemAside(board.push, pad);
+  EXPECT_EQ(via.position, (point_t{0, 0}));
+}
+
 TEST(MakingRoom, PushedViaTakesItsAreaAlong) {
   pushed_board_t board("XY");
   net_t& net = board.net("A");

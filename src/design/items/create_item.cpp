@@ -104,7 +104,7 @@ track_item_t* createTrack(design_t& design, group_t* group, const edge_t& edge, 
 
   const coord_t pitch = design.rules.minimumTrackPitch;
   std::vector<box_t> boxes;
-  if (track->kind == item_kind_t::angled_track && !info.isBond()) {
+  if (track->kind == item_kind_t::angled_track) {
     const coord_t step = gridAbove(pitch, std::max(design.rules.trackGrid, design.rules.viaGrid));
     boxes = trackRectangles(lineFromSegment(edge), width, info.direction, step);
   } else if (track->kind == item_kind_t::curved_track) {
