@@ -1,6 +1,7 @@
 #include "batch/jobs.h"
 
 #include <functional>
+#include <optional>
 #include <utility>
 
 #include "batch/apply_control.h"
@@ -145,12 +146,25 @@ class job_runner_t {
     if (job_.smoothPasses > 0) {
       if (isNearlyDone()) startAnew();
       applyControlNets(design_, control_);  // the new routing too
-      // What the last pass did for them is lost where an earlier one was as good.
-      bringSelectedPairsTogether(router_);
-      results_.save();  // smoothing may find nothing to do
+      improvePairs();
       smooth();
     }
     spaceOut();
+  }
+
+  // What the last pass did for them is lost where an earlier one was as good. Smoothing may find nothing to do
+  // and nothing to tell, so the pass that was saved is told anew.
+  void improvePairs() {
+    bringSelectedPairsTogether(router_);
+    results_.save();
+    if (!savedPass_) return;
+    const route_stats_t stats = batchRouteStats(design_);
+    auto& [number, record] = *savedPass_;
+    record.tracks = stats.segments;
+    record.vias = stats.vias;
+    record.length = static_cast<int64_t>(stats.total / REPORT_LENGTH);
+    status_.append(endRecord(&rcf_status_t::multi, number, record));
+    status_.compact();
   }
 
   bool isNearlyDone() const {
@@ -197,6 +211,7 @@ class job_runner_t {
     progress_reporter_t reporter(letter, status_, results_, passesBefore);
     const following_t following(router_.followers, reporter);
     autoRouteSelected(router_);
+    if (reporter.savedPass()) savedPass_ = reporter.savedPass();
     stopIfAsked();
   }
 
@@ -266,6 +281,7 @@ class job_runner_t {
   const rcf_job_t& job_;
   status_file_t status_;
   job_results_t results_;
+  std::optional<std::pair<int, pass_record_t>> savedPass_;
 };
 
 }  // namespace

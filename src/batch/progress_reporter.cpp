@@ -62,21 +62,24 @@ void progress_reporter_t::passEnds(const router_t& router) {
   status_.compact();
   const pass_statistics_t end = passStatistics(router);
   const auto length = static_cast<int64_t>(end.length);
-  if (letter_ == 'F')
+  if (letter_ == 'F') {
     status_.append(endRecord({.succeeded = end.completed,
                               .tracks = end.tracks,
                               .vias = end.vias,
                               .length = length,
                               .time = tenths}));
-  else
-    status_.append(endRecord(stage(), passesBefore_ + router.pass.passNumber,
-                             {.errors = end.errors,
-                              .failed = end.total - end.completed - end.errors,  // in fixed nets, too
-                              .tracks = end.tracks,
-                              .vias = end.vias,
-                              .length = length,
-                              .time = tenths,
-                              .saved = saved}));
+    return;
+  }
+  const int number = passesBefore_ + router.pass.passNumber;
+  const pass_record_t record{.errors = end.errors,
+                             .failed = end.total - end.completed - end.errors,  // in fixed nets, too
+                             .tracks = end.tracks,
+                             .vias = end.vias,
+                             .length = length,
+                             .time = tenths,
+                             .saved = saved};
+  status_.append(endRecord(stage(), number, record));
+  if (saved) savedPass_ = {number, record};
 }
 
 void progress_reporter_t::runEnds(const router_t&) {

@@ -4,7 +4,9 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "batch/job_results.h"
@@ -35,6 +37,9 @@ class progress_reporter_t : public route_progress_t {
   void passEnds(const router_t& router) override;
   void runEnds(const router_t& router) override;
 
+  // The number and the record of the pass that the results file holds.
+  const std::optional<std::pair<int, pass_record_t>>& savedPass() const { return savedPass_; }
+
  private:
   void writeProgress(const router_t& router);
   status_stage_t stage() const { return letter_ == 'M' ? &rcf_status_t::multi : &rcf_status_t::smoothing; }
@@ -46,6 +51,7 @@ class progress_reporter_t : public route_progress_t {
   const int passesBefore_;
   std::function<int64_t()> clock_;  // in hundredths of a second
 
+  std::optional<std::pair<int, pass_record_t>> savedPass_;
   int64_t passStart_ = 0;
   int64_t quietUntil_ = 0;  // in seconds
   // Readers add progress records up, so each one tells what is new since the last one that stays in the file.

@@ -132,7 +132,7 @@ TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreWhenWaysAreShorter) {
 }
 
 // The pair comes together after the passes. C cannot be completed, and nothing is left to be smoothed.
-TEST_F(BatchRun, WhatIsDoneForPairsAfterThePassesIsSaved) {
+TEST_F(BatchRun, WhatIsDoneForPairsAfterThePassesIsSavedAndTold) {
   scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
 .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
 10000 P-R 10000
@@ -152,6 +152,7 @@ TEST_F(BatchRun, WhatIsDoneForPairsAfterThePassesIsSaved) {
 .eof)");
   EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "pair.rif"), 0);
   EXPECT_NE(routing().find("1 10000 U 0 35000 2000000 35000"), std::string::npos) << routing();
+  EXPECT_NE(stages().find(".mp_end 1 0 1 4 0 15787 t S"), std::string::npos) << stages();
 }
 
 TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
