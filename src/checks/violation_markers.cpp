@@ -21,6 +21,13 @@ namespace kavit {
 
 namespace {
 
+// Footprints make large lands of several pads that overlap. Where these have no net, the full check passes
+// over them, and no step has brought them together.
+bool arePiecesOfOneLand(const item_t& a, const item_t& b) {
+  return a.kind == item_kind_t::pad && b.kind == item_kind_t::pad && asPad(a).component == asPad(b).component &&
+         a.net() == b.net();
+}
+
 std::vector<item_t*> visibleSelection(design_t& design) {
   std::vector<item_t*> items;
   forEachSelectedItem(design, [&](item_t& item) {
@@ -237,6 +244,7 @@ void violation_markers_t::stepEnded() {
 void violation_markers_t::renewErrorMarks(item_t& item, bool isNew) {
   bool inConflict = markersOf_.contains(&item);
   forEachConflict(design_, item, [&](item_t& other) {
+    if (arePiecesOfOneLand(item, other)) return false;
     inConflict = true;
     if (isNew) setItemErrorMark(design_, other, true);
     return false;

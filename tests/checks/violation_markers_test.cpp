@@ -123,5 +123,21 @@ TEST_F(violation_markers_test_t, FollowsChangesOnline) {
   EXPECT_EQ(marked(), "");
 }
 
+TEST_F(violation_markers_test_t, ALandOfSeveralPadsWithoutANetIsNoError) {
+  design.tree.rebuild();
+  design.options.onlineDrc = true;
+  component_t chip, neighbour;
+  std::vector<pad_item_t*> pads;
+  for (const coord_t x : {0, 100, 300}) pads.push_back(&board.pad(*design.unassignedNet, {x, 0}));
+  pads[0]->component = pads[1]->component = pads[2]->component = &chip;
+  tellStepEnded(design);
+  EXPECT_FALSE(pads[0]->errorMark || pads[1]->errorMark || pads[2]->errorMark);
+
+  pads[2]->component = &neighbour;
+  translateItem(design, *pads[2], -10, 0);
+  tellStepEnded(design);
+  EXPECT_TRUE(pads[1]->errorMark && pads[2]->errorMark);
+}
+
 }  // namespace
 }  // namespace kavit

@@ -126,9 +126,12 @@ point_t positionOf(const item_t& item) {
 std::vector<item_t*> markedErrors(const design_t& design) {
   std::vector<item_t*> marked(design.errorMarkers.rbegin(), design.errorMarkers.rend());
   if (!marked.empty()) return marked;
-  for (const auto& net : design.nets)
-    for (item_t* item : itemsOf(*net))
+  const auto collect = [&marked](const net_t& net) {
+    for (item_t* item : itemsOf(net))
       if (item->errorMark) marked.push_back(item);
+  };
+  for (const auto& net : design.nets) collect(*net);
+  if (design.unassignedNet) collect(*design.unassignedNet);
   return marked;
 }
 
