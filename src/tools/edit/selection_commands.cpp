@@ -72,9 +72,10 @@ class width_change_t {
     if (width == oldWidth) return;
     if (item.fixState == fix_state_t::fixed) skippedFixed_ = true;
     if (isFixedOrHeld(item)) return;
-    // A short piece would be wider than long, and a necked net stays narrow where its rules want it wide.
+    // A short piece would become wider than long, and a necked net stays narrow where its rules want it wide.
     const line_t line = itemEndPoints(item);
-    if (pointDistance(line.start, line.end) <= width || rulesAskForMoreWidth(design_, net, layer)) return;
+    const bool isTooShort = width > oldWidth && pointDistance(line.start, line.end) <= width;
+    if (isTooShort || rulesAskForMoreWidth(design_, net, layer)) return;
     netChanges(design_, item);
     changedAny_ = true;
     setTrackWidth(design_, item, width);

@@ -95,8 +95,11 @@ TEST_F(selection_commands_test_t, TracksGetTheWidthOfTheirNet) {
 
   over.fixState = fix_state_t::fixed;
   design.options.widthType = width_type_t::necked;
+  net.record->width = 2100;
+  setTrackWidth(design, under, 5000);
   changeWidthOfSelection(push);
   EXPECT_EQ(over.width, 2000);
+  EXPECT_EQ(under.width, 2100) << "a short one gets narrower";
   EXPECT_EQ(messages.numbers, std::vector<int>{9250004});
 }
 
