@@ -21,6 +21,7 @@
 #include "design/records/pad_definition.h"
 #include "design/records/spacing_rules.h"
 #include "design/settings/tool_options.h"
+#include "runtime/files/descriptor.h"
 
 namespace kavit {
 
@@ -40,7 +41,8 @@ struct selection_t {
 };
 
 struct design_t {
-  std::string path;  // of the loaded design file; empty when no design is loaded
+  std::string path;   // of the loaded design file; empty when no design is loaded
+  descriptor_t file;  // the same, for rightsModel
   rif_design_t description;
 
   board_rules_t rules;
@@ -84,6 +86,9 @@ struct design_t {
   ~design_t();
 
   bool isLoaded() const { return !path.empty(); }
+  void setPath(const std::string& designFile);
+  // The file whose rights hold for all that belongs to the design: its own, even if that has been moved away.
+  std::string rightsModel() const;
 };
 
 }  // namespace kavit

@@ -90,7 +90,7 @@ bool isForReports(const std::string& path, const design_t& design) {
   namespace fs = std::filesystem;
   const std::string file = withoutLinks(path);
   std::error_code error;
-  if (!isForSamePeople(file, design.path)) return false;
+  if (!isForSamePeople(file, design.rightsModel())) return false;
   if (!fs::exists(file, error)) return file.ends_with(".rep");
   if (!fs::is_regular_file(file, error) || holdsOtherThanReports(path, design)) return false;
   return file.ends_with(".rep") || !fs::is_empty(file, error);
@@ -105,7 +105,7 @@ report_file_result_t writeReportFile(const design_t& design, const job_t& job, c
   if (!options.isFileChosen && !isForReports(path, design)) return report_file_result_t::notChosen;
   const std::string section = headerOf(title, job.name()) + text;
   const bool written =
-      options.overwrite ? replaceText(path, section, design.path) : addText(path, section, design.path);
+      options.overwrite ? replaceText(path, section, design.rightsModel()) : addText(path, section, design.rightsModel());
   return written ? report_file_result_t::written : report_file_result_t::failed;
 }
 

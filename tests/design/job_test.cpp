@@ -96,12 +96,24 @@ TEST_F(Job, WhatSomebodyElseHasSavedIsNotReplacedUnasked) {
   EXPECT_EQ(questions, 0);
   scratch.write("d.rif", "theirs");
   EXPECT_EQ(editor.job.saveJob(d, true), JOB_NOT_SAVED);
-  EXPECT_TRUE(holds(editor.job.takeReason(), "Save Design As"));
+  EXPECT_TRUE(holds(editor.job.takeReason(), "Save As"));
   EXPECT_EQ(scratch.read("d.rif"), "theirs");
   answer = true;
   EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
   EXPECT_TRUE(scratch.read("d.rif").starts_with(".rif"));
   EXPECT_EQ(questions, 2);
+}
+
+TEST_F(Job, WhoMayUseADesignMayDoSoAfterItsFileWasMovedAway) {
+  ::chmod((d + ".rif").c_str(), 0664);
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  std::filesystem::rename(d + ".rif", scratch.file("old.rif"));
+  for (const bool full : {false, true}) {
+    ASSERT_EQ(editor.job.saveJob(d, full), JOB_SAVED);
+    struct stat saved;
+    ASSERT_EQ(::stat((d + (full ? ".rif" : ".oif")).c_str(), &saved), 0);
+    EXPECT_EQ(saved.st_mode & 0777, 0664u);
+  }
 }
 
 TEST_F(Job, SettingsThatAreAPipeArePassedOver) {

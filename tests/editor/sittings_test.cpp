@@ -459,6 +459,8 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVE") + menu("FILE_SAVEDELTA") +
             typed(user.scratch.file("late")));
   EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: no change since Save");
+  user.play(menu("FILE_LOADDELTA") + typed(user.scratch.file("late")));
+  EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: nothing has changed");
 }
 
 TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {

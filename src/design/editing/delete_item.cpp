@@ -99,7 +99,7 @@ void clearDesign(design_t& design) {
   design.layers = {};
   design.spacing = {};
   design.description = {};
-  design.path.clear();
+  design.setPath({});
 }
 
 void forwardDeletedItems(design_t& design, item_t& deleted, item_t& replacement) {

@@ -22,7 +22,7 @@ bool isDesignFile(const std::string& path) {
 void writeDelta(const design_t& design, const std::string& path,
                 const std::vector<const component_t*>& components, const std::vector<const net_t*>& nets,
                 bool isChecked, bool keepOld = false) {
-  replaced_file_t target(path, DESIGN_FILE_ERRORS, design.path);
+  replaced_file_t target(path, DESIGN_FILE_ERRORS, design.rightsModel());
   token_file_t file(target);
   tfWriteToken(file, ".rif\n");
   for (const component_t* component : components) writeComponentDelta(*component, file);

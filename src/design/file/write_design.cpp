@@ -99,7 +99,7 @@ void requireReadable(const replaced_file_t& target) {
 
 bool writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed,
                   const std::function<bool()>& mayReplace) {
-  replaced_file_t target(path, DESIGN_FILE_ERRORS, design.path);
+  replaced_file_t target(path, DESIGN_FILE_ERRORS, design.rightsModel());
   token_file_t file(target);
   copyLoadedFile(design, file);
 

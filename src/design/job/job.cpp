@@ -35,7 +35,7 @@ constexpr size_t SHORTEST_PATH = 5;
 
 // What is private in a design is to stay with those who may change it.
 void requireNoStrangersFile(const std::string& path, const design_t& design, const std::string& advice = {}) {
-  if (!isForSamePeople(path, design.path))
+  if (!isForSamePeople(path, design.rightsModel()))
     throw failure_t(JOB_NOT_SAVED, path + " belongs to somebody who cannot change this design." + advice);
 }
 
@@ -210,7 +210,7 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
   if (!writeRifFile(design_, path, {}, [&] { return mayReplace(path); }))
     throw failure_t(JOB_NOT_SAVED, path +
                                        ": Somebody else has saved this design meanwhile.\n"
-                                       "File > Save Design As keeps your work under another name.");
+                                       "File > Save As keeps your work under another name.");
   saved_ = fileState(path);
   if (!isLockedByUs) lock_ = std::move(newLock);
   if (path == design_.path)
@@ -221,7 +221,7 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
   std::string& reportFile = design_.options.report.fileName;
   if (path != design_.path && withoutLinks(reportFile) == withoutLinks(withoutExtension(design_.path)))
     reportFile = withoutExtension(path);
-  design_.path = path;
+  design_.setPath(path);
   name_ = name;
 
   const auto isModified = [](const auto& component) { return component->modified; };
@@ -240,7 +240,7 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
 bool job_t::writeSettings(const std::string& path) const {
   try {
     requireNoStrangersFile(path, design_);
-    settings_.writeSettingsFile(path, design_.path);
+    settings_.writeSettingsFile(path, design_.rightsModel());
     return true;
   } catch (const failure_t& failure) {
     tellFailure(9250102, "The settings could not be saved.", failure);
@@ -306,8 +306,8 @@ void job_t::saveDeltaOnExit() const {
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
     std::string delta = withoutExtension(design_.path) + ".oif";
     // What an editor before this one has left may still be wanted.
-    if (!leftChanges_.empty() || !isForSamePeople(delta, design_.path) ||
-        !isForSamePeople(delta + ".old", design_.path))
+    if (!leftChanges_.empty() || !isForSamePeople(delta, design_.rightsModel()) ||
+        !isForSamePeople(delta + ".old", design_.rightsModel()))
       delta = freeNameBeside(delta, "changes");
     // A delta that the user saved must survive.
     if (saveTo(delta, changes, true)) return;

@@ -36,7 +36,7 @@ void createItems(design_t& design) {
 void setUpRouter(design_t& design, const std::string& path) {
   clearDesign(design);
   design.description = readRifFile(path);
-  design.path = path;
+  design.setPath(path);
 
   buildLayerTables(design);
   readRouterSettings(design);

@@ -55,6 +55,12 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   return result;
 }
 
+void loadDelta(workspace_t& workspace, message_line_t& line, const design_t&, const std::string& name) {
+  if (!workspace.job.loadDeltaJob(name)) return;
+  const std::string file = baseName(workspace.job.designFileName(name, false));
+  line.note(workspace.undoStore.hasChanges() ? "Loaded " + file : file + " is empty: nothing has changed");
+}
+
 void loadSettings(editor_t& editor, job_t& job, const design_t&, const std::string& name) {
   job.loadSettings(name);
   set_window_size(editor);
@@ -141,7 +147,7 @@ uic::slice_t jobCallbacks() {
          exists = !name.empty() && fileExists(job.designFileName(name, true));
        }},
       {"loadJob", loadJob},
-      {"loadDeltaJob", [](job_t& job, const design_t&, text_t name) { job.loadDeltaJob(name); }},
+      {"loadDeltaJob", loadDelta},
       {"saveJob", saveJob},
       {"doCloseFile", uic::method<&job_t::closeJob>},
       {"anythingChanged", anythingChanged},

@@ -1,8 +1,12 @@
-// Zooming, repainting and rubber bands.
+// Zooming, repainting, labels and rubber bands.
+#include <algorithm>
+
+#include "design/design.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/view/design_view.h"
 #include "editor/view/view_control.h"
+#include "editor/windows/message_line.h"
 #include "geometry/coordinate.h"
 
 namespace kavit::editor {
@@ -12,6 +16,14 @@ namespace {
 template <rubber_band_t::shape_t Shape>
 void toggle(design_view_t& view, point_t from, point_t to) {
   view.toggleRubberBand({Shape, from, to});
+}
+
+// Who has them switched on may wait for them in vain.
+void tellOfMissingLabels(message_line_t& line, const design_t& design) {
+  const display_options_t& options = design.options.display;
+  const auto isOrdered = [](const auto& net) { return net->ordered; };
+  if ((options.pinOrder || options.pinBranch) && std::ranges::none_of(design.nets, isOrdered))
+    line.note("No labels: no net has a pin order");
 }
 
 }  // namespace
@@ -27,6 +39,7 @@ uic::slice_t viewCallbacks() {
 
       {"handleExposed", handleRepaint},
       {"handleRefresh", handleRepaint},
+      {"tellOfMissingLabels", tellOfMissingLabels},
       {"redrawGrid", [](design_view_t& view, long /*previousStep*/) { view.drawChanges(); }},
       {"remote_draw_figure",
        [](editor_t& editor, point_t, point_t, point_t corner, point_t opposite, std::string_view figure,

@@ -138,9 +138,9 @@ void screenDump(editor_t& editor, const design_t& design) {
   if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
   flushDisplay();
   std::string picture = withoutExtension(design.path) + ".bmp";
-  if (fileExists(picture) || !isForSamePeople(picture, design.path))
+  if (fileExists(picture) || !isForSamePeople(picture, design.rightsModel()))
     picture = freeNameBeside(picture, "view");
-  if (vscreenDump(viewport, picture, design.path) == 1)
+  if (vscreenDump(viewport, picture, design.rightsModel()) == 1)
     editor.messageLine->note("Saved " + baseName(picture));
   else
     showMessage(9250056, "Cannot save file.");
