@@ -123,6 +123,12 @@ TEST(Separation, AnArcComesNoCloserWhereANarrowTrackCoversItsEnd) {
   const coord_t distance = itemSeparation(arc, other).distance;
   linkItems(arc, board.track(a, {1640000, 350000}, {1640000, 380000}, 1, 20000));
   EXPECT_GE(itemSeparation(arc, other).distance, distance);
+
+  item_t& touching = board.track(a, {520000, 390000}, {540000, 390000}, 1, 40000, 5500);
+  const item_t& area = board.area(item_kind_t::no_track_area, *board.design.unassignedNet,
+                                  {{350000, 240000}, {500000, 560000}}, spanOf(1, 1));
+  linkItems(board.track(a, {540000, 390000}, {540000, 380000}, 1, 20000), touching);
+  EXPECT_EQ(itemSeparation(touching, area).distance, 0);
 }
 
 // The quick answer leaves out what boxes already decide; it must never differ from the full measurement.

@@ -63,7 +63,7 @@ class measured_pair_t {
   outline_gap_t measure(const item_part_t& a, const item_part_t& b, int corner,
                         coord_t enough = NO_DISTANCE) {
     const outline_gap_t gap = measureWith(&side_t::line, a, b, corner, enough);
-    if (gap.distance <= 0 || !mayTouchBehindEnds()) return gap;
+    if (!mayTouchBehindEnds()) return gap;
     const outline_gap_t whole = measureWith(&side_t::wholeLine, a, b, corner, NO_DISTANCE);
     // What is shortened is never closer than the whole, though a rounded arc may seem so.
     return whole.distance <= FORGIVEN || whole.distance > gap.distance ? whole : gap;
