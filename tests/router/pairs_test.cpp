@@ -376,21 +376,47 @@ TEST(Pairs, LeaveCopperThatIsNotSelected) {
   EXPECT_EQ(length, 9800);
 }
 
+void setRoutingAreaTo(routed_board_t& board, const box_t& box) {
+  board.design.description.routingAreas = {{"left", false, {board.rectangle(box)}, {}}};
+  createAreaItems(board.design);
+  setRoutingArea(board.design, board.design.routingAreas.front());
+}
+
 // Only the second net has an end outside.
 TEST(Pairs, StayWithinTheRoutingArea) {
   routed_board_t board("U");
   net_t &b = board.net("B"), &a = board.net("A");
   pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {14000, 9000}), &board.pad(b, {14000, 12000}),
                         &board.pad(b, {0, 400})});
-  board.design.description.routingAreas = {
-      {"left", false, {board.rectangle({{-9000, -9000}, {20000, 10000}})}, {}}};
-  createAreaItems(board.design);
-  setRoutingArea(board.design, board.design.routingAreas.front());
+  setRoutingAreaTo(board, {{-9000, -9000}, {20000, 10000}});
   board.finish();
   board.selectAll();
   autoRouteSelected(board.router);
   EXPECT_EQ(b.connections.size(), 1u);
   EXPECT_TRUE(board.tracksOf(b).empty());
+}
+
+// A via makes room for that of the other net, but has an edge beside it. Beyond that no later pass may move it.
+TEST(Pairs, MoveNoViaOutOfTheRoutingArea) {
+  routed_board_t board("UU");
+  net_t &a = board.net("A"), &b = board.net("B");
+  board.roundPad(150);
+  for (net_t* net : {&a, &b}) net->record->via.target = board.design.padDefinitions.front().get();
+  const auto pad = [&](net_t& net, point_t at, int layer) {
+    pad_item_t& made = board.router_fixture_t::pad(net, at, spanOf(layer, layer));
+    made.sides = ALL_SIDES;
+    return &made;
+  };
+  pairUp(board.design, {pad(a, {0, 0}, 2), pad(a, {3500, -1500}, 1), pad(b, {4500, -1500}, 1),
+                        pad(b, {1000, 1000}, 2)});
+  setRoutingAreaTo(board, {{-9000, -9000}, {4700, 10000}});
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(1);
+  autoRouteSelected(board.router);
+  for (net_t* net : {&a, &b})
+    for (item_t* item : itemsOf(*net))
+      EXPECT_TRUE(itemWithinArea(board.design, *item)) << itemKindName(item->kind) << " of " << net->name();
 }
 
 TEST(Pairs, DoNotRouteANetThatWasNotChosen) {

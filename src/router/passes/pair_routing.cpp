@@ -173,9 +173,7 @@ class partner_routing_t {
     const bool failed = partner_.failed;
     const laid_route_t laid = layBeside(side, guide);
     unrouteItems(design_, laid.blocked);
-    // Vias of the guide may have moved onto something else.
-    const bool guideIsFine = design_.options.errors || guideRoute().isClear(design_);
-    if (laid.clearShare > 0 && guideIsFine && joinPieces(open) && (guide == guide_t::stays || runsBeside())) {
+    if (laid.clearShare > 0 && guideIsFine() && joinPieces(open) && (guide == guide_t::stays || runsBeside())) {
       std::vector<item_t*> pieces = partnerRoute().items;
       tidyItems(design_, pieces);
       fixClearPair();
@@ -228,6 +226,16 @@ class partner_routing_t {
     std::vector<item_t*> items = partnerRoute().items;
     pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
     for (std::vector<item_t*> pieces : {guideRoute().items, partnerRoute().items}) tidyItems(design_, pieces);
+  }
+
+  // Its vias may have moved onto something else. That can be settled later, but nothing brings them back over
+  // the edge of the routing area.
+  bool guideIsFine() const {
+    const terminal_route_t route = guideRoute();
+    return route.isClear(design_) ||
+           (design_.options.errors && std::ranges::all_of(route.items, [&](item_t* item) {
+              return item->kind != item_kind_t::via || itemWithinArea(design_, *item);
+            }));
   }
 
   // The search may have gone another way, past the pieces. The guide need not have moved for that.
