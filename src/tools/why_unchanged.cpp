@@ -66,14 +66,15 @@ bool isFixed(const workpiece_t& piece, const item_t& item) {
 
 std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::string_view otherwise) {
   std::vector<item_t*> items;
-  bool hasConnection = false;
+  bool hasConnection = false, hasPad = false;
   for (const net_t* net : selectedNets(design))
     for (item_t* item : itemsOf(*net)) {
       if (!item->selected) continue;
       if (piece.isOne(design, *item)) items.push_back(item);
       hasConnection |= item->kind == item_kind_t::connection;
+      hasPad |= isPad(design, *item);
     }
-  if (items.empty() && hasConnection && piece.isPad) return "drag a box round the pad";
+  if (items.empty() && hasConnection && !hasPad && piece.isPad) return "drag a box round the pad";
   if (items.empty()) return formatted("no %s selected", std::string(piece.name).c_str());
 
   if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))

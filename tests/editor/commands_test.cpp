@@ -191,6 +191,11 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     EXPECT_EQ(sitting.editor.messageLine->text(), line);
     EXPECT_FALSE(sitting.result<bool>("canUndo")) << entry;
   }
+  sitting.call("destroySelection");
+  for (const item_kind_t kind : {item_kind_t::pad, item_kind_t::connection})
+    selectItem(design, *isOf("B2", kind), true);
+  sitting.send("menu TOPBAR_TOOLS_FOOTCOPY");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Copy Fan-out: no pad with a fan-out selected");
   sitting.send("menu TOPBAR_EDIT_ALL");
   sitting.send("menu TOPBAR_TOOLS_MITRE");
   sitting.call("destroySelection");

@@ -507,6 +507,8 @@ double lengthOfConnections(design_t& design) {
 }
 
 void minconTree(workspace_t& workspace, message_line_t& line) {
+  if (openConnections(workspace.design) == 0)
+    return tell(line, "Shorten Connections", "no connection is open");
   const double before = lengthOfConnections(workspace.design);
   if (runAsStep(workspace, line, "Shorten Connections",
                 [](workspace_t& same) { kavit::minconTree(same.design); }) == outcome_t::stopped)
