@@ -78,7 +78,7 @@ void violation_markers_t::itemAdded(item_t& item) {
     markersOf_[marker.first].insert(&marker);
     if (marker.second) markersOf_[marker.second].insert(&marker);
   } else if (isOnline(item) || item.errorMark) {
-    checkLater(item, isOnline(item));
+    checkLater(item, true);  // also what undo brings back with a mark
   }
 }
 

@@ -118,6 +118,10 @@ TEST_F(Changes, OnlyWhatIsTooCloseKeepsItsErrorMark) {
   EXPECT_EQ(marked("A") + marked("B"), 0);
   workspace.drag.doMoveSegment({17000, 10100});
   EXPECT_EQ(marked("A") + marked("B"), 2);
+  workspace.drag.end();
+  workspace.undo.undo();
+  workspace.undo.redo();
+  EXPECT_EQ(marked("A") + marked("B"), 2) << "both, though only one of them has moved";
 }
 
 }  // namespace
