@@ -524,6 +524,7 @@ TEST(Sitting, ClicksAndBoxesSelect) {
 TEST(Sitting, ADragMovesUnlessItIsCancelled) {
   const std::pair<std::string, bool> cases[] = {{at("endDrag", 20, 23), true},
                                                 {menu("FILE_SAVESETT") + CANCEL, true},
+                                                {key("m"), true},  // the menu would take the release
                                                 {menu("FILE_SAVE") + at("endDrag", 20, 23), false},
                                                 {CANCEL + at("endDrag", 20, 23), false}};
   for (const auto& [ending, moved] : cases) {
