@@ -74,7 +74,10 @@ std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::
       hasConnection |= item->kind == item_kind_t::connection;
       hasPad |= isPad(design, *item);
     }
-  if (items.empty() && hasConnection && !hasPad && piece.isPad) return "drag a box round the pad";
+  if (items.empty() && !hasPad && piece.isPad) {
+    if (design.selection.mode == selection_mode_t::run) return "set A Click Selects to One Item";
+    if (hasConnection) return "drag a box round the pad";
+  }
   if (items.empty()) return formatted("no %s selected", std::string(piece.name).c_str());
 
   if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))

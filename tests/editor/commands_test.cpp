@@ -196,6 +196,12 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     selectItem(design, *isOf("B2", kind), true);
   sitting.send("menu TOPBAR_TOOLS_FOOTCOPY");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Copy Fan-out: no pad with a fan-out selected");
+  sitting.call("destroySelection");
+  design.selection.mode = selection_mode_t::run;
+  sitting.call("selectAll");
+  sitting.send("menu TOPBAR_TOOLS_FOOTCOPY");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "set A Click Selects to One Item");
+  design.selection.mode = selection_mode_t::item;
   sitting.send("menu TOPBAR_EDIT_ALL");
   sitting.send("menu TOPBAR_TOOLS_MITRE");
   sitting.call("destroySelection");

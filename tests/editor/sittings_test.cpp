@@ -615,6 +615,16 @@ TEST(Sitting, ACancelledRouteThatFixedNothingPutsBackWhatItPushed) {
   }
 }
 
+TEST(Sitting, TheReleaseOfABoxFixesNoLegOfARoute) {
+  sitting_t user;
+  user.play(at("startDrag", 5, 5) + at("move", 10, 10) + key("x") + at("move", 20, 10) + at("endDrag", 20, 12) +
+            at("move", 20, 10) + CANCEL);
+  EXPECT_EQ(user.steps(), 0);
+  user.play(at("startDrag", 5, 5) + at("move", 10, 10) + key("x") + at("endDrag", 20, 12) + at("click", 20, 10) +
+            CANCEL);
+  EXPECT_EQ(user.steps(), 1) << "it goes from where x was typed";
+}
+
 TEST(Sitting, BackspaceOnlyEndsARoute) {
   sitting_t user;
   user.play(at("move", 10, 10) + key("x") + at("click", 12, 12) + key("\x7F"));

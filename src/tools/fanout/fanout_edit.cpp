@@ -57,15 +57,25 @@ std::vector<pad_item_t*> rowOf(const pad_item_t& pad) {
   return pads;
 }
 
+bool lacksFanout(const design_t& design, const pad_item_t* pad, int layer) {
+  return pad && !pad->net()->isUnassigned() && !padHasFanoutOnLayer(design, *pad, layer);
+}
+
 // The cursor goes round the component, and stays at the pad that it finds.
 pad_item_t* nextPadWithoutFanout(const design_t& design, const pad_item_t& source, int layer, int& cursor) {
   const std::vector<pad_item_t*> row = rowOf(source);
   for (;;) {
     cursor = (cursor + 1) % static_cast<int>(row.size());
     if (cursor == source.pin) return nullptr;
-    pad_item_t* pad = row[static_cast<size_t>(cursor)];
-    if (pad && !pad->net()->isUnassigned() && !padHasFanoutOnLayer(design, *pad, layer)) return pad;
+    if (pad_item_t* pad = row[static_cast<size_t>(cursor)]; lacksFanout(design, pad, layer)) return pad;
   }
+}
+
+// With several sources the cursor may come to the next of them before it has seen all pads.
+std::string whyNoTarget(const design_t& design, const pad_item_t& source, int layer) {
+  const bool anyLeft = std::ranges::any_of(
+      rowOf(source), [&](const pad_item_t* pad) { return lacksFanout(design, pad, layer); });
+  return anyLeft ? "choose one pad" : "no other pad of " + source.component->name() + " lacks one";
 }
 
 // Returns why it has not, or an empty text.
@@ -171,7 +181,7 @@ std::string copyFootprints(design_t& design, const footprint_options_t& options)
     }
     if (cursor == 0) cursor = source->pin;
     pad_item_t* target = nextPadWithoutFanout(design, *source, layer, cursor);
-    if (!target) return "no other pad of " + source->component->name() + " lacks one";
+    if (!target) return missed.empty() ? whyNoTarget(design, *source, layer) : missed;
     if (checkInterrupt()) return missed;
     if (std::string why = copyFanout(design, options, *source, *target, layer); !why.empty()) missed = why;
   }

@@ -85,9 +85,8 @@ class river_t {
     for (const net_t* net : nets_)
       for (const item_t* item : itemsOf(*net))
         if (isTrack(item->kind)) oldWidths_[item] = asTrack(*item).width;
-    if (std::ranges::any_of(connections,
-                            [this](const item_t* open) { return commonRoutingLayer(design_, *open) == 0; }))
-      showMessage(9250054, "No single valid routing layer.");
+    const bool someNeedVias = std::ranges::any_of(
+        connections, [this](const item_t* open) { return commonRoutingLayer(design_, *open) == 0; });
     routeConnections(connections);
     if (design_.options.passes > 1) {
       const std::vector<item_t*> opened = unrouteFailedRoutes();
@@ -101,6 +100,8 @@ class river_t {
     }
     for (net_t* net : nets_) syncNetLayerParts(design_, *net);
     if (design_.options.smoothing) smooth();
+    // Before the run it would look as if nothing was to be done.
+    if (someNeedVias) showMessage(9250054, "No single valid routing layer.");
   }
 
  private:
