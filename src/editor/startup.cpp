@@ -5,6 +5,7 @@
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/peers/peers.h"
+#include "editor/windows/message_line.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
 #include "runtime/program/log.h"
@@ -41,6 +42,7 @@ bool runStartupMacro(editor_t& editor) {
 int runUnattended(editor_t& editor, bool macroFound) {
   uic::macro_player_t& macros = editor.interpreter->macros();
   const bool complete = macroFound && editor.application->CEDawaitMacroEnd();
+  editor.messageLine->endNote();
   const bool allTaken = macros.refusedEntries() == 0;
   if (!allTaken) errorLine("kavit: not every event of the macro was taken");
   const bool succeeded = complete && allTaken && !editor.application->fileFailed;

@@ -422,16 +422,35 @@ TEST(Sitting, FilesThatFailAreToldAndCounted) {
   }
 }
 
-TEST(Sitting, AMacroAsksBeforeItReplacesADesign) {
+TEST(Sitting, AMacroAsksBeforeItReplacesAFile) {
   sitting_t user;
   user.scratch.write("other.rif", "hers");
+  user.scratch.write("changes.oif", "hers");
   user.user.whenIdle = [&](bool) { user.user.type("\r"); };  // No
   user.scratch.write("kept.set", "hers");
   user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("other")) + menu("FILE_SAVEAS") +
-            typed(user.scratch.file("kept")) + menu("HIDMENU_AROUTE"));
+            typed(user.scratch.file("kept")) + menu("FILE_SAVEDELTA") + typed(user.scratch.file("changes")) +
+            menu("FILE_SAVESETT") + typed(user.scratch.file("kept")) + menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.scratch.read("other.rif"), "hers");
+  EXPECT_EQ(user.scratch.read("changes.oif"), "hers");
   EXPECT_EQ(user.scratch.read("kept.set"), "hers") << "the design would take its settings along";
   EXPECT_EQ(user.open(), 0) << "the macro goes on";
+}
+
+TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
+  sitting_t user;
+  const auto choose = [&](const std::string& net) {
+    return menu("EDIT_SIG") + "dlg_list_clear SIGNAL_DLG_ID DLG_SIGNAL_COL_1\ndlg_list_select SIGNAL_DLG_ID " +
+           std::to_string(ROOT_SIGNAL_BROWSE + 1) + " gives " + net +
+           "\ndlg_select SIGNAL_DLG_ID DLG_SIGNAL_OK_BUT\n";
+  };
+  user.play(choose("C"));
+  EXPECT_EQ(selectedNets(user.design()), std::vector{findNet(user.design(), "C")});
+  user.user.whenIdle = [&, boxes = 0](bool) mutable {
+    boxes++ == 0 ? user.user.type("\r") : void(user.interpreter().UICpushTextEvent(CANCEL));
+  };
+  user.play(choose("D") + menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.open(), 2) << "what was meant for D met something else";
 }
 
 TEST(Sitting, AfterSaveAsTheNewNameHolds) {
@@ -532,6 +551,7 @@ TEST(Sitting, ADragMovesUnlessItIsCancelled) {
     user.play(at("startDrag", 20, 20) + at("move", 20, 23) + ending);
     EXPECT_EQ(user.hasTrackAt(23), moved) << ending;
     EXPECT_EQ(user.steps(), moved) << ending;
+    user.editor.messageLine->endNote();
     EXPECT_EQ(user.hint(), "Click selects, drag moves");
   }
   sitting_t user;
@@ -547,6 +567,8 @@ TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {
   user.play(menu("EDIT_ALL") + menu("HIDMENU_UNFIX") + drag(9.5, 20, 14, 30));
   EXPECT_EQ(user.hint(), "Its tracks hit C2");
   user.play(at("click", 20, 5));
+  EXPECT_EQ(user.hint(), "Its tracks hit C2") << "what a macro had to say";
+  user.editor.messageLine->endNote();
   EXPECT_EQ(user.hint(), "Click selects, drag moves");
 }
 

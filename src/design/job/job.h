@@ -44,6 +44,7 @@ class job_t {
   // Settings files by name: beside the design unless the name says where. Failures are told to the user.
   void loadSettings(const std::string& name);
   bool saveSettings(const std::string& name) const;
+  std::string settingsPath(const std::string& name) const;
 
   // Empty for an empty name.
   std::string designFileName(const std::string& name, bool full) const;
@@ -62,7 +63,6 @@ class job_t {
   void forgetLeftChanges(const std::string& path);
   bool writeSettings(const std::string& path) const;
   void saveDeltaOnExit() const;
-  std::string settingsPath(const std::string& name) const;
 
   design_t& design_;
   settings_t& settings_;

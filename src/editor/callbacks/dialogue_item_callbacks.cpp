@@ -1,9 +1,13 @@
 // What state machines can do with any dialogue and its items.
 #include "editor/callbacks/slices.h"
+#include "editor/editor.h"
+#include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/windows/installed_files.h"
 #include "editor/windows/main_window.h"
+#include "uic/interpreter.h"
 #include "uif/dialogues.h"
+#include "uif/names.h"
 
 namespace kavit::editor {
 
@@ -39,6 +43,28 @@ void catchEvents(hooks_t& hooks, dialogue_id_t dialogue, resource_id_t item) {
 void getNextSelectedSubItem(dialogue_id_t dialogue, dialogue_id_t item, resource_id_t last,
                             resource_id_t& next) {
   if (UIFgetNextSelectedSubItem(dialogue, item, last, next) != UIF_OK) next = UIF_NONE;
+}
+
+// A row of a list that was clicked. Nets and the like may stand in other rows when a macro is played, so it
+// holds the row's text. Where there is none with that text, what follows is not to meet something else.
+void settleRow(editor_t& editor, dialogue_id_t dialogue, resource_id_t& row) {
+  std::string text;
+  UIFgetItemValue(dialogue, row, text);
+  std::string recorded = text;
+  editor.interpreter->macroLog().settle(recorded);
+  if (recorded == text) return;
+  bool selected = false;
+  UIFgetItemSelected(dialogue, row, selected);
+  UIFsetItemSelected(dialogue, row, editor.application->wasSelected);
+  for (const int other : editor.application->subItems(dialogue, *editor.application->parentItem(dialogue, row)))
+    if (UIFgetItemValue(dialogue, other, text) == UIF_OK && text == recorded) {
+      row.value = other;
+      UIFsetItemSelected(dialogue, row, selected);
+      return;
+    }
+  row.value = UIF_NONE;
+  editor.application->cutMacro();
+  editor.hooks->hooksWarningShow("The macro ends here, as the list has no " + recorded + ".");
 }
 
 }  // namespace
@@ -77,6 +103,7 @@ uic::slice_t dialogueItemCallbacks() {
       {"UIFrefreshList", onItem<UIFrefreshList>},
       {"UIFaddItemToList", onItem<UIFaddItemToList, resource_id_t, std::string_view>},
       {"UIFdeleteItemFromList", onItem<UIFdeleteItemFromList, resource_id_t>},
+      {"settleRow", settleRow},
       {"UIFgetNextSelectedSubItem", getNextSelectedSubItem, LOGGED_OUT},
       {"UIFsetListScrollPos", [](dialogue_id_t dialogue, resource_id_t entry,
                                  resource_id_t /*unused*/) { onItem<UIFsetListScrollPos>(dialogue, entry); }},

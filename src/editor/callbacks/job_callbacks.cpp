@@ -87,10 +87,8 @@ std::optional<std::string> openFileDialog(const file_request_t& request) {
 // Asked before a design is closed. The user answers what comes next himself if it is about his own work.
 bool anythingChanged(editor_t& editor, const job_t& job, const design_t&) {
   const bool changed = job.anythingChanged();
-  if (changed && !editor.options.endAfterMacro && editor.application->hadChangesBeforeMacro()) {
-    editor.interpreter->macros().UICflushEventMacroQueue();
-    editor.application->isMacroCut = true;
-  }
+  if (changed && !editor.options.endAfterMacro && editor.application->hadChangesBeforeMacro())
+    editor.application->cutMacro();
   return changed;
 }
 
@@ -101,10 +99,14 @@ bool maySaveBeside(const std::string& design) {
   return allowed;
 }
 
-// A macro may name a design that was not there when it was recorded. It waits for the answer.
-bool mayOverwriteInMacro(editor_t& editor, const std::string& file) {
+// A macro may name a file that was not there when it was recorded, or belongs to another design. It waits for
+// the answer.
+bool mayOverwriteInMacro(editor_t& editor, const std::string& chosen, const std::string& extension) {
+  const job_t& job = editor.workspace->job;
+  const bool isDesign = extension == "rif";
+  const std::string file = extension == "set" ? job.settingsPath(chosen) : job.designFileName(chosen, isDesign);
   editor.application->incrementFlag();
-  const bool allowed = mayOverwrite(file) && maySaveBeside(withoutExtension(file));
+  const bool allowed = mayOverwrite(file) && (!isDesign || maySaveBeside(withoutExtension(file)));
   editor.application->decrementFlag();
   selectGraphicsView();
   return allowed;
@@ -115,15 +117,14 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
              const std::string& extension, const std::string& initialName, std::string& chosen) {
   uic::interpreter_t& interpreter = *editor.interpreter;
   const bool opens = Purpose == file_purpose_t::open;
+  // A report is added to its file, or replaces the last one because the options say so.
+  const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
   if (interpreter.UICinEventMacro() || editor.options.endAfterMacro) {
     bool accepted = false;
     interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
-    const bool replaces = !opens && extension == "rif" && !editor.options.endAfterMacro;
-    return accepted &&
-           (!replaces || mayOverwriteInMacro(editor, editor.workspace->job.designFileName(chosen, true)));
+    const bool replaces = purpose == file_purpose_t::save && !editor.options.endAfterMacro;
+    return accepted && (!replaces || mayOverwriteInMacro(editor, chosen, extension));
   }
-  // A report is added to its file, or replaces the last one because the options say so.
-  const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
   // Nobody opens the design that is open, or its settings, but perhaps their neighbours.
   const bool isOfUse = !opens || (extension == "oif" && fileExists(initialName + ".oif"));
   std::string& folder = editor.application->lastFolder;

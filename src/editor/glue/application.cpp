@@ -143,6 +143,12 @@ void application_t::CEDterminateMacro() {
   if (macroWait_ && !std::exchange(macroWait_->terminated, true)) exitLoop(macroWait_->loop);
 }
 
+void application_t::cutMacro() {
+  editor_.interpreter->macros().UICflushEventMacroQueue();
+  isMacroCut_ = true;
+  UICloopNotify();
+}
+
 // Macros begin on the first layer. One that ends on another has chosen it.
 void application_t::endPlayback() {
   editor_.view->endPlayback();
@@ -156,7 +162,7 @@ void application_t::endPlayback() {
   const std::string error = std::exchange(errorInMacro, {});
   const int refused = editor_.interpreter->macros().refusedEntries();
   const bool allTaken = std::exchange(refusedBefore_, refused) == refused;
-  if (std::exchange(isMacroCut, false)) editor_.messageLine->addNote("Macro ended");
+  if (std::exchange(isMacroCut_, false)) editor_.messageLine->addNote("Macro ended");
   if (!error.empty()) return editor_.messageLine->note(error.substr(0, error.find('\n')));
   if (allTaken) return;
   editor_.messageLine->note(editor_.design.isLoaded() ? "Not every event was taken"
@@ -198,7 +204,7 @@ void application_t::preEvent(int code) {
   editor_.view->drawnSinceEvent = false;
   if (leavesReportOpen(code)) return;
   closeReportWindow(editor_);
-  editor_.messageLine->note({});
+  editor_.messageLine->endNote();
 }
 
 void application_t::postEvent(int code) {
@@ -281,6 +287,7 @@ bool application_t::isItemSelected(int dialogue, int item) {
 }
 
 void application_t::setItemSelected(int dialogue, int item, bool selected) {
+  wasSelected = isItemSelected(dialogue, item);
   UIFsetItemSelected(dialogue, item, selected);
 }
 

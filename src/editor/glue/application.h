@@ -36,6 +36,8 @@ class application_t : public uic::application_t {
   // Waits until the macro that is running has been played. False when it was cut short.
   bool CEDawaitMacroEnd();
   void CEDterminateMacro();
+  // Ends it before its time, so that the user decides.
+  void cutMacro();
   // A macro is locked while any interaction that these count is in progress.
   void incrementFlag();
   void decrementFlag();
@@ -45,8 +47,8 @@ class application_t : public uic::application_t {
 
   bool fileFailed = false;   // so a macro without a user does not end as if all were well
   std::string errorInMacro;  // the first one: the message line tells when the macro has ended
-  bool isMacroCut = false;   // so that the user decides
   std::string lastFolder;    // from which the user has chosen a file
+  bool wasSelected = false;  // the item that a macro clicked last, before that
   int wcalls = 0;            // whether the display package prints its calls
 
   void preEvent(int code) override;
@@ -88,6 +90,7 @@ class application_t : public uic::application_t {
   std::optional<macro_wait_t> macroWait_;
   std::optional<before_macro_t> beforeMacro_;  // while one plays
   int interactions_ = 0;
+  bool isMacroCut_ = false;
   int refusedBefore_ = 0;  // events of macros that have ended
   bool inMainLoop_ = false;
   bool ended_ = false;

@@ -158,10 +158,8 @@ bool user_t::confirmStop() {
   passSignalOn(SIGTERM);
   if (!isAway()) return askWhetherToStop();
   // The macro would answer the question with events that are meant for something else.
-  editor_.interpreter->macros().UICflushEventMacroQueue();
+  editor_.application->cutMacro();
   uif::forgetKeysUpTo(CHARACTER_INTERRUPT);
-  editor_.application->isMacroCut = true;
-  editor_.application->UICloopNotify();
   return true;
 }
 

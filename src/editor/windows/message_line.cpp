@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "editor/editor.h"
 #include "editor/peers/peers.h"
 #include "editor/windows/main_window.h"
+#include "runtime/program/log.h"
 #include "runtime/system/system_services.h"
+#include "uic/interpreter.h"
 #include "uif/windows.h"
 
 namespace kavit::editor {
@@ -36,13 +39,20 @@ void message_line_t::showOperationText(std::string_view text) {
 }
 
 void message_line_t::note(std::string_view text) {
+  isOld_ = false;
   if (note_ == text) return;
   note_ = text;
   show();
 }
 
 void message_line_t::addNote(std::string_view text) {
-  if (!text.empty()) note(note_.empty() ? std::string(text) : note_ + ". " + std::string(text));
+  if (!text.empty()) note(note_.empty() || isOld_ ? std::string(text) : note_ + ". " + std::string(text));
+}
+
+void message_line_t::endNote() {
+  if (!editor_.interpreter->UICinEventMacro() && !editor_.options.endAfterMacro) return note({});
+  if (editor_.options.endAfterMacro && !isOld_ && !note_.empty()) errorLine("kavit: " + note_);
+  isOld_ = true;
 }
 
 // The menus stand closer together where they would leave less than USUAL.
