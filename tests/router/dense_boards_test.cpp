@@ -198,6 +198,40 @@ TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {
   }
 }
 
+// What joins pins stays where nothing may be routed again, and what hangs loose goes.
+TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
+  struct case_t {
+    const char *rules, *pins, *tracks;
+  };
+  const case_t cases[] = {
+      // A track ends beside the centre of the first pin.
+      {"", "750350 400000 735000 1290000",
+       "1 15000 U 723900 400000 723900 660400 1 15000 U 723900 400000 749300 400000"},
+      // The first and the third pin are joined: the second one can only hang beside their track.
+      {"MAXSTUB 100000", "300000 710000 720000 710000 300000 850000",
+       "1 15000 U 300000 710000 630000 710000 1 15000 U 630000 710000 630000 850000 "
+       "1 15000 U 300000 850000 630000 850000"},
+  };
+  for (const case_t& each : cases) {
+    std::string text = spacedBoard("1 X");
+    text.replace(text.find('6'), 1, "5");  // pins have their order in the net there
+    text += " .cla \"C\" 0 SPO \"1\" .net \"A\" U S 15000 V \"\" C \"C\" D " + std::string(each.rules) +
+            " .pad \"P\" 0 1 1 1 -30000 0 30000 0 32766 S 1 1 1 -30000 0 30000 0 32766"
+            " .sym \"S\" 1 \"a\" 0 0 .pak \"K\" \"S\" 1 \"a\" \"P\" 15 .par \"T\" \"K\" 0";
+    std::istringstream pins(each.pins);
+    std::string x, y, order;
+    for (int pin = 1; pins >> x >> y; ++pin) {
+      const std::string number = "\"" + std::to_string(pin) + "\"";
+      text += " .com " + number + " \"T\" \"a\" " + x + " " + y + " 0 0";
+      order += " " + number + " 1 O " + number;
+    }
+    const std::unique_ptr<design_t> design =
+        loadText(text + " .con \"A\"" + order + " .rou \"A\" " + each.tracks);
+    EXPECT_EQ(routeAll(*design, false).failed, 0) << each.pins;
+    EXPECT_EQ(countOrderErrors(*design, *findNet(*design, "A")), 0) << each.pins;
+  }
+}
+
 // The track that comes into the second pin runs through the middle of its flat pad.
 TEST(OrderedNets, LeaveAPinBesideTheTrackThatComesIn) {
   const std::string pad =

@@ -435,13 +435,14 @@ TEST_F(Passes, KeepsTracksThatJoinPinsByTouchAlone) {
   EXPECT_EQ(std::ranges::count(board.tracksOf(net), older), 1);
 }
 
-// The connection starts at the open end of a track of 20000.
+// The connection starts at the open end of a track of 20000. Another end that leads to no pin is no branch.
 TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   net_t& net = board.net("A");
   net.ordered = true;
   board.pad(net, {0, 0});
   board.track(net, {0, 0}, {4000, 0});
   board.track(net, {4000, 0}, {20000, 0});
+  board.track(net, {4000, 0}, {4000, -2000});
   board.pad(net, {0, 9000});
   board.finish();
   board.start(net);
@@ -456,7 +457,7 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
     }
     return open;
   };
-  const std::pair<double, double> whole(20000, 20000);
+  const std::pair<double, double> whole(22000, 22000);
   const coord_t near = 6000 - board_fixture_t::WIDTH / 2,
                 stretched = 6000 + 2 * (spacingBetween(design, item_kind_t::x_track, &net,
                                                        item_kind_t::x_track, &net, 1) +

@@ -174,7 +174,7 @@ class net_router_t {
   void run() {
     prepare();
     routeConnections();
-    if (hasNewDeadEnd_) makeWayForRest();
+    makeWayForRest();
     if (net_.ordered) giveSignalsTime();
     checkNetDelays(design_, net_);
     if (design_.options.smoothing && isWorse())
@@ -250,6 +250,7 @@ class net_router_t {
     const bool turns = othersGiveWay && net_.ordered && pass_.deadEnds->searchesInVain(net_, ends) % 2 == 1;
     group_t* other = turns ? swapSourceAndTarget(router_, net_) : nullptr;
     const route_result_t result = routeInOrder(other ? *other : source, items);
+    hasMoreThanAtDeadEnd_ |= hasNewDeadEnd_ && isRouted(result);
     hasNewDeadEnd_ |= !isRouted(result);
     if (othersGiveWay) pass_.deadEnds->note(net_, ends, result == route_result_t::exhausted);
     return result;
@@ -262,14 +263,23 @@ class net_router_t {
     };
     if (!net_.ordered) return routeFrom(source, stub_limit_t::stretched);
     const int errors = countOrderErrors(design_, net_);
+    // An open pin may count as one. Then its way must not make another in place of that.
+    const size_t passed = errors > 0 ? countPassedPins(design_, net_) : 0;
+    const auto keepsOrder = [&] {
+      return countOrderErrors(design_, net_) <= errors &&
+             (errors == 0 || countPassedPins(design_, net_) <= passed);
+    };
     group_t* from = &source;
-    for (const stub_limit_t limit :
-         {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact, stub_limit_t::otherSides}) {
+    const bool mayHangBeside = net_.maxStub >= 0 && joinsPastOpenPins(net_);
+    for (const stub_limit_t limit : {stub_limit_t::nearest, stub_limit_t::stretched, stub_limit_t::passable,
+                                     stub_limit_t::exact, stub_limit_t::otherSides}) {
+      if (limit == stub_limit_t::nearest && !mayHangBeside) continue;
       way_back_t wayBack(design_);
       wayBack.netChanging(net_);
       const route_result_t result = routeFrom(*from, limit);
-      const bool maySearchOn = limit == stub_limit_t::exact || isRouted(result);
-      if (!maySearchOn || (isRouted(result) && countOrderErrors(design_, net_) <= errors)) return result;
+      const bool maySearchOn =
+          limit == stub_limit_t::nearest || limit == stub_limit_t::exact || isRouted(result);
+      if (!maySearchOn || (isRouted(result) && keepsOrder())) return result;
       wayBack.take();
       from = pickSourceGroup(router_, net_, terminals_);
       if (!from) return route_result_t::retry;
@@ -318,8 +328,8 @@ class net_router_t {
   }
 
   // In a net with a pin order no way leads past its own copper: what was laid first, or came with the board,
-  // may stand where the rest has to go. In others only a loose end can be where no way leads on. What was
-  // there comes back unless the new ways are better.
+  // may stand where the rest has to go. In others, and where older routing stays, only a loose end can be
+  // where no way leads on. What was there comes back unless the new ways are better.
   bool tryAnew(const std::function<void()>& route, const std::function<bool()>& isBetter) {
     way_back_t wayBack(design_);
     wayBack.netChanging(net_);
@@ -328,7 +338,14 @@ class net_router_t {
     const bool hasFailed = net_.failed, isToRetry = pass_.failedNets.contains(&net_),
                isExhausted = pass_.exhaustedNets.contains(&net_);
     uncount();
-    ripUp(net_.ordered ? itemsOf(net_) : std::vector<item_t*>());
+    if (design_.options.reroute) {
+      ripUp(net_.ordered ? itemsOf(net_) : std::vector<item_t*>());
+    } else {
+      for (int route_pass_state_t::*which : counted)
+        if (which != &route_pass_state_t::failed) count(which);
+      reopenConnections(design_, net_);
+      ripUp({});
+    }
     computeGroupWeights(router_.search, net_);
     route();
     if (isBetter()) return true;
@@ -349,14 +366,24 @@ class net_router_t {
     return false;
   }
 
+  // Where older routing stays, each way that is found may open another one.
   void makeWayForRest() {
-    if (!design_.options.reroute || design_.options.smoothing || checkInterrupt()) return;
+    const bool mayHelp = design_.options.reroute || net_.ordered;
+    if (!mayHelp || design_.options.smoothing) return;
+    while (hasNewDeadEnd_ && !checkInterrupt() && joinsMoreAnew() && !design_.options.reroute) continue;
+  }
+  bool joinsMoreAnew() {
     // Of as many open connections, one to a pin is worse than one to a loose piece of copper.
     const auto missing = [&] { return std::pair(net_.connections.size(), missingConnectionCount(net_)); };
     const auto before = missing();
     const int ofOrder = countOrderErrors(design_, net_);
-    const auto isBetter = [&] { return missing() < before && countOrderErrors(design_, net_) <= ofOrder; };
-    tryAnew([&] { routeConnections(); }, isBetter);
+    const size_t items = itemsOf(net_).size();
+    const bool knowsMore = design_.options.reroute || std::exchange(hasMoreThanAtDeadEnd_, false);
+    hasNewDeadEnd_ = false;
+    const auto route = [&] {
+      if (knowsMore || itemsOf(net_).size() != items) routeConnections();
+    };
+    return tryAnew(route, [&] { return missing() < before && countOrderErrors(design_, net_) <= ofOrder; });
   }
 
   // Short ways are led in loops. Where there is no room for these, other ways may have it. Ways that others
@@ -447,7 +474,8 @@ class net_router_t {
   double wrongWayBefore_ = 0;
   std::vector<int route_pass_state_t::*> counted_;
   bool stopped_ = false;
-  bool hasNewDeadEnd_ = false;  // a search found no way, and nobody knew
+  bool hasNewDeadEnd_ = false;         // a search found no way, and nobody knew
+  bool hasMoreThanAtDeadEnd_ = false;  // another one has found a way since
 };
 
 }  // namespace

@@ -158,9 +158,9 @@ void markConnectionAttempt(router_t& router, net_t& net, attempt_t attempt) {
 
 void reopenConnections(design_t& design, const net_t& net) {
   for (item_t* connection : net.connections) {
-    if (attemptOf(*connection) != attempt_t::givenUp) continue;
+    if (attemptOf(*connection) == attempt_t::givenUp)
+      setObjectFixState(design, *connection, fix_state_t::unfixed);
     setAttempt(*connection, attempt_t::open);
-    setObjectFixState(design, *connection, fix_state_t::unfixed);
   }
 }
 

@@ -28,7 +28,7 @@ group_t* swapSourceAndTarget(router_t& router, net_t& net);
 // the group goes on from the connection's other end.
 void markConnectionAttempt(router_t& router, net_t& net, attempt_t attempt);
 
-// Those that were given up have another chance.
+// Those that found no way have another chance.
 void reopenConnections(design_t& design, const net_t& net);
 
 }  // namespace kavit

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -33,6 +34,17 @@ coord_t extentAlong(const item_t& track, const box_t& pad) {
   return track.kind == item_kind_t::y_track ? height : std::max(width, height);
 }
 
+// What leads away from a group's root to a pin. Loose ends do not.
+std::unordered_set<const item_t*> waysToPins(const group_t& group) {
+  std::unordered_set<const item_t*> ways;
+  for (const item_t* item : std::views::reverse(itemsOf(group))) {
+    const bool isOnWay = isTrack(item->kind) || item->kind == item_kind_t::junction;
+    if (!isOnWay || std::ranges::any_of(item->end, [&](item_t* next) { return ways.contains(next); }))
+      ways.insert(item);
+  }
+  return ways;
+}
+
 bool mayShareStub(const item_t& end, const item_t& pad) {
   return end.kind != item_kind_t::pad || naturalCompare(pinOrderOf(end), pinOrderOf(pad)) == 0;
 }
@@ -43,9 +55,14 @@ stub_marks_t::stub_marks_t(router_t& router, stub_limit_t limit)
     : router_(router), limit_(limit), deferred_(router.design) {
   const item_t* connection = router.pass.pinOrderMarker;
   if (!connection) return;
-  // The rest of the chain may not be crossed either.
-  for (const group_t* group = connection->net()->groups; group; group = group->next) closeGroup(*group);
   const std::array ends{connection->start.first(), connection->end.first()};
+  const auto isJoined = [&](const group_t* group) {
+    return std::ranges::any_of(ends, [&](const item_t* end) { return end && end->group == group; });
+  };
+  // The rest of the chain may not be crossed either.
+  for (const group_t* group = connection->net()->groups; group; group = group->next)
+    if (limit_ != stub_limit_t::nearest || !isJoined(group)) closeGroup(*group);
+  if (limit_ == stub_limit_t::nearest) return;
   for (item_t* end : ends)
     if (end) openAround(*end);
   if (!letsPass()) return;
@@ -88,6 +105,10 @@ void stub_marks_t::closeGroup(const group_t& group) {
 
 void stub_marks_t::openAround(item_t& end) {
   rerootAtItem(router_.design, end);
+  const std::unordered_set<const item_t*> ways = waysToPins(*end.group);
+  const auto isBranch = [&](const item_t& item) {
+    return std::ranges::count_if(item.end, [&](const item_t* next) { return ways.contains(next); }) > 1;
+  };
   struct step_t {
     item_t* item;
     double length;  // of the routing from the end up to here
@@ -98,9 +119,8 @@ void stub_marks_t::openAround(item_t& end) {
     open.pop_back();
     if (!closed_.contains(item) || !openItem(*item, end, length)) continue;
     // Beyond a branch lie pins that come earlier: whatever joins there would come before the end, too.
-    const bool isBranch =
-        (!isLimited() || limit_ != stub_limit_t::stretched) && item != &end && item->end.size() > 1;
-    if (isBranch || isCopperArea(item->kind)) continue;
+    const bool endsAtBranch = (!isLimited() || limit_ != stub_limit_t::stretched) && item != &end;
+    if ((endsAtBranch && isBranch(*item)) || isCopperArea(item->kind)) continue;
     for (item_t* next : item->end) open.push_back({next, length});
   }
 }

@@ -4,6 +4,7 @@
 // A way out of a pad may need room beside the track that comes in. So the limit is first stretched by as
 // much. Who finds that a stub has become too long for it searches again: then ways may pass there, but not
 // begin or end, then with the exact limit, and at last out of pads through sides that no track has taken.
+// A pin whose neighbours in the order are joined already hangs beside them, wherever they are nearest.
 #pragma once
 
 #include <unordered_set>
@@ -17,7 +18,7 @@ namespace kavit {
 
 struct router_t;
 
-enum class stub_limit_t : uint8_t { stretched, passable, exact, otherSides };
+enum class stub_limit_t : uint8_t { nearest, stretched, passable, exact, otherSides };
 
 class stub_marks_t {
  public:
