@@ -152,8 +152,8 @@ class job_runner_t {
     spaceOut();
   }
 
-  // What the last pass did for them is lost where an earlier one was as good. Smoothing may find nothing to do
-  // and nothing to tell, so the pass that was saved is told anew.
+  // What the last pass did for them is lost where an earlier one was as good. Smoothing may find nothing to
+  // do and nothing to tell, so the pass that was saved is told anew.
   void improvePairs() {
     bringSelectedPairsTogether(router_);
     results_.save();

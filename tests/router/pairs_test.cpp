@@ -396,7 +396,8 @@ TEST(Pairs, StayWithinTheRoutingArea) {
   EXPECT_TRUE(board.tracksOf(b).empty());
 }
 
-// A via makes room for that of the other net, but has an edge beside it. Beyond that no later pass may move it.
+// A via makes room for that of the other net, but has an edge beside it. Beyond that no later pass may move
+// it.
 TEST(Pairs, MoveNoViaOutOfTheRoutingArea) {
   routed_board_t board("UU");
   net_t &a = board.net("A"), &b = board.net("B");
@@ -407,8 +408,8 @@ TEST(Pairs, MoveNoViaOutOfTheRoutingArea) {
     made.sides = ALL_SIDES;
     return &made;
   };
-  pairUp(board.design, {pad(a, {0, 0}, 2), pad(a, {3500, -1500}, 1), pad(b, {4500, -1500}, 1),
-                        pad(b, {1000, 1000}, 2)});
+  pairUp(board.design,
+         {pad(a, {0, 0}, 2), pad(a, {3500, -1500}, 1), pad(b, {4500, -1500}, 1), pad(b, {1000, 1000}, 2)});
   setRoutingAreaTo(board, {{-9000, -9000}, {4700, 10000}});
   board.finish();
   board.selectAll();

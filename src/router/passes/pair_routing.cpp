@@ -173,7 +173,8 @@ class partner_routing_t {
     const bool failed = partner_.failed;
     const laid_route_t laid = layBeside(side, guide);
     unrouteItems(design_, laid.blocked);
-    if (laid.clearShare > 0 && guideIsFine() && joinPieces(open) && (guide == guide_t::stays || runsBeside())) {
+    if (laid.clearShare > 0 && guideIsFine() && joinPieces(open) &&
+        (guide == guide_t::stays || runsBeside())) {
       std::vector<item_t*> pieces = partnerRoute().items;
       tidyItems(design_, pieces);
       fixClearPair();
