@@ -50,8 +50,35 @@ std::string twoRows(int left, int right, point_t second = {11000, 5000}, int edg
   return text + ".eof\n";
 }
 
-// Routes the board and returns how many connections are left.
-size_t openAfterRouting(const std::string& board) {
+// Two parts on the grid with a net between them, and one at an angle that has no part in it.
+std::string turnedPartAside() {
+  const std::string pad =
+      " 4 -15000 -22500 15000 -22500 0 15000 -22500 15000 22500 0 15000 22500 -15000 22500 0"
+      " -15000 22500 -15000 -22500 0 ";
+  std::string text = ".rif 6 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 Y .spc";
+  for (const char* rule :
+       {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
+    text += std::string(" ") + rule + " 12700";
+  return text + R"(
+    .boa 4 0 0 2000000 0 0 2000000 0 2000000 1500000 0 2000000 1500000 0 1500000 0 0 1500000 0 0 0
+    .net "N" U S 15000 V "V"
+    .pad "V" 20000 1 2 1 -20000 0 20000 0 32766 S 1 2 1 -20000 0 20000 0 32766
+    .pad "P" 0 1 1)" +
+         pad + "S 2 2" + pad + R"(
+    .sym "D" 8 "a" -120000 -100000 -40000 -100000 40000 -100000 120000 -100000
+      -120000 100000 -40000 100000 40000 100000 120000 100000
+    .pak "D" "D" 8 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "D" "D" 0
+    .com "A" "D" "a" 570494 996013 180 0
+    .com "B" "D" "a" 444633 218466 270 0
+    .com "C" "D" "a" 1056761 1290562 45 0
+    .con "N" "A" 2 "B" 6
+    .eof)";
+}
+
+constexpr int HIGHEST_EFFORT = 10;
+
+// Routes the board and returns how many connections are left. At the highest effort other routing gives way.
+size_t openAfterRouting(const std::string& board, int effort = HIGHEST_EFFORT) {
   const scratch_directory_t scratch;
   scratch.write("board.rif", board);
   design_t design;
@@ -59,8 +86,8 @@ size_t openAfterRouting(const std::string& board) {
   push_engine_t push(design);
   router_t router(design, push);
   setUpRouterTables(router);
-  design.options.errors = design.options.pushing = design.options.reroute = true;
-  design.options.effort = design.options.passes = 10;
+  design.options.errors = design.options.pushing = design.options.reroute = effort == HIGHEST_EFFORT;
+  design.options.effort = design.options.passes = effort;
   selectNets(design, "*");
   autoRouteSelected(router);
   size_t open = 0;
@@ -83,6 +110,11 @@ TEST(TurnedParts, AreNotRoutedBesideTheBoard) {
   const point_t ahead{6000, 7000};
   EXPECT_EQ(openAfterRouting(twoRows(45, 45, ahead)), 0);
   EXPECT_EQ(openAfterRouting(twoRows(45, 45, ahead, 12000)), 3);
+}
+
+// Its slanted pads end the free space around them in hundreds of steps.
+TEST(TurnedParts, FarAwayLeaveLowEffortsTheirWays) {
+  EXPECT_EQ(openAfterRouting(turnedPartAside(), 2), 0);
 }
 
 // Tracks run along both sides of the pin's way out, with no room for it to turn.

@@ -1,4 +1,5 @@
 // The via sites beside an explored region against a look at every single place.
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <ostream>
 #include <random>
@@ -24,7 +25,8 @@ struct field_t {
   std::vector<rif_spacing_rec_t> spacings = {};
   int unconnectedVias = 0;
   bool anySpan = false;    // vias need not go through the board
-  bool manyBelow = false;  // small pads on the other layers: a region may have hundreds of them below it
+  bool manyBelow = false;  // small pads on the other layers: a region may have hundreds of them below it, and
+                           // so many sites that one within a via's width of another may be left out
 };
 void PrintTo(const field_t& field, std::ostream* out) {
   *out << field.name;
@@ -147,6 +149,14 @@ class ViaField : public testing::TestWithParam<field_t> {
     return sites;
   }
 
+  bool isNearSite(const std::set<std::tuple<int, coord_t, coord_t>>& sites, point_t at, int layer) const {
+    const box_t near = boxAround(at, 2 * GetParam().viaRadius);
+    return std::ranges::any_of(sites, [&](const auto& site) {
+      const auto [siteLayer, x, y] = site;
+      return siteLayer == layer && pointInBox({x, y}, near);
+    });
+  }
+
   // Whether boxes around everything leave room there: then the search must find the place.
   bool isWideOpen(point_t at, int layer, const box_t& region) {
     const coord_t half = board->router.search.current.halfWidth[1];
@@ -190,7 +200,8 @@ TEST_P(ViaField, OffersEverySiteWithRoomAndNoOther) {
             offered += isOffered;
             const bool mustBe = fits && isWideOpen({x, y}, layer, region->box);
             const bool mayBe = fits && hasRoomForTrack({x, y}, layer);
-            ASSERT_TRUE(isOffered ? mayBe : !mustBe)
+            ASSERT_TRUE(isOffered ? mayBe
+                                  : !mustBe || (GetParam().manyBelow && isNearSite(sites, {x, y}, layer)))
                 << "seed " << seed << ", layer " << layer << ": " << x << "," << y;
             open += mustBe;
           }

@@ -1,6 +1,7 @@
 #include "router/search/regions/grid_rect_set.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "geometry/coordinate.h"
 
@@ -100,6 +101,23 @@ void grid_rect_set_t::raise(const box_t& box, int level, int32_t price) {
     const box_t raised = boxOverlap(rect.box, inside);
     if (!isEmptyBox(raised)) addPiece({raised, std::max(rect.level, level), std::max(rect.price, price)}, 0);
   }
+}
+
+void grid_rect_set_t::thinOut(coord_t least) {
+  constexpr size_t MANY = 64;
+  if (rects_.size() <= MANY) return;
+  const auto area = [](const grid_rect_t& rect) {
+    return (int64_t{rect.box.ur.x} - rect.box.ll.x + 1) * (int64_t{rect.box.ur.y} - rect.box.ll.y + 1);
+  };
+  std::ranges::stable_sort(rects_, std::greater(), area);
+  auto kept = rects_.begin();
+  for (const grid_rect_t& rect : rects_) {
+    const auto reachesAsFar = [&](const grid_rect_t& other) {
+      return isCoveredBy(rect, {grownBox(other.box, least), other.level, other.price});
+    };
+    if (std::none_of(rects_.begin(), kept, reachesAsFar)) *kept++ = rect;
+  }
+  rects_.erase(kept, rects_.end());
 }
 
 std::array<box_t, 4> rectDifference(const box_t& taken, const box_t& from, coord_t gap) {

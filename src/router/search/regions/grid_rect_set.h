@@ -33,6 +33,10 @@ class grid_rect_set_t {
   // Gives the places strictly inside the box at least this level and price.
   void raise(const box_t& box, int level, int32_t price);
 
+  // Of many rectangles, drops those that reach no farther than that beyond a larger one. Slanted obstacles
+  // leave hundreds that differ by a step or two.
+  void thinOut(coord_t least);
+
   bool empty() const { return rects_.empty(); }
   const std::vector<grid_rect_t>& rects() const { return rects_; }
 

@@ -179,16 +179,20 @@ int via_sites_t::offerOn(int layer, const grid_rect_set_t& sites) {
   if (!isPlane && search_.current.halfWidth[static_cast<size_t>(layer)] == 0) return found;
 
   const via_use_t use = isPlane ? via_use_t::joined : via_use_t::endsTrack;
-  const grid_rect_set_t* here = &sites;
-  if (!sites.empty() && needsRoomFor(use, layer)) {
+  grid_rect_set_t& here = scratch_.onLayer;
+  here = sites;
+  if (!here.empty() && needsRoomFor(use, layer)) {
     scratch_.arriving.clear();
     addKeepOutsOn(spanOf(layer, layer), use, scratch_.arriving);
-    scratch_.onLayer = sites;
-    cut(scratch_.onLayer, scratch_.arriving);
-    here = &scratch_.onLayer;
+    cut(here, scratch_.arriving);
   }
-  if (isPlane) return found + offerOnPlanes(layer, *here);
-  const std::vector<grid_rect_t>& free = here->rects();
+  if (isPlane) return found + offerOnPlanes(layer, here);
+
+  // Between places that are nearer to each other than a via is wide nothing has room: the search gets from
+  // one to the other without a node of its own.
+  const box_t& pad = type_.padBox[static_cast<size_t>(layer)];
+  here.thinOut(pad.ur.x - pad.ll.x);
+  const std::vector<grid_rect_t>& free = here.rects();
   for (size_t i = 0; i < free.size(); ++i) offerSpace(layer, free[i], entryTo(i, free[i].box));
   return found + static_cast<int>(free.size());
 }
