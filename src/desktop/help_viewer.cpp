@@ -8,7 +8,7 @@ namespace kavit {
 namespace {
 
 constexpr UIFwindowId_t HELP_WINDOW = -32760;
-constexpr int VIEWER_WIDTH = 860, VIEWER_HEIGHT = 600;
+constexpr int VIEWER_WIDTH = 900, VIEWER_HEIGHT = 600;  // for lines of 107 characters
 
 bool openWindow(const std::string& title) {
   const auto [topL, botR] = UIFcentredDialogueRect(VIEWER_WIDTH, VIEWER_HEIGHT);

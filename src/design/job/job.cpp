@@ -252,17 +252,19 @@ bool job_t::saveSettings(const std::string& name) const {
   return writeSettings(settingsPath(name));
 }
 
-void job_t::loadSettings(const std::string& name) {
+bool job_t::loadSettings(const std::string& name) {
   const std::string path = settingsPath(name);
   if (!fileExists(path)) {
     tellMissing(path);
-    return;
+    return false;
   }
   endActiveTool(design_);
   try {
     settings_.readSettingsFile(path);
+    return true;
   } catch (const failure_t& failure) {
     tellFailure(9250036, "Failed to load file.", failure);
+    return false;
   }
 }
 

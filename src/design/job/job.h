@@ -42,7 +42,7 @@ class job_t {
   const std::vector<std::string>& leftChanges() const { return leftChanges_; }
 
   // Settings files by name: beside the design unless the name says where. Failures are told to the user.
-  void loadSettings(const std::string& name);
+  bool loadSettings(const std::string& name);
   bool saveSettings(const std::string& name) const;
   std::string settingsPath(const std::string& name) const;
 

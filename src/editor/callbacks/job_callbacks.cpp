@@ -3,6 +3,7 @@
 #include "design/job/apply_delta.h"
 #include "design/job/job.h"
 #include "desktop/file_chooser.h"
+#include "editor/callbacks/opened_connections.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
@@ -56,14 +57,17 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
 }
 
 void loadDelta(workspace_t& workspace, message_line_t& line, const design_t&, const std::string& name) {
+  const opened_connections_t opened(workspace.design);
   if (!workspace.job.loadDeltaJob(name)) return;
   const std::string file = baseName(workspace.job.designFileName(name, false));
   line.note(workspace.undoStore.hasChanges() ? "Loaded " + file : file + " is empty: nothing has changed");
+  opened.tell(line);
 }
 
 void loadSettings(editor_t& editor, job_t& job, const design_t&, const std::string& name) {
-  job.loadSettings(name);
+  const bool isLoaded = job.loadSettings(name);
   set_window_size(editor);
+  if (isLoaded) editor.messageLine->note("Loaded " + baseName(name, ".set") + ".set");
 }
 
 // A macro holds the choice as if it had been typed into the dialogue that stands in for the chooser.

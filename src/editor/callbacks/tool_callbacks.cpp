@@ -16,6 +16,7 @@
 #include "design/records/inactive_layers.h"
 #include "design/records/spacing_rules.h"
 #include "design/settings/units.h"
+#include "editor/callbacks/opened_connections.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/user.h"
@@ -93,26 +94,6 @@ void tell(message_line_t& line, const char* tool, const std::string& what) {
   const std::string whole = std::string(tool) + ": " + what;
   line.note(whole.size() <= line.room() ? whole : what);  // the reason can do without its tool
 }
-
-// A part or a fan-out that turns may leave what it was connected to, and a shield is still to be connected.
-class opened_connections_t {
- public:
-  explicit opened_connections_t(const design_t& design) : design_(design), before_(count()) {}
-  void tell(message_line_t& line) const {
-    if (const size_t now = count(); now > before_)
-      line.addNote(formatted("%zu connection(s) opened", now - before_));
-  }
-
- private:
-  size_t count() const {
-    size_t open = 0;
-    for (const auto& net : design_.nets) open += net->connections.size();
-    return open;
-  }
-
-  const design_t& design_;
-  const size_t before_;
-};
 
 enum class outcome_t { unchanged, changed, stopped };
 

@@ -7,9 +7,9 @@
 
 namespace kavit {
 
-std::string assignments::writeLengthField(const design_t& design, double length) {
+std::string assignments::writeLengthField(const design_t& design, coord_t length) {
   const display_units_t& units = design.rules.units;
-  return formatted("%-10s", (formatLength(units, length) + units.name).c_str());
+  return formatted("%-10s", (formatLengthBeside(units, length, 0) + units.name).c_str());
 }
 
 std::string assignments::namesOf(const net_group_t& nets, const char* before, const char* after) {

@@ -24,8 +24,8 @@ std::string tracksAndVias(const design_t& design);
 std::string restrictionAreas(const design_t& design);
 std::string pads(const design_t& design);
 
-// With its unit, in a column of ten characters.
-std::string writeLengthField(const design_t& design, double length);
+// With its unit, in a column of ten characters. A fine grid is not called 0.
+std::string writeLengthField(const design_t& design, coord_t length);
 
 // Nets with something in common, the last one of the file first.
 using net_group_t = std::vector<const rif_net_rec_t*>;
