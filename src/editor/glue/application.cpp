@@ -34,8 +34,10 @@ bool isUserInput(int code) {
   return code >= uic::EVENT_CLICK && code <= uic::EVENT_DLG_LIST_CLEAR;
 }
 
+// What is there when a button is released has come since the press.
 bool leavesReportOpen(int code) {
-  return code == uic::EVENT_MOVE || code == uic::EVENT_DLG_SELECT || code == uic::EVENT_DLG_LIST_SELECT;
+  return code == uic::EVENT_MOVE || code == uic::EVENT_DLG_SELECT || code == uic::EVENT_DLG_LIST_SELECT ||
+         code == uic::EVENT_END_DRAG || code == uic::EVENT_SHIFT_END_DRAG;
 }
 
 // As shownView writes it.
