@@ -90,6 +90,14 @@ TEST_F(DelayTuning, OfPinsInARowOfFinePitch) {
   route();
 }
 
+// Near the source nothing stands where a longer way could turn.
+TEST_F(DelayTuning, ThroughAColumnOfPins) {
+  for (coord_t y = -750; y <= 1250; y += 500) board.pad(board.net("COLUMN"), {600, y});
+  board.net("COLUMN").fixState = net_fix_t::fixed;
+  addPin("B", {1200, 300}, 170, 260, spanOf(1, 1));
+  route();
+}
+
 TEST_F(DelayTuning, OverAVia) {
   board.clock.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(150));
   addPin("B", {8000, 6000}, 2500, 2550, spanOf(2, 2));

@@ -50,9 +50,10 @@ class border_t {
     for (const search_node_t* node : asMarker(*node_.marker).nodes) addEntrance(*node);
   }
 
-  // Nothing lies beyond the routing bounds.
+  // Nothing lies beyond the routing bounds, and what lies beyond those of a way that is long enough would be
+  // too far. A way that is too short goes on.
   void addBounds() {
-    const box_t bounds = regionBounds(search_, node_);
+    const box_t bounds = node_.tooShort ? search_.expansion.bounds : regionBounds(search_, node_);
     for (int side = 0; side < 4; ++side) {
       const coord_t edge = sideOf(region_, side), bound = sideOf(bounds, side);
       if (isFarSide(side) ? edge >= bound : edge <= bound)
