@@ -1,6 +1,7 @@
 // What it takes to settle boards without room to spare.
 #include <gtest/gtest.h>
 
+#include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
@@ -207,6 +208,11 @@ TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
       // A track ends beside the centre of the first pin.
       {"", "750350 400000 735000 1290000",
        "1 15000 U 723900 400000 723900 660400 1 15000 U 723900 400000 749300 400000"},
+      // The way to the third pin goes on from the loose end of a track that is not quite upright.
+      {"", "1431050 1530000 1121050 1360000 270000 630000",
+       "1 15000 U 1120000 1530000 1431050 1530000 1 15000 U 1120000 1360000 1120000 1530000 "
+       "1 15000 U 1120000 1360000 1121050 1360000 1 15000 U 1071050 1360000 1120000 1360000 "
+       "1 15000 F 1070000 630000 1071050 1360000"},
       // The first and the third pin are joined: the second one can only hang beside their track.
       {"MAXSTUB 100000", "300000 710000 720000 710000 300000 850000",
        "1 15000 U 300000 710000 630000 710000 1 15000 U 630000 710000 630000 850000 "
@@ -230,6 +236,20 @@ TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
     EXPECT_EQ(routeAll(*design, false).failed, 0) << each.pins;
     EXPECT_EQ(countOrderErrors(*design, *findNet(*design, "A")), 0) << each.pins;
   }
+}
+
+// The shortest way to the third pin branches off on the way to the second one, far too early for its signal.
+TEST(OrderedNets, RunFromPinToPinWhereSignalsNeedTheTime) {
+  std::string text = spacedBoard("1 X");
+  text.replace(text.find('6'), 1, "5");  // pins have their order in the net there
+  const std::unique_ptr<design_t> design = loadText(text + R"(
+      .cla "C" -1 SPO "1" DL 1 0.000067 .net "A" U S 15000 V "" C "C" D
+      .pad "P" 0 1 1 1 -30000 0 30000 0 32766 S 1 1 1 -30000 0 30000 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+      .com "1" "T" "a" 680000 1150000 0 0 .com "2" "T" "a" 1300000 1180000 0 0 .com "3" "T" "a" 920000 1250000 0 0
+      .con "A" "1" 1 O "1" "2" 1 O "2" MIN 57 MAX 72 "3" 1 O "3" MIN 96 MAX 121)");
+  EXPECT_EQ(routeAll(*design, true).failed, 0);
+  EXPECT_EQ(countDelayViolations(*design, *findNet(*design, "A")), 0);
 }
 
 // The track that comes into the second pin runs through the middle of its flat pad.

@@ -134,6 +134,18 @@ double itemLength(const item_t& item) {
 
 // --- Boxes ---
 
+namespace {
+
+// Whether a track leads to no other copper.
+bool endsLoose(const item_t& track) {
+  const item_t* end = track.end.first();
+  return !end || (end->kind == item_kind_t::junction && std::ranges::all_of(end->end, [](const item_t* next) {
+                    return next->kind == item_kind_t::connection;
+                  }));
+}
+
+}  // namespace
+
 std::optional<box_t> itemTargetBox(const item_part_t& part) {
   const item_t& item = *part.item;
   const auto pointBox = [](point_t p) { return box_t{p, p}; };
@@ -143,9 +155,9 @@ std::optional<box_t> itemTargetBox(const item_part_t& part) {
   const line_t line = itemCentreLine(item);
   if (item.kind == item_kind_t::x_track || item.kind == item_kind_t::y_track)
     return boxOfTwoPoints(line.start, line.end);
-  if (pointInBox(line.start, part.box)) return pointBox(line.start);
-  if (pointInBox(line.end, part.box)) return pointBox(line.end);
-  return std::nullopt;
+  const bool holdsStart = pointInBox(line.start, part.box), holdsEnd = pointInBox(line.end, part.box);
+  if (holdsEnd && (!holdsStart || endsLoose(item))) return pointBox(line.end);
+  return holdsStart ? std::optional(pointBox(line.start)) : std::nullopt;
 }
 
 bool pointInItemBox(point_t point, const item_t& item) {

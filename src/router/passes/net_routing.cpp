@@ -393,13 +393,19 @@ class net_router_t {
     if (!design_.options.reroute || pass_.round > 1 || !net_.connections.empty() || checkInterrupt() ||
         (isLongEnough && (isNew || countDelayViolations(design_, net_) == 0)))
       return;
+    routeForTime(!isLongEnough, net_.maxStub);
+    // A signal that branches off on its way to the pin before is there too early, whatever that way is.
+    if (!isLongEnough && net_.maxStub != 0 && missedTime(design_, net_) > 0) routeForTime(false, 0);
+  }
+  void routeForTime(bool waysWander, coord_t longestStub) {
     const double missed = missedTime(design_, net_);
     const int ofOrder = countOrderErrors(design_, net_);
     const auto countConflicts = [&] { return std::ranges::count(counted_, &route_pass_state_t::errors); };
     const auto conflicts = countConflicts();
     const auto route = [&] {
       {
-        const scoped_value_t wander(pass_.waysWander, !isLongEnough);
+        const scoped_value_t wander(pass_.waysWander, waysWander);
+        const scoped_value_t stubs(net_.maxStub, longestStub);
         routeConnections();
       }
       tuneDelays(router_, net_);
