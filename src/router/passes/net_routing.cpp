@@ -344,7 +344,8 @@ class net_router_t {
       for (int route_pass_state_t::*which : counted)
         if (which != &route_pass_state_t::failed) count(which);
       reopenConnections(design_, net_);
-      ripUp({});
+      stripLooseEnds(dangling_mode_t::beforeConnections);
+      refreshNetConnections(design_, net_);
     }
     computeGroupWeights(router_.search, net_);
     route();
@@ -441,7 +442,7 @@ class net_router_t {
 
   // Where nothing is laid anew, older tracks that join pins must not go for loose ends, unless they are in
   // conflict.
-  void stripLooseEnds() {
+  void stripLooseEnds(dangling_mode_t mode) {
     std::vector<std::pair<item_t*, fix_state_t>> kept;
     if (!design_.options.reroute && !net_.connections.empty()) {
       const std::unordered_set<const group_t*> joined = groupsJoinedByTouch(design_, net_);
@@ -450,7 +451,7 @@ class net_router_t {
           kept.emplace_back(item, fix_state_t{item->fixState});
     }
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, fix_state_t::held);
-    stripDanglingRouting(design_, net_, dangling_mode_t::openEnds);
+    stripDanglingRouting(design_, net_, mode);
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, state);
   }
 
@@ -460,7 +461,7 @@ class net_router_t {
       next = group->next;
       tidyNetJunctions(design_, *group);
     }
-    stripLooseEnds();
+    stripLooseEnds(dangling_mode_t::openEnds);
     wideEnds_.keepClear();
     pass_.netsWithDelayErrors += (net_.delayViolations > 0) - (violationsBefore_ > 0);
   }
