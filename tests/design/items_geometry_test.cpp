@@ -36,7 +36,7 @@ TEST(ItemGeometry, LengthsFollowTheCentreLine) {
   board_fixture_t board;
   net_t& net = board.net("A");
   EXPECT_EQ(itemLength(board.track(net, {0, 0}, {1000, 0})), 1000);
-  EXPECT_EQ(itemLength(board.track(net, {0, 0}, {0, 1000})), 1000);
+  EXPECT_EQ(itemLength(board.track(net, {0, 0}, {0, 1000}, 1, 101)), 1000) << "an odd width";
   EXPECT_EQ(itemLength(board.track(net, {0, 0}, {300, 400})), 500);
   EXPECT_EQ(itemLength(board.track(net, {0, 0}, {1000, 0}, 1, 100, -16383)), 1571);
   EXPECT_EQ(itemLength(board.track(net, {0, 0}, {1000, 0}, 1, 100, FULL_CIRCLE)), 3142);

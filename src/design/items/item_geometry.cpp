@@ -114,14 +114,12 @@ coord_t arcLength(const arc_t& arc) {
 double itemLength(const item_t& item) {
   switch (item.kind) {
     case item_kind_t::connection:
+    case item_kind_t::x_track:
+    case item_kind_t::y_track:
     case item_kind_t::angled_track: {
       const line_t line = itemEndPoints(item);
       return pointDistance(line.start, line.end);
     }
-    case item_kind_t::x_track:
-      return item.box.ur.x - item.box.ll.x - asTrack(item).width;
-    case item_kind_t::y_track:
-      return item.box.ur.y - item.box.ll.y - asTrack(item).width;
     case item_kind_t::curved_track: {
       const edge_t& edge = asTrack(item).edge;
       if (edge.isCircle()) return toCoord(2 * std::numbers::pi * circleFromSegment(edge).radius);

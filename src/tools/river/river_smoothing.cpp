@@ -67,7 +67,10 @@ std::vector<point_t> wayInsteadOf(const run_t& run, std::optional<point_t> corne
 // Fewer tracks or a shorter way: smoothing always comes to an end.
 bool isBetter(const run_t& run, const std::vector<point_t>& way) {
   double gain = 0;
-  for (const item_t* track : run) gain += itemLength(*track);
+  for (const item_t* track : run) {
+    const line_t line = itemEndPoints(*track);
+    gain += pointDistanceD(line.start, line.end);  // its own length is rounded
+  }
   for (size_t i = 0; i + 1 < way.size(); ++i) gain -= pointDistanceD(way[i], way[i + 1]);
   return way.size() > 1 && (way.size() <= run.size() || gain > 1);
 }
