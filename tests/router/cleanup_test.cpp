@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "router/passes/route_cleanup.h"
-
 #include "checks/net_laws.h"
+#include "router/passes/rip_up.h"
+#include "router/passes/route_cleanup.h"
 
 #include "routed_board.h"
 
@@ -121,6 +121,21 @@ TEST(Cleanup, LeavesNoCopperTwiceWhereTwoRoutesLeaveAPadAnew) {
   cleanUpRoutes(board.router, {&net});
   EXPECT_EQ(netRouteStats(board.design, net).total, 2000 + 18000 + 6000);
   EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
+// The track ends on a pad that has no copper on its layer yet, as where a via stands there.
+TEST(RipUp, CountsCopperThatAPadGetsAtTheEndOfATrack) {
+  for (const auto& [y, isInConflict] : {std::pair{250, true}, {350, false}}) {
+    board_fixture_t board("XYX");
+    board.design.rules.unconnectedVias = 1;
+    board.roundPad(200);
+    board.design.description.pads.back().drill = 50;
+    net_t& net = board.net("A");
+    board.via(net, {0, 0}, {}, 200);
+    board.track(board.net("B"), {-2000, y}, {2000, y}, 2);
+    item_t& track = board.track(net, {0, 0}, {2000, 0}, 2);
+    EXPECT_EQ(forEachRouteConflict(board.design, track, [](item_t&) { return true; }), isInConflict) << y;
+  }
 }
 
 }  // namespace

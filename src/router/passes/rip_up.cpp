@@ -1,6 +1,7 @@
 #include "router/passes/rip_up.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -35,13 +36,19 @@ void collectTracksAtLayerParts(const design_t& design, const item_t& item, std::
 
 bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bool(item_t&)>& visit) {
   if (forEachConflict(design, item, visit)) return true;
-  return isTrack(item.kind) && forEachContact(item, [&](item_t& end, contact_side_t) {
-           if (!end.perLayerParts || ripUpCandidate(design, end)) return false;
-           return std::ranges::any_of(end.parts, [&](item_part_t* part) {
-             return part->layers.low == item.layers.low && isPadLayerPart(design, *part) &&
-                    forEachConflict(design, *part, visit);
-           });
-         });
+  if (!isTrack(item.kind)) return false;
+  // Where it ends on a via that stands on a pad, that pad gets copper, too.
+  for (const bare_pad_t& bare : padsToGetCopper(design, item)) {
+    std::optional<pad_item_t> copper = missingLayerCopper(design, *bare.pad, bare.layer);
+    if (bare.atEnd && copper && forEachConflict(design, *copper, visit)) return true;
+  }
+  return forEachContact(item, [&](item_t& end, contact_side_t) {
+    if (!end.perLayerParts || ripUpCandidate(design, end)) return false;
+    return std::ranges::any_of(end.parts, [&](item_part_t* part) {
+      return part->layers.low == item.layers.low && isPadLayerPart(design, *part) &&
+             forEachConflict(design, *part, visit);
+    });
+  });
 }
 
 bool ripUpCandidate(const design_t& design, item_t& item) {
