@@ -541,22 +541,26 @@ TEST(Sitting, ClicksAndBoxesSelect) {
 }
 
 TEST(Sitting, ADragMovesUnlessItIsCancelled) {
-  const std::pair<std::string, bool> cases[] = {{at("endDrag", 20, 23), true},
-                                                {menu("FILE_SAVESETT") + CANCEL, true},
-                                                {key("m"), true},  // the menu would take the release
-                                                {menu("FILE_SAVE") + at("endDrag", 20, 23), false},
-                                                {CANCEL + at("endDrag", 20, 23), false}};
-  for (const auto& [ending, moved] : cases) {
+  const std::string release = at("endDrag", 20, 23), atRest = "Click selects, drag moves";
+  const struct {
+    std::string ending;
+    bool moved;
+    std::string hint;
+  } cases[] = {{release, true, atRest},
+               {menu("FILE_SAVESETT") + CANCEL, true, atRest},
+               {key("m"), true, atRest},  // the menu would take the release
+               {menu("FILE_SAVE") + release, false, "Drag put back. Saved board.rif"},
+               {CANCEL + release, false, atRest}};
+  for (const auto& [ending, moved, hint] : cases) {
     sitting_t user;
     user.play(at("startDrag", 20, 20) + at("move", 20, 23) + ending);
     EXPECT_EQ(user.hasTrackAt(23), moved) << ending;
     EXPECT_EQ(user.steps(), moved) << ending;
-    user.editor.messageLine->endNote();
-    EXPECT_EQ(user.hint(), "Click selects, drag moves");
+    EXPECT_EQ(user.hint(), hint);
   }
   sitting_t user;
-  user.play(at("startDrag", 20, 20) + at("move", 20, 23) + menu("FILE_SAVE"));
-  EXPECT_EQ(user.editor.messageLine->text(), "Drag put back. Saved board.rif");
+  user.play(at("startDrag", 5, 5) + at("move", 20, 23) + menu("HIDMENU_CHECK") + release);
+  EXPECT_TRUE(user.editor.workspace->reporter.shown()) << "the release closes no report";
 }
 
 TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {

@@ -129,12 +129,14 @@ void manual_route_t::doManRtp(point_t cursor) {
   const item_t& end = *tail_.end();
   if (aim.target == referencePoint(end) && end.layers.contains(layer)) return;
   takeUpLegs();
+  bool stopsShort = false;
   if (aim.target != from && itemRoutableOnLayer(design_, *start, layer) &&
       makeRoomOnLayer(router_.push, *start, layer)) {
     if (aim.corner != from) fitCornerToRoom(aim);
-    if (!layLegs(aim)) layOtherLegs(aim);
+    stopsShort = !layLegs(aim) && !layOtherLegs(aim);
   }
   if (obstacle_.empty() && aimsAtGoal(false)) obstacle_ = "On another layer: v before it";
+  if (obstacle_.empty() && stopsShort) obstacle_ = "No room all the way";
   if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
     obstacle_ = "Wider: the net's rules ask for it";
   findGuide();
@@ -160,8 +162,8 @@ bool manual_route_t::layLegs(const leg_aim_t& aim) {
 }
 
 // Where the legs that were aimed at have no room, those over another corner that get there, or clearly
-// nearer.
-void manual_route_t::layOtherLegs(const leg_aim_t& first) {
+// nearer. Returns whether any got there.
+bool manual_route_t::layOtherLegs(const leg_aim_t& first) {
   const item_t& start = *tail_.start();
   const coord_t width = legTracks(design_, *net()).back().width;
   const auto missing = [&] { return pointDistance(referencePoint(*tail_.end()), aimedAt_); };
@@ -172,17 +174,18 @@ void manual_route_t::layOtherLegs(const leg_aim_t& first) {
     const scoped_value_t still(design_.options.pushing, false);
     for (const point_t corner : cornersBetween(referencePoint(start), aimedAt_, design_.options.angle)) {
       const leg_aim_t aim{corner, aimedAt_};
-      if (layLegs(aim)) return;
+      if (layLegs(aim)) return true;
       if (missing() + width >= least) continue;
       best = aim;
       least = missing();
     }
   }
-  layLegs(best);
+  const bool getsThere = layLegs(best);
   // A stub that does not show outside its start helps nobody.
-  if (pointItemDistance(referencePoint(*tail_.end()), start) > width / 2) return;
+  if (getsThere || pointItemDistance(referencePoint(*tail_.end()), start) > width / 2) return getsThere;
   takeUpLegs();
   obstacle_ = "No room from here to there";
+  return false;
 }
 
 // Returns whether it got there.
