@@ -108,7 +108,8 @@ bool maySaveBeside(const std::string& design) {
 bool mayOverwriteInMacro(editor_t& editor, const std::string& chosen, const std::string& extension) {
   const job_t& job = editor.workspace->job;
   const bool isDesign = extension == "rif";
-  const std::string file = extension == "set" ? job.settingsPath(chosen) : job.designFileName(chosen, isDesign);
+  const std::string file =
+      extension == "set" ? job.settingsPath(chosen) : job.designFileName(chosen, isDesign);
   editor.application->incrementFlag();
   const bool allowed = mayOverwrite(file) && (!isDesign || maySaveBeside(withoutExtension(file)));
   editor.application->decrementFlag();

@@ -361,6 +361,8 @@ std::string leftOpenText(const design_t& design) {
   if (!design.options.vias) return formatted("%td open: Allow Vias is off", open);
   if (const std::string layers = inactiveLayers(design.layers, true); !layers.empty())
     return formatted("%td open: %s", open, layers.c_str());
+  if (const coord_t grid = design.rules.trackGrid; grid > design.description.board.trackGrid)
+    return formatted("%td open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
   return isTyped ? formatted("%td open with typed width %s", open, width.c_str())
                  : formatted("%td connection(s) stay open", open);
 }

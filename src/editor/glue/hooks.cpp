@@ -5,6 +5,7 @@
 #include <cctype>
 #include <utility>
 
+#include "design/file/fields.h"
 #include "editor/dialogues/field_name.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
@@ -183,7 +184,10 @@ void hooks_t::hooksAddWindowActions(UIFwindowId_t window) {
   });
 }
 
+// Far outside a window that is nearly closed the pointer is at a place that no design file can hold.
 void hooks_t::pointerAction(int code, point_t point) {
+  point = {std::clamp(point.x, -MAX_POSITION, MAX_POSITION),
+           std::clamp(point.y, -MAX_POSITION, MAX_POSITION)};
   if (pending_.size() == MOST_PENDING) pending_.pop_front();
   pending_.push_back({code, point});
   replayPendingEvents();
