@@ -4,6 +4,7 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/selection_gestures.h"
 #include "design/items/board.h"
+#include "design/job/apply_delta.h"
 #include "router/passes/autoroute.h"
 #include "tools/edit/mitre.h"
 
@@ -122,6 +123,16 @@ TEST_F(Changes, OnlyWhatIsTooCloseKeepsItsErrorMark) {
   workspace.undo.undo();
   workspace.undo.redo();
   EXPECT_EQ(marked("A") + marked("B"), 2) << "both, though only one of them has moved";
+}
+
+TEST_F(Changes, LoadedTracksThatAreTooCloseAreMarked) {
+  open();
+  design.options.onlineDrc = true;
+  scratch.write("other.oif",
+                R"(.rif .net "B" U S 100 V "V" .rou "B" 1 100 U 10000 30000 15000 10000 .eof )");
+  ASSERT_TRUE(loadDeltaFile(design, scratch.file("other.oif")));
+  EXPECT_GT(marked("A"), 0);
+  EXPECT_GT(marked("B"), 0);
 }
 
 }  // namespace

@@ -61,11 +61,12 @@ void applyDelta(design_t& design, const rif_design_t& delta, delta_source_t sour
 
   const deferred_delete_t deferred(design);
   for (net_t* net : nets) stripNetRouting(design, *net);
-  // What is restored was there before: nothing of it is checked.
-  const scoped_value_t unchecked(design.options.onlineDrc, false);
+  // What undo restores was there before: nothing of it is checked.
+  const bool isNew = source == delta_source_t::user;
+  const scoped_value_t checked(design.options.onlineDrc, isNew && design.options.onlineDrc);
   createViaItems(design, delta.vias);
   createBondPadItems(design, delta.bondPads);
-  createRouteItems(design, delta.routes, source == delta_source_t::user);
+  createRouteItems(design, delta.routes, isNew);
   for (net_t* net : nets) {
     if (net->isUnassigned()) continue;
     buildNetGroups(design, *net);
