@@ -56,10 +56,13 @@ const workpiece_t COMPONENT_PAD{"component's pad", isOfComponent, true};
 
 namespace {
 
-// Pads count as fixed where their component is, if that is to be changed.
-bool isFixed(const workpiece_t& piece, const item_t& item) {
+// Pads stand for what is to be changed: their component or their fan-out.
+bool isFixed(const design_t& design, const workpiece_t& piece, const item_t& item) {
   if (&piece == &workpieces::COMPONENT_PAD) return asPad(item).component->record->fixed;
-  return item.kind != item_kind_t::pad && isFixedOrHeld(item);
+  if (&piece == &workpieces::PAD_WITH_FANOUT)
+    return std::ranges::any_of(fanoutOf(design, item).items,
+                               [](const item_t* of) { return isFixedOrHeld(*of); });
+  return !isPad(design, item) && isFixedOrHeld(item);
 }
 
 }  // namespace
@@ -87,7 +90,7 @@ std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::
   if (items.empty()) return "outside the routing area";
   std::erase_if(items, [&](item_t* item) { return !itemInRoutingArea(design, *item); });
   if (items.empty()) return "its layer is not active";
-  if (std::ranges::all_of(items, [&](const item_t* item) { return isFixed(piece, *item); }))
+  if (std::ranges::all_of(items, [&](const item_t* item) { return isFixed(design, piece, *item); }))
     return "it is fixed";
   return std::string(otherwise);
 }

@@ -472,14 +472,19 @@ void changeWidthTree(editor_t& editor, workspace_t& workspace) {
   if (!text.empty()) tell(*editor.messageLine, "Change Width", text);
 }
 
-void unrouteTree(workspace_t& workspace, message_line_t& line) {
+void unrouteTree(editor_t& editor, workspace_t& workspace) {
+  message_line_t& line = *editor.messageLine;
+  const int boxes = editor.user->boxesShown();
   int left = 0;
   const outcome_t outcome =
       runAsStep(workspace, line, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); });
-  if (outcome == outcome_t::unchanged)
-    tell(line, "Unroute", whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA, "a layer is not active"));
-  else if (outcome == outcome_t::changed && left > 0)
+  if (outcome == outcome_t::stopped) return;
+  if (outcome == outcome_t::changed && left > 0)
     tell(line, "Unroute", formatted("%d left on inactive layers", left));
+  else if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
+    tell(line, "Unroute",
+         whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA,
+                      left > 0 ? "a layer is not active" : "wire bonds stay"));
 }
 
 double lengthOfConnections(design_t& design) {
@@ -519,7 +524,7 @@ void footcopyTree(workspace_t& workspace, message_line_t& line) {
   const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
   const outcome_t outcome = runAsStep(workspace, line, "Copy Fan-out", copy);
   if (outcome == outcome_t::stopped) return;
-  if (outcome == outcome_t::unchanged)
+  if (outcome == outcome_t::unchanged && missed.empty())
     missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
   if (!missed.empty()) tell(line, "Copy Fan-out", missed);
 }
