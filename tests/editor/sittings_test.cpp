@@ -242,7 +242,7 @@ TEST(Sitting, AClickOnTheTargetEndsARouteWhoseOnlyLegMissesIt) {
   EXPECT_EQ(user.open(), 0) << "onto a track";
 }
 
-TEST(Sitting, ALegWithoutRoomForItsWidthSaysSo) {
+TEST(Sitting, ALegWithoutRoomSaysSo) {
   sitting_t user;
   tool_options_t& options = user.design().options;
   options.widthType = width_type_t::typed;
@@ -252,6 +252,8 @@ TEST(Sitting, ALegWithoutRoomForItsWidthSaysSo) {
   EXPECT_EQ(user.hint(), "Narrower: no room for its width");
   user.play(menu("HIDMENU_WIDNECK") + at("move", 21, 10));
   EXPECT_EQ(user.hint(), "Click fixes, v via, e ends") << "the route goes on with another width";
+  user.play(at("move", 10, 25));
+  EXPECT_EQ(user.hint(), "No room all the way") << "it ends before the pad of B";
   user.play(at("click", 30, 10));
   EXPECT_EQ(user.open(), 1);
 }
