@@ -41,6 +41,17 @@ TEST_F(statistics_test_t, CountsAndMeasuresRouting) {
   EXPECT_TRUE(isRow(3, 0, 'U'));
 }
 
+TEST(Statistics, WiresRunNoWrongWayAndViasReachTheLayersBelowThem) {
+  board_fixture_t module{"BXYX"};
+  net_t& net = module.net("A");
+  module.link({&module.track(net, {0, 0}, {300, 400}, 1), &module.via(net, {300, 400}, {2, 4}),
+               &module.track(net, {300, 400}, {900, 400}, 2), &module.via(net, {900, 400}, {2, 3})});
+  const route_stats_t stats = netRouteStats(module.design, net);
+  EXPECT_EQ(stats.wrongWay, 0);
+  EXPECT_EQ(stats.blind, 1);
+  EXPECT_EQ(stats.buried, 0);
+}
+
 TEST_F(statistics_test_t, NetsNeedAConnectionBetweenEachTwoTerminals) {
   EXPECT_EQ(netConnectionCount(other), 0);
   const box_t aroundPad{{4000, -500}, {5000, 500}}, apart{{8000, 0}, {9000, 900}};

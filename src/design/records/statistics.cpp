@@ -45,10 +45,19 @@ route_stats_t& route_stats_t::operator+=(const route_stats_t& other) {
 
 namespace {
 
-bool runsWrongWay(const item_t& track, char direction) {
-  if (track.kind == item_kind_t::x_track) return direction == 'Y';
-  if (track.kind == item_kind_t::y_track) return direction == 'X';
-  return true;
+// A wire has no way to keep to.
+bool runsWrongWay(const item_t& track, char letter) {
+  if (track.kind == item_kind_t::x_track) return letter == 'Y';
+  if (track.kind == item_kind_t::y_track) return letter == 'X';
+  return letter != 'B';
+}
+
+// The layers that vias can reach: wires run above or below them.
+layer_span_t layersOfVias(const layer_table_t& layers) {
+  layer_span_t span = layers.range();
+  while (span.low < span.high && (!layers[span.low].present || layers[span.low].isBond())) ++span.low;
+  while (span.low < span.high && (!layers[span.high].present || layers[span.high].isBond())) --span.high;
+  return span;
 }
 
 route_stats_t sumOfNets(const design_t& design, bool selectedOnly) {
@@ -62,19 +71,20 @@ route_stats_t sumOfNets(const design_t& design, bool selectedOnly) {
 
 route_stats_t netRouteStats(const design_t& design, const net_t& net) {
   const layer_table_t& layers = design.layers;
+  const layer_span_t whole = layersOfVias(layers);
   route_stats_t stats;
   for (const item_t* item : itemsOf(net)) {
     if (item->kind == item_kind_t::via) {
       ++stats.vias;
-      if (item->layers == layers.range()) continue;
-      const bool reachesOutside = item->layers.low == layers.first || item->layers.high == layers.last;
-      ++(reachesOutside ? stats.blind : stats.buried);
+      const bool beginsOutside = item->layers.low <= whole.low, endsOutside = item->layers.high >= whole.high;
+      if (beginsOutside && endsOutside) continue;
+      ++(beginsOutside || endsOutside ? stats.blind : stats.buried);
     } else if (isTrack(item->kind)) {
       const double length = itemLength(*item);
       ++stats.segments;
       stats.total += length;
       if (item->kind == item_kind_t::angled_track) stats.angled += length;
-      if (runsWrongWay(*item, layers[item->layers.low].direction)) stats.wrongWay += length;
+      if (runsWrongWay(*item, layers[item->layers.low].letter)) stats.wrongWay += length;
     }
   }
   return stats;
