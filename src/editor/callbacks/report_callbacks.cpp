@@ -21,8 +21,8 @@ namespace {
 
 void boardStatus(workspace_t& workspace, message_line_t& line) {
   brdstat(workspace.reporter);
-  line.note(workspace.markers.areOfCheck() ? "Errors are those of the last Check"
-                                           : "Errors: not checked (Ctrl-K)");
+  line.addNote(workspace.markers.areOfCheck() ? "Errors are those of the last Check"
+                                              : "Errors: not checked (Ctrl-K)");
 }
 
 void compRep(workspace_t& workspace, list_dialogue_t& dialogue, hooks_t& hooks) {
@@ -44,7 +44,7 @@ void diffList(design_t& design, list_dialogue_t& dialogue, message_line_t& line)
 
 void checkCrosstalk(workspace_t& workspace, message_line_t& line) {
   xtalkTree(workspace.reporter);
-  if (workspace.design.description.crosstalk.empty()) line.note("The design has no crosstalk rules");
+  if (workspace.design.description.crosstalk.empty()) line.addNote("The design has no crosstalk rules");
 }
 
 void netStats(design_t& design, list_dialogue_t& dialogue, hooks_t& hooks) {
@@ -73,7 +73,7 @@ uic::slice_t reportCallbacks() {
       {"assignrep", assignrep},
       {"checkTree",
        [](workspace_t& workspace, message_line_t& line) {
-         if (!checkTree(workspace.reporter, workspace.markers)) line.note("Part of the board was checked");
+         if (!checkTree(workspace.reporter, workspace.markers)) line.addNote("Part of the board was checked");
        }},
       {"daisyTree", daisyTree},
       {"delayTree", delayTree},
