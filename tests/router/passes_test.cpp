@@ -276,6 +276,23 @@ TEST_F(Passes, FixedTracksInConflictKeepTheirMarks) {
   EXPECT_EQ(marked, "EE-E");
 }
 
+// Pushes change nets that are not routed, and what is clear for a while loses its mark.
+TEST_F(Passes, RenewsTheMarksOfWhatChangesBesides) {
+  struct pusher_t : route_progress_t {
+    net_t& pushed;
+    explicit pusher_t(net_t& net) : pushed(net) {}
+    void passStarts(const router_t& of) override { tellNetChanging(of.design, pushed); }
+  } pusher(board.net("B"));
+  const item_t& track = board.track(pusher.pushed, {9000, 0}, {12000, 0});
+  board.track(board.net("C"), {10000, -3000}, {10000, 3000});
+  for (const coord_t x : {0, 6000}) board.pad(board.net("A"), {x, 0});
+  board.finish();
+  selectNets(design, "A");
+  const following_t watching(router.followers, pusher);
+  autoRouteSelected(router);
+  EXPECT_TRUE(track.errorMark);
+}
+
 TEST_F(Passes, RipsUpOnlyWhatIsInConflictUnlessItSmooths) {
   net_t &net = board.net("A"), &other = board.net("B");
   for (const point_t at : {point_t{0, 0}, {6000, 0}, {12000, 0}, {18000, 0}}) board.pad(net, at);

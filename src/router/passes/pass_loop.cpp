@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "design/editing/join_copper.h"
 #include "design/interaction/selection.h"
@@ -237,6 +239,7 @@ class pass_loop_t {
   void endPass() {
     tuneAllDelays();
     joinWhatTouches();
+    markErrorsOfOthers();
     markErrors();
     if (!design_.options.smoothing) takeScore(router_, nets_);
     countNetsWithDelayErrors();
@@ -254,6 +257,13 @@ class pass_loop_t {
   // They were marked when each net was routed, but what it met may have moved since.
   void markErrors() {
     for (net_t* net : nets_) markNetErrors(router_, *net);
+  }
+
+  // Of what was pushed. It may have been clear for a while, and have lost its mark.
+  void markErrorsOfOthers() {
+    const std::unordered_set<const net_t*> own(nets_.begin(), nets_.end());
+    for (net_t* net : atStart_->nets())
+      if (!own.contains(net)) markNetErrors(router_, *net);
   }
 
   void noteOldConflicts() {

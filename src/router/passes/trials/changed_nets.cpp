@@ -20,6 +20,12 @@ void changed_nets_t::netChanging(net_t& net) {
     changed_.push_back({&net, makeCheckpoint(net), net.connections.size(), net.delayViolations});
 }
 
+std::vector<net_t*> changed_nets_t::nets() const {
+  std::vector<net_t*> nets;
+  for (const changed_t& changed : changed_) nets.push_back(changed.net);
+  return nets;
+}
+
 bool changed_nets_t::changedOnly(const std::unordered_set<const net_t*>& nets) const {
   return std::ranges::all_of(changed_, [&](const changed_t& changed) { return nets.contains(changed.net); });
 }

@@ -21,6 +21,7 @@ class changed_nets_t : public design_events_t {
   void netChanging(net_t& net) override;
 
   size_t count() const { return changed_.size(); }
+  std::vector<net_t*> nets() const;
   bool changedOnly(const std::unordered_set<const net_t*>& nets) const;
 
   void takeBack();
