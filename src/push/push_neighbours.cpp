@@ -15,6 +15,11 @@ namespace kavit {
 
 namespace {
 
+// In a row each item is asked once to move on. Where tracks lie on top of each other, all of them ask
+// whatever lies ahead, across the whole board and in vain: when items were asked again so often, the rest
+// stays.
+constexpr size_t MOST_REPEATED_REQUESTS = 250;
+
 struct neighbour_t {
   item_part_t* item = nullptr;
   frame_box_t extent;
@@ -161,14 +166,14 @@ void pusher_t::keepEnds(const request_t& request) const {
 // It has to go until its back clears the new front of the one that pushes, and never goes backwards.
 void pusher_t::pushNeighbour(const push_part_t& part, const neighbour_t& neighbour,
                              const request_t& request) {
-  if (request.budget - 1 < 0) {
+  std::vector<push_node_t*>& chain = push_.operation().forwardChain;
+  if (request.budget - 1 < 0 || contacts_.size() >= chain.size() + MOST_REPEATED_REQUESTS) {
     addObstacle(part, neighbour, request.floor);
     return;
   }
   push_part_t* pushed = findPushSubRecord(*neighbour.item);
   if (!pushed) {
     push_node_t& made = pushNodeOf(push_, *neighbour.item->item);
-    std::vector<push_node_t*>& chain = push_.operation().forwardChain;
     const auto place = std::ranges::lower_bound(chain, made.core.back, {},
                                                 [](const push_node_t* other) { return other->core.back; });
     chain.insert(place, &made);

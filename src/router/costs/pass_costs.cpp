@@ -60,6 +60,11 @@ void setLayerFactors(pass_costs_t& costs, const cost_settings_t& settings) {
   costs.unbiasedFactor = std::min(truncatedCost(settings.unbiased * 100), MOST_PERCENT);
 }
 
+int pushLimitAt(const cost_settings_t& settings, int completion, int pass) {
+  return roundedCost(evalCostCurve(completion, settings.pushLimitCompletionCurve) *
+                     evalCostCurve(pass, settings.pushLimitPassCurve));
+}
+
 }  // namespace
 
 void setRouterCostParameters(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design) {
@@ -106,11 +111,15 @@ void setPassCosts(pass_costs_t& costs, const cost_settings_t& settings, const de
   costs.ripupDivisor = divisor > 0 ? divisor : 1;
 
   costs.pushCost = design.options.pushing ? roundedCost(push * settings.pushFactor) : pass_costs_t::NEVER;
-  costs.pushLimit = roundedCost(factor(settings.pushLimitCompletionCurve, settings.pushLimitPassCurve));
+  costs.pushLimit = pushLimitAt(settings, completion, pass);
   costs.pinOrderWeight = roundedCost(factor(settings.pinOrderCompletionCurve, settings.pinOrderPassCurve) *
                                      settings.pinOrderWeightFactor);
   costs.openListLimits = pass <= 1 ? settings.openListPass1 : settings.openListLater;
   costs.byEstimateAlone = false;
+}
+
+void keepPushesShort(pass_costs_t& costs, const cost_settings_t& settings, int pass) {
+  costs.pushLimit = pushLimitAt(settings, 0, pass);
 }
 
 void setNegotiationCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
@@ -131,11 +140,8 @@ void setNegotiationCosts(pass_costs_t& costs, const cost_settings_t& settings, c
 // cheap as a via, and grow dearer from round to round.
 void setCrowdedCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design, int pass,
                      int step) {
-  // Trials of pushes stay as short as on an incomplete board: here each would run through all its routing.
-  setPassCosts(costs, settings, design, 0, pass);
-  const int pushLimit = costs.pushLimit;
   setPassCosts(costs, settings, design, 100, pass);
-  costs.pushLimit = pushLimit;
+  keepPushesShort(costs, settings, pass);
 
   constexpr double FIRST_CROSSING = 0.315, CROSSING_GROWTH = 1.07, MOST_CROSSING = 3.94,
                    REPEATED_SHARE = 0.05;  // first and most in base units

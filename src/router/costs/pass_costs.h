@@ -40,6 +40,10 @@ void setRouterCostParameters(pass_costs_t& costs, const cost_settings_t& setting
 void setPassCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
                   int completion, int pass);
 
+// Trials of pushes go no farther than on an incomplete board. While routing crosses other routing, each would
+// run through all of it.
+void keepPushesShort(pass_costs_t& costs, const cost_settings_t& settings, int pass);
+
 // For nets that settle among themselves who gives way: at the prices of a pass they would fill the board with
 // detours before one of them moved. Lengths cost what they do in smoothing, a via `viaSetting` in the terms
 // of the via settings, crossing another net a share of that, and the same net as much more each time.

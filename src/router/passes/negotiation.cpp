@@ -68,6 +68,7 @@ void negotiation_t::settle(int effortMode) {
   }
   setNegotiationCosts(router_.costs, settings, router_.design, router_.pass.passNumber,
                       std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
+  keepPushesShort(router_.costs, settings, router_.pass.passNumber);
   runRounds();
 }
 
