@@ -198,6 +198,24 @@ TEST_F(component_move_test_t, TracksKeepTheirHoldOnTurningCopper) {
   }
 }
 
+// Its copper meets the slanted border of an area, which fills only a part of its own box.
+TEST_F(component_move_test_t, LeavesNothingBesideTheCopperThatItStoodOn) {
+  design = loadText(boardText() +
+                    ".net \"A\" U S 100 V \"\" "
+                    ".cop \"A\" 1 3 100000 100000 110000 100000 0 110000 100000 100000 110000 0 "
+                    "100000 110000 100000 100000 0 .pad \"P\" 0 1 1 1 -300 0 300 0 32766 S "
+                    ".sym \"S\" 1 \"a\" 0 0 U cop 1 1 4 -7500 -7500 900 -7500 0 900 -7500 900 900 0 "
+                    "900 900 -7500 900 0 -7500 900 -7500 -7500 0 .pak \"K\" \"S\" 1 \"a\" \"P\" 15 "
+                    ".par \"T\" \"K\" 0 .com \"U1\" \"T\" \"a\" 112000 112000 0 0 .con \"A\" \"U1\" 1 ");
+  ASSERT_EQ(connections("A"), 0u);
+  rotateComponent(*design, component("U1"), 180);
+  EXPECT_EQ(connections("A"), 1u);
+  for (item_t* item : itemsOf(*findNet(*design, "A"))) {
+    if (!isCopperArea(item->kind)) continue;
+    for (item_t* other : listContacts(*item)) EXPECT_TRUE(itemsConnected(*design, *item, *other));
+  }
+}
+
 // The pin is rounded in another way than the copper that begins at its centre.
 TEST_F(component_move_test_t, ATurnLeavesAPinAndItsCopperAsALoadFindsThem) {
   const std::string part = boardText() +

@@ -217,6 +217,16 @@ TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
       {"MAXSTUB 100000", "300000 710000 720000 710000 300000 850000",
        "1 15000 U 300000 710000 630000 710000 1 15000 U 630000 710000 630000 850000 "
        "1 15000 U 300000 850000 630000 850000"},
+      // Tracks that stay meet without a joint.
+      {"", "1461050 1370000 801050 1790000 850000 820000",
+       "1 15000 U 850000 820000 850000 1430000 1 15000 U 801050 1790000 1410000 1790000 "
+       "1 15000 F 1410000 1425000 1410000 1790000 1 15000 U 1410000 1370000 1461050 1370000"},
+      {"MAXSTUB 100000", "1460000 1760000 1271050 1040000 450000 1720000 1703333 490000 781050 1640000",
+       "1 15000 U 781050 1640000 1190000 1640000 1 15000 U 1190000 520000 1190000 1640000 "
+       "1 15000 U 1190000 520000 1645000 520000 1 15000 U 1645000 490000 1645000 520000 "
+       "1 15000 U 1650000 490000 1703333 490000 1 15000 F 540000 490000 1645000 490000 "
+       "1 15000 U 450000 1725000 540000 1720000 1 15000 F 1220000 1040000 1271050 1040000 "
+       "1 15000 U 1271050 1040000 1461050 1040000 1 15000 U 1460000 1040000 1460000 1760000"},
   };
   for (const case_t& each : cases) {
     std::string text = spacedBoard("1 X");
@@ -234,6 +244,7 @@ TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
     const std::unique_ptr<design_t> design =
         loadText(text + " .con \"A\"" + order + " .rou \"A\" " + each.tracks);
     EXPECT_EQ(routeAll(*design, false).failed, 0) << each.pins;
+    EXPECT_TRUE(findNet(*design, "A")->connections.empty()) << each.pins;
     EXPECT_EQ(countOrderErrors(*design, *findNet(*design, "A")), 0) << each.pins;
   }
 }

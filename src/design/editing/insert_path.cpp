@@ -197,11 +197,12 @@ void insertPathItems(design_t& design, item_t& itemA, item_t& itemB, point_t atA
   resolvePath(path);
 }
 
-void joinItemsAt(design_t& design, item_t& itemA, item_t& itemB, point_t at) {
+void joinGroupsBy(design_t& design, item_t& itemA, item_t& itemB, point_t atA, point_t atB,
+                  std::vector<item_t*> path) {
   const deferred_delete_t deferred(design);
   const bool areAreas = isCopperArea(itemA.kind) && isCopperArea(itemB.kind);
-  item_t &a = areAreas ? itemA : *attachPoint(design, itemA, at),
-         &b = areAreas ? itemB : *attachPoint(design, itemB, at);
+  item_t &a = areAreas ? itemA : *attachPoint(design, itemA, atA),
+         &b = areAreas ? itemB : *attachPoint(design, itemB, atB);
   require(a.group != b.group);
   rerootAtItem(design, a);
   item_t* connection = b.group->root->start.first();
@@ -212,7 +213,8 @@ void joinItemsAt(design_t& design, item_t& itemA, item_t& itemB, point_t at) {
   }
   rerootAtItem(design, b);
   mergeGroups(*a.group, b.group);
-  linkItems(a, b);
+  dropEmptyTracks(design, path);
+  linkPath(a, path, b);
   for (item_t* item : {&b, &a, from})
     if (item && !isDeleted(*item)) tidyJunction(design, *item, false);
 }

@@ -14,8 +14,9 @@ struct design_t;
 void insertPathItems(design_t& design, item_t& a, item_t& b, point_t atA, point_t atB,
                      std::vector<item_t*>& path);
 
-// Joins two groups of a net where their copper lies on each other; nothing of either goes. Areas need no
-// point for that.
-void joinItemsAt(design_t& design, item_t& a, item_t& b, point_t at);
+// Joins two groups of a net, and nothing of either goes. Without a path their copper lies on each other; areas
+// need no point for that.
+void joinGroupsBy(design_t& design, item_t& a, item_t& b, point_t atA, point_t atB,
+                  std::vector<item_t*> path = {});
 
 }  // namespace kavit

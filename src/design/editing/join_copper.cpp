@@ -66,7 +66,7 @@ void joinGroupsThatTouch(design_t& design, net_t& net) {
       const std::optional<meeting_t> meeting = findTouched(design, *item);
       if (!meeting) break;
       tellNetChanging(design, net);
-      joinItemsAt(design, *item, *meeting->other, meeting->at);
+      joinGroupsBy(design, *item, *meeting->other, meeting->at, meeting->at);
     }
 }
 

@@ -3,8 +3,10 @@
 #include <numbers>
 
 #include "design/connectivity/circle_guard.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
+#include "design/measuring/separation.h"
 #include "geometry/coordinate.h"
 #include "runtime/failures/failure.h"
 
@@ -86,14 +88,27 @@ line_t orderedTrackLine(const item_t& track) {
   return reversed ? line_t{line.end, line.start} : line;
 }
 
+namespace {
+
+// In the middle of what their boxes share, if there is copper of both. Else where one border meets the other,
+// or on that of an area within the other.
+point_t pointOnBothAreas(const item_t& a, const item_t& b) {
+  const point_t middle = boxCentre({{std::max(a.box.ll.x, b.box.ll.x), std::max(a.box.ll.y, b.box.ll.y)},
+                                    {std::min(a.box.ur.x, b.box.ur.x), std::min(a.box.ur.y, b.box.ur.y)}});
+  const item_gap_t gap = itemSeparation(a, b);
+  for (const point_t at : {middle, gap.point, gap.first.start, gap.second.start})
+    if (pointInCopper(at, a) && pointInCopper(at, b)) return at;
+  return middle;
+}
+
+}  // namespace
+
 point_t contactPosition(const item_t& a, const item_t& b) {
   if (isPointItem(a.kind)) return referencePoint(a);
   if (isPointItem(b.kind)) return referencePoint(b);
   if (!isTrack(a.kind)) {
     if (isTrack(b.kind)) return contactPosition(b, a);
-    // Two areas: in the middle of what their boxes share.
-    return boxCentre({{std::max(a.box.ll.x, b.box.ll.x), std::max(a.box.ll.y, b.box.ll.y)},
-                      {std::min(a.box.ur.x, b.box.ur.x), std::min(a.box.ur.y, b.box.ur.y)}});
+    return pointOnBothAreas(a, b);
   }
   const line_t ends = itemEndPoints(a);
   const int direction = trackDirection(a);

@@ -199,10 +199,25 @@ class net_router_t {
     if (design_.options.reroute) ripUpForReroute(design_, net_);
     watchWideEnds();
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
+    if (!design_.options.reroute && !design_.options.smoothing) joinOlderCopper();
     if (design_.options.reroute) ripUpWrongOrder();
     for (item_t* connection : net_.connections)
       if (attemptOf(*connection) == attempt_t::retry) setAttempt(*connection, attempt_t::open);
     computeGroupWeights(router_.search, net_);
+  }
+
+  // Pins that older copper joins by touch alone are joined for good: nothing may take them apart.
+  void joinOlderCopper() {
+    for (group_t* group = net_.groups; group; group = group->next) group->state = group_state_t::pending;
+    std::vector<item_t*> items;
+    for (group_t* source = net_.groups; source; source = source->next) {
+      source->state = group_state_t::source;
+      while (joinWhatTouches(router_.search, *source, items)) {
+        score(route_result_t::routed);
+        reportConnection(router_, items, route_result_t::routed);
+      }
+      source->state = group_state_t::idle;
+    }
   }
 
   // What is left of the net may join pins past those that belong between them.
@@ -270,16 +285,17 @@ class net_router_t {
              (errors == 0 || countPassedPins(design_, net_) <= passed);
     };
     group_t* from = &source;
-    const bool mayHangBeside = net_.maxStub >= 0 && joinsPastOpenPins(net_);
-    for (const stub_limit_t limit : {stub_limit_t::nearest, stub_limit_t::stretched, stub_limit_t::passable,
-                                     stub_limit_t::exact, stub_limit_t::otherSides}) {
-      if (limit == stub_limit_t::nearest && !mayHangBeside) continue;
+    const bool mayHangBeside = !design_.options.reroute || joinsPastOpenPins(net_);
+    bool findsWays = true;
+    for (const stub_limit_t limit : {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact,
+                                     stub_limit_t::otherSides, stub_limit_t::nearest}) {
+      if (limit == stub_limit_t::nearest ? !mayHangBeside : !findsWays) continue;
       way_back_t wayBack(design_);
       wayBack.netChanging(net_);
       const route_result_t result = routeFrom(*from, limit);
-      const bool maySearchOn =
-          limit == stub_limit_t::nearest || limit == stub_limit_t::exact || isRouted(result);
-      if (!maySearchOn || (isRouted(result) && keepsOrder())) return result;
+      if (isRouted(result) && keepsOrder()) return result;
+      findsWays = limit == stub_limit_t::exact || isRouted(result);
+      if (!findsWays && !mayHangBeside) return result;
       wayBack.take();
       from = pickSourceGroup(router_, net_, terminals_);
       if (!from) return route_result_t::retry;

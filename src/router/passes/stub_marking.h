@@ -4,7 +4,7 @@
 // A way out of a pad may need room beside the track that comes in. So the limit is first stretched by as
 // much. Who finds that a stub has become too long for it searches again: then ways may pass there, but not
 // begin or end, then with the exact limit, and at last out of pads through sides that no track has taken.
-// A pin whose neighbours in the order are joined already hangs beside them, wherever they are nearest.
+// Older routing that stays may have joined pins past others: these hang beside it, wherever it is nearest.
 #pragma once
 
 #include <unordered_set>
@@ -18,7 +18,7 @@ namespace kavit {
 
 struct router_t;
 
-enum class stub_limit_t : uint8_t { nearest, stretched, passable, exact, otherSides };
+enum class stub_limit_t : uint8_t { stretched, passable, exact, otherSides, nearest };
 
 class stub_marks_t {
  public:

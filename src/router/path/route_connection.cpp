@@ -13,6 +13,7 @@
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
 #include "router/path/search_route.h"
+#include "router/path/short_link.h"
 #include "router/search/search.h"
 #include "router/search/targets.h"
 
@@ -147,6 +148,15 @@ route_result_t routeConnection(search_t& search, group_t& source, int effortMode
   }
   clearTargets(search);
   return result;
+}
+
+bool joinWhatTouches(search_t& search, group_t& source, std::vector<item_t*>& newItems) {
+  const std::optional<found_route_t> link = findShortLink(search, source, link_gap_t::none);
+  if (!link) return false;
+  newItems = pathToItems(search, link->path, source, true);
+  joinGroupsBy(search.design, *link->source->item, *link->target->item, sourceEnd(link->path).at,
+               targetEnd(link->path).at, newItems);
+  return true;
 }
 
 }  // namespace kavit

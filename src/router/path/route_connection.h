@@ -10,4 +10,8 @@ namespace kavit {
 route_result_t routeConnection(search_t& search, group_t& source, int effortMode,
                                std::vector<item_t*>& newItems);
 
+// Older copper that misses what it lies on by a hair is joined to it: one piece of the source group to one of
+// a pending group. False when nothing touches.
+bool joinWhatTouches(search_t& search, group_t& source, std::vector<item_t*>& newItems);
+
 }  // namespace kavit
