@@ -198,7 +198,7 @@ void insertPathItems(design_t& design, item_t& itemA, item_t& itemB, point_t atA
 }
 
 void joinGroupsBy(design_t& design, item_t& itemA, item_t& itemB, point_t atA, point_t atB,
-                  std::vector<item_t*> path) {
+                  std::vector<item_t*>& path) {
   const deferred_delete_t deferred(design);
   const bool areAreas = isCopperArea(itemA.kind) && isCopperArea(itemB.kind);
   item_t &a = areAreas ? itemA : *attachPoint(design, itemA, atA),
@@ -217,6 +217,7 @@ void joinGroupsBy(design_t& design, item_t& itemA, item_t& itemB, point_t atA, p
   linkPath(a, path, b);
   for (item_t* item : {&b, &a, from})
     if (item && !isDeleted(*item)) tidyJunction(design, *item, false);
+  resolvePath(path);
 }
 
 }  // namespace kavit

@@ -14,9 +14,8 @@ struct design_t;
 void insertPathItems(design_t& design, item_t& a, item_t& b, point_t atA, point_t atB,
                      std::vector<item_t*>& path);
 
-// Joins two groups of a net, and nothing of either goes. Without a path their copper lies on each other; areas
-// need no point for that.
+// Joins two groups of a net in the same way, but nothing of either goes. Areas that meet need no points.
 void joinGroupsBy(design_t& design, item_t& a, item_t& b, point_t atA, point_t atB,
-                  std::vector<item_t*> path = {});
+                  std::vector<item_t*>& path);
 
 }  // namespace kavit

@@ -66,7 +66,8 @@ void joinGroupsThatTouch(design_t& design, net_t& net) {
       const std::optional<meeting_t> meeting = findTouched(design, *item);
       if (!meeting) break;
       tellNetChanging(design, net);
-      joinGroupsBy(design, *item, *meeting->other, meeting->at, meeting->at);
+      std::vector<item_t*> path;
+      joinGroupsBy(design, *item, *meeting->other, meeting->at, meeting->at, path);
     }
 }
 

@@ -70,6 +70,13 @@ class route_insertion_t {
     return route_result_t::retry;
   }
 
+  // The same for a joint between older copper, of which nothing may go.
+  bool join() {
+    if (hasConflicts()) return leave(), false;
+    joinGroupsBy(design_, source_, target_, from_.at, to_.at, items_);
+    return true;
+  }
+
  private:
   bool hasConflicts() { return markRouteConflicts(search_, items_, sourcePart_, targetPart_); }
 
@@ -154,9 +161,7 @@ bool joinWhatTouches(search_t& search, group_t& source, std::vector<item_t*>& ne
   const std::optional<found_route_t> link = findShortLink(search, source, link_gap_t::none);
   if (!link) return false;
   newItems = pathToItems(search, link->path, source, true);
-  joinGroupsBy(search.design, *link->source->item, *link->target->item, sourceEnd(link->path).at,
-               targetEnd(link->path).at, newItems);
-  return true;
+  return route_insertion_t(search, *link, newItems).join();
 }
 
 }  // namespace kavit
