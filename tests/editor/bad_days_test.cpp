@@ -144,7 +144,7 @@ TEST(BadDay, WorkGoesOnWhenNoStepCanBeKeptForUndo) {
   }
   EXPECT_TRUE(user.wasTold());
   EXPECT_EQ(totalOf(user.design()).vias, 0);
-  user.play(menu("EDIT_UNDO"));
+  user.send(menu("EDIT_UNDO"));
   for (const auto& net : user.design().nets) EXPECT_TRUE(netIsSound(user.design(), *net));
 }
 

@@ -85,7 +85,7 @@ TEST(HandWork, UndoingAllOfItSavesTheDesignThatWasLoaded) {
   EXPECT_EQ(user.net("S").vias, 2);
   user.expectClean("hand_work");
 
-  for (int step = 0; step < 20 && user.result<bool>("canUndo"); ++step) user.play(menu("EDIT_UNDO"));
+  for (int step = 0; step < 20 && user.result<bool>("canUndo"); ++step) user.send(menu("EDIT_UNDO"));
   EXPECT_EQ(user.saved(), loaded);
 }
 
@@ -238,7 +238,8 @@ TEST(HandWork, AHybridIsRoutedFromItsBondPadsThroughSpiralVias) {
   EXPECT_LT(findComponent(user.design(), "U")->bondPads[0]->position.y, 19 * MM);
   EXPECT_EQ(user.net("A").open, 0) << "wire and track follow the bond pad";
   user.expectClean("hybrid_edited");
-  user.play(menu("EDIT_UNDO") + menu("FILE_SAVE") + menu("FILE_REVERT"));
+  user.send(menu("EDIT_UNDO"));
+  user.play(menu("FILE_SAVE") + menu("FILE_REVERT"));
   EXPECT_TRUE(hasSameCopper(routed, user.design()));
 }
 

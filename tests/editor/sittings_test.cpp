@@ -132,7 +132,7 @@ TEST(Sitting, AFirstAutorouteCompletesTheExampleAsOneStep) {
   EXPECT_TRUE(user.design().errorMarkers.empty());
   EXPECT_FALSE(user.design().options.errors);
   EXPECT_EQ(user.selected(), 0);
-  user.play(menu("EDIT_UNDO"));
+  user.send(menu("EDIT_UNDO"));
   EXPECT_EQ(user.open(), open);
   EXPECT_EQ(user.errors, "");
 }
@@ -144,7 +144,8 @@ TEST(Sitting, WhatWasRecordedPlaysTheSame) {
   for (const std::string& event :
        {menu("HIDMENU_MANROUTE"), at("click", 10, 10), at("click", 30, 10), menu("MACROS_FINMACRO")})
     user.send(event);
-  user.play(menu("EDIT_UNDO") + CANCEL);
+  user.send(menu("EDIT_UNDO"));
+  user.send(CANCEL);
   ASSERT_EQ(user.open(), 2);
   user.play(menu("MACROS_EXECMACRO") + typed("mine"));
   EXPECT_EQ(user.open(), 1);
@@ -475,7 +476,7 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   user.play(menu("FILE_LOADDELTA") + name);
   EXPECT_EQ(user.open(), 0);
   EXPECT_TRUE(user.design().options.slide);
-  user.play(menu("EDIT_UNDO"));
+  user.send(menu("EDIT_UNDO"));
   EXPECT_EQ(user.open(), 2);
   user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVE") + menu("FILE_SAVEDELTA") +
             typed(user.scratch.file("late")));
@@ -679,8 +680,26 @@ TEST(Sitting, WhatIsTakenBackIsNoChange) {
     user.play(lines);
     EXPECT_FALSE(user.result<bool>("anythingChanged")) << lines;
   }
-  user.play(menu("EDIT_REDO"));
+  user.send(menu("EDIT_REDO"));
   EXPECT_TRUE(user.result<bool>("anythingChanged"));
+}
+
+TEST(Sitting, AMacroUndoesAndRedoesNothingThatWasDoneBeforeIt) {
+  sitting_t user;
+  const std::string undo = menu("EDIT_UNDO"), redo = menu("EDIT_REDO"), routeAll = menu("HIDMENU_AROUTE");
+  user.send(routeAll);
+  user.play(routeAll + undo + menu("HIDMENU_CHECK"));
+  EXPECT_EQ(user.open(), 0) << "there was nothing to route";
+  EXPECT_EQ(user.hint(), "Undo: macro had changed nothing");
+  user.play(drag(20, 20, 20, 15) + undo + undo + redo + undo);
+  EXPECT_TRUE(user.hasTrackAt(20));
+  EXPECT_EQ(user.open(), 0);
+  user.send(undo);
+  EXPECT_EQ(user.open(), 2) << "the user may";
+  user.play(undo + redo);
+  EXPECT_EQ(user.open(), 2);
+  user.send(redo);
+  EXPECT_EQ(user.open(), 0);
 }
 
 TEST(Sitting, AMacroTellsOfEventsThatNobodyTook) {
@@ -757,7 +776,8 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   EXPECT_EQ(user.hint(), "Click selects, drag moves");
   user.design().options.widthType = width_type_t::typed;
   user.design().options.widthValue = 21 * MM;
-  user.play(menu("EDIT_UNDO") + menu("EDIT_UNDO") + menu("HIDMENU_AROUTE"));
+  for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));
+  user.play(menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.hint(), "2 open: layer 2 inactive");
 }
 

@@ -22,6 +22,7 @@
 #include "uic/interpreter.h"
 #include "uif/names.h"
 #include "uif/uif.h"
+#include "workspace/workspace.h"
 
 namespace kavit::editor {
 
@@ -224,10 +225,20 @@ std::string application_t::shownView() const {
   return formatted("view %d %d %d %d", view.ll.x, view.ll.y, view.ur.x, view.ur.y);
 }
 
+bool application_t::isBeforeMacro(const std::vector<undo_step_t>& steps) const {
+  return beforeMacro_ && !steps.empty() &&
+         std::ranges::count(beforeMacro_->nextSteps, steps.front().deltaFile) > 0;
+}
+
 // The user watches the pointer where it was, but a macro that has none leaves the view alone.
 void application_t::beforeReplay(int code, std::span<const uic::value_t> values, std::string_view view) {
   const design_t& design = editor_.design;
-  if (!beforeMacro_) beforeMacro_ = {design.path, design.layers.current(), anyNetOrComponentModified(design)};
+  if (!beforeMacro_) {
+    beforeMacro_ = {design.path, design.layers.current(), anyNetOrComponentModified(design), {}};
+    const undo_store_t& undo = editor_.workspace->undoStore;
+    for (const std::vector<undo_step_t>* steps : {&undo.undoSteps(), &undo.redoSteps()})
+      if (!steps->empty()) beforeMacro_->nextSteps.push_back(steps->front().deltaFile);
+  }
   editor_.view->playBack(viewIn(view));
   const auto* const typed =
       code == uic::EVENT_SHOW_TYPING ? std::get_if<std::string>(&values.front()) : nullptr;

@@ -7,6 +7,7 @@
 
 #include "design/items/layer_span.h"
 #include "uic/application.h"
+#include "undo/undo_store.h"
 
 namespace kavit {
 struct editor_t;
@@ -44,6 +45,8 @@ class application_t : public uic::application_t {
 
   // Whether the user had changed the board before the macro that plays. That is not the macro's to give up.
   bool hadChangesBeforeMacro() const { return beforeMacro_ && beforeMacro_->hasChanges; }
+  // Whether the next step to undo, or to redo, is of the time before the macro that plays.
+  bool isBeforeMacro(const std::vector<undo_step_t>& steps) const;
 
   bool fileFailed = false;   // so a macro without a user does not end as if all were well
   std::string errorInMacro;  // the first one: the message line tells when the macro has ended
@@ -79,6 +82,7 @@ class application_t : public uic::application_t {
     std::string job;
     layer_t layer;
     bool hasChanges;
+    std::vector<std::string> nextSteps;  // to undo and to redo, by their files
   };
 
   void takeTurn();

@@ -9,6 +9,7 @@
 #include "editor/peers/peers.h"
 #include "editor/windows/top_bar.h"
 #include "runtime/scoped_value.h"
+#include "uic/interpreter.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
@@ -80,9 +81,19 @@ void shared_undo_t::cancel(const std::string& name) {
   if (wasOpen) end(name);  // the peers' operations are still open
 }
 
+// Where a command of a macro finds nothing to do, the Undo recorded behind it has no step, and would take the
+// user's. A tool that is still active leaves its step first. With peers, what it did may be theirs alone.
+bool shared_undo_t::isOfMacro(const std::vector<undo_step_t>& steps, const char* otherwise) {
+  if (!isLocal() || !editor_.interpreter->UICinEventMacro()) return true;
+  endActiveTool(store_.design());
+  if (!editor_.application->isBeforeMacro(steps)) return true;
+  if (std::string& first = editor_.application->errorInMacro; first.empty()) first = otherwise;
+  return false;
+}
+
 // Alone, the newest step is meant, whatever level it was given while there were peers.
 void shared_undo_t::undo() {
-  if (undoing > 0) return;
+  if (undoing > 0 || !isOfMacro(store_.undoSteps(), "Undo: macro had changed nothing")) return;
   const scoped_value_t running(undoing, 1);
   const int wanted = level();
   if (!isLocal())
@@ -92,7 +103,7 @@ void shared_undo_t::undo() {
 }
 
 void shared_undo_t::redo() {
-  if (redoing > 0) return;
+  if (redoing > 0 || !isOfMacro(store_.redoSteps(), "Redo: macro had undone nothing")) return;
   const scoped_value_t running(redoing, 1);
   const int wanted = CEDgetNextUndoLevel();
   if (!isLocal())
