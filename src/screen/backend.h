@@ -87,5 +87,7 @@ void closeQueue();
 void requestPaint(window_id_t window);
 void forgetMessagesOf(window_id_t window);
 bool isMessageQueued();
+// The program has moved the pointer: a user who holds the mouse still goes on with a double click there.
+void followWarp(window_id_t window, pixel_t position);
 
 }  // namespace kavit::screen

@@ -143,8 +143,8 @@ memory_screen_t::~memory_screen_t() {
   useBackend(nullptr);
 }
 
-void memory_screen_t::move(window_id_t window, pixel_t position) {
-  warpPointer(window, position);
+void memory_screen_t::move(window_id_t id, pixel_t position) {
+  if (const window_t* window = findWindow(id)) user_->warpPointer(*window, position);
 }
 
 void memory_screen_t::press(button_t button) {

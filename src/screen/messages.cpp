@@ -29,6 +29,7 @@ struct queue_t {
   std::map<int, std::function<void()>> watches;
 
   std::optional<message_t> firstClick;
+  pixel_t firstClickPlace;  // on the screen
   int64_t firstClickTime = 0;
   bool controlReportedDown = false;
   int dispatched = 0;
@@ -92,12 +93,20 @@ void followControl(window_id_t window, modifiers_t modifiers) {
                .modifiers = modifiers});
 }
 
+pixel_t onScreen(window_id_t id, pixel_t position) {
+  const window_t* window = findWindow(id);
+  const pixel_box_t client = window ? window->clientBox() : pixel_box_t{};
+  return {client.x + position.x, client.y + position.y};
+}
+
+// The first may have closed its window, and the second meets what was behind it.
 bool isSecondClick(const message_t& press, int64_t time) {
   const std::optional<message_t>& first = queue.firstClick;
-  return first && first->window == press.window && first->button == press.button &&
-         time - queue.firstClickTime <= DOUBLE_CLICK_TIME && time >= queue.firstClickTime &&
-         std::abs(first->position.x - press.position.x) <= DOUBLE_CLICK_REACH &&
-         std::abs(first->position.y - press.position.y) <= DOUBLE_CLICK_REACH;
+  const pixel_t at = onScreen(press.window, press.position), before = queue.firstClickPlace;
+  return first && (first->window == press.window || !isWindowShown(first->window)) &&
+         first->button == press.button && time - queue.firstClickTime <= DOUBLE_CLICK_TIME &&
+         time >= queue.firstClickTime && std::abs(before.x - at.x) <= DOUBLE_CLICK_REACH &&
+         std::abs(before.y - at.y) <= DOUBLE_CLICK_REACH;
 }
 
 int characterWithControl(int key) {
@@ -229,8 +238,13 @@ void reportButton(const message_t& downOrUp, int64_t time) {
     queue.firstClick.reset();
   } else {
     queue.firstClick = downOrUp;
+    queue.firstClickPlace = onScreen(downOrUp.window, downOrUp.position);
     queue.firstClickTime = time;
   }
+}
+
+void followWarp(window_id_t window, pixel_t position) {
+  queue.firstClickPlace = onScreen(window, position);
 }
 
 void reportKey(const message_t& downOrUp, int character) {

@@ -252,7 +252,10 @@ pixel_t pointerIn(window_id_t id) {
 }
 
 void warpPointer(window_id_t id, pixel_t position) {
-  if (const window_t* window = findWindow(id)) backend().warpPointer(*window, position);
+  const window_t* window = findWindow(id);
+  if (!window) return;
+  backend().warpPointer(*window, position);
+  followWarp(id, position);
 }
 
 void showForeignWindow(uint64_t nativeNumber, bool shown) {

@@ -15,6 +15,7 @@
 #include "runtime/failures/signals.h"
 #include "runtime/files/files.h"
 #include "runtime/text/formatted.h"
+#include "support/dialogue_places.h"
 #include "support/look_for.h"
 #include "support/test_editor.h"
 #include "uif/names.h"
@@ -682,6 +683,25 @@ TEST(Sitting, WhatIsTakenBackIsNoChange) {
   }
   user.send(menu("EDIT_REDO"));
   EXPECT_TRUE(user.result<bool>("anythingChanged"));
+}
+
+// The pointer goes back to the board with the first press, and the second comes there.
+TEST(Sitting, ADoubleClickOnAButtonLeavesTheSelectionAlone) {
+  sitting_t user;
+  user.call("selectAll");
+  const int selected = user.selected();
+  user.user.whenIdle = [&](bool) {
+    const view_id box = dialogueViewport(UNITS_DLG_ID);
+    if (box)
+      user.user.click(screen_user_t::windowOf(box),
+                      screen_user_t::pixelOf(box, placeOf(UNITS_DLG_ID, DLG_UNITS_OK_BUT)));
+  };
+  user.send(menu("SETUP_UNITS"));
+  user.user.press();
+  user.user.release();
+  user.settle();
+  EXPECT_GT(selected, 0);
+  EXPECT_EQ(user.selected(), selected);
 }
 
 TEST(Sitting, AMacroUndoesAndRedoesNothingThatWasDoneBeforeIt) {

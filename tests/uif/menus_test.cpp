@@ -97,6 +97,18 @@ TEST_F(Menus, ItemsAreAddedChangedAndDeleted) {
   EXPECT_EQ(UIFsetMenuItem(8, 115, "gone"), UIF_MENU_NOT_FOUND);
 }
 
+TEST_F(Menus, ADoubleClickOnAnEntryIsNoClickOnTheWindowBehind) {
+  UIFsetWindowAction(WINDOW, UIF_MOUSE_DOWN | UIF_CLICK, noting("window"));
+  click(bar, 0);
+  click(panes().at(0), 0);
+  user.screen.press();
+  user.release();
+  EXPECT_EQ(heard(), "bar 111;");
+  user.press();
+  user.release();
+  EXPECT_NE(heard(), "") << "but the next one is";
+}
+
 TEST_F(Menus, TwoClicksChooseAndLeaveTheWindowAsItWas) {
   UIFmessage(WINDOW, "Ready");
   const screen::surface_t before = picture();

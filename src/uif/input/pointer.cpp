@@ -169,8 +169,11 @@ void uifLeftButton(button_change_t change) {
   const UIFvpRecord_t* record = UIFfindVpRecord(currentFocus().stream);
   if (change == button_change_t::released) return buttonReleased(record);
   if (!record) return;
-  const bool followsClick = pointer.lastAction == UIF_CLICK && record->stream == pointer.press.stream;
-  if (change == button_change_t::doubleClicked && followsClick && record->wantsDoubleClicks)
+  const bool isSecond = change == button_change_t::doubleClicked;
+  const bool samePane = record->stream == pointer.press.stream;
+  // What the first click has closed, a button's dialogue or a menu, was meant by the second, too.
+  if (isSecond && !samePane && record->recordClass == UIFrecordClass::window) return uifSpendPress();
+  if (isSecond && samePane && pointer.lastAction == UIF_CLICK && record->wantsDoubleClicks)
     buttonDoubleClicked();
   else
     buttonPressed();
