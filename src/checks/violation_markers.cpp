@@ -24,8 +24,8 @@ namespace {
 // Footprints make large lands of several pads that overlap. Where these have no net, the full check passes
 // over them, and no step has brought them together.
 bool arePiecesOfOneLand(const item_t& a, const item_t& b) {
-  return a.kind == item_kind_t::pad && b.kind == item_kind_t::pad && asPad(a).component == asPad(b).component &&
-         a.net() == b.net();
+  return a.kind == item_kind_t::pad && b.kind == item_kind_t::pad &&
+         asPad(a).component == asPad(b).component && a.net() == b.net();
 }
 
 std::vector<item_t*> visibleSelection(design_t& design) {

@@ -104,8 +104,8 @@ report_file_result_t writeReportFile(const design_t& design, const job_t& job, c
   if (belongsToJob(path, design, job)) return report_file_result_t::ofJob;
   if (!options.isFileChosen && !isForReports(path, design)) return report_file_result_t::notChosen;
   const std::string section = headerOf(title, job.name()) + text;
-  const bool written =
-      options.overwrite ? replaceText(path, section, design.rightsModel()) : addText(path, section, design.rightsModel());
+  const bool written = options.overwrite ? replaceText(path, section, design.rightsModel())
+                                         : addText(path, section, design.rightsModel());
   return written ? report_file_result_t::written : report_file_result_t::failed;
 }
 

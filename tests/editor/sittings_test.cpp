@@ -444,7 +444,8 @@ TEST(Sitting, AMacroAsksBeforeItReplacesAFile) {
 TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   sitting_t user;
   const auto choose = [&](const std::string& net) {
-    return menu("EDIT_SIG") + "dlg_list_clear SIGNAL_DLG_ID DLG_SIGNAL_COL_1\ndlg_list_select SIGNAL_DLG_ID " +
+    return menu("EDIT_SIG") +
+           "dlg_list_clear SIGNAL_DLG_ID DLG_SIGNAL_COL_1\ndlg_list_select SIGNAL_DLG_ID " +
            std::to_string(ROOT_SIGNAL_BROWSE + 1) + " gives " + net +
            "\ndlg_select SIGNAL_DLG_ID DLG_SIGNAL_OK_BUT\n";
   };
@@ -647,11 +648,11 @@ TEST(Sitting, ACancelledRouteThatFixedNothingPutsBackWhatItPushed) {
 
 TEST(Sitting, TheReleaseOfABoxFixesNoLegOfARoute) {
   sitting_t user;
-  user.play(at("startDrag", 5, 5) + at("move", 10, 10) + key("x") + at("move", 20, 10) + at("endDrag", 20, 12) +
-            at("move", 20, 10) + CANCEL);
+  user.play(at("startDrag", 5, 5) + at("move", 10, 10) + key("x") + at("move", 20, 10) +
+            at("endDrag", 20, 12) + at("move", 20, 10) + CANCEL);
   EXPECT_EQ(user.steps(), 0);
-  user.play(at("startDrag", 5, 5) + at("move", 10, 10) + key("x") + at("endDrag", 20, 12) + at("click", 20, 10) +
-            CANCEL);
+  user.play(at("startDrag", 5, 5) + at("move", 10, 10) + key("x") + at("endDrag", 20, 12) +
+            at("click", 20, 10) + CANCEL);
   EXPECT_EQ(user.steps(), 1) << "it goes from where x was typed";
 }
 

@@ -128,8 +128,7 @@ TEST_F(Changes, OnlyWhatIsTooCloseKeepsItsErrorMark) {
 TEST_F(Changes, LoadedTracksThatAreTooCloseAreMarked) {
   open();
   design.options.onlineDrc = true;
-  scratch.write("other.oif",
-                R"(.rif .net "B" U S 100 V "V" .rou "B" 1 100 U 10000 30000 15000 10000 .eof )");
+  scratch.write("other.oif", R"(.rif .net "B" U S 100 V "V" .rou "B" 1 100 U 10000 30000 15000 10000 .eof )");
   ASSERT_TRUE(loadDeltaFile(design, scratch.file("other.oif")));
   EXPECT_GT(marked("A"), 0);
   EXPECT_GT(marked("B"), 0);

@@ -56,7 +56,8 @@ void settleRow(editor_t& editor, dialogue_id_t dialogue, resource_id_t& row) {
   bool selected = false;
   UIFgetItemSelected(dialogue, row, selected);
   UIFsetItemSelected(dialogue, row, editor.application->wasSelected);
-  for (const int other : editor.application->subItems(dialogue, *editor.application->parentItem(dialogue, row)))
+  for (const int other :
+       editor.application->subItems(dialogue, *editor.application->parentItem(dialogue, row)))
     if (UIFgetItemValue(dialogue, other, text) == UIF_OK && text == recorded) {
       row.value = other;
       UIFsetItemSelected(dialogue, row, selected);

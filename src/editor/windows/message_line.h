@@ -28,8 +28,8 @@ class message_line_t {
   void note(std::string_view text);
   // Behind what has been noted since.
   void addNote(std::string_view text);
-  // Before the user's next click or key. While a macro plays, the note stays until another takes its place, so
-  // that its user learns the last. Where nobody looks, each is printed.
+  // Before the user's next click or key. While a macro plays, the note stays until another takes its place,
+  // so that its user learns the last. Where nobody looks, each is printed.
   void endNote();
 
   size_t room() const;  // about so many characters are seen
