@@ -104,6 +104,15 @@ TEST(EventGlue, TheUsersActionsBecomeEvents) {
   }
 }
 
+TEST(EventGlue, ACommandSaysTheSameOfManyItemsOnce) {
+  test_editor_t sitting({.options = {.endAfterMacro = true}});
+  for (int command = 0; command < 2; ++command) {
+    const busy_scope_t busy;
+    for (const char* text : {"No via.", "No via.", "No room.", "No via."}) showMessage(0, text);
+  }
+  EXPECT_EQ(sitting.errors, "No via.\nNo room.\nNo via.\nNo room.\n");
+}
+
 TEST(EventGlue, PointerEventsWaitWhileTheInterpreterIsBusyAndTheOldestAreDropped) {
   test_editor_t sitting({.machines = listeningMain()});
   sitting.call("hooksDisableUifEvents");

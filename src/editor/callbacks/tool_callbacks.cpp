@@ -261,11 +261,10 @@ constexpr tool_t SHIELD{"Shield", workpieces::TRACK,
 
 void footTree(editor_t& editor, workspace_t& workspace) {
   constexpr const char* TITLE = "Fan Out";
-  int left = 0;
+  std::string left;
   const auto run = [&](workspace_t& same) { left = routeFootprints(same.design, same.footprints); };
-  if (changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad has room for it">) &&
-      left > 0)
-    tell(*editor.messageLine, TITLE, formatted("%d pad(s) have no room for it", left));
+  changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad">);
+  if (!left.empty()) tell(*editor.messageLine, TITLE, left);
 }
 
 template <fanout_transform_t How>

@@ -81,7 +81,10 @@ void user_t::setBusy(bool busy) {
   if (busy && busyDepth_ == 0) busySince_ = screen::screenTime();
   if (!busy && busyDepth_ == 1) noteLongRun();
   busyDepth_ += busy ? 1 : -1;
-  if (busyDepth_ == 0) asksToStop_ = false;
+  if (busyDepth_ == 0) {
+    asksToStop_ = false;
+    saidInOperation_.clear();
+  }
   UIFbusy(busy);
   if (busyDepth_ == 0 && editor_.peers->holdsMessages()) editor_.application->UICloopNotify();
 }
@@ -110,6 +113,9 @@ void user_t::resumeRedraw(bool repaint) {
 void user_t::showMessage(message_kind_t kind, int number, std::string_view text) {
   if (tellsOfFile(number)) editor_.application->fileFailed = true;
   ++boxesShown_;
+  // What holds for one item may hold for hundreds.
+  if (std::ranges::count(saidInOperation_, text) > 0) return;
+  if (busyDepth_ > 0) saidInOperation_.emplace_back(text);
   noteLongRun();
   editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
                                   : kind == message_kind_t::warning ? uic::alert_t::warning

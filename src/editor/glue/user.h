@@ -52,6 +52,7 @@ class user_t : public user_interface_t {
 
   editor_t& editor_;
   int busyDepth_ = 0, boxesShown_ = 0;
+  std::vector<std::string> saidInOperation_;
   bool asksToStop_ = false;  // a key has, and nobody has heard it yet
   int64_t busySince_ = 0;
   bool hasRunForLong_ = false;

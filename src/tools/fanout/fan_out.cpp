@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <map>
 
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -14,6 +15,7 @@
 #include "design/settings/locked_redraw.h"
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
+#include "runtime/text/formatted.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/fanout/footprint_file.h"
 #include "tools/fanout/footprint_options.h"
@@ -60,24 +62,29 @@ int pinIndexOf(const design_t& design, const pad_item_t& pad) {
   return pins.size() == 1 ? pins.front() : 0;
 }
 
+constexpr const char* TOO_SHORT = "need a longer one";
+
 class fan_out_t {
  public:
   fan_out_t(design_t& design, const footprint_options_t& options, const footprint_table_t& table)
       : design_(design), options_(options), table_(table) {}
 
-  int run() {
-    int left = 0;
+  std::string run() {
     for (pad_item_t* pad : candidates()) {
-      if (checkInterrupt()) return left;
+      if (checkInterrupt()) return {};
       if (!connectionAt(*pad)) continue;
       const footprint_symbol_t* footprint = footprintOf(*pad->component);
       if (footprint && hasTooManyPins(*footprint, *pad->component)) {
         showMessage(9250059, "Too many footprints defined for symbol.");
-        return left;
+        return {};
       }
-      left += !fanOut(*pad, footprint);
+      if (const std::string why = fanOut(*pad, footprint); !why.empty()) ++left_[why];
     }
-    if (lacksLength_) showMessage(9250104, "Set a length in Options > Fan-out first.");
+    if (left_.contains(TOO_SHORT))
+      showMessage(9250104, "The length in Options > Fan-out does not lead off the pad.");
+    std::string left;
+    for (const auto& [why, pads] : left_)
+      left += formatted(left.empty() ? "%d pad(s) %s" : ", %d %s", pads, why.c_str());
     return left;
   }
 
@@ -138,18 +145,19 @@ class fan_out_t {
     return direction == RIGHT ? point_t{touching.ur.x + length, 0} : point_t{0, touching.ur.y + length};
   }
 
-  bool fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
+  // Returns why it has not, or an empty text.
+  std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     std::vector<point_t> points = footprint ? storedOffsets(pad, *footprint) : std::vector<point_t>();
-    if (footprint ? points.empty() : padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)
-      return false;
+    if (footprint && points.empty()) return "not in the footprint file";
+    if (!footprint && padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)
+      return "without a side to leave by";
     const int layer = padRoutingLayer(design_, pad);
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
-    if (!via) return false;
+    if (!via)
+      return options_.layer1 != 0 && options_.layer2 != 0
+                 ? "without a via for the layers in Options > Fan-out"
+                 : formatted("without a via from layer %d", indexLayer(design_.layers, layer));
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
-    if (!footprint && points.front() == point_t{} && !design_.options.viasUnderSmd) {
-      lacksLength_ = true;  // the via would stand on the pad
-      return false;
-    }
 
     for (point_t& point : points) {
       const point_t offset = footOffsetToBoard(*pad.component, point);
@@ -157,27 +165,29 @@ class fan_out_t {
     }
     if (!options_.viasOffGrid) points.push_back(nearGridPoint(points.back(), design_.rules.viaGrid));
     new_fanout_t fanout(design_, pad, layer, points, *via);
-    if (!fanout.fits()) return false;
+    if (!footprint && !design_.options.viasUnderSmd && hasViaOnPad(fanout.items(), pad))
+      return TOO_SHORT;
+    if (!fanout.fits()) return "have no room for it";
     fanout.insert({connectionAt(pad)});
-    return true;
+    return {};
   }
 
   design_t& design_;
   const footprint_options_t& options_;
   const footprint_table_t& table_;
-  bool lacksLength_ = false;
+  std::map<std::string, int> left_;  // pads without a fan-out, by the reason
 };
 
 }  // namespace
 
-int routeFootprints(design_t& design, footprint_options_t& options) {
+std::string routeFootprints(design_t& design, footprint_options_t& options) {
   const command_scope_t command(design, "Footprint Routing");
   const std::optional<footprint_table_t> table =
       options.fileName.empty() ? footprint_table_t() : readFootprintFile(options.fileName);
-  if (!table) return 0;
+  if (!table) return {};
   if (options.length2 == 0) options.length2 = options.length1;
   const locked_redraw_t redraw(design);
-  const int left = fan_out_t(design, options, *table).run();
+  std::string left = fan_out_t(design, options, *table).run();
   // A fan-out may end on a neighbour of the same net.
   for (net_t* net : selectedNets(design)) joinTouchingCopper(design, *net);
   return left;

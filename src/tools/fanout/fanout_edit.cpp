@@ -36,12 +36,6 @@ std::vector<pad_item_t*> selectedPadsWithFanout(design_t& design) {
   return pads;
 }
 
-bool hasViaOnPad(const std::vector<item_t*>& fanout, const pad_item_t& pad) {
-  return std::ranges::any_of(fanout, [&pad](const item_t* item) {
-    return item->kind == item_kind_t::via && itemSeparation(*item, pad).distance < 0;
-  });
-}
-
 // A via that stands beside its pad does not come to stand on the edge of it, or of a larger one.
 bool mayStandOnPad(const design_t& design, const std::vector<item_t*>& before, const pad_item_t& pad) {
   return design.options.viasUnderSmd || hasViaOnPad(before, pad);

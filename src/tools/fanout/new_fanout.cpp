@@ -12,6 +12,7 @@
 #include "design/editing/insert_path.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/measuring/separation.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/line_equation.h"
 #include "router/search/closed_sides.h"
@@ -70,6 +71,12 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
   if (!via.choice.span.empty()) return via;
   showMessage(9250061, "Via not possible.");
   return std::nullopt;
+}
+
+bool hasViaOnPad(const std::vector<item_t*>& fanout, const pad_item_t& pad) {
+  return std::ranges::any_of(fanout, [&pad](const item_t* item) {
+    return item->kind == item_kind_t::via && itemSeparation(*item, pad).distance < 0;
+  });
 }
 
 // --- The items ---

@@ -26,6 +26,9 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
 box_t padstackExtent(const design_t& design, const pad_definition_t& definition, int side, bool mirrored,
                      int layer);
 
+// Whether a via of these items overlaps the pad.
+bool hasViaOnPad(const std::vector<item_t*>& fanout, const pad_item_t& pad);
+
 // Its items are not on the board, and end with it, unless it is inserted.
 class new_fanout_t {
  public:

@@ -43,11 +43,14 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   fanOut("U1", {3});
   EXPECT_EQ(messages, std::vector{9250060});
   footprints.viaName.clear();
-  footprints.lengthBetweenCentres = true;
-  footprints.length1 = footprints.length2 = 0;
-  fanOut("U1", {3});
-  EXPECT_EQ(messages.back(), 9250104) << "a via on the pad takes another option";
-  EXPECT_EQ(routeFootprints(design, footprints), 1) << "pad without a fan-out";
+  footprints.lengthBetweenCentres = footprints.viasOffGrid = true;
+  select("U1", {3});
+  for (const coord_t length : {0, 200}) {
+    footprints.length1 = footprints.length2 = length;
+    messages.clear();
+    EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) need a longer one");
+    EXPECT_EQ(messages, std::vector{9250104}) << "a via on the pad takes another option";
+  }
   options.viasUnderSmd = true;
   fanOut("U1", {3});
   EXPECT_EQ(viasOf("A").size(), 5u);
@@ -89,6 +92,8 @@ TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
   writeFootprints(design, footprints, [] { return true; });
   fanOut("U2", {0, 1});
   EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}, {29000, 10000}, {31000, 11500}}));
+  select("U1", {2, 3});
+  EXPECT_EQ(routeFootprints(design, footprints), "2 pad(s) not in the footprint file");
   EXPECT_EQ(messages, std::vector<int>{});
 }
 
