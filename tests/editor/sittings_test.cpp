@@ -723,6 +723,23 @@ TEST(Sitting, AMacroUndoesAndRedoesNothingThatWasDoneBeforeIt) {
   EXPECT_EQ(user.open(), 0);
 }
 
+// What comes behind it is meant for what was found.
+TEST(Sitting, AMacroEndsWhereOnlyItsRecordingFoundSomething) {
+  const std::string pin = "dlg_edittext PIN_DLG_ID DLG_PIN_COMP_ANS Z\ndlg_select PIN_DLG_ID DLG_PIN_OK_BUT\n";
+  for (std::string search :
+       {menu("EDIT_BY_NAME") + typed("Z"), menu("EDIT_PIN") + pin, "cancel\n" + menu("EDIT_ERROR")}) {
+    search.pop_back();
+    for (const bool wasFound : {true, false}) {
+      sitting_t user;
+      user.user.whenIdle = [&](bool) { user.user.tap(screen::KEY_ENTER); };
+      user.call("selectAll");
+      user.play(search + (wasFound ? " gives found\n" : " gives nothing\n") + menu("HIDMENU_AROUTE"));
+      EXPECT_EQ(user.open(), wasFound ? 2 : 0) << search;
+      EXPECT_EQ(user.selected(), 0);
+    }
+  }
+}
+
 TEST(Sitting, AMacroTellsOfEventsThatNobodyTook) {
   sitting_t user;
   user.play(menu("FILE_CLOSE") + menu("HIDMENU_AROUTE"));

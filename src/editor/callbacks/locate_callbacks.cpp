@@ -2,9 +2,11 @@
 #include <algorithm>
 
 #include "checks/crosstalk/crosstalk_check.h"
+#include "design/interaction/selection.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/editor.h"
+#include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
@@ -21,8 +23,9 @@ bool setUp(locator_t& locator) {
 }
 
 template <locate_sort_t Sort>
-bool findNext(locator_t& locator, message_line_t& line) {
+bool findNext(application_t& application, locator_t& locator, message_line_t& line) {
   const bool found = locator.find(Sort);
+  application.settleSearch(found);
   if (found) line.note("F3 finds the next");
   return found;
 }
@@ -37,8 +40,10 @@ bool locatePinSetup(editor_t& editor, locator_t& locator) {
   pin_patterns_t& patterns = locator.pinPatterns;
   bool accepted = false;
   editor.interpreter->UICdoModalArgs("pinDlg", patterns.component, patterns.number, patterns.net, accepted);
-  if (accepted) locator.locatePinSetup();
-  return accepted;
+  if (!accepted) return false;
+  clearSelection(editor.design);  // what comes next is not meant for it, also when no pin matches
+  locator.locatePinSetup();
+  return true;
 }
 
 // The tracks that induce it, the worst first.

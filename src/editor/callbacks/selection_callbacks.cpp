@@ -10,6 +10,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/signal_list.h"
 #include "editor/editor.h"
+#include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
 #include "uif/names.h"
 
@@ -58,9 +59,11 @@ void selectArea(editor_t& editor, design_t& design, point_t from, point_t to, bo
                                                            : "Off in Options: Drag components");
 }
 
-void selectByName(design_t& design, std::string_view pattern) {
+void selectByName(application_t& application, design_t& design, std::string_view pattern) {
   selectTyped(design, pattern);
-  if (selectedNets(design).empty()) tellNoNetMatches(pattern);
+  const bool found = !selectedNets(design).empty();
+  application.settleSearch(found);
+  if (!found) tellNoNetMatches(pattern);
 }
 
 void getSignalFromDialog(const design_t& design, uic::dialogue_id_t dialogue, resource_id_t root,

@@ -152,6 +152,15 @@ void application_t::cutMacro() {
   UICloopNotify();
 }
 
+void application_t::settleSearch(bool found) {
+  constexpr std::string_view FOUND = "found";
+  std::string recorded(found ? FOUND : "nothing");
+  editor_.interpreter->macroLog().settle(recorded);
+  if (found || recorded != FOUND) return;
+  fileFailed = true;
+  cutMacro();
+}
+
 // Macros begin on the first layer. One that ends on another has chosen it.
 void application_t::endPlayback() {
   editor_.view->endPlayback();

@@ -39,6 +39,8 @@ class application_t : public uic::application_t {
   void CEDterminateMacro();
   // Ends it before its time, so that the user decides.
   void cutMacro();
+  // For every search. A macro that goes on with what was found when it was recorded ends where nothing is.
+  void settleSearch(bool found);
   // A macro is locked while any interaction that these count is in progress.
   void incrementFlag();
   void decrementFlag();

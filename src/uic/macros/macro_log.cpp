@@ -76,7 +76,7 @@ void macro_log_t::dropRecord() {
 }
 
 void macro_log_t::settle(std::string& outcome) {
-  if (!player_.outcomes.empty()) {
+  if (player_.UICinEventMacro() && !player_.outcomes.empty()) {
     outcome = std::move(player_.outcomes.front());
     player_.outcomes.pop_front();
   } else if (file_ && !player_.UICinEventMacro() && std::fseek(file_.get(), -RECORD_END, SEEK_CUR) == 0) {

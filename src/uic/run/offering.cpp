@@ -42,7 +42,8 @@ int interpreter_t::UICpushTextEvent(std::string_view text) {
   const std::optional<decoded_event_t> event = UICdecodeTextEvent(text, forms_, outputs_.errors);
   if (!event) return 0;
   if (UICinEventMacro()) application_.beforeReplay(event->code, event->values, event->rest);
-  const scoped_value_t outcomes(macros_.outcomes, outcomesIn(event->rest));
+  // They also hold for what an action goes on to do once this event has ended its dialogue.
+  macros_.outcomes = outcomesIn(event->rest);
   return UICevent(event->code, event->values);
 }
 
