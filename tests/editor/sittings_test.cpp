@@ -725,7 +725,8 @@ TEST(Sitting, AMacroUndoesAndRedoesNothingThatWasDoneBeforeIt) {
 
 // What comes behind it is meant for what was found.
 TEST(Sitting, AMacroEndsWhereOnlyItsRecordingFoundSomething) {
-  const std::string pin = "dlg_edittext PIN_DLG_ID DLG_PIN_COMP_ANS Z\ndlg_select PIN_DLG_ID DLG_PIN_OK_BUT\n";
+  const std::string pin =
+      "dlg_edittext PIN_DLG_ID DLG_PIN_COMP_ANS Z\ndlg_select PIN_DLG_ID DLG_PIN_OK_BUT\n";
   for (std::string search :
        {menu("EDIT_BY_NAME") + typed("Z"), menu("EDIT_PIN") + pin, "cancel\n" + menu("EDIT_ERROR")}) {
     search.pop_back();

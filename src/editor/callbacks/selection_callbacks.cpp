@@ -84,8 +84,10 @@ void whichSignalList(resource_id_t row, bool& net, bool& chosenNet, bool& netNam
 }
 
 template <row_change_t Change>
-void byPattern(const design_t& design, std::string_view pattern) {
-  changeNetsMatching(design, pattern, Change);
+void byPattern(application_t& application, const design_t& design, std::string_view pattern) {
+  const bool found = changeNetsMatching(design, pattern, Change);
+  application.settleSearch(found);
+  if (!found) tellNoNetMatches(pattern);
 }
 
 template <attribute_owner_t Owner, bool On>

@@ -151,10 +151,10 @@ void tellNoNetMatches(std::string_view pattern) {
   userInterface().showMessage(message_kind_t::information, 0, text);
 }
 
-void changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change) {
+bool changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change) {
   const std::vector<net_t*> nets = netsMatching(design, trimString(pattern));
-  if (nets.empty()) tellNoNetMatches(pattern);
   changeNets(design, {nets.begin(), nets.end()}, change);
+  return !nets.empty();
 }
 
 void chooseAllNets(const design_t& design, bool on) {

@@ -26,7 +26,8 @@ std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogu
 void tellNoNetMatches(std::string_view pattern);
 
 enum class row_change_t { select, deselect, toggle };
-void changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change);
+// Returns whether any does.
+bool changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change);
 void chooseAllNets(const design_t& design, bool on);
 // The first one whose row is selected in the list of the chosen nets.
 void dropClickedNet(const design_t& design);

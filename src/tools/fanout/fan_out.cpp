@@ -165,8 +165,7 @@ class fan_out_t {
     }
     if (!options_.viasOffGrid) points.push_back(nearGridPoint(points.back(), design_.rules.viaGrid));
     new_fanout_t fanout(design_, pad, layer, points, *via);
-    if (!footprint && !design_.options.viasUnderSmd && hasViaOnPad(fanout.items(), pad))
-      return TOO_SHORT;
+    if (!footprint && !design_.options.viasUnderSmd && hasViaOnPad(fanout.items(), pad)) return TOO_SHORT;
     if (!fanout.fits()) return "have no room for it";
     fanout.insert({connectionAt(pad)});
     return {};
