@@ -276,6 +276,16 @@ TEST_F(Passes, FixedTracksInConflictKeepTheirMarks) {
   EXPECT_EQ(marked, "EE-E");
 }
 
+TEST_F(Passes, LayNoTrackOnAPlane) {
+  routed_board_t planes("PP");
+  net_t& net = planes.net("A");
+  for (const coord_t x : {0, 400}) planes.pad(net, {x, 0});
+  planes.finish();
+  planes.selectAll();
+  autoRouteSelected(planes.router);
+  EXPECT_EQ(planes.tracksOf(net), std::vector<routed_board_t::seen_track_t>());
+}
+
 // Pushes change nets that are not routed, and what is clear for a while loses its mark.
 TEST_F(Passes, RenewsTheMarksOfWhatChangesBesides) {
   struct pusher_t : route_progress_t {

@@ -72,7 +72,7 @@ class short_link_t {
     if (found_ && joints.distance >= length_) return;
     const layer_span_t common = from.layers.clippedTo(to.layers);
     for (int layer = common.low; layer <= common.high; ++layer) {
-      if (!itemRoutableOnLayer(search_.design, from, layer) ||
+      if (!search_.design.layers[layer].isRouted() || !itemRoutableOnLayer(search_.design, from, layer) ||
           !itemRoutableOnLayer(search_.design, to, layer))
         continue;
       if (!areNear(from, to, joints, layer)) continue;

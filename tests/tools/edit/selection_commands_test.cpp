@@ -4,6 +4,7 @@
 
 #include "design/board_fixture.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/edit_item.h"
 #include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "push/push_engine.h"
