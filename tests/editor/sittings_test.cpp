@@ -820,6 +820,17 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   EXPECT_EQ(user.hint(), "2 open: layer 2 inactive");
 }
 
+TEST(Sitting, TheKeysForLayersTellWhereThereIsNoOther) {
+  sitting_t user;
+  user.send(key("]"));
+  EXPECT_EQ(user.hint(), "Click selects, drag moves");
+  for (const char* bracket : {"]", "["}) {
+    user.send(key(bracket));
+    if (*bracket == '[') user.send(key(bracket));
+    EXPECT_EQ(user.hint(), "No other active layer that way") << bracket;
+  }
+}
+
 TEST(Sitting, ARefusedViaGetsAWord) {
   sitting_t user;
   user.design().rules.viaGrid = 7 * MM;

@@ -46,7 +46,12 @@ uic::slice_t handRouteCallbacks() {
          route.doManRtp(cursor);
          line.note(route.obstacle());
        }},
-      {"fixManualRoute", uic::method<&manual_route_t::commitManualRoute>},
+      {"fixManualRoute",
+       [](message_line_t& line, manual_route_t& route) {
+         const bool isComplete = route.commitManualRoute();
+         if (route.obstacle().empty()) line.note({});
+         return isComplete;
+       }},
       {"endManRtp", [](manual_route_t& route) { route.end(); }},
 
       {"attemptLayerSwap", uic::method<&manual_route_t::attemptLayerSwap>},

@@ -3,6 +3,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/area_dialogue.h"
 #include "editor/dialogues/layer_dialogue.h"
+#include "editor/windows/message_line.h"
 #include "uic/macros/macro_log.h"
 
 namespace kavit::editor {
@@ -16,8 +17,10 @@ std::string getLayerBias(const design_t& design, layer_t layer) {
 }
 
 template <int (*Neighbour)(const layer_table_t&)>
-int positionOf(const design_t& design) {
-  return indexLayer(design.layers, Neighbour(design.layers));
+int positionOf(message_line_t& line, const design_t& design) {
+  const int layer = Neighbour(design.layers);
+  if (layer == design.layers.current()) line.note("No other active layer that way");
+  return indexLayer(design.layers, layer);
 }
 
 }  // namespace

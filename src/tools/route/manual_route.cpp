@@ -29,6 +29,8 @@ namespace kavit {
 
 namespace {
 
+constexpr const char* NARROWER = "Narrower: no room for its width";
+
 void highlightNetItems(design_t& design, const net_t& net, bool on) {
   for (item_t* item : itemsOf(net))
     if (item->kind != item_kind_t::power_plane) setObjectHighlight(design, *item, on);
@@ -42,6 +44,13 @@ std::vector<leg_track_t> legTracks(const design_t& design, net_t& net) {
   std::vector<leg_track_t> tracks{{net, layer, wide}};
   if (narrow > 0 && narrow < wide) tracks.push_back({net, layer, narrow});
   return tracks;
+}
+
+bool hasNarrowTrack(const design_t& design, const net_t& net) {
+  return std::ranges::any_of(itemsOf(net), [&](const item_t* item) {
+    return isTrack(item->kind) &&
+           asTrack(*item).width < netTrackWidth(design, net, item->layers.low, design.options.widthType);
+  });
 }
 
 }  // namespace
@@ -200,7 +209,7 @@ bool manual_route_t::layLeg(point_t to) {
                               fix_state_t::unfixed);
     tail_.extend({leg}, reached);
     noteClearances(*leg);
-    if (track.width < fullWidth) obstacle_ = "Narrower: no room for its width";
+    if (track.width < fullWidth) obstacle_ = NARROWER;
     at = reached;
   }
   return at == to;
@@ -267,6 +276,7 @@ bool manual_route_t::aimsAtGoal(bool onItsLayer) {
   });
 }
 
+// A narrow leg may have run back over older tracks and gone with them.
 bool manual_route_t::commitManualRoute() {
   if (!tail_.start()) return true;
   bool isComplete = commit();
@@ -276,6 +286,7 @@ bool manual_route_t::commitManualRoute() {
     doManRtp(aimedAt_);
     if (referencePoint(*tail_.end()) == aimedAt_) isComplete = commit();
   }
+  if (isComplete && obstacle_ == NARROWER && !hasNarrowTrack(design_, *net())) obstacle_.clear();
   finishStep();
   return isComplete;
 }
