@@ -80,6 +80,12 @@ class fan_out_t {
       }
       if (const std::string why = fanOut(*pad, footprint); !why.empty()) ++left_[why];
     }
+    // Only a component says on which side a pad is left.
+    for (const net_t* net : selectedNets(design_))
+      for (const item_t* item : itemsOf(*net))
+        if (item->selected && item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
+            connectionAt(*item))
+          ++left_["of no component"];
     if (left_.contains(TOO_SHORT))
       showMessage(9250104, "The length in Options > Fan-out does not lead off the pad.");
     std::string left;

@@ -163,6 +163,14 @@ TEST_F(SpecialFanout, JoinsAPadOfItsNetThatItEndsOn) {
   EXPECT_TRUE(net("A").connections.empty());
 }
 
+TEST_F(SpecialFanout, NeedsAComponentThatSaysOnWhichSide) {
+  open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.bpd "A" "P" 20000 10000 1 1 0 U)");
+  workspace.footprints.length1 = 1000;
+  selectNets(design, "A");
+  EXPECT_EQ(routeFootprints(design, workspace.footprints), "1 pad(s) of no component");
+  EXPECT_EQ(viasOf("A"), (points_t{{9000, 10000}}));
+}
+
 TEST_F(SpecialFanout, IsNotCopiedToAPinThatHasNoConnection) {
   open(handJob() + R"(.com "U" "R" "a" 10000 10000 0 0 .com "A1" "T" "a" 30000 10000 0 0
        .con "A" "U" 1 "A1" 1 .con "B" "U" 2)");
