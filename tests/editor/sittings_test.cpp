@@ -736,6 +736,7 @@ TEST(Sitting, AMacroEndsWhereOnlyItsRecordingFoundSomething) {
       user.call("selectAll");
       user.play(search + (wasFound ? " gives found\n" : " gives nothing\n") + menu("HIDMENU_AROUTE"));
       EXPECT_EQ(user.open(), wasFound ? 2 : 0) << search;
+      EXPECT_EQ(user.hint() == "Nothing found: macro ended", wasFound) << user.hint();
       EXPECT_EQ(user.selected(), 0);
     }
   }

@@ -158,6 +158,7 @@ void application_t::settleSearch(bool found) {
   editor_.interpreter->macroLog().settle(recorded);
   if (found || recorded != FOUND) return;
   fileFailed = true;
+  errorInMacro = "Nothing found: macro ended";
   cutMacro();
 }
 
