@@ -203,6 +203,8 @@ Layer   Required   Actual   Error
   gapReport(reporter, {12000, 10000}, {13000, 10000});
   EXPECT_TRUE(has(report.text, "\n\nSame item selected\n"));
   EXPECT_FALSE(track.selected);
+  gapReport(reporter, {12000, 10000}, {12000, 15000});
+  EXPECT_TRUE(has(report.text, "Select failed\n\nNo item on an active layer is at the second click.\n"));
 
   design.options.report.toScreen = false;
   gapReport(reporter, {15000, 10000}, {15000, 20000});
