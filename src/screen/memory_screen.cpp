@@ -16,7 +16,7 @@ namespace {
 constexpr pixel_box_t SCREEN{0, 0, 1280, 1024};
 constexpr int MOST_IDLE_WAITS = 1000;
 constexpr int WAIT_FOR_DESCRIPTORS = 10;  // real milliseconds: other processes know nothing of our clock
-constexpr int BETWEEN_CLICKS = 1000;
+constexpr int BETWEEN_CLICKS = 1000, REACTION = 300;
 constexpr colour_t FRAME_COLOUR = 110, TITLE_COLOUR = 108;
 
 bool isNavigationKey(int key) {
@@ -77,7 +77,11 @@ struct memory_screen_t::user_t : backend_t {
 
   int sleep(std::span<pollfd> descriptors, std::optional<int> milliseconds) override {
     // As a copy, for it may put another in its place.
-    if (const std::function<void(bool)> play = owner.whenIdle) play(!milliseconds);
+    if (const std::function<void(bool)> play = owner.whenIdle) {
+      isLooking = true;
+      play(!milliseconds);
+      isLooking = false;
+    }
     const bool waitsForOthers = !milliseconds && descriptors.size() > 1 && !isMessageQueued();
     const int ready =
         ::poll(descriptors.data(), descriptors.size(), waitsForOthers ? WAIT_FOR_DESCRIPTORS : 0);
@@ -109,10 +113,16 @@ struct memory_screen_t::user_t : backend_t {
     if (const window_t* window = pointerWindow()) reportMove(window->id, pointerIn(*window), modifiers);
   }
 
+  // Who answers what has come up has seen it first.
+  void react() {
+    if (std::exchange(isLooking, false)) clock += REACTION;
+  }
+
   void useButton(message_kind_t kind, button_t button) {
     const window_t* window = pointerWindow();
     if (!window) return;
     const bool isPress = kind == message_kind_t::button_down;
+    if (isPress) react();
     grab = isPress ? window->id : NO_WINDOW;
     if (isPress) keyboard = window->id;
     reportButton({kind, window->id, pointerIn(*window), button, 0, false, modifiers},
@@ -120,6 +130,7 @@ struct memory_screen_t::user_t : backend_t {
   }
 
   void useKey(message_kind_t kind, int key, int character) {
+    react();
     if (key == KEY_SHIFT) modifiers.shift = kind == message_kind_t::key_down;
     if (key == KEY_CONTROL) modifiers.control = kind == message_kind_t::key_down;
     reportKey({kind, keyboard, {}, {}, key, isNavigationKey(key), modifiers}, character);
@@ -133,6 +144,7 @@ struct memory_screen_t::user_t : backend_t {
   cursor_shape_t cursor = cursor_shape_t::arrow;
   int64_t clock = 0, pausesBetweenClicks = 0;
   int idleWaits = 0;
+  bool isLooking = false;  // the program waits, and the user has done nothing since
 };
 
 memory_screen_t::memory_screen_t() : user_(std::make_unique<user_t>(*this)) {
@@ -194,6 +206,7 @@ void memory_screen_t::resize(window_id_t window, int width, int height) {
 }
 
 void memory_screen_t::askToClose(window_id_t window) {
+  user_->react();
   postMessage({.kind = message_kind_t::close, .window = window});
 }
 

@@ -40,7 +40,8 @@ class memory_screen_t {
   void askToClose(window_id_t window);
   void sendRegistered(window_id_t window, int number);
 
-  // The clock stands still, but for this and for a wait with a time limit or a timer, which passes at once.
+  // The clock stands still, but for this, for a wait with a time limit or a timer, which passes at once, and
+  // for the time that the user of whenIdle takes to react.
   void advanceClock(int milliseconds);
 
   // Runs whenever the program is about to sleep with nothing waiting, before any time passes: here a test

@@ -41,6 +41,13 @@ bool leavesReportOpen(int code) {
          code == uic::EVENT_END_DRAG || code == uic::EVENT_SHIFT_END_DRAG;
 }
 
+std::string_view firstSentence(std::string_view text) {
+  text = text.substr(0, text.find('\n'));
+  const size_t end = text.find(". ");
+  return end == std::string_view::npos && text.ends_with('.') ? text.substr(0, text.size() - 1)
+                                                              : text.substr(0, end);
+}
+
 // As shownView writes it.
 std::optional<box_t> viewIn(std::string_view words) {
   if (uifReadWord(words) != "view") return std::nullopt;
@@ -263,6 +270,7 @@ void application_t::alert(uic::alert_t kind, const std::string& text) {
     editor_.interpreter->outputs().errors.write(text + "\n");
   } else {
     editor_.user->forgetCommandsOfLongRun();
+    editor_.messageLine->addNote(firstSentence(text));  // it stays when the box has gone
     UIFalert(static_cast<int>(kind), text);
   }
   selectGraphicsView();

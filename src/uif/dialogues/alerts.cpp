@@ -3,6 +3,7 @@
 #include <array>
 
 #include "runtime/program/log.h"
+#include "screen/messages.h"
 #include "uif/core/call_frame.h"
 #include "uif/core/layers.h"
 #include "uif/dialogues/item_states.h"
@@ -18,6 +19,8 @@ constexpr size_t MAX_MESSAGE_LENGTH = 511;
 // The resources have room for so many lines; for more the dialogue grows.
 constexpr int LINES_LAID_OUT = 2;
 constexpr coord_t LINE_HEIGHT = 18;
+// Nobody reacts sooner to what appears: the key or click was meant for what was there before.
+constexpr int64_t TIME_TO_SEE = 250;  // milliseconds
 
 struct message_box_t {
   UIFdialogueId_t dialogueId;
@@ -72,8 +75,10 @@ int show(const message_box_t& box, int bitmap, std::string_view text, UIFresourc
   }
   // Shared, since the action outlives a display that could not wait.
   const auto answer = std::make_shared<UIFresourceId_t>(UIF_NONE);
+  const int64_t seenFrom = screen::screenTime() + TIME_TO_SEE;
   const int result =
-      UIFdisplayDialogue(box.dialogueId, true, [answer](int dialogueId, int resId, int action) {
+      UIFdisplayDialogue(box.dialogueId, true, [answer, seenFrom](int dialogueId, int resId, int action) {
+        if (screen::screenTime() < seenFrom) return 0;
         if (action == UIF_ITEM_SELECTED || action == UIF_ABORT) {
           const bool escapes = action == UIF_ABORT && dialogueId == UIF_PROMPT_DIALOGUE;
           *answer = escapes ? buttonOfEscape() : resId;

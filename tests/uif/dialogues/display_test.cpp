@@ -170,6 +170,23 @@ TEST(Alerts, ReturnWhenTheyAreAnswered) {
   EXPECT_EQ(UIFalert(7, "never shown"), UIF_NOT_FOUND);
 }
 
+TEST(Alerts, AreNotAnsweredByWhatWasTypedBeforeTheyCouldBeSeen) {
+  test_user_t user;
+  int seen = 0;
+  bool isNew = true;
+  UIFsetIdleAction([&] {
+    if (std::exchange(isNew, false)) user.screen.type("\n");
+  });
+  user.then([&] {
+    ++seen;
+    user.screen.type("\n");
+  });
+  user.screen.type("\n");
+  UIFalert(UIF_INFORMATION_ALERT, "No net matches.");
+  EXPECT_EQ(seen, 1);
+  EXPECT_EQ(dialogueViewport(UIF_ALERT_DIALOGUE), 0);
+}
+
 TEST(Prompts, GiveTheButtonThatWasPressed) {
   test_user_t user;
   UIFresourceId_t picked = UIF_NONE;
