@@ -8,6 +8,7 @@
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/job/apply_delta.h"
+#include "design/ratsnest/connections.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/files.h"
 #include "runtime/program/user_interface.h"
@@ -45,6 +46,7 @@ void undo_store_t::recordNet(net_t& net) {
   bool& recorded = net.isUnassigned() ? unassignedRecorded_ : net.undoRecorded;
   if (recorded || !isWatching()) return;
   before_.remember(net);
+  connections_.emplace_back(&net, connectionPlaces(net));
   noteIfAsSaved(net.modified);
   if (isRecording()) record([&net](token_file_t& file) { writeNetDelta(net, file); });
   recorded = true;
@@ -146,6 +148,7 @@ void undo_store_t::keepStep(const std::string& name, int level) {
   step.level = level;
   step.named = true;
   step.asSaved = std::move(asSaved_);
+  step.connections = std::move(connections_);
 }
 
 // Routes may have been laid over pads and tracks of their own net. An active tool holds its net in pieces.
@@ -160,6 +163,7 @@ void undo_store_t::finishOperation() {
   state_ = state_t::idle;
   before_.forget();
   asSaved_.clear();
+  connections_.clear();
   unassignedRecorded_ = false;
   for (const auto& net : design_.nets) net->undoRecorded = false;
   for (const auto& component : design_.components) component->undoRecorded = false;
@@ -217,7 +221,11 @@ bool undo_store_t::exchange(std::vector<undo_step_t>& from, std::vector<undo_ste
     showMessage(9250056, "Cannot save file.");
     return false;
   }
+  connections_before_t& connections = from.front().connections;
+  const connections_before_t restored = connections;
+  for (auto& [net, places] : connections) places = connectionPlaces(*net);
   applyDelta(design_, *delta, delta_source_t::undo);
+  for (const auto& [net, places] : restored) connectAt(design_, *net, places);
   tellStepEnded(design_);
   to.insert(to.begin(), std::move(from.front()));
   from.erase(from.begin());

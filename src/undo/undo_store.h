@@ -5,9 +5,11 @@
 #include <functional>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "design/items/design_events.h"
+#include "geometry/types.h"
 #include "runtime/failures/exit_cleanup.h"
 #include "undo/state_before.h"
 
@@ -27,12 +29,17 @@ constexpr bool NOTICES_UNTOLD_CHANGES = false;
 // The marks of nets and components that were not modified since the last save.
 using as_saved_t = std::vector<bool*>;
 
+// Where each net had its open connections. A file does not hold them, and the shortest ones may begin
+// elsewhere than at the end of a route.
+using connections_before_t = std::vector<std::pair<net_t*, std::vector<line_t>>>;
+
 struct undo_step_t {
   std::string deltaFile;      // what undoing, or redoing, puts back; it is the other one's afterwards
   std::string operationName;  // once the operation has ended
   int level = 0;              // shared with other tools that work on the job; 0 when there are none
   bool named = false;         // its operation has ended
   as_saved_t asSaved = {};    // and are again when it is undone
+  connections_before_t connections = {};  // with what the file holds
 };
 
 class undo_store_t : public design_events_t {
@@ -112,7 +119,8 @@ class undo_store_t : public design_events_t {
   state_t state_ = state_t::idle;
   state_before_t before_;  // of what the open step has recorded
   as_saved_t asSaved_;     // the same
-  int depth_ = 0;          // of operations
+  connections_before_t connections_;
+  int depth_ = 0;  // of operations
   bool running_ = false;
   bool unassignedRecorded_ = false;
   std::unordered_set<const net_t*> changedNets_;  // whose copper was not looked at since

@@ -2,6 +2,7 @@
 #include "checks/net_laws.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
+#include "design/ratsnest/connections.h"
 #include "design/settings/option_setters.h"
 #include "support/screenshot.h"
 #include "support/test_editor.h"
@@ -87,6 +88,27 @@ TEST(HandWork, UndoingAllOfItSavesTheDesignThatWasLoaded) {
 
   for (int step = 0; step < 20 && user.result<bool>("canUndo"); ++step) user.send(menu("EDIT_UNDO"));
   EXPECT_EQ(user.saved(), loaded);
+}
+
+// The shortest one would begin at the pad.
+TEST(HandWork, AfterUndoAndRedoTheOpenConnectionGoesOnFromTheRoutesEnd) {
+  hand_work_t user(HAND_WORK_BOARD);
+  const auto places = [&] { return connectionPlaces(*findNet(user.design(), "A")); };
+  const auto routeTo = [&](double x, double y) {
+    user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 5) + at("click", x, y) + menu("HIDMENU_SELECT"));
+  };
+  const std::vector<line_t> unrouted = places();
+  routeTo(5, 5);
+  const std::vector<line_t> routed = places();
+  EXPECT_EQ(routed, (std::vector<line_t>{{{5 * MM, 5 * MM}, {30 * MM, 5 * MM}}}));
+  user.send(menu("EDIT_UNDO"));
+  EXPECT_EQ(places(), unrouted);
+  user.send(menu("EDIT_REDO"));
+  EXPECT_EQ(places(), routed);
+  routeTo(10, 2);
+  user.send(menu("EDIT_UNDO"));
+  EXPECT_EQ(places(), routed);
+  EXPECT_TRUE(netIsSound(user.design(), *findNet(user.design(), "A")));
 }
 
 // The pad is not the one that its connection leads to, and is not hit in the middle.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <tuple>
 
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/reroot.h"
@@ -10,6 +11,7 @@
 #include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/items/item_geometry.h"
 #include "design/ratsnest/dump.h"
 #include "design/ratsnest/nodes.h"
 #include "design/ratsnest/ordered_net.h"
@@ -96,6 +98,34 @@ void recompute(design_t& design, ratsnest_mode_t mode, net_t& net) {
     rootAtFirstGroup(design, net);
 }
 
+void connect(design_t& design, ratsnest_t& ratsnest, const std::vector<ratsnest_link_t>& links) {
+  makeConnections(design, ratsnest, keepWantedConnections(design, ratsnest, links));
+  rootAtFirstGroup(design, *ratsnest.net);
+  // Junctions that only an old connection needed go.
+  for (const ratsnest_node_t& node : ratsnest.nodes)
+    if (node.item->kind == item_kind_t::junction) tidyJunction(design, *node.item, false);
+  rootAtFirstGroup(design, *ratsnest.net);
+}
+
+// Several nodes may lie at one place, on different layers. None when that does not join the whole net.
+std::vector<ratsnest_link_t> linksAt(const ratsnest_t& ratsnest, const std::vector<line_t>& places) {
+  joined_nodes_t joined(ratsnest);
+  std::vector<ratsnest_link_t> links;
+  const auto nodesAt = [&](point_t place) {
+    std::vector<int> nodes;
+    for (int i = 0; i < ratsnest.size(); ++i)
+      if (ratsnest[i].terminal && ratsnest[i].position == place) nodes.push_back(i);
+    return nodes;
+  };
+  const auto link = [&](const line_t& place) {
+    for (const int a : nodesAt(place.start))
+      for (const int b : nodesAt(place.end))
+        if (joined.join(a, b)) return links.push_back({a, b});
+  };
+  std::ranges::for_each(places, link);
+  return joined.islandSize(0) == ratsnest.size() ? links : std::vector<ratsnest_link_t>();
+}
+
 }  // namespace
 
 void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net) {
@@ -104,12 +134,7 @@ void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net) {
   if (ratsnest.nodes.empty()) return rootAtFirstGroup(design, net);
   const std::vector<ratsnest_link_t> links = missingLinks(design, ratsnest);
   ratsnestDump().write(design, ratsnest, links, "After mincon");
-  makeConnections(design, ratsnest, keepWantedConnections(design, ratsnest, links));
-  rootAtFirstGroup(design, net);
-  // Junctions that only an old connection needed go.
-  for (const ratsnest_node_t& node : ratsnest.nodes)
-    if (node.item->kind == item_kind_t::junction) tidyJunction(design, *node.item, false);
-  rootAtFirstGroup(design, net);
+  connect(design, ratsnest, links);
 }
 
 void refreshNetConnections(design_t& design, net_t& net) {
@@ -119,6 +144,29 @@ void refreshNetConnections(design_t& design, net_t& net) {
 
 void reconnectNetConnections(design_t& design, net_t& net) {
   recompute(design, ratsnest_mode_t::reconnect, net);
+}
+
+std::vector<line_t> connectionPlaces(const net_t& net) {
+  std::vector<line_t> places;
+  for (const item_t* open : net.connections) {
+    const item_t *from = open->start.first(), *to = open->end.first();
+    if (!from || !to) continue;
+    const point_t a = referencePoint(*from), b = referencePoint(*to);
+    places.push_back(std::tie(b.x, b.y) < std::tie(a.x, a.y) ? line_t{b, a} : line_t{a, b});
+  }
+  std::ranges::sort(places, {}, [](const line_t& place) {
+    return std::tuple(place.start.x, place.start.y, place.end.x, place.end.y);
+  });
+  return places;
+}
+
+void connectAt(design_t& design, net_t& net, const std::vector<line_t>& places) {
+  if (connectionPlaces(net) == places) return;
+  const deferred_delete_t deferred(design);
+  ratsnest_t ratsnest = readNet(design, net, ratsnest_mode_t::minimum);
+  if (ratsnest.nodes.empty()) return;
+  if (const std::vector<ratsnest_link_t> links = linksAt(ratsnest, places); !links.empty())
+    connect(design, ratsnest, links);
 }
 
 }  // namespace kavit
