@@ -290,6 +290,7 @@ void changeComponents(editor_t& editor, workspace_t& workspace, const char* titl
   if (left.withoutRoom > 0) reasons = formatted("%d not fitting", left.withoutRoom);
   if (left.fixed > 0) reasons += (reasons.empty() ? "" : ", ") + formatted("%d fixed", left.fixed);
   if (!reasons.empty()) tell(*editor.messageLine, title, "left out: " + reasons);
+  if (left.parked > 0) editor.messageLine->addNote(PARKED);
   opened.tell(*editor.messageLine);
 }
 

@@ -58,6 +58,20 @@ bool hasLoadedTracks(const design_t& design, const component_t& component) {
   });
 }
 
+bool isParked(const design_t& design, const component_t& component) {
+  return std::ranges::any_of(component.pins, [&](const component_pin_t& pin) {
+    return pin.pad && liesOutside(design, pin.pad->position, pin.pad->layers);
+  });
+}
+
+bool isOverBoardEdge(design_t& design, const component_t& component) {
+  return std::ranges::any_of(component.pins, [&](const component_pin_t& pin) {
+    return pin.pad && forEachConflict(design, *pin.pad, [](const item_t& other) {
+             return other.kind == item_kind_t::board_outline;
+           });
+  });
+}
+
 bool isClear(design_t& design, const component_move_t& move, const narrow_ends_t& leftEnds) {
   return itemsAreClear(design, move.items()) && itemsAreClear(design, move.wireBonds()) &&
          leftEnds.fixedTracksAreClear(move.items());
@@ -184,10 +198,8 @@ bool component_drag_t::isElsewhere() const {
 
 std::string component_drag_t::remark() const {
   if (!isElsewhere()) return "";
-  const auto isOutside = [&](const component_pin_t& pin) {
-    return pin.pad && liesOutside(design_, pin.pad->position, pin.pad->layers);
-  };
-  if (std::ranges::any_of(component_.pins, isOutside)) return "Parked where nothing is routed";
+  if (isParked(design_, component_)) return PARKED;
+  if (design_.options.errors && isOverBoardEdge(design_, component_)) return "Over the board's edge";
   return leavesLoadedTracks_ ? "Loaded tracks stay: Unfix them" : "";
 }
 
@@ -240,6 +252,8 @@ components_left_t changeComponents(design_t& design, const std::vector<component
     else if (!changeComponent(design, *component,
                               [&](const move_check_t& check) { return change(*component, check); }))
       ++left.withoutRoom;
+    else if (isParked(design, *component))
+      ++left.parked;
   }
   return left;
 }

@@ -47,9 +47,13 @@ class component_drag_t {
 void fullMoveComponent(design_t& design, std::string_view name, point_t position, int side, int angle,
                        bool fixed);
 
-// Selected components that stayed as they were.
+// In words for the user, when a component has a pin beside the board or outside the routing area.
+inline constexpr const char* PARKED = "Parked where nothing is routed";
+
+// Selected components that stayed as they were, and those that were changed and are parked now.
 struct components_left_t {
   int fixed = 0, withoutRoom = 0;
+  int parked = 0;
 };
 
 // Both leave fixed components alone. Without a selected component, selected bond

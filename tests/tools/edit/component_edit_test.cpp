@@ -95,9 +95,16 @@ TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehindAndOfPartsBe
     EXPECT_EQ(session.obstacle(), "");
     EXPECT_EQ(session.remark(), state == fix_state_t::preroute ? "Loaded tracks stay: Unfix them" : "");
     session.doMoveSegment({-90000, 9000});
-    EXPECT_EQ(session.remark(), "Parked where nothing is routed");
+    EXPECT_EQ(session.remark(), PARKED);
+    design.options.errors = true;
+    session.doMoveSegment({0, 9000});
+    EXPECT_EQ(session.remark(), "Over the board's edge");
+    design.options.errors = false;
     session.cancel();
   }
+  fullMoveComponent(design, "U2", {-90000, 9000}, 0, 0, false);
+  select(u2);
+  EXPECT_EQ(rotateSelectedComponents(design).parked, 1);
 }
 
 TEST_F(component_edit_test_t, NetsOfAMovedComponentAreRoutedWhenWanted) {
