@@ -4,6 +4,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/job/apply_delta.h"
+#include "runtime/program/user_interface.h"
 
 #include "design_texts.h"
 #include "loaded_design.h"
@@ -21,7 +22,11 @@ const std::string BOARD = boardText() + R"(.net "A" U S 100 V "V" .net "B" U S 1
     .via "" "V" 50000 50000 1 2 U .rou "" 1 100 U 50000 50000 60000 50000
     .rou "A" 1 100 U 100000 100000 200000 100000 )";
 
-struct delta_changes_t : testing::Test {
+struct delta_changes_t : testing::Test, user_interface_t {
+  void showMessage(message_kind_t, int, std::string_view text) override { said = text; }
+
+  std::string said;
+  const user_interface_scope_t scope{*this};
   const std::unique_ptr<design_t> design = loadText(BOARD);
   const scratch_directory_t scratch;
 
@@ -45,20 +50,28 @@ TEST_F(delta_changes_t, ComponentsChangeSidesWithTheirAlternate) {
   EXPECT_EQ(netFaults(*findNet(*design, "A")), "");
 }
 
-TEST_F(delta_changes_t, WhatDoesNotFitChangesNothing) {
-  for (const std::string records : {
-           R"(.rou "A" 1 100 U 0 0 500 0)",
-           R"(.via "A" "V" 0 0 1 2 U)",
-           R"(.net "A" U S 100 V "" .rou "C" 1 100 U 0 0 500 0)",
-           R"(.net "A" U S 100 V "" .via "A" "W" 0 0 1 2 U)",
-           R"(.net "A" U S 100 V "" .via "A" "V" 0 0 1 3 U)",
-           R"(.net "A" U S 100 V "" .rou "A" 3 100 U 0 0 500 0)",
-           R"(.com "U2" "" "c" 300000 100000 0 0)",
+TEST_F(delta_changes_t, WhatDoesNotFitChangesNothingAndSaysWhy) {
+  for (const auto& [records, why] : {
+           std::pair(R"(.rou "A" 1 100 U 0 0 500 0)", "It holds only a part of net A."),
+           {R"(.via "A" "V" 0 0 1 2 U)", "It holds only a part of net A."},
+           {R"(.net "C" U S 100 V "")", "This design has no net C."},
+           {R"(.net "A" U S 100 V "" .via "A" "W" 0 0 1 2 U)", "This design has no via W."},
+           {R"(.net "A" U S 100 V "" .via "A" "V" 0 0 1 3 U)", "This design has no layer 3."},
+           {R"(.net "A" U S 100 V "" .rou "A" 3 100 U 0 0 500 0)", "This design has no layer 3."},
+           {R"(.com "U2" "" "c" 300000 100000 0 0)", "Component U2 has no alternate c."},
        }) {
-    EXPECT_FALSE(load(".rif " + records + " .eof")) << records;
+    EXPECT_FALSE(load(".rif " + std::string(records) + " .eof")) << records;
+    EXPECT_EQ(said, "Incompatible delta file.\n" + std::string(why));
     EXPECT_FALSE(anyNetOrComponentModified(*design)) << records;
   }
   EXPECT_TRUE(load(R"(.rif .net "A" U S 100 V "" .via "A" "V" 0 0 1 2 U .com "U2" "" "b" 0 0 0 0 .eof)"));
+}
+
+TEST_F(delta_changes_t, RoutingThatMeetsNoPinIsPerhapsThatOfAnotherDesign) {
+  EXPECT_TRUE(load(R"(.rif .net "A" U S 100 V "" .rou "A" 1 100 U 100000 100000 150000 100000 .eof)"));
+  EXPECT_EQ(said, "");
+  EXPECT_TRUE(load(R"(.rif .net "A" U S 100 V "" .rou "A" 1 100 U 100000 150000 150000 150000 .eof)"));
+  EXPECT_TRUE(said.starts_with("The new routing of net A meets no pin.")) << said;
 }
 
 TEST_F(delta_changes_t, NetsGetTheRoutingOfTheDelta) {

@@ -9,6 +9,7 @@
 #include "design/file/read_design.h"
 #include "design/file/sections.h"
 #include "design/records/component_pads.h"
+#include "runtime/catalogue/message_catalogue.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
 
@@ -23,35 +24,49 @@ bool isDeltaSection(const section_t& section) {
   return std::find(KEYWORDS.begin(), KEYWORDS.end(), section.keyword) != KEYWORDS.end();
 }
 
-// A net's routing is replaced as a whole: with only some records of it the rest would be lost.
-bool namesFit(const design_t& design, const rif_design_t& delta) {
-  std::unordered_set<std::string_view> nets;
-  for (const rif_net_rec_t& net : delta.nets) {
-    if (!net.name.empty() && !design.names.nets.contains(net.name)) return false;
-    nets.insert(net.name);
-  }
-  const auto viaFits = [&](const rif_via_rec_t& via) {
-    return nets.contains(via.net.name) && design.names.padDefinitions.contains(via.definition.name);
-  };
-  const auto routeFits = [&](const rif_route_rec_t& route) { return nets.contains(route.net.name); };
-  const auto componentFits = [&](const rif_component_rec_t& record) {
-    const component_t* component = findComponent(design, record.name);
-    return component && (record.alternate.empty() || findPackageAlternate(*component, record.alternate));
-  };
-  return std::ranges::all_of(delta.vias, viaFits) && std::ranges::all_of(delta.bondPads, viaFits) &&
-         std::ranges::all_of(delta.routes, routeFits) && std::ranges::all_of(delta.components, componentFits);
+std::string lacks(const char* what, const std::string& name) {
+  return std::string("This design has no ") + what + ' ' + name + '.';
 }
 
-bool layersFit(const layer_table_t& layers, const rif_design_t& delta) {
-  const auto viaFits = [&](const rif_via_rec_t& via) {
-    return layers.range().contains(via.layers.low) && layers.range().contains(via.layers.high);
-  };
-  const auto routeFits = [&](const rif_route_rec_t& route) {
-    return std::ranges::all_of(route.segments,
-                               [&](const rif_route_seg_t& track) { return layers[track.layer].present; });
-  };
-  return std::ranges::all_of(delta.vias, viaFits) && std::ranges::all_of(delta.bondPads, viaFits) &&
-         std::ranges::all_of(delta.routes, routeFits);
+// A net's routing is replaced as a whole: with only some records of it the rest would be lost.
+std::string misfitOfNames(const design_t& design, const rif_design_t& delta) {
+  std::unordered_set<std::string_view> nets;
+  for (const rif_net_rec_t& net : delta.nets) {
+    if (!net.name.empty() && !design.names.nets.contains(net.name)) return lacks("net", net.name);
+    nets.insert(net.name);
+  }
+  const auto partial = [](const std::string& net) { return "It holds only a part of net " + net + '.'; };
+  for (const auto* vias : {&delta.vias, &delta.bondPads})
+    for (const rif_via_rec_t& via : *vias) {
+      if (!nets.contains(via.net.name)) return partial(via.net.name);
+      if (!design.names.padDefinitions.contains(via.definition.name))
+        return lacks("via", via.definition.name);
+    }
+  for (const rif_route_rec_t& route : delta.routes)
+    if (!nets.contains(route.net.name)) return partial(route.net.name);
+  for (const rif_component_rec_t& record : delta.components) {
+    const component_t* component = findComponent(design, record.name);
+    if (!component) return lacks("component", record.name);
+    if (!record.alternate.empty() && !findPackageAlternate(*component, record.alternate))
+      return "Component " + record.name + " has no alternate " + record.alternate + '.';
+  }
+  return {};
+}
+
+std::string misfitOfLayers(const layer_table_t& layers, const rif_design_t& delta) {
+  for (const auto* vias : {&delta.vias, &delta.bondPads})
+    for (const rif_via_rec_t& via : *vias)
+      for (const int layer : {via.layers.low, via.layers.high})
+        if (!layers.range().contains(layer)) return lacks("layer", std::to_string(layer));
+  for (const rif_route_rec_t& route : delta.routes)
+    for (const rif_route_seg_t& track : route.segments)
+      if (!layers[track.layer].present) return lacks("layer", std::to_string(track.layer));
+  return {};
+}
+
+void tellIncompatible(const std::string& why) {
+  userInterface().showMessage(message_kind_t::warning, INCOMPATIBLE,
+                              MIOgetMessage(INCOMPATIBLE, "Incompatible delta file.") + '\n' + why);
 }
 
 }  // namespace
@@ -81,11 +96,13 @@ std::optional<rif_design_t> readDeltaFile(design_t& design, const std::string& p
     if (failure.code() == DESIGN_FILE_ERRORS + ERROR_OPENING_FILE)
       showMessage(CANNOT_LOAD, "Failed to load file.");
     else
-      showMessage(INCOMPATIBLE, "Incompatible delta file.");
+      tellIncompatible("It is damaged, or not a delta.");
     return {};
   }
-  if (!namesFit(design, delta) || (source == delta_source_t::user && !layersFit(design.layers, delta))) {
-    showMessage(INCOMPATIBLE, "Incompatible delta file.");
+  std::string misfit = misfitOfNames(design, delta);
+  if (misfit.empty() && source == delta_source_t::user) misfit = misfitOfLayers(design.layers, delta);
+  if (!misfit.empty()) {
+    tellIncompatible(misfit);
     return {};
   }
   resolveDesignNames(design, delta);
