@@ -17,11 +17,11 @@ const std::string COLOURED_BOARD = boardText("1 X 2 Y 4 X") + R"(
     .net "GND1" U S 100 V "V" .net "GATE" U S 100 V "V" .net "VCC" U S 100 V "V"
     .pad "V" 100 1 4 1 -200 0 200 0 32766 S 1 4 1 -200 0 200 0 32766 )";
 
-colour_maps_t read(design_t& design, const std::string& section) {
+colour_maps_t read(const design_t& design, const std::string& section, const colour_maps_t& before) {
   const scratch_directory_t scratch;
   scratch.write("colours", section);
   token_file_t file(scratch.file("colours"), "r", DESIGN_FILE_ERRORS);
-  return readColourSection(file, design);
+  return readColourSection(file, design, before);
 }
 
 TEST(ColourMaps, OnlyLayersThatAreThereTakeAColour) {
@@ -43,15 +43,29 @@ TEST(ColourMaps, LastMatchingPatternWins) {
   EXPECT_EQ(maps.pattern(findNet(*design, "VCC")->colour), "*");
 }
 
+TEST(ColourSection, LayersThatTheFileLacksKeepTheirColours) {
+  const auto design = loadText(COLOURED_BOARD);
+  colour_maps_t before(*design);
+  before.setColourMapEntry(pad, 4, 0, 30);
+  before.addColourPattern("G*", 0);
+  const colour_maps_t maps =
+      read(*design, R"(wildcard "*" layers 1 2 Pad blue red  Grid cyan cyan .window)", before);
+  EXPECT_EQ(maps.count(), 1);
+  EXPECT_EQ(maps.colourMapEntry(pad, 1, 0), BLUE);
+  EXPECT_EQ(maps.colourMapEntry(pad, 4, 0), 30);
+  EXPECT_EQ(maps.colourMapEntry(grid, 4, 0), CYAN) << "it is the same on all layers";
+}
+
 TEST(ColourSection, OlderFileGivesLaterItemsTheirColours) {
   const auto design = loadText(COLOURED_BOARD);
   const colour_maps_t maps = read(*design, R"(wildcard "V*" layers 2 700
-      Track_(unfixed) magenta red  Connection colour_40 red  Via_(pre) blue red .window)");
+      Track_(unfixed) magenta red  Connection colour_40 red  Via_(pre) blue red .window)",
+                                  colour_maps_t(*design));
   EXPECT_EQ(maps.colourMapEntry(preroute_track, 2, 1), 6);
   EXPECT_EQ(maps.colourMapEntry(layer_connection, 2, 1), 40);
   EXPECT_EQ(maps.colourMapEntry(preroute_via, 2, 1), BLUE);
   EXPECT_EQ(maps.colourMapEntry(track, 2, 0), 2);
-  EXPECT_THROW(read(*design, R"(wildcard "*" layers 1 Pad colour_64)"), failure_t);
+  EXPECT_THROW(read(*design, R"(wildcard "*" layers 1 Pad colour_64)", maps), failure_t);
 }
 
 struct ColourDialogue : testing::Test {

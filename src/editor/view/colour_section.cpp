@@ -45,6 +45,9 @@ constexpr std::array<keyword_t, COLOUR_ITEMS> KEYWORDS = {{
 constexpr std::pair<colour_item_t, colour_item_t> LATER_ITEMS[] = {
     {preroute_track, track}, {preroute_via, via}, {layer_connection, connection}};
 
+// These look the same on all layers, also on those that the file's design lacks.
+constexpr colour_item_t LAYER_INDEPENDENT[] = {connection, board_outline, routing_area, grid};
+
 constexpr std::string_view PLAIN_NAMES[] = {"black", "red",    "green",   "blue",
                                             "cyan",  "yellow", "magenta", "white"};
 
@@ -97,6 +100,11 @@ void readItemLines(token_file_t& file, const design_t& design, colour_maps_t& ma
       if (const colour_t colour = readColour(file); range.contains(layer))
         maps.setColourMapEntry(keyword->code, layer, map, colour);
   }
+  const auto known = std::ranges::find_if(layers, [&](int layer) { return range.contains(layer); });
+  for (const colour_item_t item : LAYER_INDEPENDENT)
+    for (const int layer : presentLayers(design))
+      if (given[static_cast<size_t>(item)] && known != layers.end() && std::ranges::count(layers, layer) == 0)
+        maps.setColourMapEntry(item, layer, map, maps.colourMapEntry(item, *known, map));
   for (const auto& [later, older] : LATER_ITEMS)
     for (const int layer : layers)
       if (!given[static_cast<size_t>(later)] && range.contains(layer))
@@ -119,8 +127,8 @@ void writeColourSection(token_file_t& file, const design_t& design, const colour
   }
 }
 
-colour_maps_t readColourSection(token_file_t& file, design_t& design) {
-  colour_maps_t maps(design);
+colour_maps_t readColourSection(token_file_t& file, const design_t& design, colour_maps_t maps) {
+  while (maps.count() > 1) maps.deleteColourPattern(maps.pattern(1));
   while (takeWord(file, "wildcard")) {
     const std::string pattern = tfReadString(file);
     maps.addColourPattern(pattern, maps.count() - 1);

@@ -55,7 +55,7 @@ design_view_t::design_view_t(editor_t& editor)
   editor.workspace->settings.add(
       {settings_place_t::colour, ".colour",
        [this](token_file_t& file) { writeColourSection(file, design_, colours_); },
-       [this](token_file_t& file) { setColours(readColourSection(file, design_)); }});
+       [this](token_file_t& file) { setColours(readColourSection(file, design_, colours_)); }});
 }
 
 design_view_t::~design_view_t() {
