@@ -154,6 +154,13 @@ TEST(TopBar, MarksWhereItsMessageIsCutAndShowsItWholeWhilePressed) {
   EXPECT_LT(difference(window.picture(), before).ll.x, dtlGetItemBox(bar, 1).ll.x);
   wgtClearTopBarHighlight(bar);
   EXPECT_TRUE(window.picture() == before);
+
+  wgtScanTopbar(bar, onRow(bar, 1));
+  message = "Done";
+  wgtResetTopBarItem(bar, 1);
+  const screen::surface_t followed = window.picture();
+  wgtRefreshTopBar(bar);
+  EXPECT_TRUE(window.picture() == followed) << "the longer text covered an entry";
 }
 
 TEST(MenuPane, RowsAreHighlightedAndTakenOutOneByOne) {

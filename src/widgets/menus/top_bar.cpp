@@ -207,7 +207,11 @@ void wgtCloseTopBar(view_id view) {
 }
 
 void wgtResetTopBarItem(view_id view, int entry) {
-  dtlRedrawPart(view, entry, wgt_part::button);
+  // A message that is pressed on may have covered the others with a longer text.
+  if (bars.highlighted == bar_entry_t{view, entry} && entryOf(view, entry).isMessage)
+    dtlRedrawDialog(view);
+  else
+    dtlRedrawPart(view, entry, wgt_part::button);
   dspFlush();
 }
 
