@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <utility>
 
+#include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/net_faults.h"
 #include "design/records/load_design.h"
@@ -75,6 +76,24 @@ std::string turnedPartAside() {
     .eof)";
 }
 
+// Two turned pins that reach over a round edge of the board. On the middle layer, which leads from one to the
+// other, they get copper only for a track.
+std::string pinsOverTheEdge() {
+  std::string text = ".rif 6 .btp 0 0 1 1 P 50 50 .rol 1 X 2 Y 3 X .spc";
+  for (const char* rule :
+       {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
+    text += std::string(" ") + rule + " 150";
+  return text + R"(
+    .boa 4 0 0 10000 0 0 10000 0 10000 10000 0 10000 10000 0 10000 0 0 10000 0 0 -3000
+    .net "N" U S 200 V "P"
+    .pad "P" 200 1 3 1 -500 0 500 0 32766 S 1 3 1 -500 0 500 0 32766
+    .sym "S" 1 "a" 0 0 .pak "S" "S" 1 "a" "P" 15 .par "S" "S" 0
+    .com "A" "S" "a" 900 2000 45 0
+    .com "B" "S" "a" 900 8000 45 0
+    .con "N" "A" 1 "B" 1
+    .eof)";
+}
+
 constexpr int HIGHEST_EFFORT = 10;
 
 // Routes the board and returns how many connections are left. At the highest effort other routing gives way.
@@ -94,6 +113,10 @@ size_t openAfterRouting(const std::string& board, int effort = HIGHEST_EFFORT) {
   for (const auto& net : design.nets) {
     open += net->connections.size();
     EXPECT_EQ(netFaults(*net), "");
+    for (const item_t* item : itemsOf(*net)) {
+      const bool isWire = design.layers[item->layers.low].isBond();
+      EXPECT_FALSE(isTrack(item->kind) && !isWire && item->errorMark);
+    }
   }
   routerTearDown(design);
   return open;
@@ -110,6 +133,10 @@ TEST(TurnedParts, AreNotRoutedBesideTheBoard) {
   const point_t ahead{6000, 7000};
   EXPECT_EQ(openAfterRouting(twoRows(45, 45, ahead)), 0);
   EXPECT_EQ(openAfterRouting(twoRows(45, 45, ahead, 12000)), 3);
+}
+
+TEST(TurnedParts, GetNoCopperOverTheEdgeOfTheBoardForATrack) {
+  EXPECT_EQ(openAfterRouting(pinsOverTheEdge()), 0);
 }
 
 // Its slanted pads end the free space around them in hundreds of steps.

@@ -1,5 +1,6 @@
 #include "router/search/pad_exits.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "checks/clearance_check.h"
@@ -10,6 +11,8 @@
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
 #include "router/search/node_store.h"
+#include "router/search/pad_part_cost.h"
+#include "router/search/regions/free_rect_set.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
 #include "router/search/search.h"
@@ -70,9 +73,12 @@ trial_t tryTrack(search_t& search, point_t from, point_t to, int layer) {
   const tool_options_t& options = search.design.options;
   return {false, !options.smoothing && options.errors && tempTrackClearOfFixed(search, from, to, layer)};
 }
+void payForCrossing(search_node_t& node, const crossing_t& crossing) {
+  node.conflict = static_cast<uint8_t>(std::max<int>(node.conflict, crossing.level));
+  node.cost = addCost(node.cost, crossing.price);
+}
 void payForCrossing(const search_t& search, search_node_t& node) {
-  node.conflict = 2;
-  node.cost = addCost(node.cost, search.costs.errorCost);
+  payForCrossing(node, {2, search.costs.errorCost});
 }
 
 // From the pad's centre straight to a point, and on from there. Returns whether the way there is clear.
@@ -148,10 +154,13 @@ bool seedOddAnglePad(search_t& search, item_t& pad) {
       const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
       if (half == 0 || !itemRoutableOnLayer(search.design, pad, layer)) continue;
       if (!tempPointIsClear(search, turned.centre(), layer)) continue;
+      const crossing_t own = padLayerPartCost(search, pad, layer);
+      if (own.level >= BLOCKED) continue;
       const box_t box = boxAround(turned.centre(), half);
       search_node_t seed = makeSearchNode(node_kind_t::seed, ALL_SIDES, box, layer, &pad);
       seed.closed = true;
       if (!enterFrom(search, pad, box, seed)) continue;
+      payForCrossing(seed, own);
       preferTracks(search, seed);
       if (search.delay.active) seed.delayKey += nodeDelay(search, seed);
       search_node_t* stored = pushSearchNode(search, seed, true);
@@ -167,6 +176,8 @@ bool seedOddAnglePad(search_t& search, item_t& pad) {
 void enterOddAnglePad(search_t& search, item_part_t& from, const box_t& region, item_part_t& target,
                       int sides, int layer) {
   item_t& item = *target.item;
+  const crossing_t own = padLayerPartCost(search, item, layer);
+  if (own.level >= BLOCKED) return;
   const item_part_t& record = target.shapeOwner ? *target.shapeOwner : target;
   const turned_pad_t pad(item, record.shape ? record : item);
   const coord_t half = search.current.halfWidth[layer];
@@ -197,6 +208,7 @@ void enterOddAnglePad(search_t& search, item_part_t& from, const box_t& region, 
     reached.closed = true;
     if (!enterFrom(search, *stored->marker, {pad.centre(), pad.centre()}, reached)) continue;
     if (!inside.clear || !outside.clear) payForCrossing(search, reached);
+    payForCrossing(reached, own);
     reached.estimate = reached.cost;
     reached.marker = reached.target = &target;
     pushSearchNode(search, reached, true);

@@ -297,11 +297,11 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
   if (isPadKind(item.kind) && !itemPresentOnLayer(search.design, item, layer)) return;
   if (padAtOddAngle(item)) return enterOddAnglePad(search, from, region, target, contact.sides, layer);
 
+  const crossing_t own = padLayerPartCost(search, item, layer);
+  if (own.level >= BLOCKED) return;
   const int sides = entrySides(target) & oppositeSides(contact.sides);
   const bool touchesCornerOnly = contact.box.ll == contact.box.ur && !isFlat(target.box, contact.sides);
   if (sides != 0 && !touchesCornerOnly) {
-    const crossing_t own = padLayerPartCost(search, item, layer);
-    if (own.level >= BLOCKED) return;
     bool hasWay = false;
     for (int side = 0; side < 4; ++side) {
       if (!(sides & sideBit(side))) continue;
@@ -318,7 +318,7 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
   }
   const bool isNarrow = previous && next && !contactAdmitsTrack(search, *previous, layer) &&
                         !contactAdmitsTrack(search, *next, layer);
-  if (isNarrow && isPointTarget(item.kind) && isMarker(&from) && item.sides == ALL_SIDES &&
+  if (isNarrow && own.level == 0 && isPointTarget(item.kind) && isMarker(&from) && item.sides == ALL_SIDES &&
       search.design.options.angle != 90)
     diagonal_entry_t(search, asMarker(from), target, layer).offer();
 }
@@ -345,9 +345,11 @@ void enterPinBehindGap(search_t& search, item_part_t& from, const side_contact_t
   const box_t way = gap.sides & LEFT_RIGHT ? box_t{{edge.x, to.y - half}, {edge.x, to.y + half}}
                                            : box_t{{to.x - half, edge.y}, {to.x + half, edge.y}};
   if (!boxContains(gap.box, way)) return;
+  const crossing_t own = padLayerPartCost(search, *pin, layer);
+  if (own.level >= BLOCKED) return;
   if (search.relaxedObstacles ? tempTrackClearOfFixed(search, edge, to, layer)
                               : tempTrackIsClear(search, edge, to, layer))
-    offerEntry(search, from, *pin, {0, 0, way, static_cast<layer_t>(layer), gap.sides});
+    offerEntry(search, from, *pin, {own.level, own.price, way, static_cast<layer_t>(layer), gap.sides});
 }
 
 }  // namespace kavit
