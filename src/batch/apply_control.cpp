@@ -1,6 +1,7 @@
 #include "batch/apply_control.h"
 
 #include <algorithm>
+#include <string>
 
 #include "design/design.h"
 #include "design/interaction/selection.h"
@@ -23,6 +24,9 @@ void applyControlLayers(design_t& design, const route_control_t& control) {
                                      });
   }
   computeLayerCodes(design);
+  for (const int named : *control.layers)
+    if (named != 0 && !(design.layers.range().contains(named) && design.layers[named].present))
+      failureMessage("No_such_layer_" + std::to_string(named));
 }
 
 void applyControlNets(design_t& design, const route_control_t& control) {

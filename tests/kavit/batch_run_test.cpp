@@ -203,9 +203,11 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   EXPECT_EQ(routing(), ".rou \"B\" 1 25400 U 1270000 1905000 3810000 1905000");
   EXPECT_EQ(runJob(".rcf 2 .job F 5" + NONE), 0);
   EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_nets\""));
-  // 256 names no layer, as a list without any does.
-  EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay 256 .sig \"*\" .eof"), 0);
-  EXPECT_EQ(routing(), "");
+  for (const std::string layer : {"3", "256"}) {
+    EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay " + layer + " .sig \"*\" .eof"), 0);
+    EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_layer_" + layer + "\""));
+    EXPECT_EQ(routing(), "");
+  }
 
   // What crosses the border of the area is no error of this job.
   runJob(".rcf 2 .job F 5" + ALL);
