@@ -97,4 +97,21 @@ std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net)
   return short_cut_finder_t(design).find(net);
 }
 
+std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net) {
+  std::vector<loose_joint_t> joints;
+  if (net.connections.empty()) return joints;
+  for (item_t* item : itemsOf(net)) {
+    if (!isTrack(item->kind) || design.layers[item->layers.low].isBond()) continue;
+    design.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
+      item_t& other = *part.item;
+      const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
+      if (isCopper && other.net() == &net && other.group != item->group && holdsCopper(part) &&
+          itemSeparation(*item, part).distance <= 0)
+        joints.push_back({item, &other});
+      return false;
+    });
+  }
+  return joints;
+}
+
 }  // namespace kavit

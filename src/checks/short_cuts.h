@@ -30,4 +30,11 @@ struct short_cut_t {
 // Those that touch, with `way` left open: whoever knows how the net runs decides which of them count.
 std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net);
 
+// Where pieces of an open net hold together by touch alone, as when their ends miss each other by a hair: a
+// track and what it touches. Nothing may take them apart.
+struct loose_joint_t {
+  item_t *track = nullptr, *other = nullptr;
+};
+std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net);
+
 }  // namespace kavit

@@ -79,12 +79,12 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
       setItemErrorMark(design, *item, true);
 }
 
-// The pieces of an open net that join pins by touch: their ends miss the copper they lie on by a hair.
+// The pieces of an open net that join pins by touch.
 std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, const net_t& net) {
   std::unordered_map<const group_t*, const group_t*> firstOf;  // those that touch each other
   for (const group_t* group = net.groups; group; group = group->next) firstOf[group] = group;
-  for (const short_cut_t& touch : findShortCuts(design, net)) {
-    const group_t *kept = firstOf[touch.from.item->group], *gone = firstOf[touch.to.item->group];
+  for (const loose_joint_t& joint : findLooseJoints(design, net)) {
+    const group_t *kept = firstOf[joint.track->group], *gone = firstOf[joint.other->group];
     if (kept == gone) continue;
     for (auto& [group, first] : firstOf)
       if (first == gone) first = kept;

@@ -77,15 +77,6 @@ bool mustStay(design_t& design, item_t& item) {
          (!contactsOnActiveLayers(design, item) || endsLastingTrack(design, item));
 }
 
-// Copper that misses what it should end on by a hair holds a net together all the same. Smoothing would take
-// it for loose ends.
-bool joinsByTouchAlone(const design_t& design, const net_t& net) {
-  return !net.connections.empty() &&
-         std::ranges::any_of(findShortCuts(design, net), [](const short_cut_t& touch) {
-           return touch.from.item->group != touch.to.item->group;
-         });
-}
-
 // A pad's own shape says again whether it holds copper; planes come back into reach.
 void resetReach(item_t& item) {
   setHoldsCopper(item, !item.ownsShape || !item.shape || item.shape->hasCopper);
@@ -102,7 +93,8 @@ prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& ne
 void prepared_nets_t::prepare(net_t& net) {
   design_t& design = router_.design;
   const std::vector<item_t*> items = itemsOf(net);
-  const bool keepsAll = design.options.smoothing && joinsByTouchAlone(design, net);
+  // Smoothing would take loose joints for loose ends.
+  const bool keepsAll = design.options.smoothing && !findLooseJoints(design, net).empty();
   const auto stays = [&](item_t* item) {
     return !isFixedOrHeld(*item) && (keepsAll || mustStay(design, *item));
   };
