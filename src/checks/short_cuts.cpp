@@ -7,6 +7,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
 #include "design/measuring/separation.h"
 #include "geometry/coordinate.h"
 #include "geometry/edge_distance.h"
@@ -112,6 +113,17 @@ std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& 
     });
   }
   return joints;
+}
+
+void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held) {
+  for (const loose_joint_t& joint : findLooseJoints(design, net))
+    for (item_t* item : {joint.track, joint.other})
+      if ((isTrack(item->kind) || item->kind == item_kind_t::via) && !isFixedOrHeld(*item))
+        held.hold(design, *item);
+}
+
+void holdAllLooseJoints(design_t& design, held_items_t& held) {
+  for (const auto& net : design.nets) holdLooseJoints(design, *net, held);
 }
 
 }  // namespace kavit

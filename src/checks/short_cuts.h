@@ -8,6 +8,7 @@
 
 namespace kavit {
 
+class held_items_t;
 struct design_t;
 struct net_t;
 
@@ -36,5 +37,7 @@ struct loose_joint_t {
   item_t *track = nullptr, *other = nullptr;
 };
 std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net);
+void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held);
+void holdAllLooseJoints(design_t& design, held_items_t& held);  // where any net may move
 
 }  // namespace kavit

@@ -14,10 +14,7 @@ net_edit_t::net_edit_t(design_t& design, net_t& net) : deferred_(design) {
     const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
     if (isRouting && !isFixedOrHeld(*item) && !itemInRoutingArea(design, *item)) held_.hold(design, *item);
   }
-  for (const loose_joint_t& joint : findLooseJoints(design, net))
-    for (item_t* item : {joint.track, joint.other})
-      if ((isTrack(item->kind) || item->kind == item_kind_t::via) && !isFixedOrHeld(*item))
-        held_.hold(design, *item);
+  holdLooseJoints(design, net, held_);
   wideEnds_.emplace(design, net);
   closed_.emplace(design, net);
 }

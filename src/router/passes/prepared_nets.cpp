@@ -87,6 +87,9 @@ void resetReach(item_t& item) {
 prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& nets)
     : router_(router), nets_(nets) {
   for (net_t* net : nets_) prepare(*net);
+  // What is pushed aside.
+  for (const auto& net : router.design.nets)
+    if (std::ranges::find(nets_, net.get()) == nets_.end()) holdLooseJoints(router.design, *net, held_);
   router_.pass.withheld = &withheld_;
 }
 
@@ -107,7 +110,7 @@ void prepared_nets_t::prepare(net_t& net) {
   withheld_.note(net, !design.options.smoothing);
   for (item_t* item : items) {
     if (item->kind == item_kind_t::junction) continue;
-    wireBonds_.holdWireBondItem(design, *item);
+    held_.holdWireBondItem(design, *item);
     if (stays(item)) {
       if (item->fixState == fix_state_t::preroute) loaded_.push_back(design.store.handle(item));
       setObjectFixState(router_.design, *item, fix_state_t::held);

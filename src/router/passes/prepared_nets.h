@@ -24,7 +24,7 @@ class prepared_nets_t {
 
   router_t& router_;
   const std::vector<net_t*>& nets_;
-  held_items_t wireBonds_;
+  held_items_t held_;
   withheld_connections_t withheld_;
   std::vector<item_handle_t> loaded_;  // tracks that are held for now
 };

@@ -1,6 +1,7 @@
 #include "tools/edit/optimum_spacing.h"
 
 #include "checks/clearance_check.h"
+#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
@@ -9,6 +10,7 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
+#include "design/items/wire_bonds.h"
 #include "push/push_engine.h"
 #include "runtime/program/user_interface.h"
 #include "tools/checked_step.h"
@@ -51,6 +53,8 @@ void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
 }
 
 void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySelected) {
+  held_items_t loose;
+  holdAllLooseJoints(push.design(), loose);
   for (net_t* net : nets) {
     if (checkInterrupt()) return;
     if (!net->isUnassigned()) spaceNet(push, *net, onlySelected);

@@ -7,11 +7,13 @@
 #include <tuple>
 
 #include "checks/crosstalk/crosstalk_check.h"
+#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
 #include "push/push_engine.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
@@ -206,6 +208,8 @@ void resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
   std::vector<net_t*> victims = nets;
   std::ranges::stable_sort(
       victims, [](const net_t* a, const net_t* b) { return naturalCompare(a->name(), b->name()) < 0; });
+  held_items_t loose;
+  holdAllLooseJoints(push.design(), loose);
   spreading_t spreading(push);
   for (int pass = 1; pass <= PASSES && !checkInterrupt(); ++pass) {
     userInterface().setOperationName(formatted("Resolving Crosstalk - %d/%d", pass, PASSES));

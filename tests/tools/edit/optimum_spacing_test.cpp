@@ -59,6 +59,17 @@ TEST_F(optimum_spacing_test_t, ATrackMovesToWhereItHasRoom) {
   EXPECT_LT(clear, 100);
 }
 
+TEST_F(optimum_spacing_test_t, ATrackStaysWhereItsNetHoldsTogetherByTouchAlone) {
+  for (const coord_t level : {300, 3300}) {
+    net_t& net = *nets.emplace_back(&board.net("A" + std::to_string(level)));
+    board.track(net, {0, level}, {9000, level});
+  }
+  board.track(*nets[0], {4500, 301}, {4500, 340});  // ends a hair beside it
+  addTracks({600, 3600});
+  optimumSpacePass(push, {nets[0], nets[1]});
+  EXPECT_EQ(levels(), (std::vector{300, 3100, 600, 3600}));
+}
+
 TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
   addTracks({0, 300, 700});
   EXPECT_EQ(optimumSpacePass(push, {nets[1]}), 0);
