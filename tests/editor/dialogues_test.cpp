@@ -216,6 +216,18 @@ TEST_F(Dialogues, ATypedWidthIsChosenByTypingIt) {
   EXPECT_EQ(std::stod(text("getWidthLen")), 11);
 }
 
+TEST_F(Dialogues, ALengthThatIsNotNeededCanBeEmptied) {
+  const auto empty = [&] {
+    sitting.user.tap(screen::KEY_END);
+    for (int letter = 0; letter < 10; ++letter) sitting.user.tap(screen::KEY_BACKSPACE);
+  };
+  for (const char* setter : {"setWidthLen", "setMitreMinLen"}) sitting.call(setter, "1");
+  run("settingsDlg", {click(DLG_SETTINGS_MITRE_MIN_LENGTH), empty, click(DLG_SETTINGS_TYPED_WIDTH_ANS), empty,
+                      click(DLG_SETTINGS_NECKED_RADIO), type("\n")});
+  EXPECT_EQ(std::stod(text("getMitreMinLen")), 0);
+  EXPECT_EQ(std::stod(text("getWidthLen")), 0);
+}
+
 TEST_F(Dialogues, TypingGoesOnInTheBadFieldAfterItsAlert) {
   run("costsDlg",
       {type("\t"), type("9x\n"), type("\n"), [&] { sitting.user.tap(screen::KEY_BACKSPACE); }, type("\n")});

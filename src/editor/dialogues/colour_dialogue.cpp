@@ -9,6 +9,7 @@
 #include "editor/dialogues/rows.h"
 #include "editor/dialogues/signal_list.h"
 #include "editor/view/design_view.h"
+#include "editor/windows/message_line.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/text/text.h"
 #include "uif/names.h"
@@ -199,14 +200,17 @@ void addSignalNamesFromList(design_view_t& view, const design_t& design, bool on
   addPatterns(edited(view), names);
 }
 
-void deletePatterns(colour_maps_t& maps, std::vector<int> doomed) {
+void deletePatterns(colour_maps_t& maps, message_line_t& line, std::vector<int> doomed) {
   const int before = maps.count();
   for (; !doomed.empty(); doomed.pop_back()) maps.deleteColourPattern(maps.pattern(doomed.back()));
-  if (maps.count() != before) fillPatternList(maps, colour_maps_t::ALL_NETS);
+  if (maps.count() != before)
+    fillPatternList(maps, colour_maps_t::ALL_NETS);
+  else
+    line.note("None removed: * always stays");
 }
 
 // Every pattern that finds one of the nets that the text finds.
-void delSignalName(design_view_t& view, const design_t& design, std::string_view text) {
+void delSignalName(design_view_t& view, message_line_t& line, const design_t& design, std::string_view text) {
   colour_maps_t& maps = edited(view);
   std::vector<net_t*> nets = netsMatching(design, text);
   std::ranges::sort(nets);
@@ -214,11 +218,11 @@ void delSignalName(design_view_t& view, const design_t& design, std::string_view
   std::vector<int> doomed;
   for (int map = 0; map < maps.count(); ++map)
     if (std::ranges::any_of(netsMatching(design, maps.pattern(map)), isAmongThem)) doomed.push_back(map);
-  deletePatterns(maps, doomed);
+  deletePatterns(maps, line, doomed);
 }
 
-void deleteSignalName(design_view_t& view) {
-  deletePatterns(edited(view), PATTERNS.selected(shown(view).count()));
+void deleteSignalName(design_view_t& view, message_line_t& line) {
+  deletePatterns(edited(view), line, PATTERNS.selected(shown(view).count()));
 }
 
 // --- Walks for state machines: the index counts from 1 and is that of the step before ---
