@@ -484,7 +484,7 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
             typed(user.scratch.file("late")));
   EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: no change since Save");
   user.play(menu("FILE_LOADDELTA") + typed(user.scratch.file("late")));
-  EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: nothing has changed");
+  EXPECT_EQ(user.editor.messageLine->text(), "late.oif brings nothing new");
 }
 
 TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {

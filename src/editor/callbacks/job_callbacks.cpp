@@ -60,7 +60,7 @@ void loadDelta(workspace_t& workspace, message_line_t& line, const design_t&, co
   const opened_connections_t opened(workspace.design);
   if (!workspace.job.loadDeltaJob(name)) return;
   const std::string file = baseName(workspace.job.designFileName(name, false));
-  line.note(workspace.undoStore.hasChanges() ? "Loaded " + file : file + " is empty: nothing has changed");
+  line.note(workspace.undoStore.hasChanges() ? "Loaded " + file : file + " brings nothing new");
   opened.tell(line);
 }
 
