@@ -271,12 +271,17 @@ template <fanout_transform_t How>
 void transform(workspace_t& workspace) {
   transformFootprints(workspace.design, workspace.footprints, How);
 }
+template <fanout_transform_t How>
+std::string whyNotMirrored(const design_t& design) {
+  return areOwnMirrorImage(design, How) ? "it would stay the same" : "no room on the other side";
+}
 constexpr tool_t ROTATE_FANOUT{"Rotate Fan-out", workpieces::PAD_WITH_FANOUT,
                                transform<fanout_transform_t::rotate>, noRoomToTurn};
 constexpr tool_t MIRROR_FANOUT{"Mirror Fan-out", workpieces::PAD_WITH_FANOUT,
-                               transform<fanout_transform_t::mirror>, always<"no room on the other side">};
+                               transform<fanout_transform_t::mirror>,
+                               whyNotMirrored<fanout_transform_t::mirror>};
 constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::flip>,
-                             always<"no room on the other side">};
+                             whyNotMirrored<fanout_transform_t::flip>};
 
 // --- Those with something to tell in any case ---
 

@@ -191,4 +191,16 @@ void transformFootprints(design_t& design, const footprint_options_t& options, f
     transformFanout(design, options, **pad, transform);
 }
 
+bool areOwnMirrorImage(const design_t& design, fanout_transform_t transform) {
+  const auto staysSame = [&](const item_t* item) {
+    if (!item->selected || !isPadKind(item->kind) || !asPad(*item).component) return true;
+    const std::vector<point_t> corners = fanoutOf(design, *item).corners;
+    return std::ranges::all_of(corners, [&](point_t corner) {
+      return transformed(design, asPad(*item), corner, transform) == corner;
+    });
+  };
+  return std::ranges::all_of(selectedNets(design),
+                             [&](const net_t* net) { return std::ranges::all_of(itemsOf(*net), staysSame); });
+}
+
 }  // namespace kavit

@@ -17,4 +17,7 @@ std::string copyFootprints(design_t& design, const footprint_options_t& options)
 enum class fanout_transform_t { rotate, mirror, flip };
 void transformFootprints(design_t& design, const footprint_options_t& options, fanout_transform_t transform);
 
+// Whether the fan-outs of the selected pads all lie along the axis.
+bool areOwnMirrorImage(const design_t& design, fanout_transform_t transform);
+
 }  // namespace kavit

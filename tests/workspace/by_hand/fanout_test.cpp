@@ -83,6 +83,8 @@ TEST_F(Fanout, IsCopiedTurnedAndMirrored) {
     EXPECT_EQ(tracks("A"), 2);
     expectTruePicture();
   }
+  EXPECT_TRUE(areOwnMirrorImage(design, fanout_transform_t::flip));
+  EXPECT_FALSE(areOwnMirrorImage(design, fanout_transform_t::mirror));
 }
 
 TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
