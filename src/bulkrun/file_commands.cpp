@@ -148,7 +148,10 @@ void saveJob(session_t& session, const std::string& name) {
     return;
   }
   if (name.empty()) {
-    if (hasResults(job) && portRename(results, design) != 0) session.reportNoPermission(design, errno);
+    if (!hasResults(job))
+      session.writeReportLine("There are no results to save.");
+    else if (portRename(results, design) != 0)
+      session.reportNoPermission(design, errno);
     return;
   }
   if (!copyOrTell(session, resultsAreNewer(job) || replacesOther ? results : design, target)) return;

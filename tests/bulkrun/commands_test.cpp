@@ -261,7 +261,7 @@ TEST_F(Commands, AStrategyLeavesALineForEachBoard) {
   EXPECT_EQ(folder.read("night.rep"),
             "effort 5\n**** ERROR: job missing\n    File 'missing.rif'\n    does not exist.\n"
             "**** ERROR: job a\n    No permission to change file\n    'a.rep'.\n    Is a directory\njob "
-            "a\nsave \n");
+            "a\nsave \nThere are no results to save.\n");
 }
 
 TEST_F(Commands, StartUpRunsNothingThatOthersMayHavePutThere) {
