@@ -132,8 +132,9 @@ void discardResults(session_t& session, const std::string&) {
 bool checkSave(session_t& session, std::string& name) {
   if (!session.requireJob() || !(name.empty() || checkJobName(session, name))) return false;
   const std::string target = targetOfSave(session, name);
-  return session.confirmOverwrite(target,
-                                  replacesOtherDesign(session, target) ? tellingOfOtherDesign(target) : "");
+  const bool replacesOther = replacesOtherDesign(session, target);
+  return session.confirmOverwrite(target, name.empty() && !replacesOther,
+                                  replacesOther ? tellingOfOtherDesign(target) : "");
 }
 
 void saveJob(session_t& session, const std::string& name) {

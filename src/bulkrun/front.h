@@ -40,7 +40,7 @@ class front_t {
   virtual void grabWindow() {}
 
   virtual void showBox(message_kind_t, const std::string&) {}
-  virtual bool askYesNo(const std::string&) { return false; }
+  virtual bool askYesNo(const std::string&, bool /*returnMeansYes*/ = true) { return false; }
   // Empty when the user cancels.
   virtual std::string chooseFile(const file_filter_t&) { return {}; }
 

@@ -109,9 +109,9 @@ bool session_t::confirmLowDiskSpace(const std::string& file, uintmax_t bytes) {
   return true;
 }
 
-bool session_t::confirmOverwrite(const std::string& file, const std::string& warning) {
+bool session_t::confirmOverwrite(const std::string& file, bool byOwnResults, const std::string& warning) {
   return state != interaction_t::interactive || !fileExists(file) ||
-         front.askYesNo(warning + "Overwrite " + file + " ?");
+         front.askYesNo(warning + "Overwrite " + file + " ?", byOwnResults);
 }
 
 bool session_t::resolveFileName(std::string& name, const file_filter_t& filter) {

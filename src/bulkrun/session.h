@@ -43,7 +43,8 @@ class session_t {
   bool requireJob();
   bool hasDiskRoom(const std::string& file, const std::string& purpose);
   bool confirmLowDiskSpace(const std::string& file, uintmax_t bytes);
-  bool confirmOverwrite(const std::string& file, const std::string& warning = {});
+  // Return means No, but for a design that gets its own results.
+  bool confirmOverwrite(const std::string& file, bool byOwnResults = false, const std::string& warning = {});
   // Turns a typed name into one of this system, and "*" into the one that the user chooses.
   bool resolveFileName(std::string& name, const file_filter_t& filter);
 

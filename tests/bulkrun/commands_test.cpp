@@ -25,7 +25,7 @@ class Commands : public testing::Test, public front_t {
   }
   void removeReportLine(int line) override { report.erase(line); }
   void showBox(message_kind_t, const std::string& text) override { boxes += text; }
-  bool askYesNo(const std::string& text) override {
+  bool askYesNo(const std::string& text, bool) override {
     question = text;
     return true;
   }

@@ -57,6 +57,8 @@ TEST_F(BatchWindows, TypedCommandsRouteALayout) {
   type("save\n");
   look("bulkrun_question");
   type("\n");
+  type("generate greenhouse\n");
+  type("\n");  // does not replace what is routed
   type("rebuild greenhouse greenhouse routed\nview greenhouse\n");
   look("bulkrun_view", [&] { EXPECT_TRUE(dialogueViewport(VIEW_WINDOW)); });
   type("\033help multi\n");

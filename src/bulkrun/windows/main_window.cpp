@@ -196,10 +196,11 @@ void main_window_t::showBox(message_kind_t kind, const std::string& text) {
             UIF_PROMPT_BUTTON_2);
 }
 
-bool main_window_t::askYesNo(const std::string& text) {
+bool main_window_t::askYesNo(const std::string& text, bool returnMeansYes) {
   setBusy(false);
   constexpr int QUESTION_ICON = -32763;
-  return pressedIn(QUESTION_ICON, text, "Yes", "No", UIF_PROMPT_BUTTON_1) == UIF_PROMPT_BUTTON_1;
+  const UIFresourceId_t preset = returnMeansYes ? UIF_PROMPT_BUTTON_1 : UIF_PROMPT_BUTTON_2;
+  return pressedIn(QUESTION_ICON, text, "Yes", "No", preset) == UIF_PROMPT_BUTTON_1;
 }
 
 std::string main_window_t::chooseFile(const file_filter_t& filter) {

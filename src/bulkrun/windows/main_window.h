@@ -26,7 +26,7 @@ class main_window_t : public front_t {
   void setBusy(bool busy) override;
   void grabWindow() override;
   void showBox(message_kind_t kind, const std::string& text) override;
-  bool askYesNo(const std::string& text) override;
+  bool askYesNo(const std::string& text, bool returnMeansYes) override;
   std::string chooseFile(const file_filter_t& filter) override;
   void openView(const std::string& file, const lines_t& lines) override;
   void selectViewLine(size_t line) override;
