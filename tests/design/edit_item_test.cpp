@@ -121,11 +121,14 @@ TEST_F(edit_item_t, WireBondsAreHeldForAsLongAsAnOperationLasts) {
   EXPECT_EQ(wire.fixState, fix_state_t::unfixed);
   EXPECT_EQ(via.fixState, fix_state_t::unfixed);
   EXPECT_EQ(pad.fixState, fix_state_t::fixed);
+  setObjectFixState(design, via, fix_state_t::preroute);
   {
     held_items_t held;
+    held.hold(design, via);
     held.hold(design, track);
     setObjectFixState(design, track, fix_state_t::fixed);
   }
+  EXPECT_EQ(via.fixState, fix_state_t::preroute);
   EXPECT_EQ(track.fixState, fix_state_t::fixed) << "it took the place of a fixed one";
 
   design.rules.minBondLength = 1000;

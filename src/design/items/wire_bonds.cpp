@@ -29,15 +29,16 @@ void held_items_t::holdWireBondItem(design_t& design, item_t& item) {
 void held_items_t::hold(design_t& design, item_t& item) {
   design_ = &design;
   if (item.net()) tellNetChanging(design, *item.net());
-  items_.push_back(design.store.handle(&item));
+  const bool isLoaded = item.fixState == fix_state_t::preroute;
+  items_.push_back({design.store.handle(&item), isLoaded ? fix_state_t::preroute : fix_state_t::unfixed});
   setObjectFixState(design, item, fix_state_t::held);
 }
 
 void held_items_t::release() {
-  for (const item_handle_t handle : items_) {
+  for (const auto& [handle, afterwards] : items_) {
     item_t* item = design_->store.find(handle);
     // One that lay on a fixed track may stand for it by now.
-    if (item && item->fixState == fix_state_t::held) setObjectFixState(*design_, *item, fix_state_t::unfixed);
+    if (item && item->fixState == fix_state_t::held) setObjectFixState(*design_, *item, afterwards);
   }
   items_.clear();
 }

@@ -15,8 +15,8 @@ bool hasWireBondTrack(const design_t& design, const item_t& item);
 // Whether the track is as long as the design allows for wire bonds.
 bool trackLengthInRange(const design_t& design, const item_t& track);
 
-// Items held for as long as it lasts; all that still exist are unfixed afterwards. Undo keeps their nets as
-// they were before.
+// Items held for as long as it lasts. Those that still exist are pre-routes or unfixed afterwards, as they
+// were. Undo keeps their nets as they were before.
 class held_items_t {
  public:
   held_items_t() = default;
@@ -30,7 +30,11 @@ class held_items_t {
 
  private:
   design_t* design_ = nullptr;
-  std::vector<item_handle_t> items_;
+  struct held_item_t {
+    item_handle_t item;
+    fix_state_t afterwards;
+  };
+  std::vector<held_item_t> items_;
 };
 
 }  // namespace kavit
