@@ -426,6 +426,18 @@ TEST(Sitting, FilesThatFailAreToldAndCounted) {
   }
 }
 
+TEST(Sitting, AMacroEndsWhereAFileFailsAndLeavesTheBoardAlone) {
+  for (const std::string command : {"OPEN", "SAVEAS", "LOADSETT", "LOADDELTA"}) {
+    sitting_t user;
+    const std::string before = user.scratch.read("board.rif");
+    user.play(menu("FILE_" + command) + typed(user.scratch.file("no/such")) + menu("HIDMENU_AROUTE") +
+              menu("FILE_SAVE"));
+    EXPECT_EQ(user.open(), 2) << command;
+    EXPECT_EQ(user.scratch.read("board.rif"), before) << command;
+    EXPECT_TRUE(user.hint().ends_with(": macro ended")) << user.hint();
+  }
+}
+
 TEST(Sitting, AMacroAsksBeforeItReplacesAFile) {
   sitting_t user;
   user.scratch.write("other.rif", "hers");

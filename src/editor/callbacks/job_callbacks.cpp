@@ -48,7 +48,7 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   const save_result_t result = job.saveJob(name, full);
   const std::string file = baseName(job.designFileName(name, full));
   if (result != JOB_SAVED)
-    editor.application->fileFailed = true;
+    editor.application->noteFileFailure();
   else if (full || anyNetOrComponentModified(editor.design))
     editor.messageLine->addNote("Saved " + file);
   else

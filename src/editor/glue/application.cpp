@@ -165,8 +165,13 @@ void application_t::settleSearch(bool found) {
   editor_.interpreter->macroLog().settle(recorded);
   if (found || recorded != FOUND) return;
   fileFailed = true;
-  errorInMacro = "Nothing found: macro ended";
+  errorInMacro = "Nothing found";
   cutMacro();
+}
+
+void application_t::noteFileFailure() {
+  fileFailed = true;
+  if (isPlaying()) cutMacro();
 }
 
 // Macros begin on the first layer. One that ends on another has chosen it.
@@ -182,8 +187,13 @@ void application_t::endPlayback() {
   const std::string error = std::exchange(errorInMacro, {});
   const int refused = editor_.interpreter->macros().refusedEntries();
   const bool allTaken = std::exchange(refusedBefore_, refused) == refused;
-  if (std::exchange(isMacroCut_, false)) editor_.messageLine->addNote("Macro ended");
-  if (!error.empty()) return editor_.messageLine->note(error.substr(0, error.find('\n')));
+  const bool isCut = std::exchange(isMacroCut_, false);
+  if (!error.empty()) {
+    const std::string line = error.substr(0, error.find('\n'));
+    return editor_.messageLine->note(isCut ? line.substr(0, line.find_last_not_of(".:") + 1) + ": macro ended"
+                                           : line);
+  }
+  if (isCut) editor_.messageLine->addNote("Macro ended");
   if (allTaken) return;
   editor_.messageLine->note(editor_.design.isLoaded() ? "Not every event was taken"
                                                       : "No design: not every event taken");

@@ -41,10 +41,14 @@ class application_t : public uic::application_t {
   void cutMacro();
   // For every search. A macro that goes on with what was found when it was recorded ends where nothing is.
   void settleSearch(bool found);
+  // For every file that could not be opened or saved. A macro ends there: it would go on with another board.
+  void noteFileFailure();
   // A macro is locked while any interaction that these count is in progress.
   void incrementFlag();
   void decrementFlag();
 
+  // Also after it was cut, until what its last event has begun is over.
+  bool isPlaying() const { return beforeMacro_.has_value(); }
   // Whether the user had changed the board before the macro that plays. That is not the macro's to give up.
   bool hadChangesBeforeMacro() const { return beforeMacro_ && beforeMacro_->hasChanges; }
   // Whether the next step to undo, or to redo, is of the time before the macro that plays.

@@ -329,7 +329,7 @@ void hooks_t::hooksErrorShow(std::string_view text) {
 }
 
 void hooks_t::hooksAlert(std::string_view text, alert_t kind) {
-  if (!editor_.interpreter->UICinEventMacro()) {
+  if (!editor_.interpreter->UICinEventMacro() && !editor_.application->isPlaying()) {
     editor_.application->alert(kind, std::string(text));
     return;
   }

@@ -27,10 +27,13 @@ namespace kavit::editor {
 
 namespace {
 
-// Something could not be read or written that the user asked for.
-bool tellsOfFile(int number) {
-  constexpr int NUMBERS[] = {9250002, 9250036, 9250037, 9250055, 9250056, 9250062, 9250065, 9250066,
-                             9250068, 9250069, 9250070, 9250071, 9250072, 9250073, 9250102};
+// Something could not be read that the board was to get, or not be written that the user asked for.
+bool tellsOfInput(int number) {
+  constexpr int NUMBERS[] = {9250002, 9250036, 9250037, 9250068, 9250069, 9250070, 9250071, 9250072, 9250073};
+  return std::ranges::find(NUMBERS, number) != std::end(NUMBERS);
+}
+bool tellsOfOutput(int number) {
+  constexpr int NUMBERS[] = {9250055, 9250056, 9250062, 9250065, 9250066, 9250102};
   return std::ranges::find(NUMBERS, number) != std::end(NUMBERS);
 }
 
@@ -111,7 +114,8 @@ void user_t::resumeRedraw(bool repaint) {
 }
 
 void user_t::showMessage(message_kind_t kind, int number, std::string_view text) {
-  if (tellsOfFile(number)) editor_.application->fileFailed = true;
+  if (tellsOfInput(number)) editor_.application->noteFileFailure();
+  if (tellsOfOutput(number)) editor_.application->fileFailed = true;
   ++boxesShown_;
   // What holds for one item may hold for hundreds.
   if (std::ranges::count(saidInOperation_, text) > 0) return;
