@@ -253,6 +253,7 @@ TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
     EXPECT_EQ(lineAfter("changeWidthTree"), line);
   }
 
+  EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 2 item(s)") << "they came with the design";
   options.moveComponents = true;
   EXPECT_EQ(lineAfter("fixTree"), "Fix: 6 component(s) fixed, too");
   options.moveComponents = false;

@@ -125,10 +125,19 @@ bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, c
   return outcome == outcome_t::changed;
 }
 
+size_t openConnections(const design_t& design) {
+  size_t open = 0;
+  for (const net_t* net : selectedNets(design)) open += net->connections.size();
+  return open;
+}
+
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const opened_connections_t opened(workspace.design);
-  changesBoard(editor, workspace, Tool.title, Tool.worksOn, Tool.run, Tool.otherwise);
+  const bool changed = changesBoard(editor, workspace, Tool.title, Tool.worksOn, Tool.run, Tool.otherwise);
+  const size_t open =
+      changed && &Tool.worksOn == &workpieces::CONNECTION ? openConnections(workspace.design) : 0;
+  if (open > 0) tell(*editor.messageLine, Tool.title, formatted("%zu stay open", open));
   opened.tell(*editor.messageLine);
 }
 
@@ -306,11 +315,6 @@ void swapTree(editor_t& editor, workspace_t& workspace) {
   changeComponents(editor, workspace, "Swap Side", swapSelectedComponents, whyNotSwapped);
 }
 
-size_t openConnections(const design_t& design) {
-  size_t open = 0;
-  for (const net_t* net : selectedNets(design)) open += net->connections.size();
-  return open;
-}
 std::string stoppedText(const design_t& design) {
   return formatted("Stopped: %zu open", openConnections(design));
 }
@@ -405,20 +409,21 @@ size_t fixedComponents(const design_t& design) {
   return fixed.size();
 }
 
-std::ptrdiff_t fixedItems(const design_t& design) {
-  std::ptrdiff_t fixed = 0;
+std::ptrdiff_t selectedItemsThatAre(const design_t& design, fix_state_t state) {
+  std::ptrdiff_t items = 0;
   for (const net_t* net : selectedNets(design))
-    fixed += std::ranges::count_if(itemsOf(*net), [](const item_t* item) {
-      return item->selected && item->fixState == fix_state_t::fixed;
-    });
-  return fixed;
+    items += std::ranges::count_if(
+        itemsOf(*net), [state](const item_t* item) { return item->selected && item->fixState == state; });
+  return items;
 }
 
 // Components are fixed and freed along with a net only while they may be dragged, which is easily forgotten.
 void changeFixing(workspace_t& workspace, message_line_t& line, const char* title, void (*change)(design_t&),
                   const char* otherwise) {
   const size_t before = fixedComponents(workspace.design);
-  const std::ptrdiff_t itemsBefore = fixedItems(workspace.design);
+  // Pre-routes are neither, and both change them.
+  const fix_state_t state = change == unfixSelectedItems ? fix_state_t::unfixed : fix_state_t::fixed;
+  const std::ptrdiff_t itemsBefore = selectedItemsThatAre(workspace.design, state);
   const outcome_t outcome =
       runAsStep(workspace, line, title, [change](workspace_t& same) { change(same.design); });
   if (outcome == outcome_t::stopped) return;
@@ -432,7 +437,7 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
   else if (outcome == outcome_t::unchanged)
     tell(line, title, whyUnchanged(workspace.design, workpieces::FIXABLE, otherwise));
   else
-    tell(line, title, formatted("%td item(s)", std::abs(fixedItems(workspace.design) - itemsBefore)));
+    tell(line, title, formatted("%td item(s)", selectedItemsThatAre(workspace.design, state) - itemsBefore));
 }
 
 void fixTree(workspace_t& workspace, message_line_t& line) {
