@@ -101,6 +101,17 @@ bool readLayoutOrTell(session_t& session, const std::string& path, layout::layou
                   [&] { read = layout::readLayout(path); });
 }
 
+// The new directory may hold another job of that name.
+void nameJobFrom(session_t& session, const std::string& directory) {
+  std::string& job = session.parameters.job;
+  if (job.empty() || job.starts_with('/')) return;
+  auto source = session.designsOfResults.extract(job);
+  job.insert(0, directory + "/");
+  if (!source) return;
+  source.key() = job;
+  session.designsOfResults.insert(std::move(source));
+}
+
 }  // namespace
 
 // --- The job ---
@@ -219,10 +230,13 @@ void runSystemCommand(session_t& session, const std::string& command) {
 }
 
 void changeDirectory(session_t& session, const std::string& directory) {
+  const std::string before = portGetcwd();
   if (directory.empty())
-    session.writeReportLine(portGetcwd());
+    session.writeReportLine(before);
   else if (portChdir(backslashToSlash(directory)) != 0)
     session.showError("Could not change directory to\r\n" + directory);
+  else
+    nameJobFrom(session, before);
 }
 
 }  // namespace kavit::bulkrun

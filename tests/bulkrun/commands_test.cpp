@@ -209,6 +209,15 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   EXPECT_EQ(folder.read(kept), ".rif 6 design");
 }
 
+TEST_F(Commands, TheJobStaysWhereItIsWhenTheDirectoryChanges) {
+  folder.write("a.rif", ".rif 6 chosen");
+  std::filesystem::create_directory("other");
+  folder.write("other/a.rif", ".rif 6 other");
+  folder.replaceRouter("{ cat $3; printf +; } > $4");
+  run({"job a", "single", "cd other", "save", "cd .."});
+  EXPECT_EQ(folder.read("a.rif") + folder.read("other/a.rif"), ".rif 6 chosen+.rif 6 other");
+}
+
 TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {
   const auto modeOf = [&](const std::string& name) {
     return static_cast<unsigned>(std::filesystem::status(folder.file(name)).permissions());
