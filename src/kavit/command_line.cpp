@@ -131,6 +131,9 @@ command_line_t processArguments(const std::vector<std::string>& words) {
       line.otherWords.push_back(words[i]);
     }
   }
+  const auto isName = [](const std::string& word) { return !word.starts_with('-'); };
+  if (line.editor.endAfterMacro && !line.options.batch && std::ranges::count_if(line.otherWords, isName) > 1)
+    throw usage_error_t("-b plays its macro on one design, and there are more");
   return line;
 }
 
