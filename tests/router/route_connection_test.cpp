@@ -223,6 +223,23 @@ TEST(RouteOnTheOtherLayer, GoesAroundWaitingPinsWithoutALongLoop) {
   EXPECT_LT(length, 3 * 1.3 * 1139188);
 }
 
+// Beside the edge the free space is a row of narrow strips, which follow the layer's direction.
+TEST(RouteOnARoundBoard, RunsStraightBetweenPadsThatFaceEachOther) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 1 5000 .rol 1 Y .spc T-P 15000 T-V 15000 T-T 15000
+      T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C 15000 P-R 15000
+      .boa 1 -3800000 0 3800000 0 32766 .net "A" U S 10000 V ""
+      .pad "P" 0 1 1 1 -40000 0 40000 0 32766 S .sym "S" 2 "a" 0 0 330000 0
+      .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0 .com "U1" "T" "a" -1450000 820000 0 0
+      .con "A" "U1" 1 "U1" 2 .eof)");
+  loaded_board_t board(scratch);
+  board.route("A");
+  double length = 0;
+  for (const item_t* item : itemsOf(*findNet(board.design, "A")))
+    if (isTrack(item->kind)) length += itemLength(*item);
+  EXPECT_EQ(length, 330000);
+}
+
 void expectNetIsCompleted(const scratch_directory_t& scratch) {
   loaded_board_t board(scratch);
   board.route("A");

@@ -186,10 +186,11 @@ class corridor_builder_t {
       const auto range = lineRange(node, vertical);
       if (!range) continue;
       std::vector<coord_t> lines;
-      if (search_.delay.hasMinimum())  // the detour is meant
-        lines.push_back(snapped(chain_[i].entry, vertical, *range, grid_));
-      else
+      if (!search_.delay.hasMinimum())  // otherwise the detour is meant
         lines = linesThrough(i, vertical, *range, grid_, MOST_LINES);
+      // Beside a round edge there are many narrow rooms, and the lines through the pads are far away.
+      const coord_t found = snapped(chain_[i].entry, vertical, *range, grid_);
+      if (std::ranges::find(lines, found) == lines.end()) lines.push_back(found);
       for (const coord_t place : placesAcross(i, side))
         for (const coord_t at : lines)
           exits.push_back({vertical ? point_t{at, place} : point_t{place, at},
