@@ -338,6 +338,23 @@ TEST(Pairs, JoinNothingBesideTheBoard) {
   EXPECT_EQ(findNet(*design, "B")->connections.size(), 1u);
 }
 
+// As when the wrong nets were named a pair: the way would lead to the other one and back.
+TEST(Pairs, GoTheirOwnWaysFarFromEachOther) {
+  routed_board_t board;
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {1000, 0}), &board.pad(b, {20000, -1000}),
+                        &board.pad(b, {20000, -2000})});
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  for (const net_t* net : {&a, &b}) {
+    double length = 0;
+    for (const item_t* item : itemsOf(*net))
+      if (isTrack(item->kind)) length += itemLength(*item);
+    EXPECT_EQ(length, 1000) << net->name();
+  }
+}
+
 // The second net pushes a neighbour aside before it comes to a gap that only the first one fits through.
 TEST(Pairs, MoveNothingWhereOneCannotFollow) {
   routed_board_t board("U");

@@ -62,7 +62,8 @@ class partner_routing_t {
 
   // Returns whether the partner is joined along its guide.
   bool run() {
-    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete || isParked()) return false;
+    if (partner_.fixState == net_fix_t::fixed || !guideRoute().isComplete || isParked() || isFarAway())
+      return false;
     const deferred_delete_t deferred(design_);
     tellNetChanging(design_, partner_);
     if (start_->group != end_->group) return routeBeside();
@@ -78,6 +79,14 @@ class partner_routing_t {
     return std::ranges::any_of(std::array{start_, end_}, [&](const pad_item_t* pin) {
       return liesOutside(design_, pin->position, pin->layers);
     });
+  }
+
+  // The way would lead to the guide and back rather than beside it.
+  bool isFarAway() const {
+    const double beside = guideRoute().length();
+    const double away = pointDistanceD(start_->position, guideStart_.position) +
+                        pointDistanceD(end_->position, guideEnd_.position);
+    return beside < LEAST_BESIDE * (beside + away);
   }
 
   // The guide has a new way, and the partner goes with it. Where it cannot, both stay as they are.
