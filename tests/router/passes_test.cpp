@@ -434,6 +434,19 @@ TEST_F(Passes, WaysStayThatGoOnInOlderOnesWithErrors) {
   EXPECT_EQ(board.whatIsWrong(net), "");
 }
 
+// A loose track of B covers both pads of A, and goes only when B has its turn.
+TEST_F(Passes, LookAgainForWaysThatWereBlocked) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  for (const coord_t x : {0, 3000}) board.pad(a, {x, 0});
+  board.pad(b, {0, 5000});
+  for (const int layer : {1, 2}) board.track(b, {-500, 0}, {3500, 0}, layer);
+  board.finish();
+  board.selectAll();
+  route();
+  EXPECT_EQ(board.whatIsWrong(a), "");
+  EXPECT_EQ(router.pass.failed, 0);
+}
+
 TEST_F(Passes, OrderedNetsReachTheirCopperAreas) {
   net_t& net = board.net("A");
   net.ordered = true;

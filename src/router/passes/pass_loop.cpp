@@ -22,6 +22,7 @@
 #include "router/passes/net_routing.h"
 #include "router/passes/parted_pairs.h"
 #include "router/passes/patience.h"
+#include "router/passes/pending_groups.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_cleanup.h"
 #include "router/passes/sweep.h"
@@ -186,6 +187,7 @@ class pass_loop_t {
     } else {
       sweepNets(router_, nets_, effortMode_);
       board_.keepIfBest();
+      while (board_.score().failed <= FEW_MISSING && settlesMore()) continue;
     }
     board_.goBack();
     const int settled = board_.score().settledSince(before), missing = board_.score().missing();
@@ -193,6 +195,17 @@ class pass_loop_t {
         pass_.passNumber == 1 || 2 * missing <= before.missing() || (settled > 0 && missing <= FEW_MISSING);
     passes_.note(isLeap ? pass_.connectionsToRoute : settled);
     looksInVain_ = pass_.passNumber == 1 || settled > 0 ? 0 : looksInVain_ + 1;
+  }
+
+  // What was in the way of an open net may have gone since it had its turn: loose tracks of another one, say.
+  bool settlesMore() {
+    std::vector<net_t*> open = nets_;
+    std::erase_if(open, [](const net_t* net) { return net->connections.empty(); });
+    if (open.empty() || atStart_->nets().size() < 2 || checkInterrupt()) return false;
+    for (const net_t* net : open) reopenConnections(design_, *net);
+    ++pass_.round;
+    sweepNets(router_, open, effortMode_);
+    return board_.keepIfBest();
   }
 
   // Nets are also laid anew for their pin order or their delay, but not at the price of a conflict.
