@@ -4,6 +4,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "design/measuring/separation.h"
 #include "geometry/edge_distance.h"
 #include "router/search/crossing_prices.h"
@@ -75,7 +76,7 @@ class short_link_t {
       if (!search_.design.layers[layer].isRouted() || !itemRoutableOnLayer(search_.design, from, layer) ||
           !itemRoutableOnLayer(search_.design, to, layer))
         continue;
-      if (!areNear(from, to, joints, layer)) continue;
+      if (!areNear(from, to, joints, layer) || leadsBesideBoard(joints, layer)) continue;
       path_t path = pathBetween(joints.first, joints.second, layer);
       if (path.empty() && gap_ == link_gap_t::slanted)
         path = pathPastNeighbours(from, joints.first, to, joints.second, layer);
@@ -99,6 +100,12 @@ class short_link_t {
       return itemSeparation(start, part).distance < (mustTouch ? 1 : roomAt(layer));
     };
     return isBefore(joints.first, *b) || isBefore(joints.second, *a);
+  }
+
+  // Only pads that touch may be joined there.
+  bool leadsBesideBoard(const edge_distance_t& joints, int layer) const {
+    const auto isBeside = [&](point_t at) { return liesOutside(search_.design, at, spanOf(layer, layer)); };
+    return gap_ != link_gap_t::none && (isBeside(joints.first) || isBeside(joints.second));
   }
 
   bool mayRunAtAnyAngle() const {
