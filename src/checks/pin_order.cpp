@@ -340,6 +340,17 @@ bool joinsPastOpenPins(const net_t& net) {
   return false;
 }
 
+std::vector<std::pair<item_t*, item_t*>> pinsToJoin(const group_t& a, const group_t& b) {
+  std::vector<std::pair<item_t*, item_t*>> pairs;
+  for (const pad_group_t& branch : branchesOf(*a.net))
+    for (size_t i = 1; i < branch.size(); ++i) {
+      pad_item_t *before = branch[i - 1], *pad = branch[i];
+      if (before->group == &a && pad->group == &b) pairs.emplace_back(before, pad);
+      if (before->group == &b && pad->group == &a) pairs.emplace_back(pad, before);
+    }
+  return pairs;
+}
+
 size_t countPassedPins(const design_t& design, const net_t& net) {
   const copper_ways_t copper(design, net);
   const std::vector<pad_group_t> branches = branchesOf(net);

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "design/items/item.h"
@@ -35,6 +36,8 @@ std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net
 int countOrderErrors(design_t& design, net_t& net);
 // Whether routing joins pins while others that belong between them are open: these could only hang beside it.
 bool joinsPastOpenPins(const net_t& net);
+// Pins of two groups that follow each other in the order, with none between them.
+std::vector<std::pair<item_t*, item_t*>> pinsToJoin(const group_t& a, const group_t& b);
 // Pins that the signal passes by or reaches out of their order, but for what a corner may add. The net keeps
 // its root.
 size_t countPassedPins(const design_t& design, const net_t& net);

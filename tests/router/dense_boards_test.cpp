@@ -203,6 +203,7 @@ TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {
 TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
   struct case_t {
     const char *rules, *pins, *tracks;
+    int errors = 0;  // that the routing has already
   };
   const case_t cases[] = {
       // A track ends beside the centre of the first pin.
@@ -227,6 +228,17 @@ TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
        "1 15000 U 1650000 490000 1703333 490000 1 15000 F 540000 490000 1645000 490000 "
        "1 15000 U 450000 1725000 540000 1720000 1 15000 F 1220000 1040000 1271050 1040000 "
        "1 15000 U 1271050 1040000 1461050 1040000 1 15000 U 1460000 1040000 1460000 1760000"},
+      // They offer a nearer place to join than the next pin, but a wrong one.
+      {"MAXSTUB 50000", "210021 210021 735056 420035 315028 525042 525042 420035 840063 105014",
+       "1 15000 U 210021 210000 510000 210000 1 15000 U 315028 525000 315028 525042"},
+      {"MAXSTUB 150000",
+       "360007 240007 480007 480007 600007 360007 600007 240007 600007 480007 480007 360007",
+       "1 15000 U 360007 240000 360007 240007 1 15000 U 360007 240000 600007 240000 1 15000 U 600007 240000 "
+       "600007 240007 1 15000 U 480007 480000 480007 480007 1 15000 U 480007 480000 495000 480000 1 15000 U "
+       "495000 480000 600007 480000 1 15000 U 495000 360007 495000 480000 1 15000 U 480007 360007 495000 "
+       "360007 1 15000 U 600007 360000 600007 360007 1 15000 U 600000 360007 600007 360007 1 15000 U 600000 "
+       "240007 600007 240007",
+       2},
   };
   for (const case_t& each : cases) {
     std::string text = spacedBoard("1 X");
@@ -245,7 +257,7 @@ TEST(OrderedNets, AreCompletedBesideRoutingThatStays) {
         loadText(text + " .con \"A\"" + order + " .rou \"A\" " + each.tracks);
     EXPECT_EQ(routeAll(*design, false).failed, 0) << each.pins;
     EXPECT_TRUE(findNet(*design, "A")->connections.empty()) << each.pins;
-    EXPECT_EQ(countOrderErrors(*design, *findNet(*design, "A")), 0) << each.pins;
+    EXPECT_EQ(countOrderErrors(*design, *findNet(*design, "A")), each.errors) << each.pins;
   }
 }
 

@@ -10,7 +10,9 @@
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "checks/short_cuts.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
@@ -218,6 +220,7 @@ class net_router_t {
       }
       source->state = group_state_t::idle;
     }
+    if (!counted_.empty()) refreshNetConnections(design_, net_);
   }
 
   // What is left of the net may join pins past those that belong between them.
@@ -271,12 +274,13 @@ class net_router_t {
     return result;
   }
 
+  route_result_t routeMarked(group_t& source, stub_limit_t limit, std::vector<item_t*>& items) {
+    const stub_marks_t marks(router_, limit);
+    return routeConnection(router_.search, source, effortMode_, items);
+  }
+
   route_result_t routeInOrder(group_t& source, std::vector<item_t*>& items) {
-    const auto routeFrom = [&](group_t& from, stub_limit_t limit) {
-      const stub_marks_t marks(router_, limit);
-      return routeConnection(router_.search, from, effortMode_, items);
-    };
-    if (!net_.ordered) return routeFrom(source, stub_limit_t::stretched);
+    if (!net_.ordered) return routeMarked(source, stub_limit_t::stretched, items);
     const int errors = countOrderErrors(design_, net_);
     // An open pin may count as one. Then its way must not make another in place of that.
     const size_t passed = errors > 0 ? countPassedPins(design_, net_) : 0;
@@ -292,7 +296,7 @@ class net_router_t {
       if (limit == stub_limit_t::nearest ? !mayHangBeside : !findsWays) continue;
       way_back_t wayBack(design_);
       wayBack.netChanging(net_);
-      const route_result_t result = routeFrom(*from, limit);
+      const route_result_t result = routeMarked(*from, limit, items);
       if (isRouted(result) && keepsOrder()) return result;
       findsWays = limit == stub_limit_t::exact || isRouted(result);
       if (!findsWays && !mayHangBeside) return result;
@@ -300,7 +304,35 @@ class net_router_t {
       from = pickSourceGroup(router_, net_, terminals_);
       if (!from) return route_result_t::retry;
     }
+    return design_.options.reroute ? route_result_t::exhausted : joinPins(items, keepsOrder);
+  }
+
+  // The connection may end at older copper where nothing can join in order. The pins themselves may do.
+  route_result_t joinPins(std::vector<item_t*>& items, const std::function<bool()>& keepsOrder) {
+    const item_t& connection = *pass_.pinOrderMarker;
+    const item_t &start = *connection.start.first(), &end = *connection.end.first();
+    auto pairs = pinsToJoin(*start.group, *end.group);
+    std::erase_if(pairs, [&](const auto& pins) { return pins.first == &start && pins.second == &end; });
+    for (const auto& [from, to] : pairs)
+      for (const stub_limit_t limit :
+           {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact, stub_limit_t::otherSides}) {
+        way_back_t wayBack(design_);
+        wayBack.netChanging(net_);
+        leadConnectionTo(*from);
+        leadConnectionTo(*to);
+        group_t* source = pickSourceGroup(router_, net_, terminals_);
+        const route_result_t result = source ? routeMarked(*source, limit, items) : route_result_t::exhausted;
+        if (isRouted(result) && keepsOrder()) return result;
+        wayBack.take();
+      }
+    pickSourceGroup(router_, net_, terminals_);
     return route_result_t::exhausted;
+  }
+  // In the pin's group.
+  void leadConnectionTo(item_t& pin) {
+    rerootAtItem(design_, pin);
+    item_t& connection = *pass_.pinOrderMarker;
+    replaceContactRedrawn(design_, connection, *connection.start.first(), pin);
   }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.
