@@ -28,7 +28,7 @@ double percent(int64_t part, int64_t whole) {
 }  // namespace
 
 void result_tables_t::refreshRoutingResults(bool routerHasEnded) {
-  if (operation_ >= router_op_t::fix || !fileExists(statusFile_)) return;
+  if (!fileExists(statusFile_)) return;
   routerHasEnded_ = routerHasEnded;
   rcf_status_t status;
   try {

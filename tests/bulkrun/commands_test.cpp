@@ -151,6 +151,9 @@ Pass  Routed  Segments   Length   Vias     Time
                         Total time  :     0:01:00
 Oh
 )");
+  folder.write("status", ".err \"No_such_nets\"");
+  result_tables_t(session, "status", router_op_t::unroute).refreshRoutingResults(true);
+  EXPECT_EQ(takeReport(), "No_such_nets\n");
   folder.write("status", ".mp_str x");
   tables.refreshRoutingResults(false);
   EXPECT_EQ(boxes, "Report translation error: 2");

@@ -499,6 +499,13 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   EXPECT_EQ(user.editor.messageLine->text(), "late.oif brings nothing new");
 }
 
+TEST(Sitting, ATrackGridOtherThanTheDesignsIsToldWhenItOpens) {
+  sitting_t user;
+  user.call("setTrkGrid", "5");
+  user.play(menu("FILE_SAVESETT") + typed(user.job) + menu("FILE_REVERT"));
+  EXPECT_TRUE(holds(user.hint(), "Track grid by settings: 5")) << user.hint();
+}
+
 TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {
   sitting_t user;
   user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVEDELTA") + typed(user.job) + menu("FILE_REVERT") +

@@ -58,6 +58,8 @@ void readDesignSettings(design_t& design, const settings_t& settings) {
     readIfThere(settings, own);
   else
     errorLine(own + STRANGERS_FILE);  // it could send reports of a private board to its owner
+  if (design.rules.trackGrid != design.description.board.trackGrid)
+    errorLine(settingsFileOf(design.path) + " has another track grid than the design, and that one counts");
   settings.tellAllRead();
   for (design_events_t* listener : design.listeners) listener->designReady();
 }

@@ -2,6 +2,7 @@
 #include "design/design.h"
 #include "design/job/apply_delta.h"
 #include "design/job/job.h"
+#include "design/settings/units.h"
 #include "desktop/file_chooser.h"
 #include "editor/callbacks/opened_connections.h"
 #include "editor/callbacks/slices.h"
@@ -34,11 +35,20 @@ void tellOfLeftChanges(editor_t& editor, const job_t& job) {
                                      (isOne ? "file." : "files."));
 }
 
+// Who has changed the design file since would wait for its grid in vain, and a save replaces it.
+void tellOfOtherGrid(const editor_t& editor) {
+  const board_rules_t& rules = editor.design.rules;
+  if (rules.trackGrid != editor.design.description.board.trackGrid)
+    editor.messageLine->note("Track grid by settings: " + formatLength(rules.units, rules.trackGrid) + ' ' +
+                             rules.units.name);
+}
+
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
   if (status == JOB_LOADED) editor.application->lastFolder = directoryName(editor.design.path);
   const bool needsAnyAngle = editor.design.options.angle == 0 && hasPadsShutBy(editor.design, 45);
   createJobLoadedEvent(editor, name, status);
+  if (status == JOB_LOADED) tellOfOtherGrid(editor);
   if (needsAnyAngle) editor.hooks->UICsendMsgEvent("NEEDS_ANY_ANGLE");
   if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfLeftChanges(editor, job);
   return status;
