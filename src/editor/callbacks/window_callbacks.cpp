@@ -120,7 +120,9 @@ uic::slice_t windowCallbacks() {
       {"getNoMacroMsg", [] { return MIOgetMessage(9250007, "Cannot open macro file for execution."); }},
       {"getCantSwapLayerMsg",
        [](const design_t& design) {
-         return refusalByLayers(MIOgetMessage(9250008, "Cannot swap layer."), design.layers);
+         const std::string refusal = MIOgetMessage(9250008, "Cannot swap layer.");
+         return design.options.vias ? refusalByLayers(refusal, design.layers)
+                                    : refusal + "\nOptions > Allow Vias is off.";
        }},
   };
 }
