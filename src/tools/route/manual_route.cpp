@@ -30,6 +30,8 @@ namespace kavit {
 namespace {
 
 constexpr const char* NARROWER = "Narrower: no room for its width";
+constexpr const char* NO_ROOM = "No room all the way";
+constexpr const char* MAY_GO_ON = "A click tries the rest of the way";
 
 void highlightNetItems(design_t& design, const net_t& net, bool on) {
   for (item_t* item : itemsOf(net))
@@ -145,7 +147,7 @@ void manual_route_t::doManRtp(point_t cursor) {
     stopsShort = !layLegs(aim) && !layOtherLegs(aim);
   }
   if (obstacle_.empty() && aimsAtGoal(false)) obstacle_ = "On another layer: v before it";
-  if (obstacle_.empty() && stopsShort) obstacle_ = "No room all the way";
+  if (obstacle_.empty() && stopsShort) obstacle_ = aimsAtGoal(true) ? MAY_GO_ON : NO_ROOM;
   if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
     obstacle_ = "Wider: the net's rules ask for it";
   findGuide();
@@ -286,6 +288,7 @@ bool manual_route_t::commitManualRoute() {
     doManRtp(aimedAt_);
     if (referencePoint(*tail_.end()) == aimedAt_) isComplete = commit();
   }
+  if (obstacle_ == MAY_GO_ON) obstacle_ = isComplete ? "" : NO_ROOM;
   if (isComplete && obstacle_ == NARROWER && !hasNarrowTrack(design_, *net())) obstacle_.clear();
   finishStep();
   return isComplete;
