@@ -5,6 +5,7 @@
 #include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/selection_gestures.h"
+#include "design/measuring/separation.h"
 #include "design/records/inactive_layers.h"
 #include "design/settings/option_setters.h"
 #include "editor/callbacks/slices.h"
@@ -34,7 +35,8 @@ void setHighlightSelection(editor_t& editor, bool on) {
 bool isOnComponent(const design_t& design, point_t point) {
   constexpr kind_set_t BODY{item_kind_t::pad, item_kind_t::copper, item_kind_t::no_track_area};
   const item_t* item = pickNearestItem(design, point, BODY).item;
-  if (!item || item->kind == item_kind_t::pad) return item && asPad(*item).component;
+  if (!item || pointItemDistance(point, *item) > 0) return false;  // a box may begin close by
+  if (item->kind == item_kind_t::pad) return asPad(*item).component;
   return std::ranges::any_of(design.components, [item](const auto& component) {
     return std::ranges::find(component->areas, item) != component->areas.end();
   });
