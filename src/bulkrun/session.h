@@ -67,6 +67,7 @@ class session_t {
   size_t nextLine = 0;
   // Takes what a strategy reports while no job's report is open, from the first error on.
   void setStrategyReport(const std::string& name);
+  bool strategyHasErrors() const { return strategyHasErrors_; }
 
   // The design that each job's results were routed from, as it was then.
   std::map<std::string, file_state_t> designsOfResults;

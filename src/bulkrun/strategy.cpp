@@ -81,6 +81,9 @@ void pauseStrategy(session_t& session) {
 }
 
 void endStrategy(session_t& session) {
+  // They may have gone out of sight long ago.
+  if (session.state == interaction_t::strategy && session.strategyHasErrors())
+    session.writeReportLine("The strategy is over, with errors: look for **** ERROR.");
   session.nextLine = 0;
   closeView(session);
   pauseStrategy(session);

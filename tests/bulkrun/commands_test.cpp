@@ -273,7 +273,8 @@ TEST_F(Commands, AStrategyLeavesALineForEachBoard) {
   EXPECT_EQ(folder.read("night.rep"),
             "effort 5\n**** ERROR: job missing\n    File 'missing.rif'\n    does not exist.\n"
             "**** ERROR: job a\n    No permission to change file\n    'a.rep'.\n    Is a directory\njob "
-            "a\nsave \nThere are no results to save.\n");
+            "a\nsave \nThere are no results to save.\n"
+            "The strategy is over, with errors: look for **** ERROR.\n");
 }
 
 TEST_F(Commands, StartUpRunsNothingThatOthersMayHavePutThere) {
