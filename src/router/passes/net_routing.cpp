@@ -43,6 +43,7 @@ namespace {
 
 constexpr int32_t FAILED_CONNECTION = 0x0CCCCCCC;  // raises a net's priority above all costs of routes
 constexpr int FIRST_PASS_TO_GIVE_UP = 4;
+constexpr size_t MOST_PINS_TRIED = 8;  // for one connection
 
 // Where something is too close to an item that stays where it is: only copper that comes with the routing
 // counts.
@@ -313,6 +314,7 @@ class net_router_t {
     const item_t &start = *connection.start.first(), &end = *connection.end.first();
     auto pairs = pinsToJoin(*start.group, *end.group);
     std::erase_if(pairs, [&](const auto& pins) { return pins.first == &start && pins.second == &end; });
+    pairs.resize(std::min(pairs.size(), MOST_PINS_TRIED));
     for (const auto& [from, to] : pairs)
       for (const stub_limit_t limit :
            {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact, stub_limit_t::otherSides}) {
@@ -328,7 +330,7 @@ class net_router_t {
     pickSourceGroup(router_, net_, terminals_);
     return route_result_t::exhausted;
   }
-  // In the pin's group.
+  // Instead of wherever it ends in the pin's group.
   void leadConnectionTo(item_t& pin) {
     rerootAtItem(design_, pin);
     item_t& connection = *pass_.pinOrderMarker;

@@ -87,7 +87,7 @@ void resetReach(item_t& item) {
 prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& nets)
     : router_(router), nets_(nets) {
   for (net_t* net : nets_) prepare(*net);
-  // What is pushed aside.
+  // Pushes must not part others.
   for (const auto& net : router.design.nets)
     if (std::ranges::find(nets_, net.get()) == nets_.end()) holdLooseJoints(router.design, *net, held_);
   router_.pass.withheld = &withheld_;
