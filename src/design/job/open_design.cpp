@@ -59,7 +59,7 @@ void readDesignSettings(design_t& design, const settings_t& settings) {
   else
     errorLine(own + STRANGERS_FILE);  // it could send reports of a private board to its owner
   if (design.rules.trackGrid != design.description.board.trackGrid)
-    errorLine(settingsFileOf(design.path) + " has another track grid than the design, and that one counts");
+    errorLine(settingsFileOf(design.path) + " replaces the track grid of the design");
   settings.tellAllRead();
   for (design_events_t* listener : design.listeners) listener->designReady();
 }
