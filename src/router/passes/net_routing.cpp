@@ -10,9 +10,7 @@
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "checks/short_cuts.h"
-#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
-#include "design/connectivity/reroot.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
@@ -26,7 +24,7 @@
 #include "router/passes/autoroute.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/rip_up.h"
-#include "router/passes/stub_marking.h"
+#include "router/passes/route_in_order.h"
 #include "router/passes/trials/net_trial.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/passes/withheld_connections.h"
@@ -43,7 +41,6 @@ namespace {
 
 constexpr int32_t FAILED_CONNECTION = 0x0CCCCCCC;  // raises a net's priority above all costs of routes
 constexpr int FIRST_PASS_TO_GIVE_UP = 4;
-constexpr size_t MOST_PINS_TRIED = 8;  // for one connection
 
 // Where something is too close to an item that stays where it is: only copper that comes with the routing
 // counts.
@@ -268,73 +265,12 @@ class net_router_t {
     // itself looks from both.
     const bool turns = othersGiveWay && net_.ordered && pass_.deadEnds->searchesInVain(net_, ends) % 2 == 1;
     group_t* other = turns ? swapSourceAndTarget(router_, net_) : nullptr;
-    const route_result_t result = routeInOrder(other ? *other : source, items);
+    const route_result_t result =
+        routeInOrder(router_, other ? *other : source, effortMode_, terminals_, items);
     hasMoreThanAtDeadEnd_ |= hasNewDeadEnd_ && isRouted(result);
     hasNewDeadEnd_ |= !isRouted(result);
     if (othersGiveWay) pass_.deadEnds->note(net_, ends, result == route_result_t::exhausted);
     return result;
-  }
-
-  route_result_t routeMarked(group_t& source, stub_limit_t limit, std::vector<item_t*>& items) {
-    const stub_marks_t marks(router_, limit);
-    return routeConnection(router_.search, source, effortMode_, items);
-  }
-
-  route_result_t routeInOrder(group_t& source, std::vector<item_t*>& items) {
-    if (!net_.ordered) return routeMarked(source, stub_limit_t::stretched, items);
-    const int errors = countOrderErrors(design_, net_);
-    // An open pin may count as one. Then its way must not make another in place of that.
-    const size_t passed = errors > 0 ? countPassedPins(design_, net_) : 0;
-    const auto keepsOrder = [&] {
-      return countOrderErrors(design_, net_) <= errors &&
-             (errors == 0 || countPassedPins(design_, net_) <= passed);
-    };
-    group_t* from = &source;
-    const bool mayHangBeside = !design_.options.reroute || joinsPastOpenPins(net_);
-    bool findsWays = true;
-    for (const stub_limit_t limit : {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact,
-                                     stub_limit_t::otherSides, stub_limit_t::nearest}) {
-      if (limit == stub_limit_t::nearest ? !mayHangBeside : !findsWays) continue;
-      way_back_t wayBack(design_);
-      wayBack.netChanging(net_);
-      const route_result_t result = routeMarked(*from, limit, items);
-      if (isRouted(result) && keepsOrder()) return result;
-      findsWays = limit == stub_limit_t::exact || isRouted(result);
-      if (!findsWays && !mayHangBeside) return result;
-      wayBack.take();
-      from = pickSourceGroup(router_, net_, terminals_);
-      if (!from) return route_result_t::retry;
-    }
-    return design_.options.reroute ? route_result_t::exhausted : joinPins(items, keepsOrder);
-  }
-
-  // The connection may end at older copper where nothing can join in order. The pins themselves may do.
-  route_result_t joinPins(std::vector<item_t*>& items, const std::function<bool()>& keepsOrder) {
-    const item_t& connection = *pass_.pinOrderMarker;
-    const item_t &start = *connection.start.first(), &end = *connection.end.first();
-    auto pairs = pinsToJoin(*start.group, *end.group);
-    std::erase_if(pairs, [&](const auto& pins) { return pins.first == &start && pins.second == &end; });
-    pairs.resize(std::min(pairs.size(), MOST_PINS_TRIED));
-    for (const auto& [from, to] : pairs)
-      for (const stub_limit_t limit :
-           {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact, stub_limit_t::otherSides}) {
-        way_back_t wayBack(design_);
-        wayBack.netChanging(net_);
-        leadConnectionTo(*from);
-        leadConnectionTo(*to);
-        group_t* source = pickSourceGroup(router_, net_, terminals_);
-        const route_result_t result = source ? routeMarked(*source, limit, items) : route_result_t::exhausted;
-        if (isRouted(result) && keepsOrder()) return result;
-        wayBack.take();
-      }
-    pickSourceGroup(router_, net_, terminals_);
-    return route_result_t::exhausted;
-  }
-  // Instead of wherever it ends in the pin's group.
-  void leadConnectionTo(item_t& pin) {
-    rerootAtItem(design_, pin);
-    item_t& connection = *pass_.pinOrderMarker;
-    replaceContactRedrawn(design_, connection, *connection.start.first(), pin);
   }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.
@@ -348,9 +284,6 @@ class net_router_t {
     if (isRouted(result) && net_.connections.empty()) pass_.exhaustedNets.erase(&net_);
     return isRouted(result) || (result == route_result_t::retry && triesAgain) ? result
                                                                                : route_result_t::givenUp;
-  }
-  static bool isRouted(route_result_t result) {
-    return result == route_result_t::routed || result == route_result_t::withConflicts;
   }
 
   void score(route_result_t result) {
