@@ -178,6 +178,13 @@ struct loaded_board_t {
   }
 };
 
+double lengthOf(const design_t& design, const char* net) {
+  double length = 0;
+  for (const item_t* item : itemsOf(*findNet(design, net)))
+    if (isTrack(item->kind)) length += itemLength(*item);
+  return length;
+}
+
 // A way along obstacles may turn as often as it likes, and the part beside the pads offers many other lines.
 TEST(RouteAlongObstacles, RunsStraightBetweenPadsAboveEachOther) {
   const std::string pad =
@@ -216,9 +223,7 @@ TEST(RouteOnTheOtherLayer, GoesAroundWaitingPinsWithoutALongLoop) {
   loaded_board_t board(scratch);
   board.route("*");
   double length = 0;
-  for (const char* name : {"A", "B", "C"})
-    for (const item_t* item : itemsOf(*findNet(board.design, name)))
-      if (isTrack(item->kind)) length += itemLength(*item);
+  for (const char* name : {"A", "B", "C"}) length += lengthOf(board.design, name);
   EXPECT_GT(length, 3 * 1100000);
   EXPECT_LT(length, 3 * 1.3 * 1139188);
 }
@@ -234,10 +239,33 @@ TEST(RouteOnARoundBoard, RunsStraightBetweenPadsThatFaceEachOther) {
       .con "A" "U1" 1 "U1" 2 .eof)");
   loaded_board_t board(scratch);
   board.route("A");
-  double length = 0;
-  for (const item_t* item : itemsOf(*findNet(board.design, "A")))
-    if (isTrack(item->kind)) length += itemLength(*item);
-  EXPECT_EQ(length, 330000);
+  EXPECT_EQ(lengthOf(board.design, "A"), 330000);
+}
+
+// Pins beside the way wait for their tracks. It leaves them room, and no more than that.
+TEST(RouteAlongARow, KeepsNearThePins) {
+  const scratch_directory_t scratch;
+  std::string nets, places, pads, joined;
+  for (int pin = 1; pin <= 8; ++pin) {
+    const std::string number = std::to_string(pin), net = " \"N" + number + '"';
+    nets += " .net" + net + " U S 200 V \"\"";
+    places += ' ' + std::to_string(1270 * pin) + " 0";
+    pads += " \"P\" 15";
+    joined += " .con" + net + " \"U1\" " + number + " \"U2\" " + number;
+  }
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 1 50 .rol 1 Y .spc T-P 200 T-V 200 T-T 200 T-C 200
+      T-R 200 V-P 200 V-V 200 V-C 200 V-R 200 P-P 200 P-C 200 P-R 200
+      .boa 4 -5000 -18000 35000 -18000 0 35000 -18000 35000 18000 0 35000 18000 -5000 18000 0
+      -5000 18000 -5000 -18000 0 )" +
+                                 nets + R"(
+      .pad "P" 0 1 1 1 -300 0 300 0 32766 S .sym "S" 8 "a" )" +
+                                 places + R"( .pak "K" "S" 8 "a")" + pads + R"(
+      .par "T" "K" 0 .com "U1" "T" "a" 0 0 0 0 .com "U2" "T" "a" 12160 0 0 0)" +
+                                 joined + " .eof");
+  loaded_board_t board(scratch);
+  board.route("N4");
+  EXPECT_GT(lengthOf(board.design, "N4"), 12160);
+  EXPECT_LT(lengthOf(board.design, "N4"), 1.5 * 12160);
 }
 
 void expectNetIsCompleted(const scratch_directory_t& scratch) {

@@ -189,8 +189,7 @@ class corridor_builder_t {
       if (!search_.delay.hasMinimum())  // otherwise the detour is meant
         lines = linesThrough(i, vertical, *range, grid_, MOST_LINES);
       // Beside a round edge there are many narrow rooms, and the lines through the pads are far away.
-      const coord_t found = snapped(chain_[i].entry, vertical, *range, grid_);
-      if (std::ranges::find(lines, found) == lines.end()) lines.push_back(found);
+      addLinesPastPins(i, vertical, *range, grid_, stepsAside(), lines);
       for (const coord_t place : placesAcross(i, side))
         for (const coord_t at : lines)
           exits.push_back({vertical ? point_t{at, place} : point_t{place, at},
@@ -262,21 +261,19 @@ class corridor_builder_t {
     }
   }
 
-  // Where there is much room: where the way comes in, or farther on, beyond pins that the via would crowd
-  // there.
-  std::vector<coord_t> linesPastPins(size_t i, bool vertical, int mostSteps) const {
-    const search_node_t& node = *chain_[i].node;
-    const coord_t grid = search_.design.rules.viaGrid;
-    const range_t range = viaRange(node, vertical);
+  // Where there is much room: where the way comes in, or farther on, beyond pins that it would crowd there.
+  void addLinesPastPins(size_t i, bool vertical, const range_t& range, coord_t grid, int mostSteps,
+                        std::vector<coord_t>& lines) const {
+    const int layer = chain_[i].node->layer;
     const coord_t nearest = snapped(chain_[i].entry, vertical, range, grid);
-    const coord_t step =
-        gridAbove(waitingPinReach(search_, search_.current.fullWidth[node.layer], node.layer), grid);
-    std::vector<coord_t> found{nearest};
-    for (int steps = 1; steps <= mostSteps; ++steps)
+    const coord_t step = gridAbove(waitingPinReach(search_, search_.current.fullWidth[layer], layer), grid);
+    for (int steps = 0; steps <= mostSteps; ++steps)
       for (const coord_t at : {nearest - steps * step, nearest + steps * step})
-        if (at >= range.low && at <= range.high) found.push_back(at);
-    return found;
+        if (at >= range.low && at <= range.high && std::ranges::find(lines, at) == lines.end())
+          lines.push_back(at);
   }
+  // What is laid again later need not go aside.
+  int stepsAside() const { return search_.design.options.reroute ? 0 : MOST_STEPS_ASIDE; }
 
   // Vias that follow each other in steps stand side by side: near where the way comes in, as far apart as the
   // rules ask for.
@@ -303,14 +300,17 @@ class corridor_builder_t {
     const bool intoArea = i == 1 && entersThroughVia() && isCopperArea(chain_.front().node->marker->kind);
     const bool inSteps = search_.design.rules.blindVias && hasSeveralVias();
     const auto lines = [&](bool vertical) {
-      // An area of copper may be entered anywhere.
-      if (intoArea) return linesPastPins(i, vertical, MOST_STEPS_INTO_AREA);
-      std::vector<coord_t> found =
-          linesThrough(i, vertical, viaRange(node, vertical), search_.design.rules.viaGrid, MOST_VIA_LINES);
+      const range_t range = viaRange(node, vertical);
+      const coord_t grid = search_.design.rules.viaGrid;
+      std::vector<coord_t> found;
+      if (intoArea) {  // it may be entered anywhere
+        addLinesPastPins(i, vertical, range, grid, MOST_STEPS_INTO_AREA, found);
+        return found;
+      }
+      found = linesThrough(i, vertical, range, grid, MOST_VIA_LINES);
       if (inSteps) addStepLines(i, vertical, found);
-      if (!search_.design.options.reroute)  // what is laid again later need not go aside
-        for (const coord_t at : linesPastPins(i, vertical, MOST_STEPS_ASIDE))
-          if (std::ranges::find(found, at) == found.end()) found.push_back(at);
+      if (!search_.design.options.reroute)
+        addLinesPastPins(i, vertical, range, grid, MOST_STEPS_ASIDE, found);
       return found;
     };
     const std::vector<coord_t> xs = lines(true), ys = lines(false);
