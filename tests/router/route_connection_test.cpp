@@ -262,10 +262,13 @@ TEST(RouteAlongARow, KeepsNearThePins) {
                                  places + R"( .pak "K" "S" 8 "a")" + pads + R"(
       .par "T" "K" 0 .com "U1" "T" "a" 0 0 0 0 .com "U2" "T" "a" 12160 0 0 0)" +
                                  joined + " .eof");
-  loaded_board_t board(scratch);
-  board.route("N4");
-  EXPECT_GT(lengthOf(board.design, "N4"), 12160);
-  EXPECT_LT(lengthOf(board.design, "N4"), 1.5 * 12160);
+  for (const bool reroute : {false, true}) {
+    loaded_board_t board(scratch);
+    board.design.options.reroute = reroute;
+    board.route("N4");
+    EXPECT_GT(lengthOf(board.design, "N4"), 12160);
+    EXPECT_LT(lengthOf(board.design, "N4"), 1.5 * 12160);
+  }
 }
 
 void expectNetIsCompleted(const scratch_directory_t& scratch) {

@@ -186,10 +186,13 @@ class corridor_builder_t {
       const auto range = lineRange(node, vertical);
       if (!range) continue;
       std::vector<coord_t> lines;
-      if (!search_.delay.hasMinimum())  // otherwise the detour is meant
+      if (search_.delay.hasMinimum()) {  // the detour is meant
+        lines.push_back(snapped(chain_[i].entry, vertical, *range, grid_));
+      } else {
         lines = linesThrough(i, vertical, *range, grid_, MOST_LINES);
-      // Beside a round edge there are many narrow rooms, and the lines through the pads are far away.
-      addLinesPastPins(i, vertical, *range, grid_, stepsAside(), lines);
+        // Beside a round edge there are many narrow rooms, and the lines through the pads are far away.
+        addLinesPastPins(i, vertical, *range, grid_, MOST_STEPS_ASIDE, lines);
+      }
       for (const coord_t place : placesAcross(i, side))
         for (const coord_t at : lines)
           exits.push_back({vertical ? point_t{at, place} : point_t{place, at},
@@ -272,8 +275,6 @@ class corridor_builder_t {
         if (at >= range.low && at <= range.high && std::ranges::find(lines, at) == lines.end())
           lines.push_back(at);
   }
-  // What is laid again later need not go aside.
-  int stepsAside() const { return search_.design.options.reroute ? 0 : MOST_STEPS_ASIDE; }
 
   // Vias that follow each other in steps stand side by side: near where the way comes in, as far apart as the
   // rules ask for.
@@ -309,7 +310,7 @@ class corridor_builder_t {
       }
       found = linesThrough(i, vertical, range, grid, MOST_VIA_LINES);
       if (inSteps) addStepLines(i, vertical, found);
-      if (!search_.design.options.reroute)
+      if (!search_.design.options.reroute)  // what is laid again later need not go aside
         addLinesPastPins(i, vertical, range, grid, MOST_STEPS_ASIDE, found);
       return found;
     };
