@@ -271,6 +271,22 @@ TEST(RouteAlongARow, KeepsNearThePins) {
   }
 }
 
+// Three vias have to follow each other in a narrow strip, none on top of another.
+TEST(RouteInSteps, PutsItsViasSideBySide) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 B A 1 2 2 3 3 4 N 1 50 .rol 1 X 2 Y 3 X 4 Y .spc T-P 100
+      T-V 100 T-T 100 T-C 100 T-R 100 V-P 100 V-V 100 V-C 100 V-R 100 P-P 100 P-C 100 P-R 100
+      .boa 4 -5000 -420 20000 -420 0 20000 -420 20000 420 0 20000 420 -5000 420 0 -5000 420 -5000 -420 0
+      .net "A" U S 100 V "V" .pad "V" 100 1 4 1 -100 0 100 0 32766 S
+      .pad "P" 0 1 1 1 -50 0 50 0 32766 S .pad "Q" 0 4 4 1 -50 0 50 0 32766 S
+      .sym "S" 2 "a" 0 0 2794 -84 .pak "K" "S" 2 "a" "P" 15 "Q" 15 .par "T" "K" 0
+      .com "U1" "T" "a" 0 0 0 0 .con "A" "U1" 1 "U1" 2 .eof)");
+  loaded_board_t board(scratch);
+  board.route("A");
+  EXPECT_TRUE(findNet(board.design, "A")->connections.empty());
+  EXPECT_LT(lengthOf(board.design, "A"), 4000);
+}
+
 void expectNetIsCompleted(const scratch_directory_t& scratch) {
   loaded_board_t board(scratch);
   board.route("A");

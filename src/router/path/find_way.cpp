@@ -88,7 +88,9 @@ class way_finder_t {
     link_t& link = links_[i][exit * exitCount(i + 1) + next];
     if (link.price == NOT_KNOWN) {
       const auto [from, to] = endsOf(i, exit, next);
-      link.price = linkFinders_[i].leastPrice(from, to);
+      const bool isBlocked = corridor_[i].isVia && corridor_[i + 1].isVia &&
+                             viasTooClose(search_, viaAt(i, exit), viaAt(i + 1, next));
+      link.price = isBlocked ? BLOCKED_WAY : linkFinders_[i].leastPrice(from, to);
     }
     return link;
   }
@@ -162,17 +164,25 @@ class way_finder_t {
     return link.price > before;
   }
 
-  placed_via_t viaAt(size_t i) const {
-    return viaBetween(search_, corridor_[i].exits[way_[i]].at, corridor_[i - 1].layer, corridor_[i].layer);
+  placed_via_t viaAt(size_t i, size_t exit) const {
+    return viaBetween(search_, corridor_[i].exits[exit].at, corridor_[i - 1].layer, corridor_[i].layer);
   }
   bool tryViaAt(size_t i) {
     int64_t& price = viaPrices_[i][way_[i]];
     const int64_t before = std::max<int64_t>(price, 0);
-    const placed_via_t via = viaAt(i);
+    const placed_via_t via = viaAt(i, way_[i]);
     if (price == NOT_TRIED) price = viaPrice(search_, prices_, via);
-    for (size_t j = 1; j < i && price < BLOCKED_WAY; ++j)
-      if (corridor_[j].isVia && viasTooClose(search_, viaAt(j), via)) price = BLOCKED_WAY;
+    if (price < BLOCKED_WAY && isTooCloseToFormer(i, via)) {
+      // It may stand here on another way.
+      linkOfWay(i - 1).price = BLOCKED_WAY;
+      return true;
+    }
     return price > before;
+  }
+  bool isTooCloseToFormer(size_t i, const placed_via_t& via) const {
+    for (size_t j = 1; j < i; ++j)
+      if (corridor_[j].isVia && viasTooClose(search_, viaAt(j, way_[j]), via)) return true;
+    return false;
   }
 
   found_way_t way() {
