@@ -3,7 +3,6 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/loaded_design.h"
-#include "design/records/create_areas.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
 #include "router/pairs/track_pieces.h"
@@ -393,19 +392,13 @@ TEST(Pairs, LeaveCopperThatIsNotSelected) {
   EXPECT_EQ(length, 9800);
 }
 
-void setRoutingAreaTo(routed_board_t& board, const box_t& box) {
-  board.design.description.routingAreas = {{"left", false, {board.rectangle(box)}, {}}};
-  createAreaItems(board.design);
-  setRoutingArea(board.design, board.design.routingAreas.front());
-}
-
 // Only the second net has an end outside.
 TEST(Pairs, StayWithinTheRoutingArea) {
   routed_board_t board("U");
   net_t &b = board.net("B"), &a = board.net("A");
   pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {14000, 9000}), &board.pad(b, {14000, 12000}),
                         &board.pad(b, {0, 400})});
-  setRoutingAreaTo(board, {{-9000, -9000}, {20000, 10000}});
+  board.confineTo({{-9000, -9000}, {20000, 10000}});
   board.finish();
   board.selectAll();
   autoRouteSelected(board.router);
@@ -427,7 +420,7 @@ TEST(Pairs, MoveNoViaOutOfTheRoutingArea) {
   };
   pairUp(board.design,
          {pad(a, {0, 0}, 2), pad(a, {3500, -1500}, 1), pad(b, {4500, -1500}, 1), pad(b, {1000, 1000}, 2)});
-  setRoutingAreaTo(board, {{-9000, -9000}, {4700, 10000}});
+  board.confineTo({{-9000, -9000}, {4700, 10000}});
   board.finish();
   board.selectAll();
   board.allowConflicts(1);

@@ -245,6 +245,20 @@ TEST_F(Passes, HoldsWhatIsNotSelectedForAsLongAsTheRunLasts) {
   EXPECT_EQ(fixed.fixState, fix_state_t::fixed);
 }
 
+// The edge of the area would push the via out, onto what the run leaves alone.
+TEST_F(Passes, HoldsViasAtTheBorderOfTheRoutingArea) {
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  item_t &inside = board.via(net, {3000, 0}), &atBorder = board.via(net, {3000, 2950});
+  board.confineTo({{-1000, -3000}, {9000, 3000}});
+  board.finish();
+  board.selectAll();
+  const std::vector<net_t*> nets{&net};
+  const prepared_nets_t prepared(router, nets);
+  EXPECT_EQ(inside.fixState, fix_state_t::unfixed);
+  EXPECT_EQ(atBorder.fixState, fix_state_t::held);
+}
+
 TEST_F(Passes, MarksErrorsAlsoOfTracksThatItNeedNotOrMayNotRoute) {
   for (const bool isSelected : {true, false}) {
     routed_board_t crossed;

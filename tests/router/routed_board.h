@@ -7,7 +7,9 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
+#include "design/items/routing_area.h"
 #include "design/net_faults.h"
+#include "design/records/create_areas.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 
@@ -27,6 +29,11 @@ struct routed_board_t : router_fixture_t {
   }
   void keepOut(const box_t& box) {
     area(item_kind_t::no_track_area, *design.unassignedNet, box, design.layers.range());
+  }
+  void confineTo(const box_t& area) {
+    design.description.routingAreas = {{"area", false, {rectangle(area)}, {}}};
+    createAreaItems(design);
+    setRoutingArea(design, design.routingAreas.front());
   }
   // Finds out what touches, and is ready for the router. The board ends where its outermost copper does.
   void finish() {

@@ -73,8 +73,10 @@ bool mustStay(design_t& design, item_t& item) {
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
   if (isTrack(item.kind)) return isWideOnPurpose(design, item);
+  // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
-         (!contactsOnActiveLayers(design, item) || endsLastingTrack(design, item));
+         (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
+          endsLastingTrack(design, item));
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.
