@@ -204,6 +204,9 @@ TEST_F(Job, ReportsFollowADesignThatGetsANewName) {
   std::string& reportFile = editor.design.options.report.fileName;
   ASSERT_EQ(editor.job.saveJob(scratch.file("e"), true), JOB_SAVED);
   EXPECT_EQ(reportFile, scratch.file("e"));
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  EXPECT_TRUE(editor.job.loadSettings("e"));
+  EXPECT_EQ(reportFile, d) << "settings of another design";
   reportFile = scratch.file("mine");
   ASSERT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
   EXPECT_EQ(reportFile, scratch.file("mine"));

@@ -217,11 +217,9 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
     keepNewerThanDesign(leftChanges_);
   else
     leftChanges_.clear();  // they stay with the design that was opened
-  // The report file has the design's name until the user gives it another.
-  std::string& reportFile = design_.options.report.fileName;
-  if (path != design_.path && withoutLinks(reportFile) == withoutLinks(withoutExtension(design_.path)))
-    reportFile = withoutExtension(path);
+  const bool ownReports = hasOwnReportFile(design_);
   design_.setPath(path);
+  if (ownReports) design_.options.report.fileName = ownReportFile(design_);
   name_ = name;
 
   const auto isModified = [](const auto& component) { return component->modified; };

@@ -8,6 +8,7 @@
 #include "design/settings/units.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/files.h"
 #include "runtime/program/user_interface.h"
 
 namespace kavit {
@@ -26,12 +27,19 @@ void tellGridsChanged(design_t& design) {
   for (design_events_t* listener : design.listeners) listener->gridsChanged();
 }
 
+std::string ownReportFile(const design_t& design) {
+  return withoutExtension(design.path);
+}
+
+bool hasOwnReportFile(const design_t& design) {
+  return withoutLinks(design.options.report.fileName) == withoutLinks(ownReportFile(design));
+}
+
 void resetToolOptions(design_t& design) {
   tool_options_t options;
   static_cast<lasting_options_t&>(options) = design.options;
   options.display.typedGrid = design.rules.systemGrid;
-  // Without an extension: reports must never be added to the design itself.
-  options.report.fileName = withoutExtension(design.path);
+  options.report.fileName = ownReportFile(design);
   design.options = std::move(options);
   tellOptionsChanged(design);
 }

@@ -16,6 +16,11 @@ struct design_t;
 // lists stay as the user left them.
 void resetToolOptions(design_t& design);
 
+// Reports go into a file that is called like the design until the user names another. Without an extension:
+// they must never be added to the design itself.
+std::string ownReportFile(const design_t& design);
+bool hasOwnReportFile(const design_t& design);
+
 // After a change of options that somebody shows or works with: display, router and undo steps follow. Such
 // are the width type, `vias`, `lock` and the display options.
 void tellOptionsChanged(design_t& design);

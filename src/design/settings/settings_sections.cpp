@@ -96,15 +96,21 @@ settings_section_t displaySection(design_t& design) {
 
 settings_section_t reportSection(design_t& design) {
   report_options_t& report = design.options.report;
-  return sectionOfLines(settings_place_t::report, ".report",
-                        {
-                            yesNoSetting("screen", report.toScreen),
-                            yesNoSetting("file", report.toFile),
-                            quotedSetting("filename", report.fileName),
-                            yesNoSetting("overwrite", report.overwrite),
-                            onlyRead(yesNoSetting("clear", {}, [](bool) {})),
-                        },
-                        [&report] { report.isFileChosen = false; });
+  return sectionOfLines(
+      settings_place_t::report, ".report",
+      {
+          yesNoSetting("screen", report.toScreen),
+          yesNoSetting("file", report.toFile),
+          quotedSetting(  // empty: called like the design, wherever the settings are read
+              "filename",
+              [&design] { return hasOwnReportFile(design) ? "" : design.options.report.fileName; },
+              [&design](const std::string& name) {
+                design.options.report.fileName = name.empty() ? ownReportFile(design) : name;
+              }),
+          yesNoSetting("overwrite", report.overwrite),
+          onlyRead(yesNoSetting("clear", {}, [](bool) {})),
+      },
+      [&report] { report.isFileChosen = false; });
 }
 
 // --- Layers ---
