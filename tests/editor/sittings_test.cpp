@@ -438,19 +438,21 @@ TEST(Sitting, AMacroEndsWhereAFileFailsAndLeavesTheBoardAlone) {
   }
 }
 
-TEST(Sitting, AMacroAsksBeforeItReplacesAFile) {
-  sitting_t user;
-  user.scratch.write("other.rif", "hers");
-  user.scratch.write("changes.oif", "hers");
-  user.user.whenIdle = [&](bool) { user.user.type("\r"); };  // No
-  user.scratch.write("kept.set", "hers");
-  user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("other")) + menu("FILE_SAVEAS") +
-            typed(user.scratch.file("kept")) + menu("FILE_SAVEDELTA") + typed(user.scratch.file("changes")) +
-            menu("FILE_SAVESETT") + typed(user.scratch.file("kept")) + menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.scratch.read("other.rif"), "hers");
-  EXPECT_EQ(user.scratch.read("changes.oif"), "hers");
-  EXPECT_EQ(user.scratch.read("kept.set"), "hers") << "the design would take its settings along";
-  EXPECT_EQ(user.open(), 0) << "the macro goes on";
+TEST(Sitting, AMacroAsksBeforeItReplacesAFileAndEndsAtNo) {
+  const std::pair<std::string, std::string> cases[] = {{"SAVEAS", "hers.rif"},
+                                                       {"SAVEAS", "hers.set"},  // goes along with its design
+                                                       {"SAVEDELTA", "hers.oif"},
+                                                       {"SAVESETT", "hers.set"}};
+  for (const auto& [command, file] : cases) {
+    SCOPED_TRACE(command + ' ' + file);
+    sitting_t user;
+    user.scratch.write(file, "hers");
+    user.user.whenIdle = [&](bool) { user.user.type("\r"); };  // No
+    user.play(menu("FILE_" + command) + typed(user.scratch.file("hers")) + menu("HIDMENU_AROUTE"));
+    EXPECT_EQ(user.scratch.read(file), "hers");
+    EXPECT_EQ(user.open(), 2) << "the rest was meant for the new file";
+    EXPECT_EQ(user.hint(), "Macro ended");
+  }
 }
 
 TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {

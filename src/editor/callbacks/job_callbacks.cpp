@@ -114,7 +114,7 @@ bool maySaveBeside(const std::string& design) {
 }
 
 // A macro may name a file that was not there when it was recorded, or belongs to another design. It waits for
-// the answer.
+// the answer, and ends at a No: what follows was meant for the new file.
 bool mayOverwriteInMacro(editor_t& editor, const std::string& chosen, const std::string& extension) {
   const job_t& job = editor.workspace->job;
   const bool isDesign = extension == "rif";
@@ -123,6 +123,7 @@ bool mayOverwriteInMacro(editor_t& editor, const std::string& chosen, const std:
   editor.application->incrementFlag();
   const bool allowed = mayOverwrite(file) && (!isDesign || maySaveBeside(withoutExtension(file)));
   editor.application->decrementFlag();
+  if (!allowed) editor.application->cutMacro();
   selectGraphicsView();
   return allowed;
 }
