@@ -111,6 +111,19 @@ TEST(HandWork, AfterUndoAndRedoTheOpenConnectionGoesOnFromTheRoutesEnd) {
   EXPECT_TRUE(netIsSound(user.design(), *findNet(user.design(), "A")));
 }
 
+TEST(HandWork, UndoDuringARouteOfWhichNothingIsFixedDropsOnlyThat) {
+  hand_work_t user(HAND_WORK_BOARD);
+  user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 5) + at("click", 5, 5) + key("e"));
+  const double length = user.net("A").length;
+  EXPECT_GT(length, 0);
+  user.play(at("click", 10, 10) + at("move", 15, 10));
+  user.send(menu("EDIT_UNDO"));
+  EXPECT_FALSE(user.design().activeTool);
+  EXPECT_EQ(user.net("A").length, length);
+  user.send(menu("EDIT_UNDO"));
+  EXPECT_EQ(user.net("A").length, 0);
+}
+
 // The pad is not the one that its connection leads to, and is not hit in the middle.
 TEST(HandWork, ASemiAutomaticRouteConnectsWhateverPadOfItsNetItEndsOn) {
   hand_work_t user(boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(

@@ -230,6 +230,7 @@ void application_t::decrementFlag() {
 
 void application_t::preEvent(int code) {
   if (!isUserInput(code) && code != ITEM_SELECTED_BY_PEER) return;
+  stepBeforeTool_ = editor_.design.activeTool ? std::optional(newestStep()) : std::nullopt;
   selectGraphicsView();
   editor_.view->drawnSinceEvent = false;
   if (leavesReportOpen(code)) return;
@@ -255,6 +256,17 @@ std::string application_t::shownView() const {
 bool application_t::isBeforeMacro(const std::vector<undo_step_t>& steps) const {
   return beforeMacro_ && !steps.empty() &&
          std::ranges::count(beforeMacro_->nextSteps, steps.front().deltaFile) > 0;
+}
+
+std::string application_t::newestStep() const {
+  const std::vector<undo_step_t>& steps = editor_.workspace->undoStore.undoSteps();
+  const auto newest =
+      std::ranges::find_if(steps, &undo_step_t::named);  // the one that is open has no name yet
+  return newest == steps.end() ? "" : newest->deltaFile;
+}
+
+bool application_t::hasDroppedTool() const {
+  return stepBeforeTool_ && !editor_.design.activeTool && *stepBeforeTool_ == newestStep();
 }
 
 // The user watches the pointer where it was, but a macro that has none leaves the view alone.

@@ -53,6 +53,8 @@ class application_t : public uic::application_t {
   bool hadChangesBeforeMacro() const { return beforeMacro_ && beforeMacro_->hasChanges; }
   // Whether the next step to undo, or to redo, is of the time before the macro that plays.
   bool isBeforeMacro(const std::vector<undo_step_t>& steps) const;
+  // Whether the present command has ended a tool that left no step. Undo means what was begun with it then.
+  bool hasDroppedTool() const;
 
   bool fileFailed = false;   // so a macro without a user does not end as if all were well
   std::string errorInMacro;  // the first one: the message line tells when the macro has ended
@@ -91,6 +93,7 @@ class application_t : public uic::application_t {
     std::vector<std::string> nextSteps;  // to undo and to redo, by their files
   };
 
+  std::string newestStep() const;  // by its file
   void takeTurn();
   void watchMacro();
   void endPlayback();
@@ -99,6 +102,7 @@ class application_t : public uic::application_t {
   std::vector<int> loops_;  // the numbered ones that run, the innermost last
   std::optional<macro_wait_t> macroWait_;
   std::optional<before_macro_t> beforeMacro_;  // while one plays
+  std::optional<std::string> stepBeforeTool_;  // where a tool was active when the present command came
   int interactions_ = 0;
   bool isMacroCut_ = false;
   int refusedBefore_ = 0;  // events of macros that have ended

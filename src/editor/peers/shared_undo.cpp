@@ -93,7 +93,9 @@ bool shared_undo_t::isOfMacro(const std::vector<undo_step_t>& steps, const char*
 
 // Alone, the newest step is meant, whatever level it was given while there were peers.
 void shared_undo_t::undo() {
-  if (undoing > 0 || !isOfMacro(store_.undoSteps(), "Undo: macro had changed nothing")) return;
+  if (editor_.application->hasDroppedTool() || undoing > 0 ||
+      !isOfMacro(store_.undoSteps(), "Undo: macro had changed nothing"))
+    return;
   const scoped_value_t running(undoing, 1);
   const int wanted = level();
   if (!isLocal())
