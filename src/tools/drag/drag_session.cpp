@@ -142,7 +142,7 @@ move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coor
     return move_start_t::refused;
   }
   previous_ = cursor_ = cursor;
-  home_ = {item->box, item->fixState, cursor};
+  home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor};
   whyUnmoved_.clear();
   begin(*item);
   return move_start_t::started;
@@ -155,6 +155,7 @@ void drag_session_t::begin(item_t& item) {
   if (design_.options.undoLimit < 1) oneUndoStep_.emplace(design_.options.undoLimit, 1);
   undo_.begin(STEP_NAME);
   net_t& net = *item.net();
+  pushed_.emplace(design_, net);
   component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr;
   if (component) tellComponentChanging(design_, *component);
   tellNetChanging(design_, net);
@@ -237,10 +238,15 @@ drag_step_t drag_session_t::step(item_t& item, point_t cursor) {
 
 void drag_session_t::leave() {
   item_ = {};
+  pushed_.reset();
   oneUndoStep_.reset();
   undo_.store().optionsChanged();
   design_.view->setCursorGrid(0);
   userInterface().popOperationName();
+}
+
+bool drag_session_t::isHome(const item_t& item) const {
+  return item.box == home_.box && (isTrack(item.kind) ? asTrack(item).edge : edge_t()) == home_.edge;
 }
 
 void drag_session_t::keep() {
@@ -251,9 +257,12 @@ void drag_session_t::keep() {
     component_.reset();
     if (hasMoved && getRouteOnMoveToggle(design_)) routeComponent(items);
   } else if (item_t* dragged = item()) {
+    // What it has met on its way and back has not moved either.
+    if (isHome(*dragged) && pushed_->count() > 0) return takeBack();
     // It was freed to be moved.
     if (dragged->box == home_.box) setObjectFixState(design_, *dragged, home_.fixState);
     settleItem(design_, *dragged);
+    pushed_->takeBackWhereClear();
   }
   if (!undo_.store().hasChanges()) whyUnmoved_ = findWhyUnmoved();
   undo_.end(STEP_NAME);

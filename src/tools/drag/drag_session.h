@@ -12,6 +12,7 @@
 #include "tools/drag/drag_90.h"
 #include "tools/drag/drag_step.h"
 #include "tools/edit/component_edit.h"
+#include "tools/pushed_nets.h"
 
 namespace kavit {
 
@@ -50,6 +51,7 @@ class drag_session_t final : public tool_session_t {
   drag_step_t step(item_t& item, point_t cursor);
   drag_step_t stepCurved(item_t& item, point_t cursor);
   drag_step_t stepSliding(item_t& item, point_t cursor);
+  bool isHome(const item_t& item) const;
   std::string findWhyUnmoved() const;
   void leave();
   void routeComponent(const std::vector<item_handle_t>& items);
@@ -58,9 +60,11 @@ class drag_session_t final : public tool_session_t {
   undo_brackets_t& undo_;
   orthogonal_drag_t orthogonal_;
   std::optional<component_drag_t> component_;
+  std::optional<pushed_nets_t> pushed_;
   item_handle_t item_;
   struct home_t {
     box_t box;
+    edge_t edge;  // of a track
     fix_state_t fixState = fix_state_t::unfixed;
     point_t grip;
   };

@@ -139,6 +139,7 @@ void manual_route_t::doManRtp(point_t cursor) {
   const int layer = design_.layers.current();
   const item_t& end = *tail_.end();
   if (aim.target == referencePoint(end) && end.layers.contains(layer)) return;
+  takeUpTail();
   takeUpLegs();
   bool stopsShort = false;
   if (aim.target != from && itemRoutableOnLayer(design_, *start, layer) &&
@@ -247,7 +248,9 @@ void manual_route_t::findGuide() {
 bool manual_route_t::commit() {
   // A route that runs back over older tracks takes them away.
   const kept_clear_t wideEnds(design_, *net());
-  return settleAndJoin();
+  const bool isComplete = settleAndJoin();
+  keepPushed();
+  return isComplete;
 }
 
 bool manual_route_t::settleAndJoin() {
@@ -310,6 +313,7 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
     const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);
     anchor_ = anchorLineOf(tail_.start());
+    keepPushed();
   }
   finishStep();
 }

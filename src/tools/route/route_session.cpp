@@ -29,10 +29,24 @@ void route_session_t::begin(net_t& net) {
   activate();
   net_ = &net;
   hasFixed_ = false;
+  pushed_.emplace(design_, net);
   userInterface().pushOperationName(netOperationName(name_, &net));
   undo_.begin(name_);
   tellNetChanging(design_, net);
   makeCurrentRouteNet(router_.search, net);
+}
+
+void route_session_t::takeUpTail() {
+  tail_.discard();
+  if (pushed_->count() == 0) return;
+  // The start object may have got its copper on this layer only for the tail.
+  if (item_t* start = tail_.start()) syncItemLayerParts(design_, *start);
+  pushed_->takeBack();
+  pushed_.emplace(design_, *net_);
+}
+
+void route_session_t::keepPushed() {
+  if (hasFixed_) pushed_.emplace(design_, *net_);
 }
 
 void route_session_t::finishMove() {
@@ -48,13 +62,14 @@ void route_session_t::settleTail() {
   };
   if (end != tail_.start() && end->kind == item_kind_t::junction &&
       std::ranges::any_of(itemsOf(*net_), hasNoRoom))
-    tail_.discard();
+    takeUpTail();
   hasFixed_ |= tail_.end() != tail_.start();
   tail_.settle();
 }
 
 void route_session_t::leave() {
-  tail_.discard();
+  takeUpTail();
+  pushed_.reset();
   tidyUp();
   syncNetLayerParts(design_, *net_);
   tail_.startAt(nullptr);

@@ -2,9 +2,11 @@
 // the message line, and one step to undo from start to end.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "design/interaction/tool_session.h"
+#include "tools/pushed_nets.h"
 #include "tools/route/route_tail.h"
 
 namespace kavit {
@@ -23,6 +25,10 @@ class route_session_t : public tool_session_t {
 
   void begin(net_t& net);
   void finishMove();  // finishStep for a step that only followed the cursor
+  // The tail goes, and what it has pushed aside comes back.
+  void takeUpTail();
+  // What was pushed aside for what is fixed now stays there.
+  void keepPushed();
   // Fixes the tail, unless it ends on a pad or via of the net that has no room for copper on that layer: a
   // file would not tell them from joined ones. Such a tail goes.
   void settleTail();
@@ -41,6 +47,7 @@ class route_session_t : public tool_session_t {
   undo_brackets_t& undo_;
   const std::string name_;
   net_t* net_ = nullptr;
+  std::optional<pushed_nets_t> pushed_;
   bool followsCursor_ = false;
 };
 

@@ -114,7 +114,7 @@ void semi_auto_route_t::doRtp(point_t cursor) {
   if (target == referencePoint(end) && end.layers.contains(design_.layers.current())) return;
   const scoped_value_t busy(busy_, true);
   const busy_scope_t busyCursor;
-  tail_.discard();
+  takeUpTail();
   foundNoWay_ = target != referencePoint(*tail_.start()) && !routeTo(target);
   finishMove();
 }
@@ -125,6 +125,7 @@ bool semi_auto_route_t::fixRtp() {
   if (busy_ || !tail_.start() || !tail_.connection()) return false;
   const scoped_value_t busy(busy_, true);
   const bool joins = settleAndJoin();
+  keepPushed();
   finishStep();
   return joins;
 }

@@ -361,5 +361,21 @@ TEST(Sliding, DrivesParallelTracksOrStopsBeforeThem) {
   }
 }
 
+TEST(Sliding, WhatWasOnlyMetOnTheWayComesBack) {
+  slide_board_t board;
+  board.design.options.pushing = true;
+  board.connect();
+  const auto levels = [&] { return std::pair(board.levelOf(board.lower), board.levelOf(board.upper)); };
+  board.drag({{2500, 1000}, {2500, 1640}, {2500, 1400}});
+  EXPECT_EQ(levels(), (std::pair<coord_t, coord_t>{1400, 1800}));
+  board.session.end();
+  EXPECT_EQ(levels(), (std::pair<coord_t, coord_t>{1400, 1700}));
+  const size_t steps = board.undo.undoSteps().size();
+  board.drag({{2500, 1400}, {2500, 1640}, {2500, 1400}});
+  board.session.end();
+  EXPECT_EQ(levels(), (std::pair<coord_t, coord_t>{1400, 1700}));
+  EXPECT_EQ(board.undo.undoSteps().size(), steps) << "nothing has changed";
+}
+
 }  // namespace
 }  // namespace kavit

@@ -127,7 +127,15 @@ TEST_F(ManualRoute, StopsPushesOrMakesErrorsAsTheOptionsSay) {
     EXPECT_EQ(routingOf("A"), "10000,10000-" + std::to_string(to.x) + "," + std::to_string(to.y));
     EXPECT_TRUE(isClear("B"));
   }
-  route.cancel();
+  route.doManRtp({12000, 10000});
+  EXPECT_EQ(routingOf("B"), crossing) << "the cursor has only passed there";
+  EXPECT_FALSE(click({16000, 10000}));
+  const std::string pushed = routingOf("B");
+  EXPECT_NE(pushed, crossing);
+  route.doManRtp({16000, 12000});
+  route.end();
+  EXPECT_EQ(routingOf("B"), pushed);
+  workspace.undo.undo();
   EXPECT_EQ(routingOf("B"), crossing);
 }
 
