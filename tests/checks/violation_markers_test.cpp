@@ -59,13 +59,17 @@ TEST_F(violation_markers_test_t, NamesTracksThatAreTooClose) {
 
 // Tools let it lie there: components are parked beside the board with what belongs to them. The second one
 // runs round a corner.
-TEST(BoardOutline, ATrackBesideTheBoardIsAnError) {
-  const auto design = loadText(boardText() + R"(.net "A" U S 100 V "" .rou "A" 1 100 U 6000000 0 6000000 9000
-                                                .rou "A" 1 100 U 4000000 6500000 6500000 4000000)");
+TEST(BoardOutline, ATrackOrViaBesideTheBoardIsAnError) {
+  const auto design = loadText(boardText() + R"(.net "A" U S 100 V ""
+      .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+      .via "A" "V" 7000000 0 1 2 U
+      .rou "A" 1 100 U 6000000 0 6000000 9000 .rou "A" 1 100 U 4000000 6500000 6500000 4000000)");
   violation_markers_t markers(*design);
   selectNets(*design, "*");
-  EXPECT_EQ(markers.checkTree().total(), 2);
-  EXPECT_EQ(design->errorMarkers.at(1)->box.ll.x, 6000000);
+  const check_summary_t counts = markers.checkTree();
+  EXPECT_EQ(counts.markers[TRACK_TO_PROFILE], 2);
+  EXPECT_EQ(counts.markers[VIA_TO_PROFILE], 2) << "one on each layer";
+  EXPECT_EQ(design->errorMarkers.front()->box.ll.x, 7000000);
   for (item_t* item : itemsOf(*findNet(*design, "A"))) EXPECT_TRUE(itemIsClear(*design, *item));
 }
 

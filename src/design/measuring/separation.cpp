@@ -78,7 +78,7 @@ class measured_pair_t {
     return measure(a, b, 0, enough).distance;
   }
 
-  // A track that begins outside the boundary it is measured against.
+  // A track that begins outside the boundary it is measured against, or a via that stands there.
   bool startsOutside() {
     if (!outside_) outside_ = startsOutside(first_, second_) || startsOutside(second_, first_);
     return *outside_;
@@ -110,7 +110,7 @@ class measured_pair_t {
   outline_gap_t measureWith(const edge_t* (side_t::*lineOf)(), const item_part_t& a, const item_part_t& b,
                             int corner, coord_t enough) {
     const bool trackA = isTrack(a.kind), trackB = isTrack(b.kind);
-    if (!trackA && !trackB) return outlinesGap(outlinesOf(a), outlinesOf(b), corner, enough);
+    if (!trackA && !trackB) return noneOutside(outlinesGap(outlinesOf(a), outlinesOf(b), corner, enough));
     const edge_t *lineA = trackA ? (first_.*lineOf)() : nullptr,
                  *lineB = trackB ? (second_.*lineOf)() : nullptr;
     if ((trackA && !lineA) || (trackB && !lineB)) return {};
@@ -118,18 +118,23 @@ class measured_pair_t {
     outline_gap_t gap = trackA ? trackOutlinesGap(*lineA, first_.width(), outlinesOf(b), corner, enough)
                                : trackOutlinesGap(*lineB, second_.width(), outlinesOf(a), corner, enough);
     if (trackB) std::swap(gap.first, gap.second);
-    if (gap.distance >= 0 && startsOutside()) {
-      const point_t start = (trackA ? lineA : lineB)->start;
-      gap.distance = -1;
-      gap.lines = {0, start, start};
-    }
+    return noneOutside(gap);
+  }
+
+  outline_gap_t noneOutside(outline_gap_t gap) {
+    if (gap.distance < 0 || !startsOutside()) return gap;
+    gap.distance = -1;
+    gap.lines = {0, start_, start_};
     return gap;
   }
 
-  static bool startsOutside(side_t& track, const side_t& boundary) {
-    if (!isTrack(track.item.kind) || !isBoundary(boundary.item.kind) || !track.line()) return false;
+  bool startsOutside(side_t& side, const side_t& boundary) {
+    if (!isBoundary(boundary.item.kind)) return false;
+    const bool isVia = side.item.kind == item_kind_t::via;
+    if (!isVia && (!isTrack(side.item.kind) || !side.line())) return false;
     const area_item_t& area = asArea(boundary.item);
-    return pointOutlinesDistance(track.line()->start, area.outline, area.holes) > 0;
+    start_ = isVia ? asPad(side.item).position : side.line()->start;
+    return pointOutlinesDistance(start_, area.outline, area.holes) > 0;
   }
 
   // Between lines along the axes, which are boxes without width.
@@ -142,6 +147,7 @@ class measured_pair_t {
 
   side_t first_, second_;
   std::optional<bool> outside_;
+  point_t start_;  // of what is outside
 };
 
 // The records that carry the shape of which this one is a part.
