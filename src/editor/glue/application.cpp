@@ -239,6 +239,7 @@ void application_t::preEvent(int code) {
 }
 
 void application_t::postEvent(int code) {
+  if (isUserInput(code)) stepBeforeTool_.reset();
   if (isUserInput(code) && editor_.view->drawnSinceEvent) flushDisplay();
   if (code == ITEM_SELECTED_BY_PEER) closeReportWindow(editor_);
 }
