@@ -366,7 +366,7 @@ std::string leftOpenText(const design_t& design) {
   }
   const std::string width = formatLength(design.rules.units, design.options.widthValue);
   if (open == 0) return isBelowRules ? "Width " + width + ": the rules ask for more" : "";
-  if (design.options.smoothing) return formatted("%td open: Smooth routes none", open);
+  if (design.options.smoothing) return formatted("%td open: Smooth is on", open);
   if (!design.options.vias) return formatted("%td open: Allow Vias is off", open);
   if (const std::string layers = inactiveLayers(design.layers, true); !layers.empty())
     return formatted("%td open: %s", open, layers.c_str());

@@ -43,9 +43,8 @@ bool leavesReportOpen(int code) {
 
 std::string_view firstSentence(std::string_view text) {
   text = text.substr(0, text.find('\n'));
-  const size_t end = text.find(". ");
-  return end == std::string_view::npos && text.ends_with('.') ? text.substr(0, text.size() - 1)
-                                                              : text.substr(0, end);
+  text = text.substr(0, text.find(". "));
+  return text.substr(0, text.find_last_not_of(".:") + 1);
 }
 
 // As shownView writes it.
