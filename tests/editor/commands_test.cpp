@@ -287,17 +287,17 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Open: 1 in fixed nets");
   sitting.call("fullMoveComponent", std::string("C2"), point_t{-1'000'000, 3'000'000}, 0, 0, false);
   EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Open: 1 in fixed nets, 1 lead outside");
-  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
+  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not all checked (Ctrl-K)");
   lineAfter("HIDMENU_CHECK");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors are those of the last Check");
   sitting.call("fullMoveComponent", std::string("C2"), point_t{-1'000'000, 2'000'000}, 0, 0, false);
   sitting.call("selectTyped", "A");
   EXPECT_EQ(lineAfter("HIDMENU_CHECK"), "Part of the board was checked");
-  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
+  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not all checked (Ctrl-K)");
   sitting.call("destroySelection");
   lineAfter("HIDMENU_CHECK");
   lineAfter("EDIT_CLEARERRS");
-  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not checked (Ctrl-K)");
+  EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not all checked (Ctrl-K)");
 
   EXPECT_EQ(lineAfter("REPORTS_XTALKCHK"), "The design has no crosstalk rules");
 

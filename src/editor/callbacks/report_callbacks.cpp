@@ -13,6 +13,7 @@
 #include "reports/tables/components.h"
 #include "reports/tables/diff_pairs.h"
 #include "reports/tables/net_statistics.h"
+#include "runtime/text/formatted.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -22,7 +23,7 @@ namespace {
 void boardStatus(workspace_t& workspace, message_line_t& line) {
   brdstat(workspace.reporter);
   line.addNote(workspace.markers.areOfCheck() ? "Errors are those of the last Check"
-                                              : "Errors: not checked (Ctrl-K)");
+                                              : "Errors: not all checked (Ctrl-K)");
 }
 
 void compRep(workspace_t& workspace, list_dialogue_t& dialogue, hooks_t& hooks) {
@@ -40,6 +41,15 @@ void diffList(design_t& design, list_dialogue_t& dialogue, message_line_t& line)
   if (table.rows.empty())
     line.note(design.diffPairs.empty() ? "The design has no pairs" : "No net of a pair is selected");
   dialogue.run(DIFF_PAIR_LIST, std::move(table));
+}
+
+// Who has hidden a layer may have forgotten it.
+std::string partOfBoard(const design_t& design) {
+  const layer_table_t& layers = design.layers;
+  for (int layer = layers.first; layer <= layers.last; ++layer)
+    if (layers[layer].hasUse() && !layers[layer].displayed)
+      return formatted("Checked without layer %d, which is hidden", layer);
+  return "Part of the board was checked";
 }
 
 void checkCrosstalk(workspace_t& workspace, message_line_t& line) {
@@ -73,7 +83,7 @@ uic::slice_t reportCallbacks() {
       {"assignrep", assignrep},
       {"checkTree",
        [](workspace_t& workspace, message_line_t& line) {
-         if (!checkTree(workspace.reporter, workspace.markers)) line.addNote("Part of the board was checked");
+         if (!checkTree(workspace.reporter, workspace.markers)) line.addNote(partOfBoard(workspace.design));
        }},
       {"daisyTree", daisyTree},
       {"delayTree", delayTree},
