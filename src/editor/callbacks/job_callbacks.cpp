@@ -145,9 +145,12 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
   const bool isOfUse = !opens || (extension == "oif" && fileExists(initialName + ".oif"));
   std::string& folder = editor.application->lastFolder;
   if (folder.empty()) folder = directoryName(initialName);
-  std::optional<std::string> name =
-      openFileDialog({title, filterName, extension, isOfUse ? initialName : folder, purpose});
-  if (name && !opens && extension == "rif" && !maySaveBeside(*name)) name.reset();
+  file_request_t request{title, filterName, extension, isOfUse ? initialName : folder, purpose};
+  std::optional<std::string> name = openFileDialog(request);
+  while (name && !opens && extension == "rif" && !maySaveBeside(*name)) {
+    request.initialName = *name;
+    name = openFileDialog(request);
+  }
   logChoice(interpreter.macroLog(), name);
   if (name) folder = directoryName(chosen = *name);
   return name.has_value();
