@@ -1,5 +1,6 @@
 #include "tools/route/way_to_point.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "design/connectivity/groups.h"
@@ -47,7 +48,8 @@ class lone_source_t {
 };
 
 // A search ends at any copper of a group that waits, and is stopped by all other. So the item is a group of
-// its own meanwhile, and the tracks of its net that would bar the way to it are off the board.
+// its own meanwhile, and what of its net would bar the way to it is off the board: tracks, and the pad or via
+// in which a junction lies.
 class lone_target_t {
  public:
   lone_target_t(design_t& design, item_t& item)
@@ -55,17 +57,22 @@ class lone_target_t {
     item.group->root = &item;
     item.group->state = group_state_t::pending;
     const box_t near = grownBox(item.box, design.rules.minimumTrackPitch + design.rules.trackGrid);
+    const point_t at = boxCentre(item.box);
     design.tree.visit(near, item.layers, [&](item_part_t& part) {
-      if (part.master && isTrack(part.kind) && part.item->group == realGroup_) hidden_.push_back(part.item);
+      const bool isInTheWay = isTrack(part.kind)
+                                  ? part.master
+                                  : isPadKind(part.kind) && !isPadKind(item.kind) && pointInBox(at, part.box);
+      if (isInTheWay && part.item->group == realGroup_ && std::ranges::count(hidden_, part.item) == 0)
+        hidden_.push_back(part.item);
       return false;
     });
-    for (item_t* track : hidden_) removeItemFromDesign(design, *track);
+    for (item_t* other : hidden_) removeItemFromDesign(design, *other);
   }
   lone_target_t(const lone_target_t&) = delete;
   lone_target_t& operator=(const lone_target_t&) = delete;
   ~lone_target_t() {
     freeGroup(std::exchange(item_.group, realGroup_));
-    for (item_t* track : hidden_) addItemToDesign(design_, *track);
+    for (item_t* other : hidden_) addItemToDesign(design_, *other);
   }
 
  private:

@@ -278,6 +278,17 @@ struct SemiAutoRoute : hand_job_t {
   box_t rest() { return net("A").connections.at(0)->box; }
 };
 
+TEST_F(SemiAutoRoute, GoesOnFromACornerThatLiesInAPad) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 10200 10000)");
+  ASSERT_TRUE(route.startRtp({10500, 10000}, false));
+  route.doRtp({15000, 12000});
+  EXPECT_FALSE(route.foundNoWay());
+  route.doRtp({20000, 10000});
+  EXPECT_TRUE(route.fixRtp());
+  EXPECT_TRUE(net("A").connections.empty());
+}
+
 TEST_F(SemiAutoRoute, FollowsTheCursorKeepsWhatIsFixedAndJoinsAtTheFarEnd) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{13000, 10000}}, "H"));
   ASSERT_TRUE(route.startRtp({10500, 10000}, false));
