@@ -287,6 +287,25 @@ TEST(RouteInSteps, PutsItsViasSideBySide) {
   EXPECT_LT(lengthOf(board.design, "A"), 4000);
 }
 
+// The search first comes in from below. On its way there it takes a narrow strip between the pads, which cuts
+// the space above them in two.
+TEST(RouteBetweenRowsOfPads, TakesTheShortWay) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 1 5000 .rol 1 Y .spc T-P 12500 T-V 12500 T-T 12500
+      T-C 12500 T-R 12500 V-P 12500 V-V 12500 V-C 12500 V-R 12500 P-P 12500 P-C 12500 P-R 12500
+      .net "A" U S 12500 V "" .net "B" U S 12500 V "" .pad "P" 0 1 1 4 -20000 -70000 20000 -70000 0
+      20000 -70000 20000 70000 0 20000 70000 -20000 70000 0 -20000 70000 -20000 -70000 0 S
+      .sym "S" 6 "a" 80000 400000 -220000 1400000 0 400000 -300000 1400000 0 0 20000 1400000
+      .pak "K" "S" 6 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0
+      .com "U" "T" "a" -360000 -200000 0 0 .con "A" "U" 1 "U" 2 .con "B" "U" 3 "U" 4 .eof)");
+  loaded_board_t board(scratch);
+  board.route("A");
+  double length = 0;
+  for (const item_t* item : itemsOf(*findNet(board.design, "A")))
+    if (isTrack(item->kind)) length += itemLength(*item);
+  EXPECT_EQ(length, 1300000);
+}
+
 void expectNetIsCompleted(const scratch_directory_t& scratch) {
   loaded_board_t board(scratch);
   board.route("A");

@@ -97,6 +97,13 @@ bool regionBoundaryFree(const search_marker_t& region, const box_t& box, int sid
   return true;
 }
 
+// Once a target was reached, ways on that cost more are refused. From where the region is cheaper to reach
+// they may be worth their price.
+bool deservesAnotherLook(const search_t& search, const search_marker_t& region, int32_t cost) {
+  return searchBound(search) < INFINITE_COST &&
+         std::ranges::all_of(region.nodes, [cost](const search_node_t* node) { return cost < node->cost; });
+}
+
 // --- Crossing other routing on the way out ---
 
 // The corners of the region that obstacles on a single side reach: no stretch turns around them.
@@ -242,12 +249,12 @@ class region_exits_t {
     const box_t range = centreLineRange(search_, contact.box, sides, layer_);
     const auto makeWay = [&](item_part_t& from, int openSides) {
       search_node_t way = makeSearchNode(node_kind_t::space, openSides, contact.box, layer_, &from);
-      way.closed = true;
       enterFrom(search_, from, range, way);
       return way;
     };
     const auto offer = [&](search_node_t& way, search_marker_t& into) {
       if (way.cost == INFINITE_COST) return;
+      way.closed = !deservesAnotherLook(search_, into, way.cost);
       search_node_t* stored = pushSearchNode(search_, way);
       if (stored) attachNodeToMarker(search_, *stored, into);
     };
@@ -339,6 +346,7 @@ void sweepNodeSides(search_t& search, search_node_t& node) {
 
 void expandSearchNode(search_t& search, search_node_t& node) {
   node.closed = true;
+  if (isMarker(node.marker)) return sweepNodeSides(search, node);  // explored before
   if (node.pushRoom != 0 && !tryPush(search, node)) return;
   const box_t region = growSearchRegion(search, node);
   if (boxContains(node.box, region)) return sweepNodeSides(search, node);
