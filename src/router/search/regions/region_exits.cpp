@@ -98,9 +98,10 @@ bool regionBoundaryFree(const search_marker_t& region, const box_t& box, int sid
 }
 
 // Once a target was reached, ways on that cost more are refused. From where the region is cheaper to reach
-// they may be worth their price.
+// they may be worth their price. Where tracks only run along their layer, not every node joins the region,
+// and the same look could come again and again.
 bool deservesAnotherLook(const search_t& search, const search_marker_t& region, int32_t cost) {
-  return searchBound(search) < INFINITE_COST &&
+  return searchBound(search) < INFINITE_COST && !search.costs.alongLayersOnly() &&
          std::ranges::all_of(region.nodes, [cost](const search_node_t* node) { return cost < node->cost; });
 }
 
