@@ -26,12 +26,15 @@ namespace {
 
 constexpr int MOST_UNTANGLING_TURNS = 80;  // of all nets in one trial
 constexpr size_t MOST_NETS = 48;           // that one trial may change
+constexpr int MOST_AT_ONCE = 500;  // connections: a net of thousands of pins takes minutes to lay anew
 // Of a via's price: what a trial must promise to save, and what a way may cost beyond what was saved so far.
 constexpr double LEAST_SAVED = 0.15, CREDIT = 0.3;
 
 // Nodes that trials may expand: to begin with, for each connection whose net has its turn, and for each via's
 // price that they save. On a crowded board most trials are long and come to nothing.
 constexpr int64_t FIRST_WORK = 300000, WORK_FOR_CONNECTION = 300, WORK_FOR_VIA = 20000;
+// That taking a net apart and putting it together again is worth, for each of its items.
+constexpr int64_t WORK_OF_ITEM = 4;
 
 // Of a via's price. The lower it is the more nets move, and the longer it takes.
 double crossingShare(int time) {
@@ -87,7 +90,7 @@ class untangling_t {
     if (!movable_.contains(&net) || !net.connections.empty() || !mayGoOn()) return;
     const std::vector<place_t> places = placesToTry(net);
     if (places.empty()) return;
-    if (wholeNets_) return tryWithout(net, itemsOf(net));
+    if (wholeNets_ && netConnectionCount(net) <= MOST_AT_ONCE) return tryWithout(net, itemsOf(net));
     for (const place_t& place : places) {
       if (!mayGoOn()) return;
       item_t* item = itemAt(net, place);
@@ -164,6 +167,7 @@ class untangling_t {
   }
 
   void tryWithout(net_t& net, const std::vector<item_t*>& routing) {
+    workLimit_ -= WORK_OF_ITEM * static_cast<int64_t>(itemsOf(net).size());
     net_trial_t trial(router_);
     router_.pass.conflicts = {};
     takeOut(net, routing);
