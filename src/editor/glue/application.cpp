@@ -41,10 +41,12 @@ bool leavesReportOpen(int code) {
          code == uic::EVENT_END_DRAG || code == uic::EVENT_SHIFT_END_DRAG;
 }
 
+std::string_view withoutStop(std::string_view sentence) {
+  return sentence.substr(0, sentence.find_last_not_of(".:") + 1);
+}
 std::string_view firstSentence(std::string_view text) {
   text = text.substr(0, text.find('\n'));
-  text = text.substr(0, text.find(". "));
-  return text.substr(0, text.find_last_not_of(".:") + 1);
+  return withoutStop(text.substr(0, text.find(". ")));
 }
 
 // As shownView writes it.
@@ -189,8 +191,7 @@ void application_t::endPlayback() {
   const bool isCut = std::exchange(isMacroCut_, false);
   if (!error.empty()) {
     const std::string line = error.substr(0, error.find('\n'));
-    return editor_.messageLine->note(isCut ? line.substr(0, line.find_last_not_of(".:") + 1) + ": macro ended"
-                                           : line);
+    return editor_.messageLine->note(isCut ? std::string(withoutStop(line)) + ": macro ended" : line);
   }
   if (isCut) editor_.messageLine->addNote("Macro ended");
   if (allTaken) return;

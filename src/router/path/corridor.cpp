@@ -190,7 +190,8 @@ class corridor_builder_t {
         lines.push_back(snapped(chain_[i].entry, vertical, *range, grid_));
       } else {
         lines = linesThrough(i, vertical, *range, grid_, MOST_LINES);
-        // Beside a round edge there are many narrow rooms, and the lines through the pads are far away.
+        // These may all be far from where the search came through: beside a round edge, where rooms are many
+        // and narrow, or in a wide room that ends at a row of pins and at the edge of the board.
         addLinesPastPins(i, vertical, *range, grid_, MOST_STEPS_ASIDE, lines);
       }
       for (const coord_t place : placesAcross(i, side))
