@@ -52,6 +52,12 @@ void requirePlaceForResults(const batch_files_t& files) {
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
 }
 
+void tellMissingNets(const design_t& design, const route_control_t& control) {
+  if (selectedNets(design).empty()) return failureMessage("No_such_nets");
+  for (const std::string& pattern : control.nets)
+    if (netsMatching(design, pattern).empty()) failureMessage("No_such_net_" + pattern);
+}
+
 }  // namespace
 
 std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files) {
@@ -76,7 +82,7 @@ bool runBatchJob(const batch_files_t& files) {
   applyControlArea(design, control);
   applyControlLayers(design, control);
   applyControlNets(design, control);
-  if (selectedNets(design).empty()) failureMessage("No_such_nets");
+  tellMissingNets(design, control);
   return runRcfJob(workspace.router, control, files, before);
 }
 

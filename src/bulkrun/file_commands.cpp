@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include "bulkrun/file_names.h"
+#include "design/job/left_changes.h"
 #include "design/job/lock_file.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
@@ -160,10 +161,13 @@ void saveJob(session_t& session, const std::string& name) {
     return;
   }
   if (name.empty()) {
+    const std::vector<std::string> leftChanges = findLeftChanges(design);
     if (!hasResults(job))
       session.writeReportLine("There are no results to save.");
     else if (portRename(results, design) != 0)
       session.reportNoPermission(design, errno);
+    else
+      keepNewerThanDesign(leftChanges);
     return;
   }
   if (!copyOrTell(session, resultsAreNewer(job) || replacesOther ? results : design, target)) return;

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "design/job/job_files.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_rights.h"
@@ -34,16 +35,8 @@ void markResultsNewer(const std::string& job) {
     fs::last_write_time(job + ".oif", fs::last_write_time(job + ".rif", error), error);
 }
 
-// What the editor has saved under the name of the results makes way for them.
-bool holdsChanges(const std::string& job) {
-  return fileExists(job + ".oif") && !hasResults(job);
-}
-
 bool canTakeResults(const std::string& job) {
-  const auto canTake = [&job](const std::string& file) {
-    return !isWriteProtected(file) && isForSamePeople(file, job + ".rif");
-  };
-  return canTake(job + ".oif") && (!holdsChanges(job) || canTake(job + ".oif.old"));
+  return !isWriteProtected(job + ".oif") && isForSamePeople(job + ".oif", job + ".rif");
 }
 
 }  // namespace
@@ -163,13 +156,21 @@ void router_job_t::stopRouter() {
 
 // --- Afterwards ---
 
+// What the editor has saved under the name of the results makes way for them, and the editor still finds it.
+bool router_job_t::putChangesAside() {
+  const std::string target = job_ + ".oif";
+  if (!fileExists(target) || hasResults(job_)) return true;
+  const std::string changes = freeNameBeside(target, "changes");
+  // A folder may forbid to move a colleague's file that can be written.
+  if (portRename(target, changes) != 0 && portCopyFile(target, changes) != 0) return false;
+  session_.writeReportLine("The changes that were in " + target + " are in " + changes);
+  return true;
+}
+
 // Results that cannot take their place stay where they are.
 bool router_job_t::keepResults() {
-  const std::string target = job_ + ".oif", older = target + ".old";
-  // A folder may forbid to move a colleague's file that can be written.
-  const auto saveChanges = [&] { return portRename(target, older) == 0 || portCopyFile(target, older) == 0; };
-  if (!canTakeResults(job_) || (holdsChanges(job_) && !saveChanges()) ||
-      !results_.moveTo(target, job_ + ".rif")) {
+  const std::string target = job_ + ".oif";
+  if (!canTakeResults(job_) || !putChangesAside() || !results_.moveTo(target, job_ + ".rif")) {
     results_.keep();
     return false;
   }

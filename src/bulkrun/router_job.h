@@ -37,6 +37,7 @@ class router_job_t {
  private:
   void createRouterProcess(const std::string& controlFile);
   void stopRouter();
+  bool putChangesAside();
   bool keepResults();
   void collectRouterResults();
 

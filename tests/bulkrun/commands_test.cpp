@@ -198,8 +198,9 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   folder.replaceRouter("{ cat $3; printf +; } > $4; exit 1");
   run({"single", "mitre", "save b"});
   EXPECT_TRUE(begins(boxes, "Routing Error: The router failed."));
-  EXPECT_EQ(folder.read("a.oif.old"), delta);
+  EXPECT_EQ(folder.read("a-changes.oif"), delta);
   EXPECT_EQ(folder.read("b.rif"), ".rif 6 design++");
+  EXPECT_TRUE(holds(folder.read("a.rep"), "are in a-changes.oif"));
   run({"discard", "save"});
   EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 design(none)");
 
