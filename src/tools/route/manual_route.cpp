@@ -151,6 +151,7 @@ void manual_route_t::doManRtp(point_t cursor) {
   if (obstacle_.empty() && stopsShort) obstacle_ = aimsAtGoal(true) ? MAY_GO_ON : NO_ROOM;
   if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
     obstacle_ = "Wider: the net's rules ask for it";
+  if (obstacle_.empty() && design_.layers[layer].isPlane()) obstacle_ = "Runs on a power plane";
   findGuide();
   finishMove();
 }

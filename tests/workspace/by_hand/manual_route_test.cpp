@@ -49,6 +49,15 @@ TEST_F(ManualRoute, GoesAroundAnObstacleAndThroughViasToItsTargetInOneStep) {
   EXPECT_FALSE(workspace.undoStore.canUndo());
 }
 
+TEST_F(ManualRoute, TellsThatATrackRunsOnAPowerPlane) {
+  open(handJob() + PADS);
+  design.layers[1].direction = 'P';
+  ASSERT_TRUE(route.startManRtp({10500, 10000}, false));
+  route.doManRtp({15000, 10000});
+  EXPECT_EQ(route.obstacle(), "Runs on a power plane");
+  route.end();
+}
+
 TEST_F(ManualRoute, AClickOnTheTargetPadCompletesTheRouteWhereverTheFirstLegEnds) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 12000}}));
   for (const int angle : {45, 90}) {
