@@ -185,7 +185,7 @@ TEST_F(crosstalk_test_t, SpreadingMakesNothingWorse) {
   const double before = std::max(noiseOf("N1"), noiseOf("QUIET"));
   EXPECT_FALSE(canResolveCrosstalk(design));
   design.options.optimumTrackTrack = 10000;
-  resolveCrosstalk(workspace.push, selectedNets(design));
+  EXPECT_EQ(resolveCrosstalk(workspace.push, selectedNets(design)), 2) << "are over their limit still";
   EXPECT_LT(std::max(noiseOf("N1"), noiseOf("QUIET")), before);
 }
 

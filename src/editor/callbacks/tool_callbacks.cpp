@@ -224,9 +224,13 @@ std::string whyNotResolved(const design_t& design) {
   return std::ranges::none_of(selectedNets(design), hasLimit) ? "the nets have no limit"
                                                               : "no net can be improved";
 }
-constexpr tool_t RESOLVE{"Resolve Crosstalk", workpieces::TRACK,
-                         [](workspace_t& workspace) { resolveCrosstalk(workspace.push, netsOf(workspace)); },
-                         whyNotResolved};
+void resolveCrosstalkTree(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLE = "Resolve Crosstalk";
+  int left = 0;
+  const auto run = [&](workspace_t& same) { left = resolveCrosstalk(same.push, netsOf(same)); };
+  if (changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, whyNotResolved))
+    tell(*editor.messageLine, TITLE, formatted("%d net(s) over their limit", left));
+}
 
 std::string noRoomToTurn(const design_t& design) {
   return formatted("no room at %d degrees", std::max(design.options.angle, 1));
@@ -567,7 +571,7 @@ uic::slice_t toolCallbacks() {
       {"unmitreTree", runTool<UNMITRE>},
       {"optimumSpaceTree", optimumSpaceTree},
       {"joinTree", runTool<JOIN>},
-      {"resxtalkTree", runTool<RESOLVE>},
+      {"resxtalkTree", resolveCrosstalkTree},
       {"memoryTree", runTool<MEMORY>},
       {"busTree", busTree},
       {"riverTree", riverTree},

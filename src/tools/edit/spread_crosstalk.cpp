@@ -69,11 +69,13 @@ class spreading_t : design_events_t {
   }
   ~spreading_t() override { std::erase(design_.listeners, static_cast<design_events_t*>(this)); }
 
+  bool isTooNoisy(const net_t& net) const { return exceedsAllowance(design_, check(net)); }
+
   void spreadAround(const net_t& net, int pass) {
     const xtalk_results_t results = check(net);
-    bool isTooNoisy = exceedsAllowance(design_, results);
+    bool isLoud = exceedsAllowance(design_, results);
     for (const xtalk_result_t& result : results) {
-      if (!isTooNoisy) return;
+      if (!isLoud) return;
       item_t *const victim = current(result.victim), *const inducer = current(result.inducer);
       if (!victim || !inducer || !victim->selected) continue;
       const bool onOneLayer = victim->layers.meets(inducer->layers);
@@ -81,7 +83,7 @@ class spreading_t : design_events_t {
       const bool changed =
           onOneLayer ? pushApart(result, pass)
                      : stepAway(result.inducer, result.victim) || stepAway(result.victim, result.inducer);
-      if (changed) isTooNoisy = exceedsAllowance(design_, check(net));
+      if (changed) isLoud = isTooNoisy(net);
     }
   }
 
@@ -201,8 +203,8 @@ bool canResolveCrosstalk(const design_t& design) {
   return design.options.optimumTrackTrack > 0 || designHasOptimumSpacings(design);
 }
 
-void resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
-  if (!canResolveCrosstalk(push.design())) return;
+int resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
+  if (!canResolveCrosstalk(push.design())) return 0;
   const command_scope_t command(push.design(), "Resolving Crosstalk");
   const deferred_delete_t deferred(push.design());
   std::vector<net_t*> victims = nets;
@@ -217,6 +219,8 @@ void resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
       if (!checkInterrupt()) spreading.spreadAround(*net, pass);
   }
   userInterface().setOperationName("Resolve Crosstalk");
+  return static_cast<int>(
+      std::ranges::count_if(nets, [&](const net_t* net) { return spreading.isTooNoisy(*net); }));
 }
 
 }  // namespace kavit

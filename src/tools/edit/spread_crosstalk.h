@@ -11,7 +11,8 @@ struct net_t;
 
 // Works on the selected tracks of those nets that are over their allowance. In ten passes the distance to
 // their inducers rises to the optimum spacing between tracks; what is fixed stays, and no rule is broken.
-void resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets);
+// Returns how many of the nets are over their allowance still.
+int resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets);
 // Without an optimum spacing nothing moves.
 bool canResolveCrosstalk(const design_t& design);
 

@@ -159,10 +159,11 @@ class fan_out_t {
       return "without a side to leave by";
     const int layer = padRoutingLayer(design_, pad);
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
+    if (!via && options_.layer1 != 0 && options_.layer2 != 0)
+      return "without a via for the layers in Options > Fan-out";
     if (!via)
-      return options_.layer1 != 0 && options_.layer2 != 0
-                 ? "without a via for the layers in Options > Fan-out"
-                 : formatted("without a via from layer %d", indexLayer(design_.layers, layer));
+      return formatted("without a via from layer %d", indexLayer(design_.layers, layer)) +
+             (pad.layers.low == pad.layers.high ? "" : "; ] changes it");
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
 
     for (point_t& point : points) {
