@@ -113,6 +113,7 @@ TEST_P(CornerPassage, IsRefused) {
       {"side by side", {460, 250}, 0, fix_state_t::fixed, false},
   };
   pad_item_t& first = disc({-250, 250}, 200);
+  board.design.options.pushing = true;
   for (const auto& c : cases) {
     pad_item_t& second = disc(c.second, 200);
     second.fixState = c.state;
@@ -120,6 +121,8 @@ TEST_P(CornerPassage, IsRefused) {
     EXPECT_EQ(find(first, second).has_value(), c.found) << c.name;
     removeItemFromDesign(board.design, second);
   }
+  board.design.options.pushing = false;
+  EXPECT_TRUE(find(first, disc({310, -200}, 200))) << "nothing moves";
 }
 
 TEST_P(CornerPassage, NeedsRoomWhereItEnds) {

@@ -187,7 +187,7 @@ class pass_loop_t {
     } else {
       sweepNets(router_, nets_, effortMode_);
       board_.keepIfBest();
-      while (board_.score().failed <= FEW_MISSING && settlesMore()) continue;
+      while (settlesMore()) continue;
     }
     board_.goBack();
     const int settled = board_.score().settledSince(before), missing = board_.score().missing();

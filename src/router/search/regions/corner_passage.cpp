@@ -81,8 +81,8 @@ class passage_finder_t {
     const coord_t spacingA = spacingTo(before), spacingB = spacingTo(after);
     const auto discA = roundCopper(before, spacingA), discB = roundCopper(after, spacingB);
     if (discA && discB) {
-      if (before.fixState == fix_state_t::unfixed || after.fixState == fix_state_t::unfixed)
-        return std::nullopt;
+      const bool isLoose = before.fixState == fix_state_t::unfixed || after.fixState == fix_state_t::unfixed;
+      if (isLoose && options_.pushing) return std::nullopt;  // what is pushed needs more room
       return betweenDiscs(*discA, *discB);
     }
     return betweenEdges(before, spacingA, after, spacingB);
