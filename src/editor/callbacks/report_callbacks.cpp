@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "editor/callbacks/slices.h"
@@ -52,6 +53,22 @@ std::string partOfBoard(const design_t& design) {
   return "Part of the board was checked";
 }
 
+// No rule forbids them, but they cut the plane up.
+int tracksOnPlanes(const design_t& design) {
+  int count = 0;
+  for (const auto& net : design.nets)
+    for (const item_t* item : itemsOf(*net))
+      count += isTrack(item->kind) && design.layers[item->layers.low].isPlane();
+  return count;
+}
+
+void checkBoard(workspace_t& workspace, message_line_t& line) {
+  if (!checkTree(workspace.reporter, workspace.markers))
+    line.addNote(partOfBoard(workspace.design));
+  else if (const int tracks = tracksOnPlanes(workspace.design); tracks > 0)
+    line.addNote(formatted("%d track(s) run on power planes", tracks));
+}
+
 void checkCrosstalk(workspace_t& workspace, message_line_t& line) {
   xtalkTree(workspace.reporter);
   if (workspace.design.description.crosstalk.empty()) line.addNote("The design has no crosstalk rules");
@@ -81,10 +98,7 @@ uic::slice_t reportCallbacks() {
   return {
       {"brdstat", boardStatus},
       {"assignrep", assignrep},
-      {"checkTree",
-       [](workspace_t& workspace, message_line_t& line) {
-         if (!checkTree(workspace.reporter, workspace.markers)) line.addNote(partOfBoard(workspace.design));
-       }},
+      {"checkTree", checkBoard},
       {"daisyTree", daisyTree},
       {"delayTree", delayTree},
       {"xtalkTree", checkCrosstalk},
