@@ -284,6 +284,24 @@ TEST(Pairs, ComeTogetherAgainWhereThereIsRoom) {
   }
 }
 
+// They would meet for a third of the way, and one would be that much longer.
+TEST(Pairs, StayOnShortWaysThatHardlyMeet) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {8000, 0}), &board.pad(b, {8000, 1700}),
+                        &board.pad(b, {0, 1700})});
+  board.track(a, {0, 0}, {8000, 0});
+  board.track(b, {0, 1700}, {8000, 1700});
+  board.keepOut({{3000, 150}, {9000, 1500}});
+  board.keepOut({{-1000, 1900}, {9000, 4000}});
+  board.finish();
+  board.allowConflicts(1);
+  board.selectAll();
+  board.router.pass.pairs = diffPairsByNet(board.design);
+  bringPairsTogether(board.router, {&a, &b}, HIGHEST_EFFORT_MODE);
+  EXPECT_EQ(board.tracksOf(a).size() + board.tracksOf(b).size(), 2u);
+}
+
 // What stands beside the first net cannot move, and leaves no side of it free all along.
 TEST(Pairs, KeepNearEachOtherRoundWhatStandsBetween) {
   for (const int angle : {45, 90}) {

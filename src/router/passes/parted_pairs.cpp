@@ -23,8 +23,8 @@ namespace kavit {
 
 namespace {
 
-// Shares of both ways: what each new via has to gain, too.
-constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.01, GAIN_FOR_VIA = 0.12;
+// Shares of both ways: what a new via has to gain, too, and ways of twice the length.
+constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.01, GAIN_FOR_VIA = 0.12, GAIN_FOR_LENGTH = 2;
 constexpr double WORTH_A_SEARCH = 0.72;  // what is less: a search takes ten times as long
 constexpr double MOST_LENGTH = 1.3;      // of what it was
 
@@ -77,7 +77,8 @@ class parted_pair_t {
   }
 
   bool isBetter(const look_t& now) const {
-    const double leastGain = LEAST_GAIN + GAIN_FOR_VIA * std::max(now.vias - look_.vias, 0);
+    const double leastGain = LEAST_GAIN + GAIN_FOR_VIA * std::max(now.vias - look_.vias, 0) +
+                             GAIN_FOR_LENGTH * std::max(now.length / look_.length - 1, 0.0);
     return now.mayChange && now.beside > look_.beside + leastGain && now.open <= atStart_.open &&
            now.missedTime <= atStart_.missedTime && now.length <= MOST_LENGTH * atStart_.length;
   }
