@@ -16,6 +16,8 @@ struct net_pair_t {
   net_t* partner = nullptr;
   pad_item_t *first = nullptr, *second = nullptr;                // terminals of the net itself
   pad_item_t *partnerFirst = nullptr, *partnerSecond = nullptr;  // and of its partner
+
+  net_pair_t swapped() const { return {pair, first->net(), partnerFirst, partnerSecond, first, second}; }
 };
 
 // The first valid pair that the net belongs to.

@@ -257,6 +257,22 @@ TEST(Pairs, RunSideBySidePastOtherPins) {
   EXPECT_GT(shareBeside(a, b, 400), 0.7) << "all but the way to its other pin";
 }
 
+// The first net goes straight past a wall, and the second one's pin stands behind that.
+TEST(Pairs, TheFirstNetFollowsWhereItLeavesNoRoomForTheOther) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {-500, 0}), &board.pad(a, {2500, 8000}), &board.pad(b, {3000, 8000}),
+                        &board.pad(b, {0, 0})});
+  board.keepOut({{-3000, 1500}, {2800, 6000}});
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_EQ(board.router.pass.routed, 2);
+  const auto length = [&](const net_t& net) { return netRouteStats(board.design, net).total; };
+  EXPECT_NEAR(length(a), length(b), 1000);
+}
+
 // Conflicts that are settled have left the second net on a long way round.
 TEST(Pairs, ComeTogetherAgainWhereThereIsRoom) {
   for (const bool hasRoom : {true, false}) {

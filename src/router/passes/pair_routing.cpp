@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 #include <utility>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
@@ -36,9 +38,40 @@ namespace kavit {
 
 namespace {
 
-constexpr double MOST_DETOUR = 1.2;  // of a partner that is pushed
+constexpr double MOST_DETOUR = 1.2;  // of a partner that is pushed, or has to go round the first net
 // Shares of the way beside the guide.
 constexpr double LEAST_CLEAR = 0.5, ALMOST_CLEAR = 0.999, ALL_CLEAR = 1, LEAST_BESIDE = 0.3;
+
+// The way back from a try, which leaves no trace in the score of the pass either.
+class pair_trial_t {
+ public:
+  pair_trial_t(router_t& router, net_t& first, net_t& second)
+      : router_(router), wayBack_(router.design), pass_(router.pass), before_{look(first), look(second)} {
+    for (const net_before_t& net : before_) tellNetChanging(router.design, *net.net);
+  }
+
+  void takeBack() {
+    wayBack_.take();
+    router_.pass = pass_;
+    for (const net_before_t& net : before_) {
+      net.net->priority = net.priority;
+      net.net->failed = net.failed;
+    }
+  }
+
+ private:
+  struct net_before_t {
+    net_t* net;
+    int32_t priority;
+    bool failed;
+  };
+  static net_before_t look(net_t& net) { return {&net, net.priority, net.failed}; }
+
+  router_t& router_;
+  way_back_t wayBack_;
+  const route_pass_state_t pass_;
+  const std::array<net_before_t, 2> before_;
+};
 
 // The second net of a pair beside the first one, which is routed already. Where it cannot follow, it is left
 // to be routed alone.
@@ -175,11 +208,7 @@ class partner_routing_t {
   // the gaps.
   bool followInPieces(sides_t side, guide_t guide) {
     const size_t open = partner_.connections.size();
-    way_back_t wayBack(design_);
-    for (net_t* net : {&guide_, &partner_}) wayBack.netChanging(*net);
-    const route_pass_state_t pass = router_.pass;
-    const int32_t priority = partner_.priority;
-    const bool failed = partner_.failed;
+    pair_trial_t trial(router_, guide_, partner_);
     const laid_route_t laid = layBeside(side, guide);
     unrouteItems(design_, laid.blocked);
     if (laid.clearShare > 0 && guideIsFine() && joinPieces(open) &&
@@ -189,10 +218,7 @@ class partner_routing_t {
       fixClearPair();
       return true;
     }
-    wayBack.take();
-    router_.pass = pass;
-    partner_.priority = priority;
-    partner_.failed = failed;
+    trial.takeBack();
     return false;
   }
 
@@ -288,16 +314,81 @@ bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode
   return partner_routing_t(router, pair, effortMode, how).run();
 }
 
+namespace {
+
+// A pair whose nets are routed one after the other.
+class new_pair_t {
+ public:
+  new_pair_t(router_t& router, const net_pair_t& pair, int effortMode)
+      : router_(router),
+        design_(router.design),
+        pair_(pair),
+        effortMode_(effortMode),
+        routedBefore_(router.pass.routed),
+        errorsBefore_(router.pass.errors),
+        failedBefore_(router.pass.failed) {}
+
+  bool isNew() const {
+    const auto isRouting = [](const item_t* item) {
+      return isTrack(item->kind) || item->kind == item_kind_t::via;
+    };
+    return std::ranges::none_of(itemsOf(*pair_.first->net()), isRouting) &&
+           std::ranges::none_of(itemsOf(*pair_.partner), isRouting);
+  }
+
+  // The partner's pin may stand between the first net and what was there before: then the first one can
+  // follow the partner.
+  void turnRoundIfBetter() {
+    const double first = firstWay().length(), both = length();
+    if (!firstWay().isComplete || both <= (1 + MOST_DETOUR) * first) return;
+    pair_trial_t trial(router_, *pair_.first->net(), *pair_.partner);
+    for (const terminal_route_t& way : {firstWay(), partnersWay()}) {
+      if (way.items.empty()) continue;
+      net_t& net = *way.items.front()->net();
+      ripUpItems(design_, net, way.items);
+      refreshNetConnections(design_, net);
+    }
+    router_.pass.routed = routedBefore_;
+    router_.pass.errors = errorsBefore_;
+    router_.pass.failed = failedBefore_;
+    giveNetTurn(router_, *pair_.partner, effortMode_, {pair_.partnerFirst, pair_.partnerSecond});
+    routePartnerBeside(router_, pair_.swapped(), effortMode_, beside_t::followed);
+    if (length() >= both) trial.takeBack();
+  }
+
+ private:
+  terminal_route_t firstWay() const { return {design_, *pair_.first, *pair_.second}; }
+  terminal_route_t partnersWay() const { return {design_, *pair_.partnerFirst, *pair_.partnerSecond}; }
+  // Of both ways; infinite while one is open.
+  double length() const {
+    const terminal_route_t first = firstWay(), partners = partnersWay();
+    return first.isComplete && partners.isComplete ? first.length() + partners.length() : INFINITY;
+  }
+
+  router_t& router_;
+  design_t& design_;
+  const net_pair_t pair_;
+  const int effortMode_;
+  const int routedBefore_, errorsBefore_, failedBefore_;
+};
+
+}  // namespace
+
 void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
   if (router.pass.pairs.empty()) return;
   for (net_t* net : nets) {
     if (checkInterrupt()) return;
     const auto found = router.pass.pairs.find(net);
     if (found == router.pass.pairs.end()) continue;
-    const net_pair_t& pair = found->second;
+    const net_pair_t pair = found->second;
+    new_pair_t both(router, pair, effortMode);
+    const bool isNew = both.isNew();
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) routePartnerBeside(router, pair, effortMode, beside_t::followed);
+    if (takesPart && !pair.partner->handled) {
+      routePartnerBeside(router, pair, effortMode, beside_t::followed);
+      if (isNew) both.turnRoundIfBetter();
+    }
     net->handled = true;
   }
 }

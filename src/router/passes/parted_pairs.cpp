@@ -38,8 +38,7 @@ class parted_pair_t {
     look_ = look();
     if (!look_.mayChange) return;
     atStart_ = look_;
-    const net_pair_t swapped{pair_.pair,          pair_.first->net(), pair_.partnerFirst,
-                             pair_.partnerSecond, pair_.first,        pair_.second};
+    const net_pair_t swapped = pair_.swapped();
     const double enough = how == beside_t::followed ? ENOUGH_BESIDE : WORTH_A_SEARCH;
     const auto tryBoth = [&](guide_t guide) {
       for (const net_pair_t* pair : {&std::as_const(pair_), &swapped})
