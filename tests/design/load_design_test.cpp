@@ -181,6 +181,17 @@ TEST(LoadDesign, TellsOfPinsThatNetsLack) {
       << messages.text;
 }
 
+// As when a net got another name after it was routed.
+TEST(LoadDesign, TellsOfRoutingWhoseNetIsGone) {
+  messages_t messages;
+  const user_interface_scope_t scope(messages);
+  loadText(boardText() +
+           ".net \"A\" U S 10 V \"\" .rou \"A\" 1 10 U 0 0 100 0 .rou \"OLD\" 1 10 U 0 50 100 50 "
+           ".rou \"\" 1 10 U 0 90 100 90");
+  EXPECT_EQ(messages.numbers, std::vector{9250111});
+  EXPECT_TRUE(messages.text.ends_with(":\nOLD")) << messages.text;
+}
+
 TEST(LoadDesign, TellsOfNetsThatNoViasComplete) {
   struct case_t {
     std::string layers, vias;

@@ -1,5 +1,10 @@
 #include "design/records/load_design.h"
 
+#include <algorithm>
+#include <ranges>
+#include <set>
+#include <string>
+
 #include "design/connectivity/build_connectivity.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
@@ -11,10 +16,31 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
 #include "design/records/unreachable_layers.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 
 namespace {
+
+// Their copper stays on the board, joined to whatever it touches, as when a net got another name.
+void tellOfLostNets(const rif_design_t& description) {
+  std::set<std::string> names;
+  const auto note = [&](const auto& record) {
+    if (record.net.target->isUnassigned() && !record.net.name.empty()) names.insert(record.net.name);
+  };
+  std::ranges::for_each(description.vias, note);
+  std::ranges::for_each(description.routes, note);
+  if (names.empty()) return;
+  constexpr size_t MOST_LISTED = 10;
+  std::string list;
+  for (const std::string& name : names | std::views::take(MOST_LISTED)) list += "\n" + name;
+  if (names.size() > MOST_LISTED) list += "\n...";
+  userInterface().showMessage(
+      message_kind_t::warning, 9250111,
+      MIOgetMessage(9250111, "The design has routing of nets that it lacks. No job moves or removes it:") +
+          list);
+}
 
 void createItems(design_t& design) {
   createAreaItems(design);
@@ -22,6 +48,7 @@ void createItems(design_t& design) {
 
   // From now on the board holds the routing. What is not on it stays in the description, to be saved.
   rif_design_t& description = design.description;
+  tellOfLostNets(description);
   const auto isOnBoard = [](const rif_via_rec_t& record) { return record.definition.target != nullptr; };
   createViaItems(design, description.vias);
   std::erase_if(description.vias, isOnBoard);
