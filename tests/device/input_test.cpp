@@ -47,6 +47,11 @@ TEST_F(Input, KeysBecomeBytes) {
   for (const auto& row : cases) EXPECT_EQ(tap(row.key, row.held), row.bytes) << row.key;
   EXPECT_EQ(interrupts, 1);
   EXPECT_EQ(quits, 1);
+  user.keyDown(KEY_SHIFT);
+  EXPECT_EQ(tap('Z', KEY_CONTROL), "<g0>y<g0u>");
+  for (const int key : {'A', 'Q', 'R'}) EXPECT_EQ(tap(key, KEY_CONTROL), "<g0><g0u>") << key;
+  EXPECT_EQ(quits, 1);
+  user.keyUp(KEY_SHIFT);
 
   postMessage({.kind = message_kind_t::key_down,
                .window = window,
