@@ -5,6 +5,7 @@
 #include <map>
 #include <sys/eventfd.h>
 #include <unistd.h>
+#include <utility>
 
 #include "runtime/failures/signals.h"
 #include "screen/backend.h"
@@ -32,6 +33,8 @@ struct queue_t {
   pixel_t firstClickPlace;  // on the screen
   int64_t firstClickTime = 0;
   bool controlReportedDown = false;
+  int heldKey = KEY_NONE;
+  int64_t heldSince = 0;
   int dispatched = 0;
 } queue;
 
@@ -107,6 +110,15 @@ bool isSecondClick(const message_t& press, int64_t time) {
          first->button == press.button && time - queue.firstClickTime <= DOUBLE_CLICK_TIME &&
          time >= queue.firstClickTime && std::abs(before.x - at.x) <= DOUBLE_CLICK_REACH &&
          std::abs(before.y - at.y) <= DOUBLE_CLICK_REACH;
+}
+
+// A key that is held goes down again and again.
+void followHeldKey(message_kind_t kind, int key) {
+  if (kind == message_kind_t::key_up) {
+    if (queue.heldKey == key) queue.heldKey = KEY_NONE;
+  } else if (key != KEY_SHIFT && std::exchange(queue.heldKey, key) != key) {
+    queue.heldSince = screenTime();
+  }
 }
 
 int characterWithControl(int key) {
@@ -215,6 +227,10 @@ int64_t screenTime() {
   return backend().now();
 }
 
+int64_t keyHeldSince() {
+  return queue.heldKey == KEY_NONE ? screenTime() : queue.heldSince;
+}
+
 void registerMessage(const char* name) {
   backend().registerMessage(name);
 }
@@ -250,6 +266,7 @@ void followWarp(window_id_t window, pixel_t position) {
 void reportKey(const message_t& downOrUp, int character) {
   followControl(downOrUp.window, downOrUp.modifiers);
   if (downOrUp.value == KEY_CONTROL || downOrUp.value == KEY_F10) return;
+  followHeldKey(downOrUp.kind, downOrUp.value);
   postMessage(downOrUp);
   if (downOrUp.modifiers.control) character = characterWithControl(downOrUp.value);
   if (downOrUp.kind == message_kind_t::key_down && character != 0)

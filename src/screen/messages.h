@@ -79,6 +79,8 @@ void stopTimer(window_id_t window, int number);
 
 // Milliseconds on the screen's clock, which never goes back.
 int64_t screenTime();
+// The time at which the key that is held went down; now when there is none.
+int64_t keyHeldSince();
 
 // Messages of this name, sent by other programs, come as `registered`.
 void registerMessage(const char* name);

@@ -19,7 +19,8 @@ constexpr size_t MAX_MESSAGE_LENGTH = 511;
 // The resources have room for so many lines; for more the dialogue grows.
 constexpr int LINES_LAID_OUT = 2;
 constexpr coord_t LINE_HEIGHT = 18;
-// Nobody reacts sooner to what appears: the key or click was meant for what was there before.
+// Nobody reacts sooner to what appears: the key or click was meant for what was there before, and so is a
+// key for as long as it is held.
 constexpr int64_t TIME_TO_SEE = 250;  // milliseconds
 
 struct message_box_t {
@@ -78,7 +79,7 @@ int show(const message_box_t& box, int bitmap, std::string_view text, UIFresourc
   const int64_t seenFrom = screen::screenTime() + TIME_TO_SEE;
   const int result =
       UIFdisplayDialogue(box.dialogueId, true, [answer, seenFrom](int dialogueId, int resId, int action) {
-        if (screen::screenTime() < seenFrom) return 0;
+        if (screen::keyHeldSince() < seenFrom) return 0;
         if (action == UIF_ITEM_SELECTED || action == UIF_ABORT) {
           const bool escapes = action == UIF_ABORT && dialogueId == UIF_PROMPT_DIALOGUE;
           *answer = escapes ? buttonOfEscape() : resId;

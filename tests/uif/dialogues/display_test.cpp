@@ -175,15 +175,22 @@ TEST(Alerts, AreNotAnsweredByWhatWasTypedBeforeTheyCouldBeSeen) {
   int seen = 0;
   bool isNew = true;
   UIFsetIdleAction([&] {
-    if (std::exchange(isNew, false)) user.screen.type("\n");
+    if (!std::exchange(isNew, false)) return;
+    user.screen.type("\n");
+    user.screen.keyDown(screen::KEY_ENTER);
   });
   user.then([&] {
     ++seen;
+    user.screen.keyDown(screen::KEY_ENTER);  // it is still held, and repeats
+  });
+  user.then([&] {
+    ++seen;
+    user.screen.keyUp(screen::KEY_ENTER);
     user.screen.type("\n");
   });
   user.screen.type("\n");
   UIFalert(UIF_INFORMATION_ALERT, "No net matches.");
-  EXPECT_EQ(seen, 1);
+  EXPECT_EQ(seen, 2);
   EXPECT_EQ(dialogueViewport(UIF_ALERT_DIALOGUE), 0);
 }
 
