@@ -186,7 +186,7 @@ dlg_select SETT_DLG_ID DLG_SETTINGS_OK
 dlg_edittext SETT_DLG_ID DLG_SETTINGS_TYPED_WIDTH_ANS 0.8
 dlg_select SETT_DLG_ID DLG_SETTINGS_OK
 )");
-  EXPECT_EQ(sitting.errors, "Value is above expected maximum.\nField: Typed\n");
+  EXPECT_EQ(sitting.errors, "Value is above expected maximum.\nAt most 25.40000 mm.\nField: Typed\n");
   EXPECT_EQ(std::stod(text("getWidthLen")), 0.8);
   EXPECT_TRUE(sitting.result<bool>("getWidthType"));
   EXPECT_EQ(sitting.result<int>("getAutoroutePasses"), 7);

@@ -112,22 +112,22 @@ TEST_F(Options, NumbersAndTextsAreStoredByTheirRules) {
 }
 
 TEST_F(Options, ValidatorsSayWhyTheyRefuse) {
-  const std::string below = "Value is below expected minimum.", above = "Value is above expected maximum.",
-                    notReal = "Illegal real number.",
+  const std::string below = "Value is below expected minimum.\n", above = "Value is above expected maximum.\n",
+                    offGrid = "Grid must be multiple of system grid.\nThat is 0.0394 thou.", notReal = "Illegal real number.",
                     badName = "Illegal filename.\nLetters, digits and - . / _ are allowed, but no blanks.";
   const std::array<std::string, 3> cases[] = {
       {"validSingleStr", "  ", "Field is empty."}, {"validInt", " 12 3 ", "Field contains more than one value."},
       {"validInt", "-", ""}, {"validInt", "1.5", "Illegal integer."}, {"validFilename", "", badName},
       {"validFilename", "a*", badName}, {"validFilename", " ~/a_1.rep", ""}, {"validDouble", " +1.5e3 ", ""},
-      {"validDouble", "1.5mm", notReal}, {"validDouble", "+-1", notReal}, {"validDouble", "nan", notReal},
+      {"validDouble", "1.5mm", notReal}, {"validDouble", "0,8", notReal + "\nWrite 0.5, not 0,5."}, {"validDouble", "+-1", notReal}, {"validDouble", "nan", notReal},
       {"validSigName", " ", ""}, {"validSigName", " B2", ""}, {"validSigName", "b2", "Signal does not exist."},
-      {"validGrid", "5", ""}, {"validGrid", "0", "Grid must be multiple of system grid."},
-      {"validGrid", "1", "Grid must be multiple of system grid."}, {"validWid", "1000", ""}, {"validWid", "1000.001", above},
-      {"validWid", "-1", below}, {"validUndo", "0", ""}, {"validUndo", "-1", "Positive integer expected."},
-      {"validUndo", "4294967295", "Positive integer expected."}, {"validDp", "6", ""}, {"validDp", "7", above}, {"validDp", "-1", below},
-      {"validFactor", "1e-9", below}, {"validFootViaName", "V", ""}, {"validFootViaName", "W", "Via does not exist in design."},
+      {"validGrid", "5", ""}, {"validGrid", "0", offGrid},
+      {"validGrid", "1", offGrid}, {"validWid", "1000", ""}, {"validWid", "1000.001", above + "At most 1000.0000 thou."},
+      {"validWid", "-1", below + "At least 0.0000 thou."}, {"validUndo", "0", ""}, {"validUndo", "-1", "Positive integer expected."},
+      {"validUndo", "4294967295", "Positive integer expected."}, {"validDp", "6", ""}, {"validDp", "7", above + "At most 6."}, {"validDp", "-1", below + "At least 0."},
+      {"validFactor", "1e-9", below + "More than 0."}, {"validFootViaName", "V", ""}, {"validFootViaName", "W", "Via does not exist in design."},
       {"validFootFilename", "", ""}, {"validFootLength", "x", notReal}, {"validFootLayer", "", ""},
-      {"validCost", "99.9", ""}, {"validCost", "100x", above}, {"validCost", "x", notReal}, {"validCost2", "x", below},
+      {"validCost", "99.9", ""}, {"validCost", "100x", above + "Less than 100."}, {"validCost", "x", notReal}, {"validCost2", "x", below + "At least 1."},
       {"validAngle", "-360", ""}, {"validAngle", "361", "Integer between 360 and -360 expected."}};
   sitting.design().rules.systemGrid = 100;
   for (const auto& [validator, text, message] : cases) {

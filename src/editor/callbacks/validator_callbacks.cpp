@@ -18,6 +18,7 @@ namespace {
 struct reason_t {
   int number;
   std::string_view text;
+  std::string help = {};  // follows it: the limit, or how to write the value
 };
 using objection_t = std::optional<reason_t>;
 constexpr objection_t ACCEPTED;
@@ -26,8 +27,8 @@ constexpr std::string_view EMPTY = "Field is empty.";
 constexpr std::string_view TOO_SMALL = "Value is below expected minimum.";
 constexpr std::string_view TOO_LARGE = "Value is above expected maximum.";
 
-objection_t unless(bool acceptable, int number, std::string_view text) {
-  return acceptable ? ACCEPTED : reason_t{number, text};
+objection_t unless(bool acceptable, int number, std::string_view text, std::string help = "") {
+  return acceptable ? ACCEPTED : reason_t{number, text, std::move(help)};
 }
 
 // The first of two.
@@ -76,7 +77,9 @@ bool isReal(std::string_view text) {
 
 objection_t real(std::string& text) {
   trim(text);
-  return either(unless(!text.empty(), 9250013, EMPTY), unless(isReal(text), 9250014, "Illegal real number."));
+  const bool hasComma = text.find(',') != std::string::npos;
+  return either(unless(!text.empty(), 9250013, EMPTY),
+                unless(isReal(text), 9250014, "Illegal real number.", hasComma ? "Write 0.5, not 0,5." : ""));
 }
 
 template <objection_t (*Test)(std::string&)>
@@ -96,7 +99,8 @@ objection_t decimals(std::string& text) {
   constexpr int MOST = 6;
   const double count = leadingNumber(text);
   return either(integer(text),
-                either(unless(count >= 0, 9250020, TOO_SMALL), unless(count <= MOST, 9250021, TOO_LARGE)));
+                either(unless(count >= 0, 9250020, TOO_SMALL, "At least 0."),
+                       unless(count <= MOST, 9250021, TOO_LARGE, "At most " + std::to_string(MOST) + '.')));
 }
 
 objection_t angle(std::string& text) {
@@ -109,7 +113,7 @@ objection_t factor(std::string& text) {
   constexpr double NEXT_TO_NOTHING = 1e-9;
   const double value = leadingNumber(text);
   constexpr double MOST = std::numeric_limits<float>::max();  // that a design can hold
-  return either(real(text), either(unless(value > NEXT_TO_NOTHING, 9250022, TOO_SMALL),
+  return either(real(text), either(unless(value > NEXT_TO_NOTHING, 9250022, TOO_SMALL, "More than 0."),
                                    unless(value <= MOST, 9250018, TOO_LARGE)));
 }
 
@@ -118,24 +122,32 @@ template <int Least, int TooSmall, int TooLarge>
 objection_t cost(std::string& text) {
   constexpr int LIMIT = 100;
   const double value = leadingNumber(text);
-  if (value < Least) return reason_t{TooSmall, TOO_SMALL};
-  if (value >= LIMIT) return reason_t{TooLarge, TOO_LARGE};
+  if (value < Least) return reason_t{TooSmall, TOO_SMALL, "At least " + std::to_string(Least) + '.'};
+  if (value >= LIMIT) return reason_t{TooLarge, TOO_LARGE, "Less than " + std::to_string(LIMIT) + '.'};
   return real(text);
 }
 
 // --- What depends on the design ---
 
+std::string withUnit(const design_t& design, coord_t length) {
+  const display_units_t& units = design.rules.units;
+  return formatLengthExact(units, length) + ' ' + units.name + '.';
+}
+
 objection_t editorGrid(const design_t& design, std::string& text) {
   const coord_t step = toDbUnits(design.rules.units, text), system = design.rules.systemGrid;
   return either(real(text), unless(step > 0 && (system <= 0 || step % system == 0), 9250016,
-                                   "Grid must be multiple of system grid."));
+                                   "Grid must be multiple of system grid.",
+                                   system > 0 ? "That is " + withUnit(design, system) : "More than 0."));
 }
 
 objection_t width(const design_t& design, std::string& text) {
   constexpr coord_t ONE_INCH = 2'540'000;
-  const coord_t length = toDbUnits(design.rules.units, text);
-  return either(real(text), either(unless(length >= design.rules.minimumWidth, 9250017, TOO_SMALL),
-                                   unless(length <= ONE_INCH, 9250018, TOO_LARGE)));
+  const coord_t length = toDbUnits(design.rules.units, text), least = design.rules.minimumWidth;
+  return either(
+      real(text),
+      either(unless(length >= least, 9250017, TOO_SMALL, "At least " + withUnit(design, least)),
+             unless(length <= ONE_INCH, 9250018, TOO_LARGE, "At most " + withUnit(design, ONE_INCH))));
 }
 
 objection_t netName(const design_t& design, std::string& text) {
@@ -152,6 +164,7 @@ objection_t viaName(const design_t& design, std::string& text) {
 
 bool accepts(objection_t objection, std::string& message) {
   if (objection) message = MIOgetMessage(objection->number, objection->text);
+  if (objection && !objection->help.empty()) message += '\n' + objection->help;
   return !objection;
 }
 
