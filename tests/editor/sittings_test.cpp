@@ -455,6 +455,23 @@ TEST(Sitting, AMacroAsksBeforeItReplacesAFileAndEndsAtNo) {
   }
 }
 
+TEST(Sitting, AMacroGoesOnAfterTheUserLetItReplaceAFootprintFile) {
+  for (const bool agrees : {true, false}) {
+    sitting_t user;
+    user.scratch.write("fan.out", "");
+    user.editor.workspace->footprints.outName = user.scratch.file("fan.out");
+    user.user.whenIdle = [&](bool) {
+      const view_id question = dialogueViewport(UIF_PROMPT_DIALOGUE);
+      const point_t answer = placeOf(UIF_PROMPT_DIALOGUE, agrees ? UIF_PROMPT_BUTTON_1 : UIF_PROMPT_BUTTON_2);
+      if (question)
+        user.user.click(screen_user_t::windowOf(question), screen_user_t::pixelOf(question, answer));
+    };
+    user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTWRITE") + menu("HIDMENU_AROUTE"));
+    EXPECT_EQ(!user.scratch.read("fan.out").empty(), agrees);
+    EXPECT_EQ(user.open(), agrees ? 0 : 2);
+  }
+}
+
 TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   sitting_t user;
   const auto choose = [&](const std::string& net) {

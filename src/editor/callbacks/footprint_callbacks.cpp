@@ -6,7 +6,9 @@
 #include "design/settings/units.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
+#include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
+#include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
@@ -21,15 +23,23 @@ namespace {
 using options_t = footprint_options_t;
 using text_t = const std::string&;
 
+// A macro has the answer only if the question came when it was recorded.
+bool mayWrite(editor_t& editor, const std::string& question) {
+  const std::string next = editor.interpreter->macros().nextEntry();
+  if (!next.empty() && next.find("OK_DLG_ID") == std::string::npos && !editor.options.endAfterMacro)
+    return editor.application->askInMacro([&] { return editor.user->askYesOrNo(question); });
+  bool isWanted = false;
+  editor.hooks->askNext(question);
+  editor.interpreter->UICdoModalArgs("overDlg", isWanted);
+  return isWanted;
+}
+
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
   const std::string path = workspace.footprints.outName, file = baseName(path);
   const bool isChosen = workspace.footprints.isOutNameChosen;
   const bool isWritten = writeFootprints(workspace.design, workspace.footprints, [&] {
-    bool isWanted = false;
-    editor.hooks->askNext(fileExists(path) ? (isChosen ? file : path) + " exists. Replace it?"
-                                           : "The name came with the board. Write to " + path + "?");
-    editor.interpreter->UICdoModalArgs("overDlg", isWanted);
-    return isWanted;
+    return mayWrite(editor, fileExists(path) ? (isChosen ? file : path) + " exists. Replace it?"
+                                             : "The name came with the board. Write to " + path + "?");
   });
   if (isWritten) editor.messageLine->note("Saved " + file);
 }

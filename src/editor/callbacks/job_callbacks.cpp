@@ -113,17 +113,14 @@ bool maySaveBeside(const std::string& design) {
   return allowed;
 }
 
-// A macro may name a file that was not there when it was recorded, or belongs to another design. It waits for
-// the answer, and ends at a No: what follows was meant for the new file.
+// A macro may name a file that was not there when it was recorded, or belongs to another design.
 bool mayOverwriteInMacro(editor_t& editor, const std::string& chosen, const std::string& extension) {
   const job_t& job = editor.workspace->job;
   const bool isDesign = extension == "rif";
   const std::string file =
       extension == "set" ? job.settingsPath(chosen) : job.designFileName(chosen, isDesign);
-  editor.application->incrementFlag();
-  const bool allowed = mayOverwrite(file) && (!isDesign || maySaveBeside(withoutExtension(file)));
-  editor.application->decrementFlag();
-  if (!allowed) editor.application->cutMacro();
+  const bool allowed = editor.application->askInMacro(
+      [&] { return mayOverwrite(file) && (!isDesign || maySaveBeside(withoutExtension(file))); });
   selectGraphicsView();
   return allowed;
 }

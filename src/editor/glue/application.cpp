@@ -226,6 +226,14 @@ void application_t::decrementFlag() {
   if (interactions_ == 0) editor_.interpreter->macros().UICdecMacroLock();
 }
 
+bool application_t::askInMacro(const std::function<bool()>& question) {
+  incrementFlag();
+  const bool agreed = question();
+  decrementFlag();
+  if (!agreed) cutMacro();
+  return agreed;
+}
+
 // --- Around transitions ---
 
 void application_t::preEvent(int code) {

@@ -46,6 +46,8 @@ class application_t : public uic::application_t {
   // A macro is locked while any interaction that these count is in progress.
   void incrementFlag();
   void decrementFlag();
+  // Asks the user while a macro is locked, and ends it at a No: what follows was meant for a Yes.
+  bool askInMacro(const std::function<bool()>& question);
 
   // Also after it was cut, until what its last event has begun is over.
   bool isPlaying() const { return beforeMacro_.has_value(); }

@@ -137,6 +137,10 @@ bool user_t::ask(int, std::string_view text) {
   }
   noteLongRun();
   forgetCommandsOfLongRun();
+  return askYesOrNo(text);
+}
+
+bool user_t::askYesOrNo(std::string_view text) {
   UIFresourceId_t picked = UIF_NONE;
   UIFprompt(UIF_WARNING_ICON, text, "Yes", "No", std::nullopt, UIF_PROMPT_BUTTON_2, picked);
   selectGraphicsView();

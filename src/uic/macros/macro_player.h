@@ -23,6 +23,7 @@ class macro_player_t {
   std::deque<std::string> outcomes;
 
   bool hasEntries() const { return !queue_.empty(); }
+  std::string nextEntry() const { return queue_.empty() ? "" : queue_.front().text; }
   // How many entries were given up so far, because no etn would take them.
   int refusedEntries() const { return refused_; }
 
