@@ -90,11 +90,14 @@ void violation_markers_t::itemLeaving(item_t& item) {
     return clearItemErrors(item);
   }
   error_item_t& marker = asError(item);
-  for (const item_t* named : {marker.first, marker.second}) {
+  for (item_t* named : {marker.first, marker.second}) {
     const auto found = markersOf_.find(named);
     if (found == markersOf_.end()) continue;
     found->second.erase(&marker);
-    if (found->second.empty()) markersOf_.erase(found);
+    if (!found->second.empty()) continue;
+    markersOf_.erase(found);
+    // No check of the nets comes by the outline again.
+    if (isArea(named->kind)) setItemErrorMark(design_, *named, false);
   }
 }
 

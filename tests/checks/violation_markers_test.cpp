@@ -71,6 +71,15 @@ TEST(BoardOutline, ATrackOrViaBesideTheBoardIsAnError) {
   EXPECT_EQ(counts.markers[VIA_TO_PROFILE], 2) << "one on each layer";
   EXPECT_EQ(design->errorMarkers.front()->box.ll.x, 7000000);
   for (item_t* item : itemsOf(*findNet(*design, "A"))) EXPECT_TRUE(itemIsClear(*design, *item));
+
+  const auto isOutlineMarked = [&] {
+    return std::ranges::any_of(itemsOf(*design->unassignedNet),
+                               [](const item_t* item) { return item->errorMark; });
+  };
+  EXPECT_TRUE(isOutlineMarked());
+  for (item_t* item : itemsOf(*findNet(*design, "A"))) removeAndDeleteItem(*design, item);
+  EXPECT_EQ(markers.checkTree().total(), 0);
+  EXPECT_FALSE(isOutlineMarked());
 }
 
 TEST_F(violation_markers_test_t, MarksEveryLayerOnceThatIsThere) {
