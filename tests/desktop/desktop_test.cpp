@@ -94,6 +94,10 @@ TEST_F(Desktop, SavingAsksBeforeItOverwrites) {
   dismissAlert();
   user.then([&] { user.type("\b\b\b\bnew.job\n"); });
   EXPECT_EQ(choose(file_purpose_t::save), directory.file("new.job.rif")) << "as it will be written";
+  user.then([&] { user.type(".rif\n"); });
+  dismissAlert();
+  user.then([&] { user.tap(screen::KEY_ESCAPE); });
+  EXPECT_EQ(choose(file_purpose_t::save), std::nullopt);
   user.then([&] { user.type("new.rif\n"); });
   EXPECT_EQ(runFileChooser(
                 {.extension = "set", .initialName = directory.file(""), .purpose = file_purpose_t::save}),
