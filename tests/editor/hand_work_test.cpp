@@ -111,7 +111,7 @@ TEST(HandWork, AfterUndoAndRedoTheOpenConnectionGoesOnFromTheRoutesEnd) {
   EXPECT_TRUE(netIsSound(user.design(), *findNet(user.design(), "A")));
 }
 
-TEST(HandWork, UndoDuringARouteOfWhichNothingIsFixedDropsOnlyThat) {
+TEST(HandWork, DuringARouteOfWhichNothingIsFixedUndoDropsOnlyThatAndRedoWaits) {
   hand_work_t user(HAND_WORK_BOARD);
   user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 5) + at("click", 5, 5) + key("e"));
   const double length = user.net("A").length;
@@ -122,6 +122,13 @@ TEST(HandWork, UndoDuringARouteOfWhichNothingIsFixedDropsOnlyThat) {
   EXPECT_EQ(user.net("A").length, length);
   user.send(menu("EDIT_UNDO"));
   EXPECT_EQ(user.net("A").length, 0);
+
+  user.play(at("click", 10, 10) + at("move", 15, 10));
+  user.send(menu("EDIT_REDO"));
+  EXPECT_TRUE(user.design().activeTool) << "the route goes on";
+  user.send("cancel");
+  user.send(menu("EDIT_REDO"));
+  EXPECT_EQ(user.net("A").length, length);
 }
 
 // The pad is not the one that its connection leads to, and is not hit in the middle.

@@ -56,7 +56,12 @@ uic::slice_t commandCallbacks() {
       {"startOperation", method<&undo_brackets_t::begin>},
       {"finishOperation", method<&undo_brackets_t::end>},
       {"undoLastOperation", method<&undo_brackets_t::undo>},
-      {"redoLastOperation", method<&undo_brackets_t::redo>},
+      {"redoLastOperation",
+       [](design_t& design, undo_brackets_t& undo, message_line_t& line) {
+         // The step that it would leave first is the end of what can be redone.
+         if (design.activeTool) return line.note("No Redo during a route or move");
+         undo.redo();
+       }},
       {"canUndo", [](const undo_brackets_t& undo) { return undo.store().canUndo(); }},
       {"canRedo", [](const undo_brackets_t& undo) { return undo.store().canRedo(); }},
   };
