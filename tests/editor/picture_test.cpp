@@ -447,6 +447,8 @@ TEST(ViewControl, ZoomsAndPans) {
   const box_t whole = view();
   screen.call("do_frame", point_t{20 * MM, 24 * MM}, point_t{30 * MM, 26 * MM});
   EXPECT_NEAR(width(), 10 * MM, MM / 2);
+  screen.call("do_frame", point_t{20 * MM, 24 * MM}, point_t{20 * MM + 100, 24 * MM + 100});
+  EXPECT_NEAR(width(), 10 * MM, MM / 2) << "a click rather than a box";
   screen.call("zoomIn");
   EXPECT_NEAR(width(), 5 * MM, MM / 2);
   screen.call("zoomOut");

@@ -9,6 +9,7 @@
 #include "editor/peers/peers.h"
 #include "editor/view/design_view.h"
 #include "editor/windows/main_window.h"
+#include "editor/windows/message_line.h"
 #include "geometry/coordinate.h"
 #include "geometry/grown_box.h"
 #include "runtime/program/user_interface.h"
@@ -88,8 +89,11 @@ void centreCursor(editor_t& editor) {
 
 void frameViewRect(editor_t& editor, point_t from, point_t to) {
   if (from == to) return;
-  const box_t frame = boxOfTwoPoints(from, to);
-  showView(editor, to.x >= from.x ? frame : zoomedOutAbout(editor.view->viewBox(), frame));
+  const box_t frame = boxOfTwoPoints(from, to), view = editor.view->viewBox();
+  // Some pixels are a click by a hand that was not still. The view would show nothing.
+  const coord_t least = viewHundredth(view) / 2;
+  if (widthOf(frame) < least && heightOf(frame) < least) return editor.messageLine->note("Drag a larger box");
+  showView(editor, to.x >= from.x ? frame : zoomedOutAbout(view, frame));
 }
 
 void fitViewToSelection(editor_t& editor) {
