@@ -766,7 +766,8 @@ TEST(Sitting, AMacroEndsWhereOnlyItsRecordingFoundSomething) {
   const std::string pin =
       "dlg_edittext PIN_DLG_ID DLG_PIN_COMP_ANS Z\ndlg_select PIN_DLG_ID DLG_PIN_OK_BUT\n";
   for (std::string search :
-       {menu("EDIT_BY_NAME") + typed("Z"), menu("EDIT_PIN") + pin, "cancel\n" + menu("EDIT_ERROR")}) {
+       {menu("EDIT_BY_NAME") + typed("Z"), menu("EDIT_PIN") + pin, "cancel\n" + menu("EDIT_ERROR"),
+        at("click", -50, -50), drag(-50, -50, -40, -40)}) {
     search.pop_back();
     for (const bool wasFound : {true, false}) {
       sitting_t user;

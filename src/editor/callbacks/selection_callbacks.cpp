@@ -42,20 +42,23 @@ bool isOnComponent(const design_t& design, point_t point) {
   });
 }
 
-void tellOfInactiveLayer(editor_t& editor, design_t& design, point_t point) {
-  if (noSelection(design) && isOnInactiveRouting(design, point))
+// With nothing selected, the next command of a macro would take the whole board.
+void tellSelection(editor_t& editor, design_t& design, point_t point) {
+  const bool isEmpty = noSelection(design);
+  editor.application->settleSearch(!isEmpty);
+  if (isEmpty && isOnInactiveRouting(design, point))
     editor.messageLine->note(inactiveLayersText(design.layers));
 }
 
 void selectPicked(editor_t& editor, design_t& design, point_t point, bool toggle) {
   addPickSelection(design, point, toggle);
-  tellOfInactiveLayer(editor, design, point);
+  tellSelection(editor, design, point);
 }
 
 // Who drags a component while that is off, or not by a pad, gets a box.
 void selectArea(editor_t& editor, design_t& design, point_t from, point_t to, bool toggle) {
   addAreaSelection(design, from, to, toggle);
-  tellOfInactiveLayer(editor, design, from);
+  tellSelection(editor, design, from);
   if (!toggle && isOnComponent(design, from))
     editor.messageLine->note(design.options.moveComponents ? "Drag components by their pads"
                                                            : "Off in Options: Drag components");
