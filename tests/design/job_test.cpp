@@ -8,6 +8,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/settings/settings_sections.h"
+#include "runtime/files/file_names.h"
 #include "runtime/program/user_interface.h"
 #include "support/look_for.h"
 #include "support/scratch_directory.h"
@@ -258,6 +259,20 @@ TEST_F(Job, LeftChangesAreToldUntilTheDesignHasThem) {
   editor.design.nets.front()->modified = true;
   runCleanUpSteps(clean_up_t::save_changes);
   EXPECT_EQ(scratch.read("d.oif"), ROUTE_A) << "the next editor that fails leaves it alone";
+}
+
+TEST_F(Job, ChangesThatHaveNoPlaceBesideTheDesignAreFoundAgain) {
+  letDesignBeOld();
+  std::filesystem::create_directories(scratch.file("d.oif/x"));
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  editor.design.nets.front()->modified = true;
+  runCleanUpSteps(clean_up_t::save_changes);
+  editor.job.closeJob();
+  ASSERT_EQ(editor.job.loadJob(d), JOB_LOADED);
+  const std::vector<std::string> left = editor.job.leftChanges();
+  ASSERT_EQ(left.size(), 1u);
+  EXPECT_TRUE(editor.job.loadDeltaJob(withoutExtension(left.front())));
+  std::filesystem::remove(left.front());
 }
 
 TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {

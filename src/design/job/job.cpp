@@ -312,7 +312,7 @@ void job_t::saveDeltaOnExit() const {
     // A delta that the user saved must survive.
     if (saveTo(delta, changes, true)) return;
     // A folder that is full or protected must not cost the user's work, nor lay it open.
-    const std::string refuge = createTempFile(".oif");
+    const std::string refuge = createTempFile(refugeEnding(design_.path));
     if (saveTo(refuge, changes, false)) return;
     portUnlink(refuge);
   } catch (...) {

@@ -6,6 +6,8 @@
 
 #include "runtime/files/file_names.h"
 #include "runtime/files/file_rights.h"
+#include "runtime/files/files.h"
+#include "runtime/system/environment.h"
 #include "runtime/text/characters.h"
 
 namespace kavit {
@@ -33,26 +35,44 @@ bool isNamedFor(std::string_view design, std::string_view file) {
   return std::ranges::all_of(file.substr(BESIDE.size()), isDigit);
 }
 
-}  // namespace
+fs::path folderOf(const std::string& designPath) {
+  return fs::path(designPath).parent_path();
+}
 
-std::vector<std::string> findLeftChanges(const std::string& designPath) {
+template <class Condition>
+void collectNewer(const std::string& designPath, const fs::path& folder, Condition isWanted,
+                  std::vector<std::string>& found) {
   std::error_code error;
   const fs::file_time_type saved = fs::last_write_time(designPath, error);
-  if (error) return {};
-  const fs::path folder = fs::path(designPath).parent_path();
-  const std::string design = baseName(withoutExtension(designPath));
-  std::vector<std::string> found;
+  if (error) return;
   for (fs::directory_iterator at(folder.empty() ? "." : folder, error), end; !error && at != end;
        at.increment(error)) {
     const std::string name = at->path().filename().string(), path = (folder / name).string();
-    if (!isNamedFor(design, name)) continue;
+    if (!isWanted(name)) continue;
     std::error_code gone;
     const fs::file_time_type written = fs::last_write_time(path, gone);
     if (!gone && written > saved && isForSamePeople(path, designPath) && holdsChanges(path))
       found.push_back(path);
   }
+}
+
+}  // namespace
+
+std::vector<std::string> findLeftChanges(const std::string& designPath) {
+  std::vector<std::string> found;
+  const std::string design = baseName(withoutExtension(designPath)), ending = refugeEnding(designPath);
+  const auto isBeside = [&](const std::string& name) { return isNamedFor(design, name); };
+  const auto isRefuge = [&](const std::string& name) { return name.ends_with(ending); };
+  collectNewer(designPath, folderOf(designPath), isBeside, found);
+  collectNewer(designPath, temporaryDirectory(), isRefuge, found);
   std::ranges::sort(found);
   return found;
+}
+
+std::string refugeEnding(const std::string& designPath) {
+  struct stat folder {};
+  portStat(folderOf(designPath) / ".", folder);
+  return '-' + baseName(withoutExtension(designPath)) + '-' + std::to_string(folder.st_ino) + ".oif";
 }
 
 void keepNewerThanDesign(const std::vector<std::string>& leftChanges) {

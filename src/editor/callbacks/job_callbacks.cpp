@@ -26,7 +26,10 @@ namespace {
 
 void tellOfLeftChanges(editor_t& editor, const job_t& job) {
   std::string names;
-  for (const std::string& path : job.leftChanges()) names += (names.empty() ? "" : ", ") + baseName(path);
+  for (const std::string& path : job.leftChanges()) {
+    const bool isBeside = directoryName(path) == directoryName(editor.design.path);
+    names += (names.empty() ? "" : ", ") + (isBeside ? baseName(path) : path);
+  }
   if (names.empty()) return;
   const bool isOne = job.leftChanges().size() == 1;
   editor.hooks->hooksInformationShow(names + (isOne ? " has" : " have") +
