@@ -8,6 +8,7 @@
 #include "editor/dialogues/layer_dialogue.h"
 #include "editor/dialogues/router_watch.h"
 #include "editor/glue/application.h"
+#include "editor/glue/first_options.h"
 #include "editor/glue/hooks.h"
 #include "editor/glue/user.h"
 #include "editor/peers/peers.h"
@@ -33,6 +34,7 @@ editor_t::editor_t(editor_options_t commandLine)
       peers(std::make_unique<peers_t>(*this)),
       reportWindow(std::make_unique<report_window_t>(*this)),
       listDialogue(std::make_unique<list_dialogue_t>(*this)),
+      firstOptions(std::make_unique<first_options_t>(design)),
       layerSign(std::make_unique<layer_sign_t>(design)),
       areaDialogue(std::make_unique<area_dialogue_t>(design)),
       routerWatch(std::make_unique<router_watch_t>(*this)),

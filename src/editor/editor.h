@@ -19,6 +19,7 @@ namespace editor {
 class application_t;
 class area_dialogue_t;
 class design_view_t;
+class first_options_t;
 class hooks_t;
 class layer_sign_t;
 class list_dialogue_t;
@@ -47,6 +48,7 @@ struct editor_t {
   const std::unique_ptr<editor::peers_t> peers;
   const std::unique_ptr<editor::report_window_t> reportWindow;
   const std::unique_ptr<editor::list_dialogue_t> listDialogue;
+  const std::unique_ptr<editor::first_options_t> firstOptions;
   const std::unique_ptr<editor::layer_sign_t> layerSign;
   const std::unique_ptr<editor::area_dialogue_t> areaDialogue;
   const std::unique_ptr<editor::router_watch_t> routerWatch;

@@ -236,6 +236,7 @@ TEST_F(Dialogues, TypingGoesOnInTheBadFieldAfterItsAlert) {
 
 TEST_F(Dialogues, SmoothingBringsItsOwnValuesAndGivesThoseOfRoutingBack) {
   sitting.call("setContourToggle", true);
+  sitting.call("setRerouteToggle", false);
   run("settingsDlg", {click(DLG_SETTINGS_SMOOTH_RADIO), click(DLG_SETTINGS_OK)});
   EXPECT_TRUE(sitting.result<bool>("getSmoothingToggle") && sitting.result<bool>("getRerouteToggle"));
   EXPECT_FALSE(sitting.result<bool>("getContourToggle"));

@@ -2,6 +2,7 @@
 #include <array>
 #include <tuple>
 
+#include "design/settings/option_setters.h"
 #include "small_board.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
@@ -15,6 +16,7 @@ struct Options : testing::Test {
       ++boxes;
       sitting.user.type("\n");
     };
+    resetToolOptions(sitting.design());
   }
 
   test_editor_t sitting{{.design = smallBoard(), .machines = plainMain()}};

@@ -314,6 +314,11 @@ TEST(Sitting, FirstOptionsGiveWayToSavedOnes) {
   user.play(menu("FILE_SAVE") + menu("FILE_REVERT"));
   EXPECT_FALSE(user.design().options.pushing);
   EXPECT_EQ(user.design().options.angle, 45);
+
+  user.scratch.write("board.set", ".set 1 .tool effort 5 passes 3 .eof");
+  user.play(menu("FILE_REVERT"));
+  const tool_options_t& options = user.design().options;
+  EXPECT_TRUE(options.effort == 5 && options.passes == 3 && options.pushing && options.undoLimit == 50);
 }
 
 TEST(Sitting, FindingStepsThroughAllAndBeginsAgain) {

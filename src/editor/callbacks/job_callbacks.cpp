@@ -15,7 +15,6 @@
 #include "editor/windows/message_line.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
-#include "tools/why_open.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
@@ -49,10 +48,8 @@ void tellOfOtherGrid(const editor_t& editor) {
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
   if (status == JOB_LOADED) editor.application->lastFolder = directoryName(editor.design.path);
-  const bool needsAnyAngle = editor.design.options.angle == 0 && hasPadsShutBy(editor.design, 45);
   createJobLoadedEvent(editor, name, status);
   if (status == JOB_LOADED) tellOfOtherGrid(editor);
-  if (needsAnyAngle) editor.hooks->UICsendMsgEvent("NEEDS_ANY_ANGLE");
   if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfLeftChanges(editor, job);
   return status;
 }
