@@ -112,10 +112,10 @@ bool isSecondClick(const message_t& press, int64_t time) {
          std::abs(before.y - at.y) <= DOUBLE_CLICK_REACH;
 }
 
-// A key that is held goes down again and again.
+// A key that is held goes down again and again. When Shift is let go before it, a sign may become a digit.
 void followHeldKey(message_kind_t kind, int key) {
   if (kind == message_kind_t::key_up) {
-    if (queue.heldKey == key) queue.heldKey = KEY_NONE;
+    if (queue.heldKey == key || queue.heldKey == KEY_OTHER || key == KEY_OTHER) queue.heldKey = KEY_NONE;
   } else if (key != KEY_SHIFT && std::exchange(queue.heldKey, key) != key) {
     queue.heldSince = screenTime();
   }
@@ -249,6 +249,7 @@ void reportButton(const message_t& downOrUp, int64_t time) {
   followControl(downOrUp.window, downOrUp.modifiers);
   postMessage(downOrUp);
   if (downOrUp.kind != message_kind_t::button_down) return;
+  queue.heldKey = KEY_NONE;  // its release may have gone to another program
   if (isSecondClick(downOrUp, time)) {
     queue.messages.back().kind = message_kind_t::double_click;
     queue.firstClick.reset();
