@@ -477,6 +477,17 @@ TEST(Sitting, AMacroGoesOnAfterTheUserLetItReplaceAFootprintFile) {
   }
 }
 
+TEST(Sitting, FootprintsReplaceNothingThatBelongsToTheDesign) {
+  sitting_t user;
+  for (const std::string file : {"board.rif", "board.set", "board.oif"}) {
+    const std::string before = user.scratch.read(file);
+    user.editor.workspace->footprints.outName = user.scratch.file(file);
+    user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTWRITE"));
+    EXPECT_EQ(user.scratch.read(file), before);
+    EXPECT_TRUE(user.hint().ends_with(" belongs to the design: macro ended")) << user.hint();
+  }
+}
+
 TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   sitting_t user;
   const auto choose = [&](const std::string& net) {

@@ -1,5 +1,6 @@
 // Fan-outs: their options, and writing them to a file.
 #include <algorithm>
+#include <fstream>
 
 #include "design/file/fields.h"
 #include "design/settings/option_setters.h"
@@ -10,9 +11,11 @@
 #include "editor/glue/hooks.h"
 #include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
+#include "reports/report_file.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
 #include "tools/fanout/footprint_capture.h"
+#include "tools/fanout/footprint_file.h"
 #include "uic/interpreter.h"
 #include "workspace/workspace.h"
 
@@ -23,10 +26,27 @@ namespace {
 using options_t = footprint_options_t;
 using text_t = const std::string&;
 
-// A macro has the answer only if the question came when it was recorded.
-bool mayWrite(editor_t& editor, const std::string& question) {
-  const std::string next = editor.interpreter->macros().nextEntry();
-  if (!next.empty() && next.find("OK_DLG_ID") == std::string::npos && !editor.options.endAfterMacro)
+bool holdsFootprints(const std::string& path) {
+  std::string first;
+  std::ifstream(path) >> first;
+  return first == FOOTPRINT_FILE_MARK;
+}
+
+std::string questionBefore(const std::string& path, bool isChosen) {
+  if (!fileExists(path)) return "The name came with the board. Write to " + path + "?";
+  return (isChosen ? baseName(path) : path) + (holdsFootprints(path) ? " exists" : " holds no footprints") +
+         ". Replace it?";
+}
+
+// A macro has the answer only if the question came when it was recorded. With nobody there it replaces older
+// footprints, and what the user has named.
+bool mayWrite(editor_t& editor, const std::string& path, bool isChosen) {
+  const uic::macro_player_t& macros = editor.interpreter->macros();
+  const bool isAnswered = macros.nextEntry().find("OK_DLG_ID") != std::string::npos;
+  const bool isAlone = editor.options.endAfterMacro;
+  if (!isAnswered && isAlone && (isChosen || holdsFootprints(path))) return true;
+  const std::string question = questionBefore(path, isChosen);
+  if (!isAnswered && !isAlone && macros.hasEntries())
     return editor.application->askInMacro([&] { return editor.user->askYesOrNo(question); });
   bool isWanted = false;
   editor.hooks->askNext(question);
@@ -35,13 +55,15 @@ bool mayWrite(editor_t& editor, const std::string& question) {
 }
 
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
-  const std::string path = workspace.footprints.outName, file = baseName(path);
+  const std::string path = workspace.footprints.outName;
+  if (!path.empty() && belongsToJob(path, workspace.design, workspace.job)) {
+    editor.application->noteFileFailure();
+    return editor.hooks->hooksWarningShow(path + " belongs to the design.");
+  }
   const bool isChosen = workspace.footprints.isOutNameChosen;
-  const bool isWritten = writeFootprints(workspace.design, workspace.footprints, [&] {
-    return mayWrite(editor, fileExists(path) ? (isChosen ? file : path) + " exists. Replace it?"
-                                             : "The name came with the board. Write to " + path + "?");
-  });
-  if (isWritten) editor.messageLine->note("Saved " + file);
+  if (writeFootprints(workspace.design, workspace.footprints,
+                      [&] { return mayWrite(editor, path, isChosen); }))
+    editor.messageLine->note("Saved " + baseName(path));
 }
 
 void setLength(coord_t& length, const char* name, const design_t& design, text_t text) {

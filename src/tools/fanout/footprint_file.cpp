@@ -38,7 +38,7 @@ class footprint_reader_t {
   footprint_reader_t(token_file_t& file, file_fault_t& fault) : file_(file), fault_(fault) {}
 
   footprint_table_t read() {
-    expect(".foot", BAD_IDENTIFIER);
+    expect(FOOTPRINT_FILE_MARK, BAD_IDENTIFIER);
     expect(".uni", BAD_UNIT);
     unitScale_ = tfReadKeyword(file_, UNITS);
     footprint_table_t table;
@@ -130,7 +130,7 @@ bool writeFootprintFile(const std::string& path, const footprint_table_t& table)
       tfWriteToken(file, line);
       tfWriteNewlines(file);
     };
-    writeLine(".foot");
+    writeLine(FOOTPRINT_FILE_MARK);
     writeLine(".uni ds");
     for (const footprint_symbol_t& symbol : table) writeSymbol(file, symbol);
     writeLine(".eof");

@@ -22,6 +22,8 @@ struct footprint_symbol_t {
 // Newest first, so the last block of a file is the one that is found.
 using footprint_table_t = std::vector<footprint_symbol_t>;
 
+constexpr const char* FOOTPRINT_FILE_MARK = ".foot";  // its first word
+
 // Both tell the user what went wrong.
 std::optional<footprint_table_t> readFootprintFile(const std::string& path);
 bool writeFootprintFile(const std::string& path, const footprint_table_t& table);
