@@ -861,12 +861,16 @@ TEST(Sitting, AMessageOfThirtyCharactersIsSeenToItsEnd) {
 
 TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   sitting_t user;
+  const auto expectNoVia = [&] {
+    user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v") + CANCEL + CANCEL);
+    EXPECT_EQ(user.takeAlerts(), "Cannot swap layer.\nLayer 2 inactive: View > Layers\n");
+  };
   user.call("setLayerActive", uint8_t(2), false);
-  user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v") + CANCEL + CANCEL);
-  EXPECT_EQ(user.takeAlerts(), "Cannot swap layer.\nLayer 2 inactive: View > Layers\n");
+  expectNoVia();
   user.play(menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.hint(), "Layer 2 inactive: View > Layers");
   user.call("setLayerDisplay", uint8_t(2), false);
+  expectNoVia();
   user.play(menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.hint(), "Click selects, drag moves");
   user.design().options.widthType = width_type_t::typed;

@@ -17,15 +17,15 @@ std::string inactiveLayers(const layer_table_t& layers, bool withHidden) {
   return (count > 1 ? "layers " : "layer ") + numbers + " inactive";
 }
 
-std::string inactiveLayersText(const layer_table_t& layers) {
-  std::string text = inactiveLayers(layers, false);
+std::string inactiveLayersText(const layer_table_t& layers, bool withHidden) {
+  std::string text = inactiveLayers(layers, withHidden);
   if (text.empty()) return text;
   text.front() = 'L';
   return text + ": View > Layers";
 }
 
-std::string refusalByLayers(const std::string& refusal, const layer_table_t& layers) {
-  const std::string reason = inactiveLayersText(layers);
+std::string refusalByLayers(const std::string& refusal, const layer_table_t& layers, bool withHidden) {
+  const std::string reason = inactiveLayersText(layers, withHidden);
   return reason.empty() ? refusal : refusal + "\n" + reason;
 }
 

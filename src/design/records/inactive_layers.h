@@ -11,8 +11,8 @@ struct layer_table_t;
 // Such as "layer 2 inactive". Empty when there are none.
 std::string inactiveLayers(const layer_table_t& layers, bool withHidden);
 // The same with what to do about it.
-std::string inactiveLayersText(const layer_table_t& layers);
+std::string inactiveLayersText(const layer_table_t& layers, bool withHidden = false);
 // A refusal that may be due to them, with that text as its second line.
-std::string refusalByLayers(const std::string& refusal, const layer_table_t& layers);
+std::string refusalByLayers(const std::string& refusal, const layer_table_t& layers, bool withHidden = false);
 
 }  // namespace kavit

@@ -390,7 +390,9 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   if (outcome == outcome_t::stopped)
     text = stoppedText(design);
   else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
-    text = whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
+    text = std::ranges::all_of(design.nets, [](const auto& net) { return net->connections.empty(); })
+               ? "No connection is open"
+               : whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   else if (text.empty())
     text = leftOpenText(design);
   if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)

@@ -121,7 +121,7 @@ uic::slice_t windowCallbacks() {
       {"getCantSwapLayerMsg",
        [](const design_t& design) {
          const std::string refusal = MIOgetMessage(9250008, "Cannot swap layer.");
-         return design.options.vias ? refusalByLayers(refusal, design.layers)
+         return design.options.vias ? refusalByLayers(refusal, design.layers, true)
                                     : refusal + "\nOptions > Allow Vias is off.";
        }},
   };
