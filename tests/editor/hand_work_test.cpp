@@ -230,6 +230,12 @@ TEST(HandWork, RoutesEndOnPlanesAndPours) {
     .sym "S" 1 "a" 0 0 .pak "L" "S" 1 "a" "F" 15 .par "F" "L" 0 )" +
       parts("G", "F", 10) + parts("H", "F", 20) +
       R"(.com "H3" "F" "a" 3300000 2300000 0 0 .con "G" "G1" 1 "G2" 1 .con "H" "H1" 1 "H2" 1 "H3" 1 .eof )");
+  const point_t inTheAir{15 * MM, 10 * MM};
+  user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("click", 15, 10) + key("e"));
+  EXPECT_EQ(std::ranges::count(connectionPlaces(*findNet(user.design(), "G")), line_t{inTheAir, inTheAir}), 1)
+      << "the plane lies below";
+  user.send(menu("EDIT_UNDO"));
+
   user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 20) + at("click", 27, 20) + menu("HIDMENU_SELECT"));
   EXPECT_EQ(user.net("H").open, 0);
   user.play(menu("HIDMENU_AROUTE") + drag(18, 20, 18, 22));

@@ -4,8 +4,10 @@
 #include <utility>
 
 #include "design/connectivity/contact_tests.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
+#include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
@@ -67,10 +69,25 @@ void route_session_t::settleTail() {
   tail_.settle();
 }
 
+namespace {
+
+bool leadsToPlane(const item_t* connection) {
+  const auto isPlane = [](const item_t& item, contact_side_t) {
+    return item.kind == item_kind_t::power_plane;
+  };
+  return connection && forEachContact(*connection, [&](const item_t& end, contact_side_t) {
+           return forEachContact(end, isPlane);
+         });
+}
+
+}  // namespace
+
 void route_session_t::leave() {
   takeUpTail();
   pushed_.reset();
   tidyUp();
+  // It is as near to the end of the route as it was to the pad.
+  if (hasFixed_ && leadsToPlane(tail_.connection())) refreshNetConnections(design_, *net_);
   syncNetLayerParts(design_, *net_);
   tail_.startAt(nullptr);
   tail_.setConnection(nullptr);
