@@ -45,7 +45,8 @@ void requirePlaceForResults(const batch_files_t& files) {
   std::error_code error;
   if (fs::path(results).filename().empty() || fs::is_directory(results, error))
     refuse(": the results need the name of a file");
-  if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFileName))
+  if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFileName) ||
+      isSameFile(results, settingsFileOf(files.design)))
     refuse(": the results would replace a file that the job is read from");
   if (isLocked(results))
     refuse(": somebody has this design open in an editor. " + adviceOnLock(results) + ".");

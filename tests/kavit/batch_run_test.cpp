@@ -257,7 +257,8 @@ TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNothingElse) {
   const struct {
     const char *results, *status;
   } cases[] = {{"out.rif", "./job.rcf"}, {"out.rif", "./in.rif"}, {"out.rif", "./out.rif"},
-               {"out.rif", "other.rif"}, {"job.rcf", "run.sta"},  {"open.rif", "run.sta"}};
+               {"out.rif", "other.rif"}, {"job.rcf", "run.sta"},  {"open.rif", "run.sta"},
+               {"in.set", "run.sta"}};
   const std::string control = scratch.read("job.rcf");
   for (const auto& c : cases) {
     EXPECT_EQ(runFiles("job.rcf", "in.rif", c.results, c.status), 1) << c.status;
