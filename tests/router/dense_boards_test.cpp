@@ -280,16 +280,18 @@ TEST(OrderedNets, LeaveAPinBesideTheTrackThatComesIn) {
   const std::string pad =
       " 4 -60000 -15000 60000 -15000 0 60000 -15000 60000 15000 0"
       " 60000 15000 -60000 15000 0 -60000 15000 -60000 -15000 0";
-  const std::string others[] = {
-      R"( .com "A" "T" "a" 1548400 1095000 0 0 .com "C" "T" "a" 975000 934000 0 0)",
-      R"( .com "A" "T" "a" 1594400 1090000 0 0 .com "C" "T" "a" 1757000 1192000 0 0)",  // along the track at
-                                                                                        // first
+  const std::pair<std::string, std::string> others[] = {
+      {"0", R"( .com "A" "T" "a" 1548400 1095000 0 0 .com "C" "T" "a" 975000 934000 0 0)"},
+      // Along the track at first.
+      {"0", R"( .com "A" "T" "a" 1594400 1090000 0 0 .com "C" "T" "a" 1757000 1192000 0 0)"},
+      {"30000", R"( .com "A" "T" "a" 1562400 1135900 0 0 .com "C" "T" "a" 2032400 955900 0 0)"},
   };
-  for (const std::string& pins : others) {
+  for (const auto& [longestStub, pins] : others) {
     std::string board = boardText("1 X 2 Y", "0 0 0 0 P 1 2500").replace(5, 1, "5");
     for (size_t at; (at = board.find(" 100")) != std::string::npos;) board.replace(at, 4, " 15000");
     const std::unique_ptr<design_t> design =
-        loadText(board + R"(.net "N" U S 15000 V "P" D MAXSTUB 0 .pad "P" 0 1 1)" + pad + " S 2 2" + pad +
+        loadText(board + R"(.net "N" U S 15000 V "P" D MAXSTUB )" + longestStub + R"( .pad "P" 0 1 1)" + pad +
+                 " S 2 2" + pad +
                  R"( .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
                  .com "B" "T" "a" 1572400 895900 0 0)" +
                  pins + R"( .con "N" "A" 1 O "1" "B" 1 O "2" "C" 1 O "3")");

@@ -195,10 +195,10 @@ void stub_marks_t::letPassAround(item_t& end) {
         limit->start.first()->sides = 0;
         continue;
       }
-      if (closed_.erase(item) > 0) {
-        setClosedToRoute(*item, false);
-        item->sides = 0;
-      }
+      const bool wasClosed = closed_.erase(item) > 0;
+      if (wasClosed) setClosedToRoute(*item, false);
+      // Out of a pad by another side: a way that began on the track would first run along it.
+      if (wasClosed || limit_ == stub_limit_t::otherSides) item->sides = 0;
       length += whole;
     } else if (item != &end && item->kind != item_kind_t::junction) {
       continue;
