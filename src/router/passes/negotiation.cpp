@@ -25,7 +25,9 @@ constexpr int OVERFULL_PERCENT = 25, LEAST_SETTLED_PERCENT = 10, ROUNDS_TO_SETTL
 
 // Where so few connections are missing, the nets around one conflict begin anew, then those around another.
 constexpr int FEW_CONFLICTS = 12, MOST_STARTS = 100, ROUNDS_IN_VAIN = 8;
-constexpr int64_t MOST_WORK_IN_PLACES = 600000, WORK_IN_A_PLACE = 300000;  // in vain, and in all
+constexpr int64_t MOST_WORK_IN_PLACES = 300000, WORK_IN_A_PLACE = 300000;  // in vain, and in all
+// A start that is so many conflicts behind the best board after so many rounds hardly ever overtakes it.
+constexpr int FAR_BEHIND = 2, ROUNDS_TO_CATCH_UP = 3;
 constexpr int FIRST_STEP = 20, LAST_FIRST_STEP = 40;  // of the price of a crossing, as luck has it
 
 }  // namespace
@@ -147,8 +149,9 @@ void negotiation_t::startAnewInPlaces() {
 void negotiation_t::settleAmong(std::vector<net_t*> nets) {
   const int64_t mostWork = router_.search.work + WORK_IN_A_PLACE;
   int fewest = INT32_MAX;
-  for (int inVain = 0; inVain < ROUNDS_IN_VAIN && router_.search.work < mostWork &&
-                       board_.best().missing() > 0 && !checkInterrupt();) {
+  for (int round = 1, inVain = 0; inVain < ROUNDS_IN_VAIN && router_.search.work < mostWork &&
+                                  board_.best().missing() > 0 && !checkInterrupt();
+       ++round) {
     for (const auto& net : router_.design.nets)
       if (router_.pass.crossed.contains(net.get()) && std::ranges::find(nets, net.get()) == nets.end())
         nets.push_back(net.get());
@@ -157,6 +160,7 @@ void negotiation_t::settleAmong(std::vector<net_t*> nets) {
     sweepNets(router_, nets, HIGHEST_EFFORT_MODE);
     if (!board_.keepIfBest()) board_.keepIfAsGood();
     const int missing = board_.score().missing();
+    if (round >= ROUNDS_TO_CATCH_UP && missing >= board_.best().missing() + FAR_BEHIND) return;
     inVain = missing < fewest ? 0 : inVain + 1;
     fewest = std::min(fewest, missing);
   }
