@@ -156,8 +156,8 @@ TEST(OrderedNets, AreLookedAtAgainWhenTheFirstPassIsTidied) {
       .sym "CHIP" 4 "a" -200000 -75000 -200000 -25000 200000 -25000 200000 -75000 .sym "ONE" 1 "a" 0 0
       .pak "CHIP" "CHIP" 4 "a" "PIN" 15 "PIN" 15 "PIN" 15 "PIN" 15 .pak "ONE" "ONE" 1 "a" "PIN" 15
       .par "CHIP" "CHIP" 0 .par "ONE" "ONE" 0
-      .com "U" "CHIP" "a" 1211183 1202718 0 0 .com "P" "ONE" "a" 1466035 571882 0 1
-      .con "A" "U" 3 O "1" "U" 1 O "2" "U" 2 O "3" "P" 1 O "4")";
+      .com "U" "CHIP" "a" 1370042 936994 0 0 .com "P" "ONE" "a" 1352936 570939 0 1
+      .con "A" "U" 3 O "1" "U" 1 O "2" "U" 4 O "3" "P" 1 O "4")";
   for (size_t at; (at = text.find(" 100 ")) != std::string::npos;) text.replace(at, 5, " 15000 ");
   text.replace(text.find('6'), 1, "5");  // pins have their order in the net there
   const std::unique_ptr<design_t> design = loadText(text);
@@ -277,16 +277,24 @@ TEST(OrderedNets, RunFromPinToPinWhereSignalsNeedTheTime) {
 
 // The track that comes into the second pin runs through the middle of its flat pad.
 TEST(OrderedNets, LeaveAPinBesideTheTrackThatComesIn) {
-  const std::string pad =
+  const std::string flat =
       " 4 -60000 -15000 60000 -15000 0 60000 -15000 60000 15000 0"
       " 60000 15000 -60000 15000 0 -60000 15000 -60000 -15000 0";
-  const std::pair<std::string, std::string> others[] = {
-      {"0", R"( .com "A" "T" "a" 1548400 1095000 0 0 .com "C" "T" "a" 975000 934000 0 0)"},
-      // Along the track at first.
-      {"0", R"( .com "A" "T" "a" 1594400 1090000 0 0 .com "C" "T" "a" 1757000 1192000 0 0)"},
-      {"30000", R"( .com "A" "T" "a" 1562400 1135900 0 0 .com "C" "T" "a" 2032400 955900 0 0)"},
+  const std::string small =
+      " 4 -20000 -10000 20000 -10000 0 20000 -10000 20000 10000 0"
+      " 20000 10000 -20000 10000 0 -20000 10000 -20000 -10000 0";
+  struct pins_t {
+    std::string pad, longestStub, others;
   };
-  for (const auto& [longestStub, pins] : others) {
+  const pins_t boards[] = {
+      {flat, "0", R"( .com "A" "T" "a" 1548400 1095000 0 0 .com "C" "T" "a" 975000 934000 0 0)"},
+      // Along the track at first.
+      {flat, "0", R"( .com "A" "T" "a" 1594400 1090000 0 0 .com "C" "T" "a" 1757000 1192000 0 0)"},
+      {flat, "30000", R"( .com "A" "T" "a" 1562400 1135900 0 0 .com "C" "T" "a" 2032400 955900 0 0)"},
+      // Round the pad, which clean-up would cut short through its side.
+      {small, "0", R"( .com "A" "T" "a" 1644489 643916 0 0 .com "C" "T" "a" 1817327 795558 0 0)"},
+  };
+  for (const auto& [pad, longestStub, others] : boards) {
     std::string board = boardText("1 X 2 Y", "0 0 0 0 P 1 2500").replace(5, 1, "5");
     for (size_t at; (at = board.find(" 100")) != std::string::npos;) board.replace(at, 4, " 15000");
     const std::unique_ptr<design_t> design =
@@ -294,8 +302,8 @@ TEST(OrderedNets, LeaveAPinBesideTheTrackThatComesIn) {
                  " S 2 2" + pad +
                  R"( .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
                  .com "B" "T" "a" 1572400 895900 0 0)" +
-                 pins + R"( .con "N" "A" 1 O "1" "B" 1 O "2" "C" 1 O "3")");
-    EXPECT_EQ(routeAll(*design, true).failed, 0);
+                 others + R"( .con "N" "A" 1 O "1" "B" 1 O "2" "C" 1 O "3")");
+    EXPECT_EQ(routeAll(*design, true).failed, 0) << others;
   }
 }
 

@@ -71,6 +71,7 @@ stub_marks_t::stub_marks_t(router_t& router, stub_limit_t limit)
     letPassAround(*end);
     if (limit_ == stub_limit_t::otherSides) closeUsedSides(*end);
   }
+  if (!pads_.empty()) closedSides_.emplace(router.design, *connection->net());
 }
 
 stub_marks_t::~stub_marks_t() {

@@ -7,12 +7,14 @@
 // Older routing that stays may have joined pins past others: these hang beside it, wherever it is nearest.
 #pragma once
 
+#include <optional>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
 #include "design/editing/delete_item.h"
 #include "design/items/item.h"
+#include "router/search/closed_sides.h"
 
 namespace kavit {
 
@@ -50,6 +52,7 @@ class stub_marks_t {
   deferred_delete_t deferred_;  // what is closed may be replaced meanwhile
   std::unordered_set<item_t*> closed_;
   std::vector<std::pair<item_t*, int>> pads_;  // with their sides, where some are closed meanwhile
+  std::optional<closed_sides_t> closedSides_;  // theirs: a way found is not cut short through them
 };
 
 }  // namespace kavit
