@@ -32,7 +32,12 @@ TEST(CostFile, SetsTheCostsThatItNames) {
   for (const std::string text : {"viacost 1", "via.base", "via.base x", "via.base 1x", "via.base nan",
                                  "via.base inf", "via.cost", "unblay 1e999"}) {
     directory.write("costs", text);
-    EXPECT_THROW(readCostFile(settings, directory.file("costs")), failure_t) << text;
+    try {
+      readCostFile(settings, directory.file("costs"));
+      ADD_FAILURE() << text;
+    } catch (const failure_t& failure) {
+      EXPECT_TRUE(failure.text().find("Invalid cost file") != std::string::npos) << failure.text();
+    }
   }
 }
 

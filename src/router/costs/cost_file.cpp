@@ -17,8 +17,9 @@ namespace {
 constexpr int LONGEST_KEY = 132;  // /dev/zero is a single word without an end
 
 [[noreturn]] void refuse(const std::string& path, const std::string& reason) {
-  logPrintf("%s: Invalid cost file%s\n", path.c_str(), reason.c_str());
-  fatalError(ERROR_READING_TOKEN, path);
+  const std::string text = path + ": Invalid cost file" + reason;
+  logPrintf("%s\n", text.c_str());
+  fatalError(ERROR_READING_TOKEN, text);  // a window shows only this
 }
 
 std::optional<double> numberOf(std::string_view word) {
