@@ -1,5 +1,5 @@
-// The files of changes that an editor that failed has left beside a design, or among the temporary files where
-// that was not possible. They count as lacking in it for as long as they are newer than the design. A
+// The files of changes that an editor that failed has left beside a design, or among the temporary files
+// where that was not possible. They count as lacking in it for as long as they are newer than the design. A
 // stranger's file is none.
 #pragma once
 
