@@ -137,7 +137,7 @@ bool router_job_t::changeRefreshPeriod(const std::string& text) {
 }
 
 void router_job_t::cancelRouting() {
-  if (!routerIsRunning() || !session_.front.askYesNo("Cancel this routing operation ?")) return;
+  if (!routerIsRunning() || !session_.front.askYesNo("Cancel this routing operation ?", false)) return;
   session_.routingCancelled = true;
   if (!routerIsRunning()) return;
   stopRouter();

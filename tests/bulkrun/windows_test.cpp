@@ -100,7 +100,9 @@ TEST_F(BatchWindows, AStrategyIsEditedAndItsJobCancelled) {
   type("run s\n");
   waitUntil([] { return fileExists("started"); });
   click(PROGRESS_WINDOW, CANCEL_BUTTON);
-  type("\n");
+  type("\n");  // goes on
+  click(PROGRESS_WINDOW, CANCEL_BUTTON);
+  click(UIF_PROMPT_DIALOGUE, UIF_PROMPT_BUTTON_1);
   waitUntil([] { return !dialogueViewport(PROGRESS_WINDOW); });
   type("run\n");
   sit();
