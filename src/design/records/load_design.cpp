@@ -17,20 +17,28 @@
 #include "design/records/statistics.h"
 #include "design/records/unreachable_layers.h"
 #include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/program_options.h"
 #include "runtime/program/user_interface.h"
 
 namespace kavit {
 
 namespace {
 
-// Their copper stays on the board, joined to whatever it touches, as when a net got another name.
-void tellOfLostNets(const rif_design_t& description) {
+// Their copper stays on the board, joined to whatever it touches, as when a net got another name. After a
+// save it has none.
+void tellOfLostNets(const design_t& design) {
   std::set<std::string> names;
-  const auto note = [&](const auto& record) {
-    if (record.net.target->isUnassigned() && !record.net.name.empty()) names.insert(record.net.name);
+  const auto note = [&names](const reference_t<net_t>& net, bool counts) {
+    if (net.target->isUnassigned() && (!net.name.empty() || (counts && programOptions().batch)))
+      names.insert(net.name.empty() ? "(no name)" : net.name);
   };
-  std::ranges::for_each(description.vias, note);
-  std::ranges::for_each(description.routes, note);
+  const auto joinsNets = [&design](const rif_route_seg_t& segment) {
+    const layer_info_t& layer = design.layers[segment.layer];
+    return layer.hasUse() && !layer.isBond();
+  };
+  for (const rif_via_rec_t& via : design.description.vias) note(via.net, true);
+  for (const rif_route_rec_t& route : design.description.routes)
+    note(route.net, std::ranges::any_of(route.segments, joinsNets));
   if (names.empty()) return;
   constexpr size_t MOST_LISTED = 10;
   std::string list;
@@ -38,7 +46,7 @@ void tellOfLostNets(const rif_design_t& description) {
   if (names.size() > MOST_LISTED) list += "\n...";
   userInterface().showMessage(
       message_kind_t::warning, 9250111,
-      MIOgetMessage(9250111, "The design has routing of nets that it lacks. No job moves or removes it:") +
+      MIOgetMessage(9250111, "The design has routing of nets that it lacks. Only the editor can remove it:") +
           list);
 }
 
@@ -48,7 +56,7 @@ void createItems(design_t& design) {
 
   // From now on the board holds the routing. What is not on it stays in the description, to be saved.
   rif_design_t& description = design.description;
-  tellOfLostNets(description);
+  tellOfLostNets(design);
   const auto isOnBoard = [](const rif_via_rec_t& record) { return record.definition.target != nullptr; };
   createViaItems(design, description.vias);
   std::erase_if(description.vias, isOnBoard);
