@@ -25,7 +25,7 @@ namespace kavit {
 namespace {
 
 // Their copper stays on the board, joined to whatever it touches, as when a net got another name. After a
-// save it has none.
+// save it has none: Check still finds it, but a batch run has to be told.
 void tellOfLostNets(const design_t& design) {
   std::set<std::string> names;
   const auto note = [&names](const reference_t<net_t>& net, bool counts) {
