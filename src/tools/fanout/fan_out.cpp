@@ -98,7 +98,8 @@ class fan_out_t {
   bool isCandidate(const pad_item_t* pad) const {
     if (!pad || !pad->selected || pad->net()->isUnassigned()) return false;
     const int layer = padRoutingLayer(design_, *pad);
-    return layer != 0 && !padHasFanoutOnLayer(design_, *pad, layer) &&
+    if (layer == 0) return pad->layers.low != pad->layers.high && !padHasFanout(design_, *pad);
+    return !padHasFanoutOnLayer(design_, *pad, layer) &&
            netTrackWidth(design_, *pad->net(), layer, design_.options.widthType) != 0;
   }
 
@@ -153,11 +154,12 @@ class fan_out_t {
 
   // Returns why it has not, or an empty text.
   std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
+    const int layer = padRoutingLayer(design_, pad);
+    if (layer == 0) return "not on the current layer; ] changes it";
     std::vector<point_t> points = footprint ? storedOffsets(pad, *footprint) : std::vector<point_t>();
     if (footprint && points.empty()) return "not in the footprint file";
     if (!footprint && padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)
       return "without a side to leave by";
-    const int layer = padRoutingLayer(design_, pad);
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
     if (!via && options_.layer1 != 0 && options_.layer2 != 0)
       return "without a via for the layers in Options > Fan-out";

@@ -41,11 +41,12 @@ bool padHasFanoutOnLayer(const design_t& design, const item_t& pad, int layer) {
 
 namespace {
 
+// Wires leave a bond pad on its other layer.
 int onlyOrCurrentLayer(const layer_table_t& layers, const item_t& pad) {
   if (pad.layers.low == pad.layers.high) return layers[pad.layers.low].present ? pad.layers.low : 0;
   std::vector<int> routed;
   for (int layer = pad.layers.low; layer <= pad.layers.high; ++layer)
-    if (layers[layer].hasUse()) routed.push_back(layer);
+    if (layers[layer].hasUse() && !layers[layer].isBond()) routed.push_back(layer);
   if (routed.size() == 1) return routed.front();
   return pad.layers.contains(layers.current()) ? layers.current() : 0;
 }

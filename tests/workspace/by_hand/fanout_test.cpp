@@ -247,7 +247,7 @@ TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
       .sym "S" 2 "a" 0 0 0 2000 .pak "K" "S" 2 "a" "P" 1 B "P" 4 B .par "DIE" "K" 0
       .com "U1" "DIE" "a" 10000 10000 0 0 bpd 2 5000 0 0 .com "U2" "DIE" "a" 30000 10000 0 0
       .con "A" "U1" 2 "U2" 1 .rou "A" 1 20 U 10000 12000 15000 12000)");
-  setCurLayer(design, 2);
+  setCurLayer(design, 3);
   pad_item_t& bondPad = *findComponent(design, "U1")->bondPads.at(0);
   workspace.footprints.length1 = 1000;
   selectItem(design, bondPad, true);
@@ -256,6 +256,16 @@ TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
   workspace.footprints.outName = scratch.file("feet");
   writeFootprints(design, workspace.footprints, [] { return true; });
   EXPECT_EQ(readFootprintFile(scratch.file("feet")).value().at(0).pins.at(0).pinNumber, 3);
+}
+
+TEST_F(SpecialFanout, NamesTheCurrentLayerWhereAPadIsOnSeveralOthers) {
+  open(boardText("1 B 2 X 3 Y") + R"(.net "A" U S 100 V "V"
+      .pad "V" 100 2 3 1 -200 0 200 0 32766 S 2 3 1 -200 0 200 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "V" 4 .par "CHIP" "K" 0
+      .com "U1" "CHIP" "a" 10000 10000 0 0 .com "U2" "CHIP" "a" 30000 10000 0 0 .con "A" "U1" 1 "U2" 1)");
+  setCurLayer(design, 1);
+  selectNets(design, "A");
+  EXPECT_EQ(routeFootprints(design, workspace.footprints), "2 pad(s) not on the current layer; ] changes it");
 }
 
 TEST_F(Fanout, OptionsComeBackFromTheSettings) {
