@@ -68,7 +68,7 @@ uic::slice_t handRouteCallbacks() {
       {"doRtp",
        [](message_line_t& line, semi_auto_route_t& route, point_t cursor) {
          route.doRtp(cursor);
-         line.note(route.foundNoWay() ? "No way to here" : "");
+         line.note(route.obstacle());
        }},
       {"fixRtp", uic::method<&semi_auto_route_t::fixRtp>},
       {"endRtp", uic::method<&semi_auto_route_t::endRtp>},

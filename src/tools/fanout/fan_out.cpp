@@ -155,7 +155,7 @@ class fan_out_t {
   // Returns why it has not, or an empty text.
   std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     const int layer = padRoutingLayer(design_, pad);
-    if (layer == 0) return "not on the current layer; ] changes it";
+    if (layer == 0) return "not on the current layer; [ or ] changes it";
     std::vector<point_t> points = footprint ? storedOffsets(pad, *footprint) : std::vector<point_t>();
     if (footprint && points.empty()) return "not in the footprint file";
     if (!footprint && padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)
@@ -165,7 +165,7 @@ class fan_out_t {
       return "without a via for the layers in Options > Fan-out";
     if (!via)
       return formatted("without a via from layer %d", indexLayer(design_.layers, layer)) +
-             (pad.layers.low == pad.layers.high ? "" : "; ] changes it");
+             (pad.layers.low == pad.layers.high ? "" : "; [ or ] changes it");
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
 
     for (point_t& point : points) {

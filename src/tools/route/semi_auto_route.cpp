@@ -20,6 +20,7 @@
 #include "router/search/regions/rectangles.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
+#include "runtime/text/formatted.h"
 #include "tools/drag/track_ends.h"
 #include "tools/route/route_push.h"
 #include "tools/route/way_to_point.h"
@@ -117,6 +118,14 @@ void semi_auto_route_t::doRtp(point_t cursor) {
   takeUpTail();
   foundNoWay_ = target != referencePoint(*tail_.start()) && !routeTo(target);
   finishMove();
+}
+
+std::string semi_auto_route_t::obstacle() const {
+  if (!foundNoWay_) return {};
+  const layer_table_t& layers = design_.layers;
+  return layers[layers.current()].isRouted()
+             ? "No way to here"
+             : formatted("No routing on layer %d: [ or ] changes it", indexLayer(layers, layers.current()));
 }
 
 // --- Fixing and ending ---

@@ -2,6 +2,7 @@
 // rest of the connection runs on from there. The editor calls it with plain points.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "tools/route/route_session.h"
@@ -16,7 +17,8 @@ class semi_auto_route_t final : public route_session_t {
   // From the nearer end of the connection at the point.
   bool startRtp(point_t point, bool keepSelection);
   void doRtp(point_t cursor);
-  bool foundNoWay() const { return foundNoWay_; }  // to where the cursor was last
+  // Why no way was found to where the cursor was last, or an empty text.
+  std::string obstacle() const;
   // Keeps what is routed. True when that has reached the far end, and is joined to it.
   bool fixRtp();
   // Takes away what was routed since the last fix.

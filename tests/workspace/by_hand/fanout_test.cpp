@@ -265,7 +265,8 @@ TEST_F(SpecialFanout, NamesTheCurrentLayerWhereAPadIsOnSeveralOthers) {
       .com "U1" "CHIP" "a" 10000 10000 0 0 .com "U2" "CHIP" "a" 30000 10000 0 0 .con "A" "U1" 1 "U2" 1)");
   setCurLayer(design, 1);
   selectNets(design, "A");
-  EXPECT_EQ(routeFootprints(design, workspace.footprints), "2 pad(s) not on the current layer; ] changes it");
+  EXPECT_EQ(routeFootprints(design, workspace.footprints),
+            "2 pad(s) not on the current layer; [ or ] changes it");
 }
 
 TEST_F(Fanout, OptionsComeBackFromTheSettings) {

@@ -292,7 +292,7 @@ TEST_F(SemiAutoRoute, GoesOnFromACornerThatLiesInAPad) {
        R"(.rou "A" 1 100 U 10000 10000 10200 10000)");
   ASSERT_TRUE(route.startRtp({10500, 10000}, false));
   route.doRtp({15000, 12000});
-  EXPECT_FALSE(route.foundNoWay());
+  EXPECT_EQ(route.obstacle(), "");
   route.doRtp({20000, 10000});
   EXPECT_TRUE(route.fixRtp());
   EXPECT_TRUE(net("A").connections.empty());
@@ -305,14 +305,18 @@ TEST_F(SemiAutoRoute, FollowsTheCursorKeepsWhatIsFixedAndJoinsAtTheFarEnd) {
     route.doRtp(point);
     EXPECT_EQ(rest(), boxOfTwoPoints(point, {20000, 10000}));
     EXPECT_TRUE(isClear("A"));
-    EXPECT_FALSE(route.foundNoWay());
+    EXPECT_EQ(route.obstacle(), "");
   }
   const std::string fixed = routingOf("A");
   route.doRtp({13000, 10000});
   EXPECT_EQ(routingOf("A"), fixed) << "on a pad of another net";
-  EXPECT_TRUE(route.foundNoWay());
+  EXPECT_EQ(route.obstacle(), "No way to here");
   EXPECT_FALSE(route.fixRtp());
   setCurLayer(design, 2);
+  setLayerActive(design, 2, false);
+  route.doRtp({17000, 15000});
+  EXPECT_EQ(route.obstacle(), "No routing on layer 2: [ or ] changes it");
+  setLayerActive(design, 2, true);
   route.doRtp({17000, 15000});
   EXPECT_EQ(viasOf("A").size(), 1u);
   route.endRtp();
