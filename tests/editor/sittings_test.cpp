@@ -431,16 +431,18 @@ TEST(Sitting, FilesThatFailAreToldAndCounted) {
   }
 }
 
-TEST(Sitting, AMacroEndsWhereAFileFailsAndLeavesTheBoardAlone) {
-  for (const std::string command : {"OPEN", "SAVEAS", "LOADSETT", "LOADDELTA"}) {
-    sitting_t user;
-    const std::string before = user.scratch.read("board.rif");
-    user.play(menu("FILE_" + command) + typed(user.scratch.file("no/such")) + menu("HIDMENU_AROUTE") +
-              menu("FILE_SAVE"));
-    EXPECT_EQ(user.open(), 2) << command;
-    EXPECT_EQ(user.scratch.read("board.rif"), before) << command;
-    EXPECT_TRUE(user.hint().ends_with(": macro ended")) << user.hint();
-  }
+TEST(Sitting, AMacroEndsWhereAFileFailsThatWasThereWhenItWasRecorded) {
+  for (const std::string command : {"OPEN", "SAVEAS", "LOADSETT", "LOADDELTA"})
+    for (const bool failedBefore : {false, true}) {
+      sitting_t user;
+      const std::string before = user.scratch.read("board.rif");
+      std::string file = menu("FILE_" + command) + typed(user.scratch.file("no/such"));
+      if (failedBefore) file.insert(file.size() - 1, " gives failed gives failed");
+      user.play(file + menu("HIDMENU_AROUTE") + menu("FILE_SAVE"));
+      EXPECT_EQ(user.open(), failedBefore ? 0 : 2) << command;
+      EXPECT_EQ(user.scratch.read("board.rif") == before, !failedBefore) << command;
+      EXPECT_EQ(user.hint().ends_with(": macro ended"), !failedBefore) << user.hint();
+    }
 }
 
 TEST(Sitting, AMacroAsksBeforeItReplacesAFileAndEndsAtNo) {

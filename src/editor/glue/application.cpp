@@ -171,8 +171,11 @@ void application_t::settleSearch(bool found) {
 }
 
 void application_t::noteFileFailure() {
+  constexpr std::string_view FAILED = "failed";
   fileFailed = true;
-  if (isPlaying()) cutMacro();
+  std::string recorded(isPlaying() ? "" : FAILED);
+  editor_.interpreter->macroLog().settle(recorded);
+  if (isPlaying() && recorded != FAILED) cutMacro();
 }
 
 // Macros begin on the first layer. One that ends on another has chosen it.

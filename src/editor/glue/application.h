@@ -41,7 +41,8 @@ class application_t : public uic::application_t {
   void cutMacro();
   // For every search. A macro that goes on with what was found when it was recorded ends where nothing is.
   void settleSearch(bool found);
-  // For every file that could not be opened or saved. A macro ends there: it would go on with another board.
+  // For every file that could not be opened or saved. A macro ends there, unless it failed when recorded,
+  // too: it would go on with another board.
   void noteFileFailure();
   // A macro is locked while any interaction that these count is in progress.
   void incrementFlag();
