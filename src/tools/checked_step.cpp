@@ -49,12 +49,21 @@ bool checked_step_t::forEachOldConflict(item_t& item, const std::function<bool(i
   return forEachConflict(design_, core, visit, NEW_ROUTING);
 }
 
+// Beside the board, where parked components keep their tracks, and not across its edge.
+bool checked_step_t::isParked(item_t& item, const item_t& outline) const {
+  return outline.kind == item_kind_t::board_outline &&
+         !forEachConflict(design_, item, [&](const item_t& other) { return &other == &outline; });
+}
+
 // Two items that the step has not touched yet were like this before it.
 void checked_step_t::itemLeaving(item_t& item) {
   if (wasChanged(item)) return;
   const spacing_mode_scope_t rules(design_, spacing_mode_t::minimum);
   forEachOldConflict(item, [&](const item_t& other) {
-    if (!wasChanged(other)) conflictsBefore_.insert({{item.net(), other.net()}, {other.net(), item.net()}});
+    if (isParked(item, other))
+      parkedBefore_.insert(item.net());
+    else if (!wasChanged(other))
+      conflictsBefore_.insert({{item.net(), other.net()}, {other.net(), item.net()}});
     return false;
   });
 }
@@ -63,7 +72,8 @@ bool checked_step_t::hasNewConflict(item_t& item) const {
   return forEachConflict(
       design_, item,
       [&](const item_t& other) {
-        return !conflictsBefore_.contains({item.net(), other.net()});
+        return !conflictsBefore_.contains({item.net(), other.net()}) &&
+               !(parkedBefore_.contains(item.net()) && isParked(item, other));
       },
       NEW_ROUTING);
 }

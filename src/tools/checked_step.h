@@ -41,6 +41,7 @@ class checked_step_t : changed_nets_t {
   bool wasChanged(const item_t& item) const;
   bool hasNewConflict(item_t& item) const;
   bool forEachOldConflict(item_t& item, const std::function<bool(item_t&)>& visit) const;
+  bool isParked(item_t& item, const item_t& outline) const;
   bool hasLostCover(const covered_t& before) const;
   bool padsLackRoom(item_t& item) const;  // gives them the copper that they need under tracks
 
@@ -48,6 +49,7 @@ class checked_step_t : changed_nets_t {
   order_watch_t pinOrders_;
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
   std::set<net_pair_t> conflictsBefore_;            // both ways round
+  std::set<const net_t*> parkedBefore_;             // with tracks beside the board
   std::map<uint32_t, covered_t> covered_;           // by slot
 };
 

@@ -137,8 +137,8 @@ struct MovedParts : random_hand_t {
   }
 };
 
-// To be tried elsewhere they leave their nets, and tracks are tidied where they come back. Two of A lie on one
-// line at the pin.
+// To be tried elsewhere they leave their nets, and tracks are tidied where they come back. Two of A lie on
+// one line at the pin.
 TEST_F(MovedParts, LeaveNoTraceWhereThereIsNoRoom) {
   open(handJob() + R"(.com "R1" "R" "a" 20000 20000 0 0 )" + padsOf("B", {{20000, 22000}}) +
        R"(.con "A" "R1" 1 .rou "A" 1 200 U 20000 20000 20000 18000 1 100 U 20000 20000 20000 17000 )");
@@ -159,6 +159,18 @@ TEST_F(MovedParts, LeaveNoTraceWhereThereIsNoRoom) {
     EXPECT_EQ(difference(before, board()), "");
     EXPECT_FALSE(workspace.undoStore.canUndo());
   }
+}
+
+// What lies beside the board with a parked component may do so, but not cross the edge.
+TEST_F(MovedParts, AreNotJoinedToTheBoardByAnErrorWhileTheyAreParked) {
+  open(handJob() + padsOf("A", {{-10000, 20000}, {20000, 20000}}) +
+       R"(.via "A" "V" -10000 10000 1 2 U .rou "A" 1 100 U -10000 20000 -10000 10000 )");
+  options.angle = 90;
+  ASSERT_EQ(workspace.drag.startMoveSegment({-10000, 10000}), move_start_t::started);
+  for (const coord_t x : {-5000, 5000}) workspace.drag.doMoveSegment({x, 10000});
+  workspace.drag.end();
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{-5000, 10000}}));
+  EXPECT_TRUE(isClear("A"));
 }
 
 TEST_F(MovedParts, StayJoinedAndCanBeTakenBackExactly) {
