@@ -12,6 +12,7 @@
 #include "design/editing/insert_path.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/line_equation.h"
@@ -74,8 +75,12 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
 }
 
 bool hasViaOnPad(const std::vector<item_t*>& fanout, const pad_item_t& pad) {
-  return std::ranges::any_of(fanout, [&pad](const item_t* item) {
-    return item->kind == item_kind_t::via && itemSeparation(*item, pad).distance < 0;
+  const auto isOnPad = [&pad](const item_part_t& copper) {
+    return forEachShapePart(
+        pad, [&](const item_part_t& part) { return itemSeparation(copper, part).distance < 0; });
+  };
+  return std::ranges::any_of(fanout, [&](const item_t* item) {
+    return item->kind == item_kind_t::via && forEachShapePart(*item, isOnPad);
   });
 }
 

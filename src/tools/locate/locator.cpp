@@ -86,11 +86,13 @@ void locator_t::locatePinSetup() {
 
 void locator_t::locateSMDSetup() {
   std::vector<item_t*> pads;
+  const auto lacksFanout = [this](const pad_item_t& pad) {
+    const bool isForWires = design_.layers[pad.layers.low].isBond();
+    return pad.layers.low == pad.layers.high && !isForWires && !padHasFanout(design_, pad);
+  };
   for (const auto& component : design_.components)
     for (const component_pin_t& pin : component->pins)
-      if (pin.pad && pin.pad->layers.low == pin.pad->layers.high && !pin.net->isUnassigned() &&
-          !padHasFanout(design_, *pin.pad))
-        pads.push_back(pin.pad);
+      if (pin.pad && !pin.net->isUnassigned() && lacksFanout(*pin.pad)) pads.push_back(pin.pad);
   setUp(locate_sort_t::smd, pads);
 }
 

@@ -249,13 +249,16 @@ TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
       .con "A" "U1" 2 "U2" 1 .rou "A" 1 20 U 10000 12000 15000 12000)");
   setCurLayer(design, 3);
   pad_item_t& bondPad = *findComponent(design, "U1")->bondPads.at(0);
-  workspace.footprints.length1 = 1000;
   selectItem(design, bondPad, true);
+  EXPECT_EQ(routeFootprints(design, workspace.footprints), "1 pad(s) need a longer one");
+  workspace.footprints.length1 = workspace.footprints.length2 = 1000;
   routeFootprints(design, workspace.footprints);
   EXPECT_EQ(viasOf("A"), (points_t{{16000, 12000}}));
   workspace.footprints.outName = scratch.file("feet");
   writeFootprints(design, workspace.footprints, [] { return true; });
   EXPECT_EQ(readFootprintFile(scratch.file("feet")).value().at(0).pins.at(0).pinNumber, 3);
+  workspace.locator.locateSMDSetup();
+  EXPECT_FALSE(workspace.locator.find(locate_sort_t::smd)) << "pads on the dies have wires only";
 }
 
 TEST_F(SpecialFanout, NamesTheCurrentLayerWhereAPadIsOnSeveralOthers) {
