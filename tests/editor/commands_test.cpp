@@ -203,6 +203,11 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "set A Click Selects to One Item");
   design.selection.mode = selection_mode_t::item;
   sitting.send("menu TOPBAR_EDIT_ALL");
+  {
+    const scoped_value_t coarse(design.rules.trackGrid, 70001);
+    sitting.send("menu TOPBAR_TOOLS_MITRE");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) stay: off the track grid");
+  }
   sitting.send("menu TOPBAR_TOOLS_MITRE");
   sitting.call("destroySelection");
   selectItem(design, *isOf("A", item_kind_t::x_track), true);

@@ -164,21 +164,31 @@ constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
                       always<"no track ends in the open">};
 
-// Routes that begin in pins beside the grid have corners beside it.
-std::string whyNotMitred(const design_t& design) {
-  bool areOffGrid = false;
+// Routes that begin in pins beside the grid have corners beside it, which are not cut. Empty when there are
+// none.
+std::string cornersOffGrid(const design_t& design) {
+  std::set<std::pair<coord_t, coord_t>> corners;
   for (const item_t* track : selectedTracks(design))
     for (const item_t* next : listContacts(*track)) {
-      if (next->kind == track->kind || !isOrthogonalTrack(track->kind) || !isOrthogonalTrack(next->kind))
+      if (next->kind == track->kind || !isOrthogonalTrack(track->kind) || !isOrthogonalTrack(next->kind) ||
+          isFixedOrHeld(*track) || isFixedOrHeld(*next) || asTrack(*track).width != asTrack(*next).width)
         continue;
       const point_t corner = contactPosition(*track, *next);
-      if (corner == nearGridPoint(corner, design.rules.trackGrid)) return "no corner can be cut";
-      areOffGrid = true;
+      if (corner != nearGridPoint(corner, design.rules.trackGrid)) corners.emplace(corner.x, corner.y);
     }
-  return areOffGrid ? "the corners are off the track grid" : "no corner can be cut";
+  return corners.empty() ? "" : formatted("%zu corner(s) stay: off the track grid", corners.size());
 }
-constexpr tool_t MITRE{"Mitre", workpieces::TRACK,
-                       [](workspace_t& workspace) { mitreSelectedNets(workspace.design); }, whyNotMitred};
+std::string whyNotMitred(const design_t& design) {
+  const std::string left = cornersOffGrid(design);
+  return left.empty() ? "no corner can be cut" : left;
+}
+void mitreTree(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLE = "Mitre";
+  const auto run = [](workspace_t& same) { mitreSelectedNets(same.design); };
+  if (!changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, whyNotMitred)) return;
+  const std::string left = cornersOffGrid(workspace.design);
+  if (!left.empty()) tell(*editor.messageLine, TITLE, left);
+}
 
 std::string whyNotUnmitred(const design_t& design) {
   const bool curved = design.options.curvedRoutes;
@@ -569,7 +579,7 @@ uic::slice_t toolCallbacks() {
       {"minconTree", minconTree},
 
       {"tidyTree", runTool<TIDY>},
-      {"mitreTree", runTool<MITRE>},
+      {"mitreTree", mitreTree},
       {"unmitreTree", runTool<UNMITRE>},
       {"optimumSpaceTree", optimumSpaceTree},
       {"joinTree", runTool<JOIN>},
