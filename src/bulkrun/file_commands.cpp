@@ -143,6 +143,7 @@ void discardResults(session_t& session, const std::string&) {
 
 bool checkSave(session_t& session, std::string& name) {
   if (!session.requireJob() || !(name.empty() || checkJobName(session, name))) return false;
+  if (name.empty() && !hasResults(session.parameters.job)) return true;  // nothing will be replaced
   const std::string target = targetOfSave(session, name);
   const bool replacesOther = replacesOtherDesign(session, target);
   return session.confirmOverwrite(target, name.empty() && !replacesOther,

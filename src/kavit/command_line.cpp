@@ -104,7 +104,9 @@ constexpr std::array SWITCHES = {
     switch_t{"-combeditor", 0, [](command_line_t& line, arguments_t) { line.editor.combined = true; }},
     switch_t{"-window", 2,
              [](command_line_t& line, arguments_t words) {
-               line.editor.windowSize = {std::atoi(words[0].c_str()), std::atoi(words[1].c_str())};
+               const int width = std::atoi(words[0].c_str()), height = std::atoi(words[1].c_str());
+               if (width < 1 || height < 1) throw usage_error_t("-window needs a width and a height");
+               line.editor.windowSize = {width, height};
              }},
 };
 

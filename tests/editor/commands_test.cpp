@@ -9,6 +9,7 @@
 #include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
 #include "runtime/failures/signals.h"
+#include "runtime/scoped_value.h"
 #include "support/look_for.h"
 #include "support/screenshot.h"
 #include "tools/why_open.h"

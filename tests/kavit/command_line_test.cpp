@@ -39,6 +39,7 @@ TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
   const words_t cases[] = {{"-c"},
                            {"-rcf", "a", "b", "c"},
                            {"-r"},
+                           {"-window", "wide", "600"},
                            {"-r", "3", "1", "1", "1"},
                            {"-r", "1", "7", "9"},
                            {"-r", "1", "7", "x", "5"},

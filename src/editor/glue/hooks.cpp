@@ -296,6 +296,7 @@ void hooks_t::closeDialog(UIFdialogueId_t dialogue) {
     const scoped_value_t closing(closing_, true);
     UIFcloseDialogue(dialogue);
   }
+  editor_.user->startRunAnew();
   hooksEventNow(EVENT_DLG_CLOSE, std::array{toValue(dialogue)});
   selectGraphicsView();
   if (wasShown) putCursorBack();

@@ -105,6 +105,10 @@ void user_t::forgetCommandsOfLongRun() {
     editor_.messageLine->addNote("Lost: what came during the run");
 }
 
+void user_t::startRunAnew() {
+  busySince_ = screen::screenTime();
+}
+
 void user_t::suspendRedraw() {
   editor_.view->suspendRedraw();
 }
@@ -124,6 +128,7 @@ void user_t::showMessage(message_kind_t kind, int number, std::string_view text)
   editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
                                   : kind == message_kind_t::warning ? uic::alert_t::warning
                                                                     : uic::alert_t::information);
+  startRunAnew();
 }
 
 bool user_t::isAway() const {
@@ -137,7 +142,9 @@ bool user_t::ask(int, std::string_view text) {
   }
   noteLongRun();
   forgetCommandsOfLongRun();
-  return askYesOrNo(text);
+  const bool isWanted = askYesOrNo(text);
+  startRunAnew();
+  return isWanted;
 }
 
 bool user_t::askYesOrNo(std::string_view text) {

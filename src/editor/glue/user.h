@@ -37,6 +37,8 @@ class user_t : public user_interface_t {
   // After a long run, what was pressed during it: it was meant for what the screen showed then. Call it
   // before the user is heard again.
   void forgetCommandsOfLongRun();
+  // After a box: the time in which it waited for the user is not part of a run.
+  void startRunAnew();
   // The answer of the state machine that takes the event intrupt.
   void setStopTool(bool stop) { stopToolAnswer_ = stop; }
   // After an interrupt, a hang-up or a terminate signal this is a failure_t, so that the exit clean-up saves
