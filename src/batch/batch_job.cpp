@@ -1,6 +1,7 @@
 #include "batch/batch_job.h"
 
 #include <filesystem>
+#include <set>
 
 #include "batch/apply_control.h"
 #include "batch/batch_user_interface.h"
@@ -53,10 +54,19 @@ void requirePlaceForResults(const batch_files_t& files) {
   const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
 }
 
+// Names may have a width and a "$" in front. Who does not know that asks for "*$NAME" and for "NAME".
+std::string withoutWidth(const std::string& pattern) {
+  return pattern.starts_with("*$") ? pattern.substr(2) : pattern;
+}
+
 void tellMissingNets(const design_t& design, const route_control_t& control) {
   if (selectedNets(design).empty()) return failureMessage("No_such_nets");
+  std::set<std::string> known;
   for (const std::string& pattern : control.nets)
-    if (netsMatching(design, pattern).empty()) failureMessage("No_such_net_" + pattern);
+    if (!netsMatching(design, pattern).empty()) known.insert(withoutWidth(pattern));
+  for (const std::string& pattern : control.nets)
+    if (const std::string name = withoutWidth(pattern); known.insert(name).second)
+      failureMessage("No_such_net_" + name);
 }
 
 }  // namespace

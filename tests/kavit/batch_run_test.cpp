@@ -203,8 +203,8 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   EXPECT_EQ(routing(), ".rou \"B\" 1 25400 U 1270000 1905000 3810000 1905000");
   EXPECT_EQ(runJob(".rcf 2 .job F 5" + NONE), 0);
   EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_nets\""));
-  EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay 0 .sig \"B\" \"C\" .eof"), 0);
-  EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_net_C\""));
+  EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay 0 .sig \"*$B\" \"*$C\" \"B\" \"C\" .eof"), 0);
+  EXPECT_EQ(stages(), ".sp_str 5 1 .err \"No_such_net_C\" .sp_end 1 1 0 10000 t");
   for (const std::string layer : {"3", "256"}) {
     EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay " + layer + " .sig \"*\" .eof"), 0);
     EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_layer_" + layer + "\""));
