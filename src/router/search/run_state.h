@@ -43,6 +43,7 @@ class conflict_memory_t {
 
 struct run_state_t {
   bool waysWander = false;           // the search itself looks for ways that take as long as they should
+  bool leadsPair = false;            // the other net of a pair will run beside the way
   item_t* pinOrderMarker = nullptr;  // the connection being routed of a net with a pin order
   conflict_memory_t conflicts;
   std::unordered_set<const net_t*> crossed;  // by others since their last turn
