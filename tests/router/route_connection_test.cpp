@@ -330,6 +330,22 @@ void expectNetIsCompleted(const scratch_directory_t& scratch) {
   EXPECT_TRUE(findNet(board.design, "A")->connections.empty());
 }
 
+// The only via site beside the middle ball is the point between four of them, where it just has room beside
+// the round ends of tracks that lead away from the ball's neighbours.
+TEST(BallAmongOthers, IsLeftThroughAViaBesideTheEndsOfTracks) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 1 5000 .rol 1 X 2 Y .spc T-P 15000 T-V 15000 T-T 15000
+      T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C 15000 P-R 15000
+      .net "A" U S 15000 V "V" .net "B" U S 15000 V "V" .net "C" U S 15000 V "V"
+      .pad "V" 20000 1 2 1 -20000 0 20000 0 32766 S 1 2 1 -20000 0 20000 0 32766
+      .pad "P" 0 1 1 1 -20000 0 20000 0 32766 S
+      .sym "S" 10 "a" 0 0 0 -80000 0 80000 -80000 -80000 80000 -80000 -80000 0 80000 0 -80000 80000 80000 80000
+      300000 -500000 .pak "K" "S" 10 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15
+      .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 10 .con "B" "U" 2 .con "C" "U" 3
+      .rou "B" 1 15000 U 0 -80000 0 -300000 .rou "C" 1 15000 U 0 80000 0 300000 .eof)");
+  expectNetIsCompleted(scratch);
+}
+
 // What is left of an edited board: a search finds no free space between such a track and the pad.
 TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
   const std::string pad =

@@ -37,9 +37,13 @@ footprint_t footprintOn(const search_t& search, const via_type_t& type, int laye
   return footprint;
 }
 
-bool isRound(const item_part_t& part) {
-  return isPadKind(part.kind) && part.ownsShape && part.shape && part.shape->outline.size() == 1 &&
-         part.shape->outline.front().isCircle();
+// Of pads that are circles, and of the ends of tracks; 0 where copper has corners.
+coord_t radiusOf(const item_part_t& part) {
+  const bool isDisc = isPadKind(part.kind) && part.ownsShape && part.shape &&
+                      part.shape->outline.size() == 1 && part.shape->outline.front().isCircle();
+  const bool isUprightTrack = part.kind == item_kind_t::x_track || part.kind == item_kind_t::y_track;
+  if (!isDisc && !isUprightTrack) return 0;
+  return std::min(part.box.ur.x - part.box.ll.x, part.box.ur.y - part.box.ll.y) / 2;
 }
 
 // The distances that a via must keep from one record, over several layers.
@@ -51,7 +55,8 @@ class keep_out_t {
         use_(use),
         part_(part),
         net_(part.item->net()),
-        radius_(isRound(part) ? (part.box.ur.x - part.box.ll.x) / 2 : 0) {}
+        radius_(radiusOf(part)),
+        centre_(grownBox(part.box, -radius_)) {}
 
   void addLayer(int layer) {
     const design_t& design = search_.design;
@@ -78,10 +83,11 @@ class keep_out_t {
       keepOuts.insert(keepOuts.end(), around.begin(), around.end());
     }
     if (long_ == 0) return;
-    const point_t centre = boxCentre(box);
-    keepOuts.push_back({{centre.x - long_, centre.y - short_}, {centre.x + long_, centre.y + short_}});
-    if (short_ < long_)
-      keepOuts.push_back({{centre.x - short_, centre.y - long_}, {centre.x + short_, centre.y + long_}});
+    const auto around = [&](coord_t x, coord_t y) {
+      return box_t{{centre_.ll.x - x, centre_.ll.y - y}, {centre_.ur.x + x, centre_.ur.y + y}};
+    };
+    keepOuts.push_back(around(long_, short_));
+    if (short_ < long_) keepOuts.push_back(around(short_, long_));
   }
 
  private:
@@ -118,6 +124,7 @@ class keep_out_t {
   const item_part_t& part_;
   const net_t* net_;
   const coord_t radius_;
+  const box_t centre_;            // of round copper: a point, or a track's centre line
   box_t sides_;                   // around the via's centre: copper with its spacing
   coord_t long_ = 0, short_ = 0;  // between centres: half the sides of the two boxes of a cross
   coord_t fromOutline_ = 0;       // of a pad that is held as strips, to the centre
