@@ -33,8 +33,7 @@ bool shareOrder(const item_t& a, const item_t& b) {
 
 }  // namespace
 
-copper_ways_t::copper_ways_t(const design_t& design, const net_t& net)
-    : net_(net), hasOrder_(net.record && net.record->netClass.target) {
+copper_ways_t::copper_ways_t(const design_t& design, const net_t& net) : net_(net) {
   const std::vector<item_t*> items = itemsOf(net);
   for (const item_t* item : items)
     if (isTrack(item->kind)) width_ = std::max(width_, asTrack(*item).width);
@@ -135,12 +134,12 @@ copper_ways_t::way_t copper_ways_t::wayThrough(pad_item_t& start, const std::vec
 // Pins may hang beside the way, but none from where it begins or ends.
 bool copper_ways_t::hangsFromEnd(const way_t& way, const std::vector<pad_item_t*>& pins, size_t i) const {
   const auto [along, stub] = way.pins[i];
-  return hasOrder_ && stub > CORNER * width_ && (along < way.begin + 1 || along > way.end - 1) &&
+  return stub > CORNER * width_ && (along < way.begin + 1 || along > way.end - 1) &&
          !shareOrder(*way.places.back().item, *pins[i]) && !shareOrder(*pins[i], *pins.back());
 }
 
-std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
-                                                    const std::vector<pad_item_t*>& pins) const {
+std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start, const std::vector<pad_item_t*>& pins,
+                                                    bool hasOrder) const {
   if (!hasMeetings_) return {};
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, true), byContacts = wayThrough(start, pins, false);
@@ -152,8 +151,9 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
     return hasLimit && way.pins[i].stub > longest && (byContacts.pins[i].stub <= longest || isLeftBeside(i));
   };
   const auto isOutOfOrder = [&](size_t i) {
+    if (!hasOrder) return false;
     if (hangsFromEnd(way, pins, i) && !hangsFromEnd(byContacts, pins, i)) return true;
-    if (i == 0 || !hasOrder_ || shareOrder(*pins[i - 1], *pins[i]) || hasLongStub(i - 1)) return false;
+    if (i == 0 || shareOrder(*pins[i - 1], *pins[i]) || hasLongStub(i - 1)) return false;
     const double step = way.pins[i].along - way.pins[i - 1].along;
     const double stepByContacts = byContacts.pins[i].along - byContacts.pins[i - 1].along;
     const bool shareStub =
@@ -174,12 +174,12 @@ std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start,
 size_t copper_ways_t::countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const {
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, false);
-  size_t count = passedPins(start, pins).size();
+  size_t count = passedPins(start, pins, true).size();
   for (size_t i = 0; i < pins.size(); ++i) {
     const bool isLong = net_.maxStub >= 0 && way.pins[i].stub > net_.maxStub + corner;
-    count += isLong || hangsFromEnd(way, pins, i) ||
-             (i > 0 && hasOrder_ && !shareOrder(*pins[i - 1], *pins[i]) &&
-              way.pins[i].along < way.pins[i - 1].along - corner);
+    count +=
+        isLong || hangsFromEnd(way, pins, i) ||
+        (i > 0 && !shareOrder(*pins[i - 1], *pins[i]) && way.pins[i].along < way.pins[i - 1].along - corner);
   }
   return count;
 }

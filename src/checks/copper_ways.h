@@ -24,8 +24,9 @@ class copper_ways_t {
   copper_ways_t(const design_t& design, const net_t& net);
 
   // The pins that are passed by on the way from a start to the last of them, against the rules of the net:
-  // with stubs beyond the limit or out of their order. They come in their order.
-  std::vector<passed_pin_t> passedPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
+  // with stubs beyond the limit or, if there is one, out of their order. They come in their order.
+  std::vector<passed_pin_t> passedPins(pad_item_t& start, const std::vector<pad_item_t*>& pins,
+                                       bool hasOrder) const;
   // The same with those that the contacts themselves leave beside the way or out of their order.
   size_t countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
 
@@ -64,7 +65,6 @@ class copper_ways_t {
   static void findMeeting(const way_t& way, double along, passed_pin_t& pin);
 
   const net_t& net_;
-  const bool hasOrder_;          // which its class asks for
   coord_t width_ = 0;            // of the widest track
   std::vector<place_t> places_;  // by item, then along it
   std::vector<std::vector<link_t>> links_;

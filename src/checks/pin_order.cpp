@@ -116,7 +116,8 @@ class pin_chain_t {
       }
     }
     rerootAtItem(design, *start);
-    passed_ = copper.passedPins(*start, group);
+    // The checks judge the order of nets with a class alone.
+    passed_ = copper.passedPins(*start, group, start->net()->record->netClass.target != nullptr);
     const ways_from_t ways(*start);
     std::unordered_set<const item_t*> chain;
     for (const item_t* at = end_; at; at = ways.before(*at)) chain.insert(at);

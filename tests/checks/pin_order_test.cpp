@@ -157,7 +157,8 @@ TEST(PinOrder, HoldsForTheCopperToo) {
     board.clock.maxStub = -1;
     EXPECT_EQ(findPinOrderErrors(board.design, {&board.clock}).size(), test.outOfOrder);
     board.clock.record->netClass.target = nullptr;
-    EXPECT_EQ(countPassedPins(board.design, board.clock), 0u) << "no class asks for an order";
+    EXPECT_EQ(countPassedPins(board.design, board.clock), test.outOfOrder) << "without a class, too";
+    EXPECT_EQ(findPinOrderErrors(board.design, {&board.clock}).size(), 0u);
   }
 }
 

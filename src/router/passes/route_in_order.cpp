@@ -55,8 +55,11 @@ class ordered_connection_t {
     return routeConnection(router_.search, source, effortMode_, items_);
   }
 
-  // An open pin may count as an error. Then its way must not make another in place of that.
-  size_t countPassed() const { return errors_ > 0 ? countPassedPins(design_, net_) : 0; }
+  // An open pin may count as an error. Then its way must not make another in place of that. Where the net has
+  // no class, being out of order is none.
+  size_t countPassed() const {
+    return errors_ > 0 || !net_.record->netClass.target ? countPassedPins(design_, net_) : 0;
+  }
   bool keepsOrder() const { return countOrderErrors(design_, net_) <= errors_ && countPassed() <= passed_; }
 
   // The connection may end at older copper where nothing can join in order. The pins themselves may do.
