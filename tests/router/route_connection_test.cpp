@@ -346,6 +346,18 @@ TEST(BallAmongOthers, IsLeftThroughAViaBesideTheEndsOfTracks) {
   expectNetIsCompleted(scratch);
 }
 
+// No track fits straight out between the balls, and the way across ends right beside its target.
+TEST(BallAmongOthers, IsJoinedToTheNextOneAcrossTheCorner) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 1 2500 .rol 1 X 2 Y .spc T-P 10000 T-V 10000 T-T 10000
+      T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C 10000 P-R 10000
+      .net "A" U S 10000 V "P" .pad "P" 20000 1 2 1 -22000 0 22000 0 32766 S 1 2 1 -22000 0 22000 0 32766
+      .sym "S" 9 "a" 0 0 63500 63500 63500 0 0 63500 -63500 0 0 -63500 -63500 63500 63500 -63500 -63500 -63500
+      .pak "K" "S" 9 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15
+      .par "T" "K" 0 .com "U" "T" "a" 1063500 1063500 0 0 .con "A" "U" 1 "U" 2 .eof)");
+  expectNetIsCompleted(scratch);
+}
+
 // What is left of an edited board: a search finds no free space between such a track and the pad.
 TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
   const std::string pad =

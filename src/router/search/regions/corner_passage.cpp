@@ -101,13 +101,17 @@ class passage_finder_t {
     return tempTrackIsClear(search_, mirror_(s.start), mirror_(s.end), layer_);
   }
 
+  bool isTarget(const item_t& item) const {
+    return item.net() == search_.current.net && item.group && item.group->state == group_state_t::pending;
+  }
+
   // Whether the track has room to go on where it ends.
   bool endIsFree(const box_t& end, const item_t* guide) {
     const net_t* net = search_.current.net;
     const coord_t margin = itemLayerClearance(search_.design, item_kind_t::x_track, net, layer_);
     const layer_span_t span = spanOf(layer_, layer_);
     const bool met = search_.design.tree.visit(grownBox(end, margin), span, [&](const item_part_t& part) {
-      return part.selfContained && part.item != guide &&
+      return part.selfContained && part.item != guide && !isTarget(*part.item) &&
              itemBlocksRoute(search_, part, item_kind_t::x_track) &&
              boxesOverlapStrictly(spacingBox(search_, part, item_kind_t::x_track, net, layer_), end);
     });

@@ -308,25 +308,30 @@ class ring_builder_t {
   bool addDiagonal(int side) {
     if (!corners_) return false;
     const int next = (side + 1) & 3;
-    const auto &here = sides_[static_cast<size_t>(side)], &there = sides_[static_cast<size_t>(next)];
-    if (here.empty() || there.empty()) return false;
-    const stretch_t* before = &here.front();
-    for (const stretch_t& stretch : here)
-      if (stretch.to >= before->to) before = &stretch;
-    const stretch_t& after = there.front();
-    if (!isObstacle(*before) || !isObstacle(after) || before->item->item == after.item->item) return false;
+    const stretch_t *before = nullptr, *after = nullptr;
+    for (const stretch_t& stretch : sides_[static_cast<size_t>(side)])
+      if (!isPoint(stretch) && (!before || stretch.to >= before->to)) before = &stretch;
+    for (const stretch_t& stretch : sides_[static_cast<size_t>(next)])
+      if (!isPoint(stretch) && !after) after = &stretch;
+    if (!before || !after || !isObstacle(*before) || !isObstacle(*after) ||
+        before->item->item == after->item->item)
+      return false;
     const coord_t grid = search_.design.rules.trackGrid, half = search_.current.halfWidth[layer_];
     if (rangeFitsGrid(before->to, travelRange(region_, side).to, grid, half) ||
-        rangeFitsGrid(travelRange(region_, next).from, after.from, grid, half))
+        rangeFitsGrid(travelRange(region_, next).from, after->from, grid, half))
       return false;
     const uint8_t corner = static_cast<uint8_t>(sideBit(side) | sideBit(next));
-    const auto passage = cornerPassage(search_, *before->item, *after.item, corner, layer_);
+    const auto passage = cornerPassage(search_, *before->item, *after->item, corner, layer_);
     if (!passage) return false;
     ring_.push_back({contact_kind_t::diagonalStart, corner, passage->start, nullptr});
     ring_.push_back({contact_kind_t::diagonalEnd, corner, passage->end, nullptr});
     return true;
   }
 
+  // A target that touches the corner alone can only be reached through the passage.
+  static bool isPoint(const stretch_t& stretch) {
+    return stretch.kind == contact_kind_t::target && stretch.from == stretch.to;
+  }
   static bool isObstacle(const stretch_t& stretch) {
     return stretch.item && stretch.kind != contact_kind_t::entrance && !isMarker(stretch.item);
   }
