@@ -34,29 +34,44 @@ footprint_symbol_t footprintOf(const design_t& design, const component_t& compon
   return symbol;
 }
 
-// Pins that the new footprint lacks stay as they were stored.
-void storeFootprint(footprint_table_t& table, footprint_symbol_t symbol) {
-  const auto isSame = [&](const footprint_symbol_t& other) {
+auto sameNamesAs(const footprint_symbol_t& symbol) {
+  return [&symbol](const footprint_symbol_t& other) {
     return other.symbolName == symbol.symbolName && other.alternateName == symbol.alternateName;
   };
-  if (const auto old = std::ranges::find_if(table, isSame); old != table.end())
-    for (const footprint_pin_t& pin : old->pins)
-      if (std::ranges::count(symbol.pins, pin.pinNumber, &footprint_pin_t::pinNumber) == 0)
-        symbol.pins.push_back(pin);
+}
+
+void addMissingPins(footprint_symbol_t& symbol, const footprint_symbol_t& other) {
+  for (const footprint_pin_t& pin : other.pins)
+    if (std::ranges::count(symbol.pins, pin.pinNumber, &footprint_pin_t::pinNumber) == 0)
+      symbol.pins.push_back(pin);
+}
+
+// Pins that the new footprint lacks stay as they were stored.
+void storeFootprint(footprint_table_t& table, footprint_symbol_t symbol) {
+  const auto old = std::ranges::find_if(table, sameNamesAs(symbol));
+  if (old != table.end()) addMissingPins(symbol, *old);
   // An older block of that name would come last in the file, and win.
-  std::erase_if(table, isSame);
+  std::erase_if(table, sameNamesAs(symbol));
   table.insert(table.begin(), std::move(symbol));
 }
 
-void collectFootprints(const design_t& design, footprint_table_t& table) {
-  std::set<std::pair<std::string, std::string>> seen;
+// Of components with one footprint the first counts; the others give what it lacks.
+footprint_table_t selectedFootprints(const design_t& design) {
+  footprint_table_t found;
+  std::set<const component_t*> seen;
   for (const net_t* net : selectedNets(design))
     for (const item_t* item : itemsOf(*net)) {
       const component_t* component =
           item->selected && isPadKind(item->kind) ? asPad(*item).component : nullptr;
-      if (component && seen.emplace(symbolNameOf(*component), component->record->alternate).second)
-        storeFootprint(table, footprintOf(design, *component));
+      if (!component || !seen.insert(component).second) continue;
+      const footprint_symbol_t symbol = footprintOf(design, *component);
+      const auto first = std::ranges::find_if(found, sameNamesAs(symbol));
+      if (first != found.end())
+        addMissingPins(*first, symbol);
+      else if (!symbol.pins.empty())
+        found.push_back(symbol);
     }
+  return found;
 }
 
 bool isSameFile(const std::string& a, const std::string& b) {
@@ -75,7 +90,7 @@ bool writeFootprints(design_t& design, footprint_options_t& options, const std::
     // What could not be read would be lost.
     if (!stored && isSameFile(options.fileName, options.outName)) return false;
   }
-  collectFootprints(design, table);
+  for (footprint_symbol_t& symbol : selectedFootprints(design)) storeFootprint(table, std::move(symbol));
   // Without a pad there is only what was read, if anything.
   if (design.selection.nets.empty() || table.empty()) {
     showMessage(9250058, "Nothing selected for updating and output.");

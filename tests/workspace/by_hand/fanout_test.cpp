@@ -99,6 +99,23 @@ TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
   EXPECT_EQ(messages, std::vector<int>{});
 }
 
+TEST_F(Fanout, AreStoredFromAllSelectedComponentsOfAFootprint) {
+  const auto storedPins = [&] {
+    selectNets(design, "A");
+    footprints.outName = scratch.file("feet");
+    writeFootprints(design, footprints, [] { return true; });
+    const footprint_table_t stored = readFootprintFile(footprints.outName).value();
+    std::set<int> pins;
+    for (const footprint_pin_t& pin : stored.at(0).pins) pins.insert(pin.pinNumber);
+    return pins;
+  };
+  fanOut("U2", {1});
+  EXPECT_EQ(storedPins(), std::set{2}) << "U1 has none";
+  footprints.fileName.clear();
+  fanOut("U1", {0});
+  EXPECT_EQ(storedPins(), (std::set{1, 2}));
+}
+
 TEST_F(Fanout, AFileThatCannotBeReadIsAMessageAndIsNeverOverwritten) {
   const std::pair<std::string, int> cases[] = {
       {".FOOT", 9250069},
