@@ -473,7 +473,8 @@ TEST(Sitting, AMacroGoesOnAfterTheUserLetItReplaceAFootprintFile) {
       if (question)
         user.user.click(screen_user_t::windowOf(question), screen_user_t::pixelOf(question, answer));
     };
-    user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTWRITE") + menu("HIDMENU_AROUTE"));
+    user.editor.workspace->footprints.length1 = 200000;
+    user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTPRINT") + menu("TOOLS_FOOTWRITE") + menu("HIDMENU_AROUTE"));
     EXPECT_EQ(!user.scratch.read("fan.out").empty(), agrees);
     EXPECT_EQ(user.open(), agrees ? 0 : 2);
   }

@@ -90,12 +90,16 @@ bool writeFootprints(design_t& design, footprint_options_t& options, const std::
     // What could not be read would be lost.
     if (!stored && isSameFile(options.fileName, options.outName)) return false;
   }
-  for (footprint_symbol_t& symbol : selectedFootprints(design)) storeFootprint(table, std::move(symbol));
-  // Without a pad there is only what was read, if anything.
-  if (design.selection.nets.empty() || table.empty()) {
+  if (design.selection.nets.empty()) {
     showMessage(9250058, "Nothing selected for updating and output.");
     return false;
   }
+  footprint_table_t found = selectedFootprints(design);
+  if (found.empty()) {
+    showMessage(9250112, "The selected pads have no fan-outs.");
+    return false;
+  }
+  for (footprint_symbol_t& symbol : found) storeFootprint(table, std::move(symbol));
   if (options.outName.empty()) {
     showMessage(9250057, "Output footprints filename has not been defined.");
     return false;

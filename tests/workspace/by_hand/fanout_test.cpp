@@ -146,7 +146,7 @@ TEST_F(Fanout, AFileIsNeverReplacedByAnEmptyOne) {
              **std::ranges::find_if(items, [](const item_t* item) { return item->kind == item_kind_t::via; }),
              true);
   writeFootprints(design, footprints, [] { return true; });
-  EXPECT_EQ(messages, std::vector{9250058});
+  EXPECT_EQ(messages, std::vector{9250112});
   EXPECT_EQ(scratch.read("feet"), "precious");
 }
 
