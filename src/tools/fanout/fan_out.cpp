@@ -162,10 +162,8 @@ class fan_out_t {
       return "without a side to leave by";
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
     if (!via && options_.layer1 != 0 && options_.layer2 != 0)
-      return "without a via for the layers in Options > Fan-out";
-    if (!via)
-      return formatted("without a via from layer %d", indexLayer(design_.layers, layer)) +
-             (pad.layers.low == pad.layers.high ? "" : "; [ or ] changes it");
+      return "get no via for the layers in Options > Fan-out";
+    if (!via) return formatted("get no via from layer %d", indexLayer(design_.layers, layer));
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
 
     for (point_t& point : points) {
@@ -183,7 +181,8 @@ class fan_out_t {
   design_t& design_;
   const footprint_options_t& options_;
   const footprint_table_t& table_;
-  std::map<std::string, int> left_;  // pads without a fan-out, by the reason
+  // Pads without a fan-out, by the reason. The line may end before the last one.
+  std::map<std::string, int> left_;
 };
 
 }  // namespace
