@@ -300,6 +300,27 @@ TEST(Pairs, ComeTogetherAgainWhereThereIsRoom) {
   }
 }
 
+// What they went round together is gone.
+TEST(Pairs, TakeAShorterWayTogetherWhereThereIsOne) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {19600, 0}),
+                        &board.pad(b, {400, 0})});
+  for (const auto& [net, x, y] : {std::tuple(&a, 0, 9000), std::tuple(&b, 400, 8600)}) {
+    board.track(*net, {x, 0}, {x, y});
+    board.track(*net, {x, y}, {20000 - x, y});
+    board.track(*net, {20000 - x, y}, {20000 - x, 0});
+  }
+  board.finish();
+  board.allowConflicts(1);
+  board.selectAll();
+  board.router.pass.pairs = diffPairsByNet(board.design);
+  bringPairsTogether(board.router, {&a, &b}, HIGHEST_EFFORT_MODE);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_GT(shareBeside(b, a, 400), 0.8);
+  for (const net_t* net : {&a, &b}) EXPECT_LT(netRouteStats(board.design, *net).total, 22000);
+}
+
 // They would meet for a third of the way, and one would be that much longer.
 TEST(Pairs, StayOnShortWaysThatHardlyMeet) {
   routed_board_t board("U");

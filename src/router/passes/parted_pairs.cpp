@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <utility>
 
 #include "design/editing/way_back.h"
@@ -27,6 +28,8 @@ namespace {
 constexpr double ENOUGH_BESIDE = 0.8, LEAST_GAIN = 0.01, GAIN_FOR_VIA = 0.12, GAIN_FOR_LENGTH = 2;
 constexpr double WORTH_A_SEARCH = 0.72;  // what is less: a search takes ten times as long
 constexpr double MOST_LENGTH = 1.3;      // of what it was
+constexpr double WORTH_SHORTENING = 1.1, LEAST_SHORTENING = 0.03;
+constexpr double MOST_APART = 0.2;  // of what they lose: how much less of them may run beside each other
 
 class parted_pair_t {
  public:
@@ -45,7 +48,10 @@ class parted_pair_t {
         if (look_.beside < enough && !checkInterrupt()) tryBeside(*pair, how, guide);
     };
     tryBoth(guide_t::stays);
-    if (how == beside_t::followed) tryBoth(guide_t::getsNewWay);
+    if (how == beside_t::searched) return;
+    tryBoth(guide_t::getsNewWay);
+    for (const net_pair_t* pair : {&std::as_const(pair_), &swapped})
+      if (isLong() && !checkInterrupt()) tryBeside(*pair, how, guide_t::getsNewWay);
   }
 
  private:
@@ -75,11 +81,27 @@ class parted_pair_t {
     return seen;
   }
 
+  // What stood in the way of both may be gone.
+  bool isLong() const {
+    const auto between = [](const pad_item_t& a, const pad_item_t& b) {
+      return std::abs(double{1} * a.position.x - b.position.x) +
+             std::abs(double{1} * a.position.y - b.position.y);
+    };
+    return look_.length > WORTH_SHORTENING * (between(*pair_.first, *pair_.second) +
+                                              between(*pair_.partnerFirst, *pair_.partnerSecond));
+  }
+  bool isShorter(const look_t& now) const {
+    const auto apart = [](const look_t& look) { return (1 - look.beside) * look.length; };
+    return now.length < (1 - LEAST_SHORTENING) * look_.length && now.vias <= look_.vias &&
+           apart(now) - apart(look_) <= MOST_APART * (look_.length - now.length);
+  }
+
   bool isBetter(const look_t& now) const {
+    if (!now.mayChange || now.open > atStart_.open || now.missedTime > atStart_.missedTime) return false;
+    if (isShorter(now)) return true;
     const double leastGain = LEAST_GAIN + GAIN_FOR_VIA * std::max(now.vias - look_.vias, 0) +
                              GAIN_FOR_LENGTH * std::max(now.length / look_.length - 1, 0.0);
-    return now.mayChange && now.beside > look_.beside + leastGain && now.open <= atStart_.open &&
-           now.missedTime <= atStart_.missedTime && now.length <= MOST_LENGTH * atStart_.length;
+    return now.beside > look_.beside + leastGain && now.length <= MOST_LENGTH * atStart_.length;
   }
 
   enum class guide_t { stays, getsNewWay };
