@@ -131,6 +131,32 @@ TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreWhenWaysAreShorter) {
   EXPECT_EQ(last.at(2) + last.at(3), "00") << "conflicts, open: " << told;
 }
 
+// Not all of these ways fit on one layer.
+TEST_F(BatchRun, ASecondRunLeavesNoMoreConflictsThanTheFirst) {
+  scratch.write("full.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .boa 4 0 0 400000 0 0 400000 0 400000 400000 0 400000 400000 0 400000 0 0 400000 0 0 0
+.net "A" U S 10000 V "" .net "B" U S 10000 V "" .net "C" U S 10000 V "" .net "D" U S 10000 V ""
+.net "E" U S 10000 V "" .net "F" U S 10000 V "" .net "G" U S 10000 V "" .net "H" U S 10000 V ""
+.pad "P" 0 1 1 1 -10000 0 10000 0 32766 S
+.sym "S" 16 "a" 50000 50000 100000 250000 50000 200000 200000 300000 150000 200000 200000 150000 50000 150000
+150000 350000 100000 200000 200000 250000 150000 300000 350000 200000 50000 100000 250000 350000 250000 150000
+200000 350000 .pak "K" "S" 16 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15
+"P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
+.con "A" "U" 1 "U" 2 .con "B" "U" 3 "U" 4 .con "C" "U" 5 "U" 6 .con "D" "U" 7 "U" 8 .con "E" "U" 9 "U" 10
+.con "F" "U" 11 "U" 12 .con "G" "U" 13 "U" 14 .con "H" "U" 15 "U" 16 .eof)");
+  const auto conflictsAfter = [&](const std::string& board) {
+    EXPECT_EQ(runJob(".rcf 2 .job M 10 2 0" + ALL, board), 0);
+    const std::string told = stages();
+    const size_t saved = told.rfind(".mp_end", told.rfind(" S"));
+    return std::stoi(wordsOf(told.substr(saved)).at(2));
+  };
+  const int first = conflictsAfter("full.rif");
+  EXPECT_GT(first, 0);
+  scratch.write("again.rif", scratch.read("out.rif"));
+  EXPECT_LE(conflictsAfter("again.rif"), first);
+}
+
 // The pair comes together after the passes. C cannot be completed, and nothing is left to be smoothed.
 TEST_F(BatchRun, WhatIsDoneForPairsAfterThePassesIsSavedAndTold) {
   scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

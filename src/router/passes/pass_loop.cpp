@@ -177,13 +177,10 @@ class pass_loop_t {
   void route() {
     const board_score_t before = board_.best();
     if (negotiates()) {
-      const bool wasDone = isDoneAtStart();
+      if (pass_.passNumber == 1) lookAtStart();
       placeBallVias(router_, nets_);  // whoever was ripped up has lost them
       negotiation_.runPass(effortMode_);
-      if (wasDone && board_.best().missing() > 0) {
-        atStart_->takeBack();
-        board_.keepIfBest();
-      }
+      if (scoreAtStart_.missing() == 0) goBackToStartIfBetter();
     } else {
       sweepNets(router_, nets_, effortMode_);
       board_.keepIfBest();
@@ -195,6 +192,7 @@ class pass_loop_t {
         pass_.passNumber == 1 || 2 * missing <= before.missing() || (settled > 0 && missing <= FEW_MISSING);
     passes_.note(isLeap ? pass_.connectionsToRoute : settled);
     looksInVain_ = pass_.passNumber == 1 || settled > 0 ? 0 : looksInVain_ + 1;
+    if (negotiates() && isLastPass()) goBackToStartIfBetter();
   }
 
   // What was in the way of an open net may have gone since it had its turn: loose tracks of another one, say.
@@ -208,12 +206,17 @@ class pass_loop_t {
     return board_.keepIfBest();
   }
 
-  // Nets are also laid anew for their pin order or their delay, but not at the price of a conflict.
-  bool isDoneAtStart() {
-    if (pass_.passNumber > 1) return false;
-    const bool isDone = takeScore(router_, nets_).missing() == 0;
+  void lookAtStart() {
+    scoreAtStart_ = takeScore(router_, nets_);
     pass_.routed = pass_.errors = pass_.failed = pass_.toLooseTracks = 0;
-    return isDone;
+  }
+
+  // All nets are laid anew, for the last conflicts as well as for pin orders and delays, but not at the price
+  // of more conflicts.
+  void goBackToStartIfBetter() {
+    if (board_.best().missing() <= scoreAtStart_.missing()) return;
+    atStart_->takeBack();
+    board_.keepIfBest();
   }
 
   void startPass() {
@@ -300,6 +303,7 @@ class pass_loop_t {
   const bool leavesErrors_;
   int effortMode_;
   std::optional<run_start_t> atStart_;
+  board_score_t scoreAtStart_;
   best_board_t board_{router_, nets_};
   negotiation_t negotiation_{router_, nets_, board_};
   patience_t passes_{router_, LEAST_PASSES_IN_VAIN, MOST_PASSES_IN_VAIN};
