@@ -82,6 +82,7 @@ class ways_from_t {
       if (!ways_.try_emplace(item, length, from).second) continue;
       items_.push_back(item);
       forEachContact(*item, [&, length = length, item = item](item_t& next, contact_side_t) {
+        ++contacts_;
         if (!ways_.contains(&next)) open.emplace(length + wholeLength(next), ++steps, &next, item);
         return false;
       });
@@ -91,11 +92,29 @@ class ways_from_t {
   const std::vector<item_t*>& items() const { return items_; }  // by their distance
   int64_t length(const item_t& item) const { return ways_.at(&item).first; }
   item_t* before(const item_t& item) const { return ways_.at(&item).second; }
+  bool hasRings() const { return contacts_ > 2 * (items_.size() - 1); }
 
  private:
   std::vector<item_t*> items_;
+  size_t contacts_ = 0;  // each from both sides
   std::unordered_map<const item_t*, std::pair<int64_t, item_t*>> ways_;
 };
+
+// Those of the starts from which a way to one of the ends can be the longest: all, or one where there are no
+// rings. Then the farthest end from any place is one of the two that are farthest from each other.
+pad_group_t farthestStarts(pad_group_t starts, const pad_group_t& ends) {
+  constexpr size_t FEW = 3;
+  if (starts.size() <= FEW) return starts;
+  const auto farthestFrom = [&](const ways_from_t& ways) {
+    return *std::ranges::max_element(ends, {}, [&](const pad_item_t* end) { return ways.length(*end); });
+  };
+  const ways_from_t fromAny(*ends.front());
+  if (fromAny.hasRings()) return starts;
+  const ways_from_t fromFirst(*farthestFrom(fromAny)), fromSecond(*farthestFrom(fromFirst));
+  return {*std::ranges::max_element(starts, {}, [&](const pad_item_t* start) {
+    return std::max(fromFirst.length(*start), fromSecond.length(*start));
+  })};
+}
 
 // The longest way from a first pin of the trunk to a last pin of a group. The net hangs from its start as
 // long as this is used.
@@ -103,13 +122,18 @@ class pin_chain_t {
  public:
   pin_chain_t(design_t& design, const copper_ways_t& copper, const pad_group_t& trunk,
               const pad_group_t& group) {
+    const auto alike = [](const pad_group_t& pads, const pad_item_t& one) {
+      pad_group_t found = pads;
+      std::erase_if(found, [&](const pad_item_t* pad) { return compareOrders(*pad, one) != 0; });
+      return found;
+    };
+    const pad_group_t ends = alike(group, *group.back());
     pad_item_t* start = nullptr;
     int64_t longest = -1;
-    for (pad_item_t* first : trunk) {
-      if (compareOrders(*first, *trunk.front()) != 0) break;
+    for (pad_item_t* first : farthestStarts(alike(trunk, *trunk.front()), ends)) {
       const ways_from_t ways(*first);
-      for (const pad_item_t* last : group) {
-        if (compareOrders(*last, *group.back()) != 0 || ways.length(*last) <= longest) continue;
+      for (const pad_item_t* last : ends) {
+        if (ways.length(*last) <= longest) continue;
         longest = ways.length(*last);
         start = first;
         end_ = last;

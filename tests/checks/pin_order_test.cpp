@@ -195,6 +195,23 @@ TEST(PinOrder, RingsCountFromAnyRoot) {
   }
 }
 
+// Their chain runs between the two that are farthest apart, whichever comes first.
+TEST(PinOrder, PinsWithoutAnOrderHangBesideTheLongestChain) {
+  delay_fixture_t board;
+  board.setRules();
+  for (const coord_t x : {3000, 0, 9000, 5000, 7000}) board.pin("", {x, 0});
+  pad_item_t& beside = board.pin("", {5000, 2000});
+  for (const coord_t x : {0, 3000, 5000, 7000})
+    board.track(board.clock, {x, 0}, {x == 0 ? 3000 : x + 2000, 0});
+  board.track(board.clock, {5000, 0}, beside.position);
+  board.connect();
+  board.clock.maxStub = 1999;
+  EXPECT_TRUE(findPinOrderErrors(board.design, {&board.clock}).empty());
+  const std::vector<stub_error_t> errors = findStubErrors(board.design, {&board.clock});
+  ASSERT_EQ(errors.size(), 1);
+  EXPECT_EQ(errors.front().pad, &beside);
+}
+
 // The way turns within the second pin, and crosses itself before it gets there.
 TEST(PinOrder, AStubWithinItsPinHidesNoLongerOne) {
   const std::vector<point_t> ways[] = {
