@@ -265,6 +265,29 @@ TEST_F(Completion, WayIntoAClosedYardIsFoundFromInside) {
   EXPECT_EQ(inside.group->state, group_state_t::pending);
 }
 
+TEST_F(Completion, NoLongSearchIsMadeForAPinThatIsShutIn) {
+  net_t& a = board.net("A");
+  pad_item_t& outside = board.pad(a, {0, 12000});
+  board.pad(a, {0, 0});
+  for (const box_t& wall : {box_t{{-500, -500}, {-400, 500}}, box_t{{400, -500}, {500, 500}},
+                            box_t{{-500, -500}, {500, -400}}, box_t{{-500, 400}, {500, 500}}})
+    board.keepOut(wall);
+  for (coord_t x = -25000; x < 35000; x += 1000)
+    for (coord_t y = 14000 + x / 100; y < 35000; y += 1000) board.keepOut({{x, y}, {x + 300, y + 300}});
+  finish();
+  for (const bool ordered : {false, true}) {
+    a.ordered = ordered;
+    board.start(a);
+    board.routeFrom(outside);
+    ASSERT_TRUE(collectTargets(router.search));
+    const int64_t before = router.search.work;
+    EXPECT_EQ(two_ended_search_t(router.search, *outside.group, HIGHEST_EFFORT_MODE).explore(),
+              route_result_t::exhausted);
+    EXPECT_LT(router.search.work - before, 1500) << ordered;
+    EXPECT_EQ(outside.group->state, group_state_t::source);
+  }
+}
+
 // However light a plane is.
 TEST(Planes, AreNoPlaceToBeginWhileThereIsAnother) {
   routed_board_t board{"XPY"};

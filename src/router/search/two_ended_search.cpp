@@ -14,15 +14,16 @@ namespace {
 
 constexpr int HEAD_START = 200;  // steps: most searches end sooner
 constexpr int STEPS_IN_TURN = 32;
-constexpr int MOST_STEPS_FOR_ONE = 12;          // of one end, for each step of the other
+constexpr int MOST_STEPS_FOR_ONE = 12;  // of one end, for each step of the other
+constexpr int STEPS_OUT_OF_PIN = 64, STEPS_INTO_SHUT_PIN = 1000;
 constexpr int STEPS_TO_LOOK_BACK = 4;           // for each of a search that ended in vain
 constexpr size_t MOST_ITEMS_TO_LOOK_BACK = 20;  // from hundreds of pins a search takes long to start
 
 // The only group that a way may end at; null when there are several, or when a second search is of no use:
-// delays count from the source, and limits of cost end a search soon anyway.
+// limits of cost end a search soon anyway.
 group_t* otherEnd(const search_t& search) {
   const net_t& net = *search.current.net;
-  if (net.ordered || search.specialTarget || search.costs.limitsWays()) return nullptr;
+  if (search.specialTarget || search.costs.limitsWays()) return nullptr;
   group_t* found = nullptr;
   for (group_t* group = net.groups; group; group = group->next) {
     if (group->state != group_state_t::pending) continue;
@@ -41,7 +42,12 @@ bool holdsPlane(group_t& group) {
 }  // namespace
 
 two_ended_search_t::two_ended_search_t(search_t& search, group_t& source, int effortMode)
-    : search_(search), effortMode_(effortMode), here_{&source}, there_{otherEnd(search)} {}
+    : search_(search),
+      effortMode_(effortMode),
+      // Delays count from the source.
+      isOneWay_(search.current.net->ordered),
+      here_{&source},
+      there_{isOneWay_ ? nullptr : otherEnd(search)} {}
 
 two_ended_search_t::~two_ended_search_t() {
   if (isTurned_) turn();
@@ -53,7 +59,11 @@ route_result_t two_ended_search_t::explore() {
   std::optional<route_result_t> result = advance(HEAD_START);
   const auto isUndecided = [&] { return !result && reachedTargets(search_).empty(); };
   // Limits of effort end a search soon anyway.
-  if (isUndecided() && effortMode_ == HIGHEST_EFFORT_MODE && startOtherEnd()) {
+  const bool mayTakeLong = isUndecided() && effortMode_ == HIGHEST_EFFORT_MODE;
+  if (mayTakeLong && isOneWay_ && isTargetShutIn()) {
+    result = advance(STEPS_INTO_SHUT_PIN);
+    if (isUndecided()) result = route_result_t::exhausted;
+  } else if (mayTakeLong && startOtherEnd()) {
     for (result = advance(STEPS_IN_TURN); isUndecided(); result = advance(STEPS_IN_TURN))
       if (otherEndIsDue()) turn();
   }
@@ -62,6 +72,20 @@ route_result_t two_ended_search_t::explore() {
   if (!isDone && reachedTargets(search_).empty())
     lookFromOtherEnd(static_cast<int>(search_.work - workBefore));
   return *result;
+}
+
+// Whether nothing can leave the target. Now and then a way leads in all the same, but a short one.
+bool two_ended_search_t::isTargetShutIn() {
+  const delay_window_t delay = search_.delay;
+  there_.group = otherEnd(search_);
+  bool isShutIn = false;
+  if (startOtherEnd()) {
+    isShutIn = advance(STEPS_OUT_OF_PIN) == route_result_t::exhausted && reachedTargets(search_).empty();
+    turn();
+  }
+  there_ = {};
+  search_.delay = delay;
+  return isShutIn;
 }
 
 // A pin beside the grid can be left where no way leads in. One that is closed in shows that soon, and what

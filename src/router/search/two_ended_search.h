@@ -1,7 +1,8 @@
 // A search looks at everything that is cheaper before it pays for the way into a pin that others have closed
 // in; from that pin the same way is found at once. So a search that takes long gets a second one from its
 // other end, and the first of the two to end counts. searchRoute uses it for every connection; the
-// second search is only for the highest effort and a single group to end at.
+// second search is only for the highest effort and a single group to end at. For nets with a pin order it
+// only tells whether that group is shut in.
 #pragma once
 
 #include <optional>
@@ -33,12 +34,15 @@ class two_ended_search_t {
 
   std::optional<route_result_t> advance(int steps);
   bool startOtherEnd();
+  bool isTargetShutIn();
+  bool isShutIn();
   void lookFromOtherEnd(int stepsBefore);
   bool otherEndIsDue() const;
   void turn();
 
   search_t& search_;
   int effortMode_;
+  const bool isOneWay_;
   end_t here_, there_;
   bool isTurned_ = false;
 };
