@@ -186,7 +186,7 @@ TEST(BadDay, DamagedFilesLeaveTheEditorAtWork) {
                                      at("move", 10, 30) + key("e") + menu("HIDMENU_SELECT") +
                                      drag(1, 1, 20, 20) + "icon ICON_ZOOMIN\n" + key("f"));
   user.play(menu("TOOLS_FOOTWRITE") + YES);
-  EXPECT_EQ(user.editor.messageLine->text(), "Saved fan.out");
+  EXPECT_EQ(user.editor.messageLine->text(), "Saved fan.out. Fan Out reads it now");
   user.play(menu("FILE_SAVEDELTA") + typed(user.job) + menu("FILE_SAVESETT") + typed(user.job));
   const std::pair<std::string, std::string> reads[] = {
       {"fan.out", menu("EDIT_ALL") + menu("HIDMENU_UNROUTE") + menu("EDIT_ALL") + menu("TOOLS_FOOTPRINT")},

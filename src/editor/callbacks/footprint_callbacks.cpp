@@ -63,7 +63,7 @@ void footwriteTree(editor_t& editor, workspace_t& workspace) {
   const bool isChosen = workspace.footprints.isOutNameChosen;
   if (writeFootprints(workspace.design, workspace.footprints,
                       [&] { return mayWrite(editor, path, isChosen); }))
-    editor.messageLine->note("Saved " + baseName(path));
+    editor.messageLine->note("Saved " + baseName(path) + ". Fan Out reads it now");
 }
 
 void setLength(coord_t& length, const char* name, const design_t& design, text_t text) {

@@ -23,6 +23,7 @@
 #include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/memory_routing.h"
+#include "runtime/files/file_names.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/constant_text.h"
 #include "runtime/text/formatted.h"
@@ -286,8 +287,12 @@ void footTree(editor_t& editor, workspace_t& workspace) {
   constexpr const char* TITLE = "Fan Out";
   std::string left;
   const auto run = [&](workspace_t& same) { left = routeFootprints(same.design, same.footprints); };
-  changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad">);
-  if (!left.empty()) tell(*editor.messageLine, TITLE, left);
+  const bool changed = changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad">);
+  const std::string& footprints = workspace.footprints.fileName;
+  if (!left.empty())
+    tell(*editor.messageLine, TITLE, left);
+  else if (changed && !footprints.empty())  // they go before the lengths
+    tell(*editor.messageLine, TITLE, "footprints from " + baseName(footprints));
 }
 
 template <fanout_transform_t How>
