@@ -15,6 +15,7 @@
 #include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
 #include "runtime/program/program_options.h"
+#include "runtime/program/user_interface.h"
 #include "workspace/workspace.h"
 
 namespace kavit {
@@ -93,7 +94,8 @@ bool runBatchJob(const batch_files_t& files) {
   applyControlArea(design, control);
   applyControlLayers(design, control);
   applyControlNets(design, control);
-  tellMissingNets(design, control);
+  // Loading that is stopped leaves the rest of the design out.
+  if (!checkInterrupt()) tellMissingNets(design, control);
   return runRcfJob(workspace.router, control, files, before);
 }
 
