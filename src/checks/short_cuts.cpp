@@ -102,7 +102,8 @@ std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& 
   std::vector<loose_joint_t> joints;
   if (net.connections.empty()) return joints;
   for (item_t* item : itemsOf(net)) {
-    if (!isTrack(item->kind) || design.layers[item->layers.low].isBond()) continue;
+    const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
+    if (!isRouting || design.layers[item->layers.low].isBond()) continue;
     design.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
       item_t& other = *part.item;
       const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
@@ -117,7 +118,7 @@ std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& 
 
 void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held) {
   for (const loose_joint_t& joint : findLooseJoints(design, net))
-    for (item_t* item : {joint.track, joint.other})
+    for (item_t* item : {joint.routing, joint.other})
       if ((isTrack(item->kind) || item->kind == item_kind_t::via) && !isFixedOrHeld(*item))
         held.hold(design, *item);
 }

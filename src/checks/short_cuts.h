@@ -32,9 +32,9 @@ struct short_cut_t {
 std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net);
 
 // Where pieces of an open net hold together by touch alone, as when their ends miss each other by a hair: a
-// track and what it touches. Nothing may take them apart.
+// track or via and what it touches. Nothing may take them apart.
 struct loose_joint_t {
-  item_t *track = nullptr, *other = nullptr;
+  item_t *routing = nullptr, *other = nullptr;
 };
 std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net);
 void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held);

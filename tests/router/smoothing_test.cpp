@@ -51,6 +51,28 @@ TEST_F(Smoothing, LeavesTracksThatMissEachOtherByAHair) {
   EXPECT_EQ(board.tracksOf(net), before);
 }
 
+// Nothing is completed here, so what somebody has begun is not to be laid anew. Where the last via only
+// touches its pad, the net counts as open, too.
+TEST_F(Smoothing, KeepsRoutesThatDoNotArrive) {
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0});
+  board.track(net, {0, 0}, {9000, 0}, 1);
+  board.via(net, {9000, 0});
+  board.track(net, {9000, 0}, {9000, 60}, 2);
+  board.track(net, {9000, 60}, {15000, 60}, 2);
+  net_t& touching = board.net("B");
+  board.pad(touching, {0, 5000});
+  board.pad(touching, {20000, 5000});
+  board.track(touching, {0, 5000}, {0, 5060}, 2);
+  board.track(touching, {0, 5060}, {20000, 5060}, 2);
+  board.via(touching, {20000, 5060});
+  board.finish();
+  ASSERT_EQ(touching.connections.size(), 1u);
+  const auto before = std::pair(board.tracksOf(net), board.tracksOf(touching));
+  run();
+  EXPECT_EQ(std::pair(board.tracksOf(net), board.tracksOf(touching)), before);
+}
+
 // Routed anew, one of the lower pins no longer joins the way of the other.
 TEST_F(Smoothing, KeepsATrunkThatIsShorter) {
   const point_t top{7400, 7100}, left{1100, 5700}, right{9900, 6000}, fork{7400, 6000}, corner{7400, 5700};

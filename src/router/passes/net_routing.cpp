@@ -79,16 +79,29 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
       setItemErrorMark(design, *item, true);
 }
 
-// The pieces of an open net that join pins by touch.
-std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, const net_t& net) {
-  std::unordered_map<const group_t*, const group_t*> firstOf;  // those that touch each other
+// For each piece of an open net the first one of those that touch each other.
+std::unordered_map<const group_t*, const group_t*> groupsByTouch(const design_t& design, const net_t& net) {
+  std::unordered_map<const group_t*, const group_t*> firstOf;
   for (const group_t* group = net.groups; group; group = group->next) firstOf[group] = group;
   for (const loose_joint_t& joint : findLooseJoints(design, net)) {
-    const group_t *kept = firstOf[joint.track->group], *gone = firstOf[joint.other->group];
+    const group_t *kept = firstOf[joint.routing->group], *gone = firstOf[joint.other->group];
     if (kept == gone) continue;
     for (auto& [group, first] : firstOf)
       if (first == gone) first = kept;
   }
+  return firstOf;
+}
+
+size_t countApart(const design_t& design, const net_t& net) {
+  if (net.connections.empty()) return 1;
+  std::unordered_set<const group_t*> apart;
+  for (const auto& [group, first] : groupsByTouch(design, net)) apart.insert(first);
+  return apart.size();
+}
+
+// The pieces of an open net that join pins by touch.
+std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, const net_t& net) {
+  std::unordered_map<const group_t*, const group_t*> firstOf = groupsByTouch(design, net);
   std::unordered_map<const group_t*, std::unordered_set<const group_t*>> withPins;
   for (const item_t* item : itemsOf(net))
     if (item->kind == item_kind_t::pad) withPins[firstOf[item->group]].insert(item->group);
@@ -96,6 +109,12 @@ std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, c
   for (const auto& [group, first] : firstOf)
     if (withPins[first].size() > 1) joined.insert(group);
   return joined;
+}
+
+double openLength(const net_t& net) {
+  double length = 0;
+  for (const item_t* connection : net.connections) length += itemLength(*connection);
+  return length;
 }
 
 }  // namespace
@@ -169,7 +188,8 @@ class net_router_t {
         terminals_(terminals),
         wideEnds_(design_),
         violationsBefore_(net.delayViolations),
-        openBefore_(net.connections.size()) {}
+        openBefore_(net.connections.size()),
+        openLengthBefore_(openLength(net)) {}
 
   void run() {
     prepare();
@@ -190,6 +210,7 @@ class net_router_t {
     if (design_.options.smoothing) {
       wayBack_.emplace(design_);
       wayBack_->netChanging(net_);
+      apartBefore_ = countApart(design_, net_);
       const auto isMarked = [](const item_t* item) { return item->errorMark; };
       if (std::ranges::none_of(itemsOf(net_), isMarked)) costBefore_ = routingCost(router_, net_);
       if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
@@ -411,6 +432,10 @@ class net_router_t {
         net_.delayViolations > violationsBefore_ ||
         (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_))
       return true;
+    // Routes that lead half of the way, or join pins by touch alone, are not to go.
+    if (net_.connections.size() == openBefore_ &&
+        (openLength(net_) > openLengthBefore_ || countApart(design_, net_) > apartBefore_))
+      return true;
     const bool settlesSomething =
         net_.connections.size() < openBefore_ || net_.delayViolations < violationsBefore_;
     return !settlesSomething && routingCost(router_, net_) > costBefore_;
@@ -460,6 +485,8 @@ class net_router_t {
   std::optional<way_back_t> wayBack_;  // of smoothing
   int32_t violationsBefore_;
   size_t openBefore_;
+  double openLengthBefore_;
+  size_t apartBefore_ = 1;          // pieces that do not even touch, for smoothing
   int64_t costBefore_ = INT64_MAX;  // of a net without conflicts
   double wrongWayBefore_ = 0;
   std::vector<int route_pass_state_t::*> counted_;
