@@ -283,6 +283,8 @@ TEST(OrderedNets, LeaveAPinBesideTheTrackThatComesIn) {
   const std::string small =
       " 4 -20000 -10000 20000 -10000 0 20000 -10000 20000 10000 0"
       " 20000 10000 -20000 10000 0 -20000 10000 -20000 -10000 0";
+  const std::string triangle =
+      " 3 -30000 -30000 30000 -30000 0 30000 -30000 0 30000 0 0 30000 -30000 -30000 0";
   struct pins_t {
     std::string pad, longestStub, others;
   };
@@ -293,6 +295,8 @@ TEST(OrderedNets, LeaveAPinBesideTheTrackThatComesIn) {
       {flat, "30000", R"( .com "A" "T" "a" 1562400 1135900 0 0 .com "C" "T" "a" 2032400 955900 0 0)"},
       // Round the pad, which clean-up would cut short through its side.
       {small, "0", R"( .com "A" "T" "a" 1644489 643916 0 0 .com "C" "T" "a" 1817327 795558 0 0)"},
+      // Its copper around the pin reaches no farther than the track keeps others away.
+      {triangle, "0", R"( .com "A" "T" "a" 1232000 897300 0 0 .com "C" "T" "a" 1528600 530100 0 0)"},
   };
   for (const auto& [pad, longestStub, others] : boards) {
     std::string board = boardText("1 X 2 Y", "0 0 0 0 P 1 2500").replace(5, 1, "5");

@@ -66,7 +66,11 @@ crossing_t obstacleExtent(const search_t& search, const item_part_t& part, const
 
 bool itemBlocksRoute(const search_t& search, const item_part_t& part, item_kind_t placing) {
   const item_t& item = *part.item;
-  if (stateOf(item) == group_state_t::pending) return !isOwnRouteEnd(search, part);
+  if (stateOf(item) == group_state_t::pending) {
+    // Ways out of a pin pass the track that comes in.
+    const bool letsPass = isTrack(placing) && isTrack(part.kind) && item.sides == 0;
+    return !letsPass && !isOwnRouteEnd(search, part);
+  }
   const item_kind_t kind = part.kind;
   const auto isImmovable = [&] { return isFixedOrHeld(item) || belongsToFixedNet(item); };
 
