@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <tuple>
 
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/passes/trials/untangling.h"
@@ -66,11 +67,19 @@ TEST_F(Smoothing, KeepsRoutesThatDoNotArrive) {
   board.track(touching, {0, 5000}, {0, 5060}, 2);
   board.track(touching, {0, 5060}, {20000, 5060}, 2);
   board.via(touching, {20000, 5060});
+  net_t& inPieces = board.net("C");
+  board.pad(inPieces, {0, 9000});
+  board.pad(inPieces, {20000, 9000});
+  for (const auto& [from, to] : {std::pair{0, 8000}, {9000, 12000}, {13000, 20000}})
+    board.track(inPieces, {from, 9000}, {to, 9000}, 1);
   board.finish();
   ASSERT_EQ(touching.connections.size(), 1u);
-  const auto before = std::pair(board.tracksOf(net), board.tracksOf(touching));
+  const auto tracks = [&] {
+    return std::tuple(board.tracksOf(net), board.tracksOf(touching), board.tracksOf(inPieces));
+  };
+  const auto before = tracks();
   run();
-  EXPECT_EQ(std::pair(board.tracksOf(net), board.tracksOf(touching)), before);
+  EXPECT_EQ(tracks(), before);
 }
 
 // Routed anew, one of the lower pins no longer joins the way of the other.

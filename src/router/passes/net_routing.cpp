@@ -433,8 +433,8 @@ class net_router_t {
         (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_))
       return true;
     // Routes that lead half of the way, or join pins by touch alone, are not to go.
-    if (net_.connections.size() == openBefore_ &&
-        (openLength(net_) > openLengthBefore_ || countApart(design_, net_) > apartBefore_))
+    if (openLength(net_) > openLengthBefore_ ||
+        (net_.connections.size() == openBefore_ && countApart(design_, net_) > apartBefore_))
       return true;
     const bool settlesSomething =
         net_.connections.size() < openBefore_ || net_.delayViolations < violationsBefore_;
