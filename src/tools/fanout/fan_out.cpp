@@ -15,6 +15,8 @@
 #include "design/settings/locked_redraw.h"
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/text/formatted.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/fanout/footprint_file.h"
@@ -86,8 +88,11 @@ class fan_out_t {
         if (item->selected && item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
             connectionAt(*item))
           ++left_["of no component"];
-    if (left_.contains(TOO_SHORT))
-      showMessage(9250104, "The length in Options > Fan-out does not lead off the pad.");
+    if (const auto tooShort = left_.find(TOO_SHORT); tooShort != left_.end())
+      userInterface().showMessage(
+          message_kind_t::warning, 9250104,
+          MIOgetMessage(9250104, "The length in Options > Fan-out does not lead off so many pads:") +
+              formatted(" %d", tooShort->second));
     std::string left;
     for (const auto& [why, pads] : left_)
       left += formatted(left.empty() ? "%d pad(s) %s" : ", %d %s", pads, why.c_str());
