@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "design/editing/unroute.h"
+#include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/pass_loop.h"
@@ -415,6 +416,22 @@ TEST_F(Passes, OldRoutingComesBackWithoutConflicts) {
   start.restoreLostConnections(conflicts_left_t::none);
   EXPECT_EQ(net.connections.size(), 1u);
   EXPECT_TRUE(checkNetClearance(router, net));
+}
+
+// The connection to the loose track does not stand for the one between the pins.
+TEST_F(Passes, OldRoutingComesBackAlsoWhereALooseTrackHasGone) {
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {10000, 0}}) board.pad(net, at);
+  board.track(net, {0, 0}, {10000, 0});
+  board.track(net, {0, 5000}, {2000, 5000});
+  board.finish();
+  ASSERT_EQ(net.connections.size(), 1u);
+  run_start_t start(design);
+  start.netChanging(net);
+  unrouteItems(design, itemsOf(net));
+  ASSERT_EQ(net.connections.size(), 1u);
+  start.restoreLostConnections(conflicts_left_t::any);
+  EXPECT_EQ(missingConnectionCount(net), 0);
 }
 
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {

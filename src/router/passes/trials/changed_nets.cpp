@@ -4,6 +4,7 @@
 
 #include "design/design.h"
 #include "design/items/board.h"
+#include "design/records/statistics.h"
 
 namespace kavit {
 
@@ -17,7 +18,7 @@ changed_nets_t::~changed_nets_t() {
 
 void changed_nets_t::netChanging(net_t& net) {
   if (known_.insert(&net).second)
-    changed_.push_back({&net, makeCheckpoint(net), net.connections.size(), net.delayViolations});
+    changed_.push_back({&net, makeCheckpoint(net), missingConnectionCount(net), net.delayViolations});
 }
 
 std::vector<net_t*> changed_nets_t::nets() const {

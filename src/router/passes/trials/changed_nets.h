@@ -30,7 +30,7 @@ class changed_nets_t : public design_events_t {
   struct changed_t {
     net_t* net;
     net_checkpoint_t checkpoint;
-    size_t open;
+    int missing;  // connections between its pins
     int32_t delayViolations;
   };
   const std::vector<changed_t>& changed() const { return changed_; }

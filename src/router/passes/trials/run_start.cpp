@@ -4,6 +4,7 @@
 
 #include "design/design.h"
 #include "design/editing/delete_item.h"
+#include "design/records/statistics.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "runtime/scoped_value.h"
@@ -15,11 +16,11 @@ void run_start_t::noteConflicts(net_t& net) {
   inConflict_.insert(&net);
 }
 
-// False when the net has no fewer open connections with its old routing.
+// False when the net joins no more pins with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
-  const size_t open = net.connections.size();
-  if (open <= before.open) return false;
+  const int missing = missingConnectionCount(net);
+  if (missing <= before.missing) return false;
   const net_checkpoint_t found = makeCheckpoint(net);
   takeBack(before);
   if (left != conflicts_left_t::none || !inConflict_.contains(&net)) return true;
@@ -28,7 +29,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
     const scoped_value_t errors(design().options.errors, false);
     ripUpForReroute(design(), net);
   }
-  if (net.connections.size() < open) return true;
+  if (missingConnectionCount(net) < missing) return true;
   restoreCheckpoint(design(), net, found);
   return false;
 }
