@@ -14,10 +14,12 @@ struct route_options_t {
 
 // What the dialogue shows for smoothing: contour, errors, pushing, one without a name, re-route.
 constexpr route_options_t SMOOTHING_OPTIONS{{false, false, false, false, true}, 10};
+// And for routing, where it begins with smoothing: settings only keep one of the two.
+constexpr route_options_t FIRST_ROUTING_OPTIONS{{true, false, true, false, true}, 10};
 
 class route_dialogue_t {
  public:
-  route_options_t options;
+  route_options_t options = FIRST_ROUTING_OPTIONS;
 
   void initRouteops(const tool_options_t& tools) {
     saved_ = options;
