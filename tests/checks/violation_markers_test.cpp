@@ -6,6 +6,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
+#include "design/editing/unroute.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
 #include "design/records/name_tables.h"
@@ -77,7 +78,7 @@ TEST(BoardOutline, ATrackOrViaBesideTheBoardIsAnError) {
                                [](const item_t* item) { return item->errorMark; });
   };
   EXPECT_TRUE(isOutlineMarked());
-  for (item_t* item : itemsOf(*findNet(*design, "A"))) removeAndDeleteItem(*design, item);
+  unrouteItems(*design, itemsOf(*findNet(*design, "A")));
   EXPECT_EQ(markers.checkTree().total(), 0);
   EXPECT_FALSE(isOutlineMarked());
 }
