@@ -220,6 +220,7 @@ TEST_F(Settings, ChoicesOfMenusBecomeValues) {
 
 TEST_F(Settings, ACancelledRoutingDialogueChangesNothing) {
   route_dialogue_t dialogue;
+  dialogue.options = {.effort = 5};
   dialogue.initRouteops(options);
   dialogue.options = SMOOTHING_OPTIONS;
   options.smoothing = true;
