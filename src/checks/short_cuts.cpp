@@ -51,7 +51,7 @@ class short_cut_finder_t {
     if ((!isOtherTrack && !isPadKind(other.kind)) || contactSide(track, other) != NOT_ATTACHED) return;
     if (isOtherTrack)
       compareTracks(track, asTrack(other));
-    else if (touchesPad(track, asPad(other)))
+    else if (copperTouches(other, track))
       add(track, nearestPointOnEdge(asPad(other).position, track.edge), other, asPad(other).position);
   }
 
@@ -65,13 +65,6 @@ class short_cut_finder_t {
       if (pointEdgeDistance(end, b.edge) <= reach) add(a, end, b, nearestPointOnEdge(end, b.edge));
     for (const point_t end : {b.edge.start, b.edge.end})
       if (pointEdgeDistance(end, a.edge) <= reach) add(a, nearestPointOnEdge(end, a.edge), b, end);
-  }
-
-  static bool touchesPad(const track_item_t& track, const pad_item_t& pad) {
-    return forEachShapePart(pad, [&](const item_part_t& shape) {
-      return holdsCopper(shape) && shape.layers.meets(track.layers) &&
-             itemSeparation(track, shape).distance <= 0;
-    });
   }
 
   void add(item_t& a, point_t onA, item_t& b, point_t onB) {
@@ -108,7 +101,7 @@ std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& 
       item_t& other = *part.item;
       const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
       if (isCopper && other.net() == &net && other.group != item->group && holdsCopper(part) &&
-          itemSeparation(*item, part).distance <= 0)
+          copperTouches(*item, part))
         joints.push_back({item, &other});
       return false;
     });

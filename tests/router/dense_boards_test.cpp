@@ -105,6 +105,34 @@ TEST(BallGrids, GetTheirViasWhereOthersCanGoElsewhere) {
   EXPECT_EQ(std::tuple(pass.errors, pass.failed), std::tuple(0, 0));
 }
 
+// Between four balls of its own net a via of 0.5 mm is a hair too large, also where its copper lies in parts.
+TEST(BallGrids, GetNoViasThatTouchTheirPads) {
+  std::string balls, pads, pins;
+  for (int i = 0; i < 25; ++i) {
+    balls += " " + std::to_string(i % 5 * 80000) + " " + std::to_string(i / 5 * 80000);
+    pads += " \"BALL\" 15";
+    pins += " \"U\" " + std::to_string(i + 1);
+  }
+  const std::unique_ptr<design_t> design =
+      loadText(boardText("1 X 2 P 3 X 4 Y", "0 0 0 1 P 1 5000") + R"( .net "A" U S 10000 V "V"
+      .pop "A" 2 4 100000 100000 4900000 100000 0 4900000 100000 4900000 4900000 0
+      4900000 4900000 100000 4900000 0 100000 4900000 100000 100000 0
+      .pad "V" 10000 1 4 1 -25000 0 25000 0 32766 S 1 4 1 -25000 0 25000 0 32766
+      .pad "BALL" 0 1 1 1 -33000 0 33000 0 32766 S 4 4 1 -33000 0 33000 0 32766
+      .sym "GRID" 25 "a")" +
+               balls + R"( .pak "GRID" "GRID" 25 "a")" + pads + R"( .par "GRID" "GRID" 0
+      .com "U" "GRID" "a" 2420000 2420000 0 0 .con "A")" +
+               pins);
+  EXPECT_EQ(routeAll(*design, true).failed, 0);
+  EXPECT_GT(boardRouteStats(*design).vias, 0);
+  const std::vector<item_t*> items = itemsOf(*design->nets.front());
+  for (const item_t* via : items)
+    for (const item_t* pad : items)
+      if (via->kind == item_kind_t::via && pad->kind == item_kind_t::pad) {
+        EXPECT_GT(pointDistance(referencePoint(*via), referencePoint(*pad)), 25000 + 33000);
+      }
+}
+
 // A round pad of 2 mm, and one in the middle of the board.
 TEST(PadsAtTheEdgeOfTheBoard, AreRouted) {
   const struct {

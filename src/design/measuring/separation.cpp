@@ -181,6 +181,13 @@ item_gap_t itemSeparation(const item_part_t& a, const item_part_t& b, int corner
   return {gap.distance, gap.middle(), gap.first, gap.second};
 }
 
+bool copperTouches(const item_t& item, const item_part_t& shape) {
+  return forEachShapePart(item, [&](const item_part_t& part) {
+    return (!isPadKind(part.kind) || holdsCopper(part)) && part.layers.meets(shape.layers) &&
+           itemSeparation(part, shape).distance <= 0;
+  });
+}
+
 coord_t pointItemDistance(point_t point, const item_t& item) {
   switch (item.kind) {
     case item_kind_t::junction:

@@ -203,13 +203,6 @@ std::vector<item_t*> createComponentAreas(design_t& design, const component_t& c
 
 namespace {
 
-bool copperOverlaps(const item_t& pad, const item_t& area) {
-  return forEachShapePart(pad, [&](const item_part_t& part) {
-    return holdsCopper(part) && part.layers.meets(area.layers) && boxesOverlap(part.box, area.box) &&
-           itemSeparation(part, area).distance <= 0;
-  });
-}
-
 std::vector<const pad_item_t*> padsOfNets(const component_t& component) {
   std::vector<const pad_item_t*> pads(component.bondPads.begin(), component.bondPads.end());
   for (const component_pin_t& pin : component.pins) pads.push_back(pin.pad);
@@ -219,8 +212,9 @@ std::vector<const pad_item_t*> padsOfNets(const component_t& component) {
 
 const pad_item_t* padUnderCopper(const std::vector<const pad_item_t*>& pads, const item_t& area) {
   if (area.kind != item_kind_t::copper) return nullptr;
-  const auto touched =
-      std::ranges::find_if(pads, [&](const pad_item_t* pad) { return copperOverlaps(*pad, area); });
+  const auto touched = std::ranges::find_if(pads, [&](const pad_item_t* pad) {
+    return boxesOverlap(pad->box, area.box) && copperTouches(*pad, area);
+  });
   return touched != pads.end() ? *touched : nullptr;
 }
 

@@ -184,7 +184,7 @@ class ball_vias_t {
   // Checks let that pass within a net, but the pad's solder would run into the hole.
   bool touchesAPad(const item_t& via) const {
     return design_.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
-      return isPadKind(part.kind) && itemSeparation(via, *part.item).distance <= 0;
+      return isPadKind(part.kind) && copperTouches(via, part);
     });
   }
 
