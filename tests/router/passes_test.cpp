@@ -434,6 +434,21 @@ TEST_F(Passes, OldRoutingComesBackAlsoWhereALooseTrackHasGone) {
   EXPECT_EQ(missingConnectionCount(net), 0);
 }
 
+TEST_F(Passes, OldRoutingComesBackWhereALooseTrackHasFallenApart) {
+  net_t& net = board.net("A");
+  for (const coord_t x : {0, 10000}) board.pad(net, {x, 0});
+  item_t& middle = board.track(net, {4000, 0}, {6000, 0});
+  for (const coord_t x : {2000, 6000}) board.track(net, {x, 0}, {x + 2000, 0});
+  board.finish();
+  const auto before = board.tracksOf(net);
+  run_start_t start(design);
+  start.netChanging(net);
+  unrouteItems(design, {&middle});
+  ASSERT_EQ(net.connections.size(), 3u);
+  start.restoreLostConnections(conflicts_left_t::any);
+  EXPECT_EQ(board.tracksOf(net), before);
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;

@@ -18,7 +18,11 @@ changed_nets_t::~changed_nets_t() {
 
 void changed_nets_t::netChanging(net_t& net) {
   if (known_.insert(&net).second)
-    changed_.push_back({&net, makeCheckpoint(net), missingConnectionCount(net), net.delayViolations});
+    changed_.push_back({&net, makeCheckpoint(net), openIn(net), net.delayViolations});
+}
+
+std::pair<int, size_t> changed_nets_t::openIn(const net_t& net) {
+  return {missingConnectionCount(net), net.connections.size()};
 }
 
 std::vector<net_t*> changed_nets_t::nets() const {

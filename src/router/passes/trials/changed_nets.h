@@ -3,6 +3,7 @@
 #pragma once
 
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "design/items/design_events.h"
@@ -30,9 +31,11 @@ class changed_nets_t : public design_events_t {
   struct changed_t {
     net_t* net;
     net_checkpoint_t checkpoint;
-    int missing;  // connections between its pins
+    std::pair<int, size_t> open;
     int32_t delayViolations;
   };
+  // Connections between its pins, and then all, also to loose tracks.
+  static std::pair<int, size_t> openIn(const net_t& net);
   const std::vector<changed_t>& changed() const { return changed_; }
   void takeBack(const changed_t& changed);
   design_t& design() const { return design_; }

@@ -4,7 +4,6 @@
 
 #include "design/design.h"
 #include "design/editing/delete_item.h"
-#include "design/records/statistics.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "runtime/scoped_value.h"
@@ -16,11 +15,11 @@ void run_start_t::noteConflicts(net_t& net) {
   inConflict_.insert(&net);
 }
 
-// False when the net joins no more pins with its old routing.
+// False when the net joins no more with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
-  const int missing = missingConnectionCount(net);
-  if (missing <= before.missing) return false;
+  const auto open = openIn(net);
+  if (open <= before.open) return false;
   const net_checkpoint_t found = makeCheckpoint(net);
   takeBack(before);
   if (left != conflicts_left_t::none || !inConflict_.contains(&net)) return true;
@@ -29,7 +28,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
     const scoped_value_t errors(design().options.errors, false);
     ripUpForReroute(design(), net);
   }
-  if (missingConnectionCount(net) < missing) return true;
+  if (openIn(net) < open) return true;
   restoreCheckpoint(design(), net, found);
   return false;
 }
