@@ -209,6 +209,11 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     sitting.send("menu TOPBAR_TOOLS_MITRE");
     EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) stay: off the track grid");
   }
+  {
+    const scoped_value_t large(design.options.mitreMin, 10'000'000);
+    sitting.send("menu TOPBAR_TOOLS_MITRE");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) have no room");
+  }
   sitting.send("menu TOPBAR_TOOLS_MITRE");
   sitting.call("destroySelection");
   selectItem(design, *isOf("A", item_kind_t::x_track), true);

@@ -12,6 +12,7 @@
 #include "design/interaction/board_view.h"
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/inactive_layers.h"
 #include "design/records/spacing_rules.h"
@@ -165,29 +166,38 @@ constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
                       always<"no track ends in the open">};
 
-// Routes that begin in pins beside the grid have corners beside it, which are not cut. Empty when there are
-// none.
-std::string cornersOffGrid(const design_t& design) {
+bool mayChange(const design_t& design, item_t& track) {
+  return !isFixedOrHeld(track) && itemInRoutingArea(design, track);
+}
+
+// Corners that were not cut, and why. Those of routes that begin in pins beside the grid lie beside it.
+std::string cornersLeft(const design_t& design) {
   std::set<std::pair<coord_t, coord_t>> corners;
-  for (const item_t* track : selectedTracks(design))
-    for (const item_t* next : listContacts(*track)) {
+  size_t offGrid = 0;
+  for (item_t* track : selectedTracks(design))
+    for (item_t* next : listContacts(*track)) {
       if (next->kind == track->kind || !isOrthogonalTrack(track->kind) || !isOrthogonalTrack(next->kind) ||
-          isFixedOrHeld(*track) || isFixedOrHeld(*next) || asTrack(*track).width != asTrack(*next).width)
+          !mayChange(design, *track) || !mayChange(design, *next) ||
+          asTrack(*track).width != asTrack(*next).width)
         continue;
       const point_t corner = contactPosition(*track, *next);
-      if (corner != nearGridPoint(corner, design.rules.trackGrid)) corners.emplace(corner.x, corner.y);
+      if (corners.emplace(corner.x, corner.y).second)
+        offGrid += corner != nearGridPoint(corner, design.rules.trackGrid);
     }
-  return corners.empty() ? "" : formatted("%zu corner(s) stay: off the track grid", corners.size());
+  if (offGrid == corners.size())
+    return offGrid == 0 ? "" : formatted("%zu corner(s) stay: off the track grid", offGrid);
+  return formatted("%zu corner(s) have no room", corners.size() - offGrid) +
+         (offGrid == 0 ? "" : formatted(", %zu off grid", offGrid));
 }
 std::string whyNotMitred(const design_t& design) {
-  const std::string left = cornersOffGrid(design);
+  const std::string left = cornersLeft(design);
   return left.empty() ? "no corner can be cut" : left;
 }
 void mitreTree(editor_t& editor, workspace_t& workspace) {
   constexpr const char* TITLE = "Mitre";
   const auto run = [](workspace_t& same) { mitreSelectedNets(same.design); };
   if (!changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, whyNotMitred)) return;
-  const std::string left = cornersOffGrid(workspace.design);
+  const std::string left = cornersLeft(workspace.design);
   if (!left.empty()) tell(*editor.messageLine, TITLE, left);
 }
 
@@ -211,9 +221,17 @@ std::string whyNotUnmitred(const design_t& design) {
   return std::ranges::any_of(selectedNets(design), hasMitre) ? "the mitres are not selected"
                                                              : "no corner is mitred";
 }
-constexpr tool_t UNMITRE{"Unmitre", workpieces::TRACK,
-                         [](workspace_t& workspace) { unmitreSelectedNets(workspace.design); },
-                         whyNotUnmitred};
+void unmitreTree(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLE = "Unmitre";
+  const auto run = [](workspace_t& same) { unmitreSelectedNets(same.design); };
+  if (!changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, whyNotUnmitred)) return;
+  const design_t& design = workspace.design;
+  const std::ptrdiff_t left = std::ranges::count_if(selectedTracks(design), [&](item_t* track) {
+    const bool isCurve = track->kind == item_kind_t::curved_track;
+    return (design.options.curvedRoutes ? isCurve : isDiagonalTrack(*track)) && mayChange(design, *track);
+  });
+  if (left > 0) tell(*editor.messageLine, TITLE, formatted("%td mitre(s) have no room", left));
+}
 
 constexpr const char* NO_SPACING = "Options > Crosstalk has no spacing";
 
@@ -244,7 +262,8 @@ void resolveCrosstalkTree(editor_t& editor, workspace_t& workspace) {
 }
 
 std::string noRoomToTurn(const design_t& design) {
-  return formatted("no room at %d degrees", std::max(design.options.angle, 1));
+  return design.options.angle > 1 ? formatted("no room at %d degrees", design.options.angle)
+                                  : "no room at 1 degree";
 }
 
 // --- Routing ---
@@ -277,9 +296,20 @@ std::string whyNotByMemory(const design_t& design) {
 constexpr tool_t MEMORY{"Memory Route", workpieces::CONNECTION,
                         [](workspace_t& workspace) { memoryRouteSelected(workspace.router); },
                         whyNotByMemory};
-constexpr tool_t SHIELD{"Shield", workpieces::TRACK,
-                        [](workspace_t& workspace) { shieldNets(workspace.router, netsOf(workspace)); },
-                        always<"no room beside the tracks">};
+void shieldTree(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLE = "Shield";
+  const opened_connections_t opened(workspace.design);
+  shields_left_t left;
+  const auto run = [&](workspace_t& same) { left = shieldNets(same.router, netsOf(same)); };
+  constexpr auto otherwise = always<"no room, or done before">;
+  if (changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, otherwise)) {
+    std::string text;
+    if (left.unchanged > 0) text = formatted("no new shield for %d net(s)", left.unchanged);
+    if (left.unnamed > 0) text += (text.empty() ? "" : ", ") + formatted("%d net(s) name none", left.unnamed);
+    if (!text.empty()) tell(*editor.messageLine, TITLE, text);
+  }
+  opened.tell(*editor.messageLine);
+}
 
 // --- Fan-outs ---
 
@@ -296,20 +326,17 @@ void footTree(editor_t& editor, workspace_t& workspace) {
 }
 
 template <fanout_transform_t How>
-void transform(workspace_t& workspace) {
-  transformFootprints(workspace.design, workspace.footprints, How);
+void transformFanouts(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLES[] = {"Rotate Fan-out", "Mirror Fan-out", "Flip Fan-out"};
+  constexpr const char* TITLE = TITLES[static_cast<size_t>(How)];
+  const opened_connections_t opened(workspace.design);
+  std::string left;
+  const auto run = [&](workspace_t& same) { left = transformFootprints(same.design, same.footprints, How); };
+  const auto otherwise = [&](const design_t&) { return left.empty() ? "it would stay the same" : left; };
+  if (changesBoard(editor, workspace, TITLE, workpieces::PAD_WITH_FANOUT, run, otherwise) && !left.empty())
+    tell(*editor.messageLine, TITLE, left);
+  opened.tell(*editor.messageLine);
 }
-template <fanout_transform_t How>
-std::string whyNotMirrored(const design_t& design) {
-  return areOwnMirrorImage(design, How) ? "it would stay the same" : "no room on the other side";
-}
-constexpr tool_t ROTATE_FANOUT{"Rotate Fan-out", workpieces::PAD_WITH_FANOUT,
-                               transform<fanout_transform_t::rotate>, noRoomToTurn};
-constexpr tool_t MIRROR_FANOUT{"Mirror Fan-out", workpieces::PAD_WITH_FANOUT,
-                               transform<fanout_transform_t::mirror>,
-                               whyNotMirrored<fanout_transform_t::mirror>};
-constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT, transform<fanout_transform_t::flip>,
-                             whyNotMirrored<fanout_transform_t::flip>};
 
 // --- Those with something to tell in any case ---
 
@@ -585,19 +612,19 @@ uic::slice_t toolCallbacks() {
 
       {"tidyTree", runTool<TIDY>},
       {"mitreTree", mitreTree},
-      {"unmitreTree", runTool<UNMITRE>},
+      {"unmitreTree", unmitreTree},
       {"optimumSpaceTree", optimumSpaceTree},
       {"joinTree", runTool<JOIN>},
       {"resxtalkTree", resolveCrosstalkTree},
       {"memoryTree", runTool<MEMORY>},
       {"busTree", busTree},
       {"riverTree", riverTree},
-      {"shieldTree", runTool<SHIELD>},
+      {"shieldTree", shieldTree},
       {"footTree", footTree},
       {"footcopyTree", footcopyTree},
-      {"footrotTree", runTool<ROTATE_FANOUT>},
-      {"footmirTree", runTool<MIRROR_FANOUT>},
-      {"footflipTree", runTool<FLIP_FANOUT>},
+      {"footrotTree", transformFanouts<fanout_transform_t::rotate>},
+      {"footmirTree", transformFanouts<fanout_transform_t::mirror>},
+      {"footflipTree", transformFanouts<fanout_transform_t::flip>},
       {"rotateTree", rotateTree},
       {"swapTree", swapTree},
   };

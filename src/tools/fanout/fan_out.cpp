@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <map>
 
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -22,6 +21,7 @@
 #include "tools/fanout/footprint_file.h"
 #include "tools/fanout/footprint_options.h"
 #include "tools/fanout/new_fanout.h"
+#include "tools/fanout/pads_left.h"
 
 namespace kavit {
 
@@ -80,23 +80,20 @@ class fan_out_t {
         showMessage(9250059, "Too many footprints defined for symbol.");
         return {};
       }
-      if (const std::string why = fanOut(*pad, footprint); !why.empty()) ++left_[why];
+      left_.add(fanOut(*pad, footprint));
     }
     // Only a component says on which side a pad is left.
     for (const net_t* net : selectedNets(design_))
       for (const item_t* item : itemsOf(*net))
         if (item->selected && item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
             connectionAt(*item))
-          ++left_["of no component"];
-    if (const auto tooShort = left_.find(TOO_SHORT); tooShort != left_.end())
+          left_.add("of no component");
+    if (const int tooShort = left_.count(TOO_SHORT); tooShort > 0)
       userInterface().showMessage(
           message_kind_t::warning, 9250104,
           MIOgetMessage(9250104, "The length in Options > Fan-out does not lead off so many pads:") +
-              formatted(" %d", tooShort->second));
-    std::string left;
-    for (const auto& [why, pads] : left_)
-      left += formatted(left.empty() ? "%d pad(s) %s" : ", %d %s", pads, why.c_str());
-    return left;
+              formatted(" %d", tooShort));
+    return left_.text();
   }
 
  private:
@@ -160,7 +157,7 @@ class fan_out_t {
   // Returns why it has not, or an empty text.
   std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     const int layer = padRoutingLayer(design_, pad);
-    if (layer == 0) return "not on the current layer; [ or ] changes it";
+    if (layer == 0) return ON_OTHER_LAYERS;
     std::vector<point_t> points = footprint ? storedOffsets(pad, *footprint) : std::vector<point_t>();
     if (footprint && points.empty()) return "not in the footprint file";
     if (!footprint && padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)
@@ -178,7 +175,7 @@ class fan_out_t {
     if (!options_.viasOffGrid) points.push_back(nearGridPoint(points.back(), design_.rules.viaGrid));
     new_fanout_t fanout(design_, pad, layer, points, *via);
     if (!footprint && !design_.options.viasUnderSmd && hasViaOnPad(fanout.items(), pad)) return TOO_SHORT;
-    if (!fanout.fits()) return "have no room for it";
+    if (!fanout.fits()) return WITHOUT_ROOM;
     fanout.insert({connectionAt(pad)});
     return {};
   }
@@ -186,8 +183,7 @@ class fan_out_t {
   design_t& design_;
   const footprint_options_t& options_;
   const footprint_table_t& table_;
-  // Pads without a fan-out, by the reason. The line may end before the last one.
-  std::map<std::string, int> left_;
+  pads_left_t left_;
 };
 
 }  // namespace

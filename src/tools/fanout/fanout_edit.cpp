@@ -19,6 +19,7 @@
 #include "tools/edit/clear_unrouting.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/fanout/new_fanout.h"
+#include "tools/fanout/pads_left.h"
 
 namespace kavit {
 
@@ -139,20 +140,28 @@ void replaceFanout(design_t& design, pad_item_t& pad, const std::vector<item_t*>
   fanout.insert(connections);
 }
 
-void transformFanout(design_t& design, const footprint_options_t& options, pad_item_t& pad,
-                     fanout_transform_t transform) {
+// Returns why it has not, or an empty text.
+std::string transformFanout(design_t& design, const footprint_options_t& options, pad_item_t& pad,
+                            fanout_transform_t transform) {
   const int layer = padRoutingLayer(design, pad);
+  if (layer == 0) return ON_OTHER_LAYERS;
   fanout_chain_t chain = fanoutOf(design, pad);
-  if (layer == 0 || chain.corners.empty() || chain.hasJunction || !soleAttachedTrack(pad)) return;
+  if (chain.items.empty()) return "without a via";
+  if (chain.hasJunction || (!chain.corners.empty() && !soleAttachedTrack(pad))) return "with a branch";
+  std::vector<point_t> corners = chain.corners;
+  for (point_t& corner : corners) corner = transformed(design, pad, corner, transform);
+  if (corners == chain.corners) return {};
   const std::optional<fanout_via_t> via = viaPadExtent(design, options, *pad.net(), layer);
-  if (!via) return;
+  if (!via) return "get no via";
   if (via->choice.spiral) collectViaStepChain(chain.items, via->choice.span);
-  if (std::ranges::any_of(chain.items, [](const item_t* item) { return isFixedOrHeld(*item); })) return;
+  if (std::ranges::any_of(chain.items, [](const item_t* item) { return isFixedOrHeld(*item); }))
+    return "fixed";
   const bool onPad = mayStandOnPad(design, chain.items, pad);
-  for (point_t& corner : chain.corners) corner = transformed(design, pad, corner, transform);
-  new_fanout_t fanout(design, pad, layer, chain.corners, *via);
-  if (fanout.fits() && !fanout.touchesOwnNet(chain.items) && (onPad || !hasViaOnPad(fanout.items(), pad)))
-    replaceFanout(design, pad, chain.items, fanout);
+  new_fanout_t fanout(design, pad, layer, corners, *via);
+  if (!fanout.fits() || fanout.touchesOwnNet(chain.items) || (!onPad && hasViaOnPad(fanout.items(), pad)))
+    return WITHOUT_ROOM;
+  replaceFanout(design, pad, chain.items, fanout);
+  return {};
 }
 
 }  // namespace
@@ -182,25 +191,18 @@ std::string copyFootprints(design_t& design, const footprint_options_t& options)
   return missed;
 }
 
-void transformFootprints(design_t& design, const footprint_options_t& options, fanout_transform_t transform) {
+std::string transformFootprints(design_t& design, const footprint_options_t& options,
+                                fanout_transform_t transform) {
   constexpr std::string_view NAMES[] = {"Footprint Rotating", "Footprint Mirroring", "Footprint Flipping"};
   const command_scope_t command(design, NAMES[static_cast<size_t>(transform)]);
   const locked_redraw_t redraw(design);
   const std::vector<pad_item_t*> pads = selectedPadsWithFanout(design);
-  for (auto pad = pads.rbegin(); pad != pads.rend() && !checkInterrupt(); ++pad)
-    transformFanout(design, options, **pad, transform);
-}
-
-bool areOwnMirrorImage(const design_t& design, fanout_transform_t transform) {
-  const auto staysSame = [&](const item_t* item) {
-    if (!item->selected || !isPadKind(item->kind) || !asPad(*item).component) return true;
-    const std::vector<point_t> corners = fanoutOf(design, *item).corners;
-    return std::ranges::all_of(corners, [&](point_t corner) {
-      return transformed(design, asPad(*item), corner, transform) == corner;
-    });
-  };
-  return std::ranges::all_of(selectedNets(design),
-                             [&](const net_t* net) { return std::ranges::all_of(itemsOf(*net), staysSame); });
+  pads_left_t left;
+  for (auto pad = pads.rbegin(); pad != pads.rend(); ++pad) {
+    if (checkInterrupt()) return {};
+    left.add(transformFanout(design, options, **pad, transform));
+  }
+  return left.text();
 }
 
 }  // namespace kavit

@@ -13,11 +13,10 @@ struct design_t;
 // selected. Returns why the last one that could not be copied was not, in words for the user.
 std::string copyFootprints(design_t& design, const footprint_options_t& options);
 
-// About the pad's centre: by the user's angle, or across the component's vertical or horizontal axis.
+// About the pad's centre: by the user's angle, or across the component's vertical or horizontal axis. Returns
+// how many pads have kept theirs, and why; an empty text when all others would come to lie as they are.
 enum class fanout_transform_t { rotate, mirror, flip };
-void transformFootprints(design_t& design, const footprint_options_t& options, fanout_transform_t transform);
-
-// Whether the fan-outs of the selected pads all lie along the axis.
-bool areOwnMirrorImage(const design_t& design, fanout_transform_t transform);
+std::string transformFootprints(design_t& design, const footprint_options_t& options,
+                                fanout_transform_t transform);
 
 }  // namespace kavit

@@ -16,7 +16,6 @@ namespace kavit {
 namespace {
 
 net_t* shieldNetOf(const design_t& design, const net_t& signal) {
-  if (signal.isUnassigned()) return nullptr;
   std::string_view name = design.options.shieldSignal;
   const std::vector<rif_attr_t>& attributes = signal.record->attributes;
   const auto attribute = std::ranges::find(attributes, "net_shield", &rif_attr_t::name);
@@ -25,8 +24,10 @@ net_t* shieldNetOf(const design_t& design, const net_t& signal) {
   return shield->isUnassigned() || shield == &signal ? nullptr : shield;
 }
 
-void shieldSignal(router_t& router, net_t& signal, net_t& shield) {
+// Whether anything was laid.
+bool shieldSignal(router_t& router, net_t& signal, net_t& shield) {
   design_t& design = router.design;
+  const size_t before = itemsOf(shield).size();
   const scoped_value_t staysPut(signal.fixState, net_fix_t::shielded);
   for (const group_t* group = signal.groups; group && !checkInterrupt(); group = group->next) {
     if (std::ranges::none_of(itemsOf(*group), [](const item_t* item) { return item->selected; })) continue;
@@ -36,27 +37,31 @@ void shieldSignal(router_t& router, net_t& signal, net_t& shield) {
     routeShield(router.search, *group, shield);
     if (!design.options.errors && step.madeErrors()) step.takeBack();
   }
-}
-
-bool shieldSignals(router_t& router, const std::vector<net_t*>& nets) {
-  const command_scope_t command(router.design, "Route Shielding");
-  redraw_pause_t pause;
-  const scoped_value_t shielding(router.push.operation().shielding, true);
-  bool anyHasShield = false;
-  for (net_t* signal : nets) {
-    net_t* shield = shieldNetOf(router.design, *signal);
-    if (shield) shieldSignal(router, *signal, *shield);
-    anyHasShield |= shield != nullptr;
-  }
-  pause.setRepaint(anyHasShield);
-  return anyHasShield;
+  return itemsOf(shield).size() > before;
 }
 
 }  // namespace
 
-void shieldNets(router_t& router, const std::vector<net_t*>& nets) {
-  if (!shieldSignals(router, nets))
-    showMessage(9250063, "None of the selected signals have a valid shield attribute.");
+shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
+  shields_left_t left;
+  bool anyHasShield = false;
+  {
+    const command_scope_t command(router.design, "Route Shielding");
+    redraw_pause_t pause;
+    const scoped_value_t shielding(router.push.operation().shielding, true);
+    for (net_t* signal : nets) {
+      if (signal->isUnassigned()) continue;
+      net_t* shield = shieldNetOf(router.design, *signal);
+      anyHasShield |= shield != nullptr;
+      if (!shield)
+        ++left.unnamed;
+      else if (!shieldSignal(router, *signal, *shield))
+        ++left.unchanged;
+    }
+    pause.setRepaint(anyHasShield);
+  }
+  if (!anyHasShield) showMessage(9250063, "None of the selected signals have a valid shield attribute.");
+  return left;
 }
 
 }  // namespace kavit

@@ -9,6 +9,11 @@ namespace kavit {
 struct net_t;
 struct router_t;
 
-void shieldNets(router_t& router, const std::vector<net_t*>& nets);
+// Selected nets that have got no new shield.
+struct shields_left_t {
+  int unnamed = 0;    // nobody says which net is to shield them
+  int unchanged = 0;  // for want of room or tracks, or they were shielded before
+};
+shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

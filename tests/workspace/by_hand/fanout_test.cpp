@@ -71,20 +71,22 @@ TEST_F(Fanout, IsCopiedTurnedAndMirrored) {
   copyFootprints(design, footprints);
   EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}, {11000, 11000}}));
   options.angle = 90;
-  const std::pair<fanout_transform_t, point_t> steps[] = {
-      {fanout_transform_t::flip, {10000, 9000}},
-      {fanout_transform_t::rotate, {10000, 9000}},  // the next pad is in the way
-      {fanout_transform_t::flip, {10000, 11000}},
-      {fanout_transform_t::rotate, {9000, 10000}},
-      {fanout_transform_t::mirror, {9000, 10000}}};
-  for (const auto& [transform, via] : steps) {
-    transformFootprints(design, footprints, transform);
+  const struct {
+    fanout_transform_t transform;
+    point_t via;
+    const char* left;
+  } steps[] = {{fanout_transform_t::flip, {10000, 9000}, ""},
+               {fanout_transform_t::rotate, {10000, 9000}, "1 pad(s) have no room for it"},
+               {fanout_transform_t::mirror, {10000, 9000}, ""},  // it would stay the same
+               {fanout_transform_t::flip, {10000, 11000}, ""},
+               {fanout_transform_t::rotate, {9000, 10000}, ""},
+               {fanout_transform_t::mirror, {9000, 10000}, "1 pad(s) have no room for it"}};
+  for (const auto& [transform, via, left] : steps) {
+    EXPECT_EQ(transformFootprints(design, footprints, transform), left);
     EXPECT_EQ(viasOf("A"), (points_t{via, {11000, 11000}}));
     EXPECT_EQ(tracks("A"), 2);
     expectTruePicture();
   }
-  EXPECT_TRUE(areOwnMirrorImage(design, fanout_transform_t::flip));
-  EXPECT_FALSE(areOwnMirrorImage(design, fanout_transform_t::mirror));
 }
 
 TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {

@@ -19,7 +19,8 @@ namespace kavit {
 namespace {
 
 struct RouteCommands : hand_job_t {
-  void run(void (*command)(router_t&, const std::vector<net_t*>&), std::string_view selected = {}) {
+  template <class Result>
+  void run(Result (*command)(router_t&, const std::vector<net_t*>&), std::string_view selected = {}) {
     if (!selected.empty()) selectNets(design, selected);
     workspace.run("step", [&] { command(workspace.router, selectedNets(design)); });
   }
@@ -346,8 +347,9 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   EXPECT_TRUE(isClear("G"));
 
   const std::string shield = routingOf("G");
-  run(shieldNets, "A");
+  const shields_left_t left = shieldNets(workspace.router, {&net("A"), &net("G")});
   EXPECT_EQ(routingOf("G"), shield) << "it is there already";
+  EXPECT_EQ(std::pair(left.unchanged, left.unnamed), std::pair(1, 1));
   selectNets(design, "G");
   tidySelectedNets(design);
   EXPECT_EQ(routingOf("G"), shield);
