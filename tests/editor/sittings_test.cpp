@@ -197,6 +197,34 @@ TEST(Sitting, WhatIsPressedDuringALongRunIsNotCarriedOutAfterIt) {
   }
 }
 
+TEST(Sitting, ADoubleClickOnAnIconRoutesOnceAndZoomsTwice) {
+  constexpr screen::pixel_t AUTOROUTE_ICON{240, 36}, ZOOM_IN_ICON{448, 36};
+  struct : route_progress_t {
+    void runStarts(const router_t&) override { ++runs; }
+    int runs = 0;
+  } counter;
+  sitting_t user;
+  const following_t following(user.editor.workspace->router.followers, counter);
+  user.user.doubleClick(user.window(), AUTOROUTE_ICON);
+  user.settle();
+  EXPECT_EQ(counter.runs, 1);
+  user.user.click(user.window(), AUTOROUTE_ICON);
+  user.settle();
+  EXPECT_EQ(counter.runs, 2);
+
+  const auto width = [&] {
+    const box_t view = user.editor.view->viewBox();
+    return 1.0 * view.ur.x - view.ll.x;
+  };
+  const double before = width();
+  user.user.click(user.window(), ZOOM_IN_ICON);
+  user.settle();
+  const double once = width();
+  user.user.doubleClick(user.window(), ZOOM_IN_ICON);
+  user.settle();
+  EXPECT_NEAR(width() / once, once / before * once / before, 0.01);
+}
+
 TEST(Sitting, AMacroGivesWhatWasChosenWhateverThereIsBefore) {
   const std::string layer = "dlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_ACTIVE + 2),
                     macro = "menu TOPBAR_HIDMENU_VIA gives off\nmenu TOPBAR_SETUP_LAYERS\n" + layer +

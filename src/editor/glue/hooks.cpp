@@ -206,9 +206,11 @@ UIFaction_t hooks_t::menuAction() {
   };
 }
 
+// A double click zooms twice. On any other icon it is meant as one click, and the first one does the work.
 void hooks_t::iconHook(int palette, UIFresourceId_t icon) {
-  UIFsetPaletteAction(palette, icon, [this](int window, int /*palette*/, int pressed) {
-    if (window == GRAPHICS_WINDOW) raise(EVENT_ICON, pressed);
+  UIFsetPaletteAction(palette, icon, [this](int window, int /*palette*/, int pressed, int action) {
+    const bool zooms = pressed == ICON_ZOOMIN || pressed == ICON_ZOOMOUT;
+    if (window == GRAPHICS_WINDOW && (zooms || action != UIF_ICON_DOUBLE_CLICKED)) raise(EVENT_ICON, pressed);
     return true;
   });
   selectGraphicsView();
