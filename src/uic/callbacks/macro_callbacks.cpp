@@ -14,6 +14,7 @@ slice_t macroCallbacks() {
       {"execEventMacroLog",
        [](macro_player_t& player, std::string_view name) { player.runEventMacroFile(name); }},
       {"dropRecord", method<&macro_log_t::dropRecord>},
+      {"recordMenu", [](macro_log_t& log, resource_id_t entry) { log.UIClogNamedEvent("menu", entry); }},
       {"pauseRecording", method<&macro_log_t::pauseRecording>},
       {"settle",
        [](macro_log_t& log, bool& on) {
