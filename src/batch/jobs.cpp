@@ -16,10 +16,12 @@
 #include "design/items/item_geometry.h"
 #include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
+#include "router/passes/board_score.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/parted_pairs.h"
+#include "router/passes/trials/run_start.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
@@ -141,25 +143,27 @@ class job_runner_t {
   }
 
   void routeInPasses() {
+    run_start_t atStart(design_);
     setRoutingOptions();
     autoRoute('M');
-    if (job_.smoothPasses > 0) {
-      if (isNearlyDone()) startAnew();
-      applyControlNets(design_, control_);  // the new routing too
-      improvePairs();
-      smooth();
-    }
+    if (job_.smoothPasses > 0 && isNearlyDone()) startAnew();
+    applyControlNets(design_, control_);  // the new routing too
+    const bool isChanged = atStart.settleShorts();
+    if (job_.smoothPasses > 0) bringSelectedPairsTogether(router_);
+    if (isChanged || job_.smoothPasses > 0) saveAnew();
+    if (job_.smoothPasses > 0) smooth();
     spaceOut();
   }
 
-  // What the last pass did for them is lost where an earlier one was as good. Smoothing may find nothing to
-  // do and nothing to tell, so the pass that was saved is told anew.
-  void improvePairs() {
-    bringSelectedPairsTogether(router_);
+  // Smoothing may find nothing to do and nothing to tell, so the pass that was saved is told anew.
+  void saveAnew() {
+    const std::vector<net_t*> nets = selectedNets(design_);
+    for (net_t* net : nets) markNetErrors(router_, *net);
     results_.save();
     if (!savedPass_) return;
     const route_stats_t stats = batchRouteStats(design_);
     auto& [number, record] = *savedPass_;
+    record.errors = takeScore(router_, nets).errors;
     record.tracks = stats.segments;
     record.vias = stats.vias;
     record.length = static_cast<int64_t>(stats.total / REPORT_LENGTH);

@@ -157,6 +157,24 @@ TEST_F(BatchRun, ASecondRunLeavesNoMoreConflictsThanTheFirst) {
   EXPECT_LE(conflictsAfter("again.rif"), first);
 }
 
+// A passes both ends of B a little too close. The way across B has fewer errors, but is a short.
+TEST_F(BatchRun, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
+  scratch.write("close.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .boa 4 0 0 400000 0 0 400000 0 400000 400000 0 400000 400000 0 400000 0 0 400000 0 0 0
+.net "B" U S 10000 V "" .net "A" U S 10000 V "" .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S
+.sym "S" 5 "a" 35000 200000 365000 200000 200000 20000 150000 380000 250000 380000
+.pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
+.con "B" "U" 1 "U" 2 .con "A" "U" 3 "U" 4 "U" 5 .rou "B" 1 10000 U 35000 200000 365000 200000
+.rou "A" 1 10000 U 200000 20000 15000 20000 1 10000 U 15000 20000 15000 380000
+1 10000 U 15000 380000 150000 380000 1 10000 U 200000 20000 385000 20000
+1 10000 U 385000 20000 385000 380000 1 10000 U 385000 380000 250000 380000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 3 1" + ALL, "close.rif"), 0);
+  for (const char* passage : {"15000 20000 15000 380000", "385000 20000 385000 380000"})
+    EXPECT_NE(routing().find(passage), std::string::npos) << routing();
+  EXPECT_NE(stages().find(".mp_end 1 2 0 7 0 6653 t S"), std::string::npos) << stages();
+}
+
 // The pair comes together after the passes. C cannot be completed, and nothing is left to be smoothed.
 TEST_F(BatchRun, WhatIsDoneForPairsAfterThePassesIsSavedAndTold) {
   scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

@@ -155,6 +155,31 @@ TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
   }
 }
 
+// A passes both ends of B a little too close. The way across it has fewer errors, but is a short.
+TEST_F(Completion, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
+  net_t &b = board.net("B"), &a = board.net("A");
+  for (const coord_t side : {-1, 1}) {
+    board.pad(b, {side * 6000, 6000});
+    const coord_t door = side * 6180;
+    board.pad(a, {side * 3000, 12000});
+    board.track(a, {0, 0}, {door, 0}, 1);
+    board.track(a, {door, 0}, {door, 12000}, 1);
+    board.track(a, {door, 12000}, {side * 3000, 12000}, 1);
+    const coord_t wall = side * 6300, border = side * 45000;
+    board.keepOut({{std::min(wall, border), 5900}, {std::max(wall, border), 6100}});
+    board.keepOut({{side * 3000 - 100, 12300}, {side * 3000 + 100, 41000}});
+  }
+  board.pad(a, {0, 0});
+  board.keepOut({{-100, -31000}, {100, -300}});
+  board.track(b, {-6000, 6000}, {6000, 6000}, 1);
+  finish();
+  ASSERT_EQ(countOpenConnections(nets), 0);
+  const auto before = board.tracksOf(a);
+  autoRouteSelected(router);
+  EXPECT_EQ(countOpenConnections(nets), 0);
+  EXPECT_EQ(board.tracksOf(a), before);
+}
+
 // A and B cross, and C would have to move for either to find another way. D is fixed, E far away, and F takes
 // no part.
 TEST_F(Completion, AllWaysAroundAConflictGoTogether) {

@@ -164,9 +164,12 @@ class pass_loop_t {
 
   // Ways are given for others as long as that helps the board, but none that a net had from the start.
   void bringBackLost() {
+    const bool mayConflict = leavesErrors_ && design_.options.errors;
     const conflicts_left_t atMost = checkInterrupt() ? conflicts_left_t::old : conflicts_left_t::none;
-    atStart_->restoreLostConnections(leavesErrors_ && design_.options.errors ? conflicts_left_t::any
-                                                                             : atMost);
+    atStart_->restoreLostConnections(mayConflict ? conflicts_left_t::any : atMost);
+    // In a job more runs follow that settle more.
+    const bool isLastRun = !programOptions().batch || checkInterrupt();
+    if (isOver_ && isLastRun && mayConflict) atStart_->settleShorts();
   }
 
   void smooth() {

@@ -1,7 +1,10 @@
 #include "router/passes/trials/run_start.h"
 
+#include <algorithm>
 #include <deque>
 
+#include "checks/clearance_check.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "router/passes/rip_up.h"
@@ -9,6 +12,31 @@
 #include "runtime/scoped_value.h"
 
 namespace kavit {
+
+namespace {
+
+bool hasTouched(const item_t& item, const separation_t& conflict) {
+  const item_t& other = *conflict.other;
+  const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || other.kind == item_kind_t::copper;
+  if (!isCopper || conflict.bondLength) return false;
+  const layer_span_t common = item.layers.clippedTo(other.layers);
+  for (size_t layer = common.low; layer <= common.high; ++layer)
+    if (conflict.required[layer] >= 0 && conflict.actual[layer] <= 0) return true;
+  return false;
+}
+
+// Places where the routing of a net touches copper of others.
+int64_t countShorts(design_t& design, const net_t& net) {
+  int64_t shorts = 0;
+  for (item_t* item : itemsOf(net))
+    if (isTrack(item->kind) || item->kind == item_kind_t::via)
+      shorts += std::ranges::count_if(checkItem(design, *item), [&](const separation_t& conflict) {
+        return hasTouched(*item, conflict);
+      });
+  return shorts;
+}
+
+}  // namespace
 
 void run_start_t::noteConflicts(net_t& net) {
   netChanging(net);
@@ -48,6 +76,30 @@ void run_start_t::restoreLostConnections(conflicts_left_t left) {
     if (restored.size() == known) return;
     if (left != conflicts_left_t::any) openConflicts(design(), nets);
   }
+}
+
+bool run_start_t::settleShorts() {
+  std::vector<const changed_t*> joined;  // at the start as well as now
+  for (const changed_t& before : changed())
+    if (before.open <= openIn(*before.net)) joined.push_back(&before);
+  const auto countAll = [&] {
+    int64_t shorts = 0;
+    for (const changed_t* before : joined) shorts += countShorts(design(), *before->net);
+    return shorts;
+  };
+  const int64_t found = countAll();
+  if (found == 0) return false;
+  changed_nets_t trial(design());
+  std::vector<const changed_t*> waiting = joined;
+  const auto goesBack = [&](const changed_t* before) {
+    if (countShorts(design(), *before->net) == 0) return false;
+    takeBack(*before);
+    return true;
+  };
+  while (std::erase_if(waiting, goesBack) > 0) continue;  // what came back may touch others
+  if (countAll() < found) return true;
+  trial.takeBack();
+  return false;
 }
 
 }  // namespace kavit

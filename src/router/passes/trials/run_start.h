@@ -17,6 +17,9 @@ class run_start_t : public changed_nets_t {
   // Nets that lack a connection which they had at the start get their old routing back; when no conflicts may
   // be left, without what was in conflict. Unless any may, what has taken its place is opened.
   void restoreLostConnections(conflicts_left_t left);
+  // Nets that touch others get their old routing back where that leaves fewer shorts. A board on which copper
+  // is a little too close still works. Returns whether anything has changed.
+  bool settleShorts();
 
  private:
   bool restore(const changed_t& before, conflicts_left_t left);
