@@ -117,35 +117,31 @@ clear_test_t clearTestOf(design_t& design) {
   return [&design](item_t& item) { return itemIsClear(design, item); };
 }
 
+net_rules_watch_t::net_rules_watch_t(design_t& design) : design_(design) {
+  design.listeners.push_back(this);
+}
+
+net_rules_watch_t::~net_rules_watch_t() {
+  std::erase(design_.listeners, static_cast<design_events_t*>(this));
+}
+
+bool net_rules_watch_t::areKept() const {
+  return std::ranges::all_of(errorsBefore_,
+                             [&](const auto& net) { return countErrors(*net.first) <= net.second; });
+}
+
+void net_rules_watch_t::netChanging(net_t& net) {
+  if (net.ordered && !errorsBefore_.contains(&net)) errorsBefore_.emplace(&net, countErrors(net));
+}
+
+int net_rules_watch_t::countErrors(net_t& net) const {
+  item_t* const root = net.root;
+  const int errors = countOrderErrors(design_, net) + countDelayViolations(design_, net);
+  rerootAtItem(design_, *root);
+  return errors;
+}
+
 namespace {
-
-// What nets with a pin order ask for beyond spacing. Hands may break it, and are told.
-class net_rules_watch_t : public design_events_t {
- public:
-  explicit net_rules_watch_t(design_t& design) : design_(design) { design.listeners.push_back(this); }
-  net_rules_watch_t(const net_rules_watch_t&) = delete;
-  net_rules_watch_t& operator=(const net_rules_watch_t&) = delete;
-  ~net_rules_watch_t() override { std::erase(design_.listeners, this); }
-
-  bool areKept() const {
-    return std::ranges::all_of(errorsBefore_,
-                               [&](const auto& net) { return countErrors(*net.first) <= net.second; });
-  }
-
- private:
-  void netChanging(net_t& net) override {
-    if (net.ordered && !errorsBefore_.contains(&net)) errorsBefore_.emplace(&net, countErrors(net));
-  }
-  int countErrors(net_t& net) const {
-    item_t* const root = net.root;
-    const int errors = countOrderErrors(design_, net) + countDelayViolations(design_, net);
-    rerootAtItem(design_, *root);
-    return errors;
-  }
-
-  design_t& design_;
-  std::map<net_t*, int> errorsBefore_;
-};
 
 bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
                       const std::function<void(item_t&)>& change) {

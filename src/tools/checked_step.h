@@ -53,6 +53,25 @@ class checked_step_t : changed_nets_t {
   std::map<uint32_t, covered_t> covered_;           // by slot
 };
 
+// What nets with a pin order ask for beyond spacing, while this lasts. Hands may break it, and are told.
+class net_rules_watch_t : design_events_t {
+ public:
+  explicit net_rules_watch_t(design_t& design);
+  net_rules_watch_t(const net_rules_watch_t&) = delete;
+  net_rules_watch_t& operator=(const net_rules_watch_t&) = delete;
+  ~net_rules_watch_t() override;
+
+  // Whether no net that was changed has more errors now.
+  bool areKept() const;
+
+ private:
+  void netChanging(net_t& net) override;
+  int countErrors(net_t& net) const;
+
+  design_t& design_;
+  std::map<net_t*, int> errorsBefore_;
+};
+
 // For items that are only tried; none where errors are allowed.
 clear_test_t clearTestOf(design_t& design);
 

@@ -1,5 +1,6 @@
 #include "checks/crosstalk/crosstalk_check.h"
 #include "checks/crosstalk/noise.h"
+#include "design/design_texts.h"
 #include "design/items/item_geometry.h"
 #include "reports/reported_job.h"
 #include "support/look_for.h"
@@ -187,6 +188,24 @@ TEST_F(crosstalk_test_t, SpreadingMakesNothingWorse) {
   design.options.optimumTrackTrack = 10000;
   EXPECT_EQ(resolveCrosstalk(workspace.push, selectedNets(design)), 2) << "are over their limit still";
   EXPECT_LT(std::max(noiseOf("N1"), noiseOf("QUIET")), before);
+}
+
+// Away from its victim the signal takes 482.
+TEST_F(crosstalk_test_t, SpreadingKeepsDelays) {
+  const std::string timed =
+      changed(changed(RULES, "-1 VA", R"(-1 SPO "1" DL 1 0.01 VA)"), R"(C "F")", R"(C "F" D)");
+  for (const auto& [longest, level] : {std::pair("\"401\"", 5000), {"\"500\"", 9100}}) {
+    workspace.job.closeJob();
+    design.looseLetter = loose_letter_t::unfixed;
+    openSelected(boardText("1 X 2 Y 3 X") + PLAIN_UNITS + timed + LIBRARY +
+                 partAt("I1", {MIDDLE - 10000, MIDDLE + 5000}, R"(attr "pin_order" "1")") +
+                 partAt("I2", {MIDDLE + 30000, MIDDLE + 5000},
+                        std::string(R"(attr "pin_order" "2" attr "pin_max_delay" )") + longest) +
+                 R"(.con "N2" "I1" 1 "I2" 1 )" + victim + track("N2", {-10000, 5000}, {30000, 5000}));
+    design.options.optimumTrackTrack = 10100;
+    resolveCrosstalk(workspace.push, selectedNets(design));
+    EXPECT_EQ(levelOf("N2"), level) << longest;
+  }
 }
 
 TEST_F(crosstalk_test_t, SpreadingLaysNoNetOnAnother) {

@@ -1,6 +1,7 @@
 #include "tools/edit/optimum_spacing.h"
 
 #include "checks/clearance_check.h"
+#include "checks/diff_pairs.h"
 #include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -17,6 +18,16 @@
 #include "tools/drag/track_ends.h"
 
 namespace kavit {
+
+void holdWhatBelongsTogether(design_t& design, held_items_t& held) {
+  holdAllLooseJoints(design, held);
+  const auto pairs = diffPairsByNet(design);
+  for (const auto& net : design.nets) {
+    if (!pairs.contains(net.get())) continue;
+    for (item_t* item : itemsOf(*net))
+      if (isTrack(item->kind) || item->kind == item_kind_t::via) held.hold(design, *item);
+  }
+}
 
 bool designHasOptimumSpacings(const design_t& design) {
   const spacing_rules_t& spacing = design.spacing;
@@ -53,8 +64,8 @@ void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
 }
 
 void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySelected) {
-  held_items_t loose;
-  holdAllLooseJoints(push.design(), loose);
+  held_items_t held;
+  holdWhatBelongsTogether(push.design(), held);
   for (net_t* net : nets) {
     if (checkInterrupt()) return;
     if (!net->isUnassigned()) spaceNet(push, *net, onlySelected);

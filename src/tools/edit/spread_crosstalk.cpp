@@ -7,7 +7,6 @@
 #include <tuple>
 
 #include "checks/crosstalk/crosstalk_check.h"
-#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
@@ -110,6 +109,7 @@ class spreading_t : design_events_t {
     touched_.clear();
     placesBefore_.clear();
     checked_step_t step(design_);
+    const net_rules_watch_t rules(design_);
     change();
     if (touched_.empty()) return false;
     double before = 0, after = 0;
@@ -118,7 +118,7 @@ class spreading_t : design_events_t {
       before = std::max(before, noise_[net]);
       after = std::max(after, noise[net] = netCrosstalk(design_, check(*net)));
     }
-    if (after > before || step.madeErrors()) {
+    if (after > before || step.madeErrors() || !rules.areKept()) {
       step.takeBack();
       leadToRestored();
       return false;
@@ -210,8 +210,8 @@ int resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
   std::vector<net_t*> victims = nets;
   std::ranges::stable_sort(
       victims, [](const net_t* a, const net_t* b) { return naturalCompare(a->name(), b->name()) < 0; });
-  held_items_t loose;
-  holdAllLooseJoints(push.design(), loose);
+  held_items_t held;
+  holdWhatBelongsTogether(push.design(), held);
   spreading_t spreading(push);
   for (int pass = 1; pass <= PASSES && !checkInterrupt(); ++pass) {
     userInterface().setOperationName(formatted("Resolving Crosstalk - %d/%d", pass, PASSES));

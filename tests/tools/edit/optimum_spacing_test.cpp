@@ -70,6 +70,18 @@ TEST_F(optimum_spacing_test_t, ATrackStaysWhereItsNetHoldsTogetherByTouchAlone) 
   EXPECT_EQ(levels(), (std::vector{300, 3100, 600, 3600}));
 }
 
+TEST_F(optimum_spacing_test_t, DifferentialPairsStayTogether) {
+  addTracks({0, 300, 2000});
+  diff_pair_t& pair = *design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
+  pair.valid = true;
+  for (const size_t net : {0, 1})
+    for (item_t* item : itemsOf(*nets[net]))
+      if (item->kind == item_kind_t::pad) pair.pads.push_back(&asPad(*item));
+  design.options.pushing = true;
+  optimumSpacePass(push, nets);
+  EXPECT_EQ(levels(), (std::vector{0, 300, 2000}));
+}
+
 TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
   addTracks({0, 300, 700});
   EXPECT_EQ(optimumSpacePass(push, {nets[1]}), 0);
