@@ -11,6 +11,7 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
+#include "design/items/wire_bonds.h"
 #include "design/measuring/separation.h"
 #include "design/records/component_pads.h"
 #include "design/settings/locked_redraw.h"
@@ -140,6 +141,13 @@ void replaceFanout(design_t& design, pad_item_t& pad, const std::vector<item_t*>
   fanout.insert(connections);
 }
 
+// Wire bonds lead to a bond pad on its other side.
+bool hasSeveralTracks(const design_t& design, const pad_item_t& pad) {
+  return std::ranges::count_if(listContacts(pad), [&](const item_t* item) {
+           return isTrack(item->kind) && !isWireBond(design, *item);
+         }) > 1;
+}
+
 // Returns why it has not, or an empty text.
 std::string transformFanout(design_t& design, const footprint_options_t& options, pad_item_t& pad,
                             fanout_transform_t transform) {
@@ -147,7 +155,7 @@ std::string transformFanout(design_t& design, const footprint_options_t& options
   if (layer == 0) return ON_OTHER_LAYERS;
   fanout_chain_t chain = fanoutOf(design, pad);
   if (chain.items.empty()) return "without a via";
-  if (chain.hasJunction || (!chain.corners.empty() && !soleAttachedTrack(pad))) return "with a branch";
+  if (chain.hasJunction || hasSeveralTracks(design, pad)) return "with a branch";
   std::vector<point_t> corners = chain.corners;
   for (point_t& corner : corners) corner = transformed(design, pad, corner, transform);
   if (corners == chain.corners) return {};

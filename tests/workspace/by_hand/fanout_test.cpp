@@ -278,6 +278,9 @@ TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
   EXPECT_EQ(readFootprintFile(scratch.file("feet")).value().at(0).pins.at(0).pinNumber, 3);
   workspace.locator.locateSMDSetup();
   EXPECT_FALSE(workspace.locator.find(locate_sort_t::smd)) << "pads on the dies have wires only";
+  options.angle = 90;
+  EXPECT_EQ(transformFootprints(design, workspace.footprints, fanout_transform_t::rotate), "");
+  EXPECT_EQ(viasOf("A"), (points_t{{15000, 13000}})) << "the wire is no second track";
 }
 
 TEST_F(SpecialFanout, NamesTheCurrentLayerWhereAPadIsOnSeveralOthers) {
