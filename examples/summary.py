@@ -20,38 +20,48 @@ def read_records(path):
     return records
 
 
-def outcome(records):
-    """What the board came to: connections, errors, vias, mm and seconds. None when nothing was routed."""
-    passes, smoothing, mitring = records['.mp_end'], records['.sm_end'], records['.mi_end']
-    if passes:
-        total = records['.mp_str'][0][3]
-        _, errors, failed, *board = [end for end in passes if end[-1] == 'S'][-1]
-    elif records['.sp_end']:
+def connections(records):
+    """How many there are, remain open and have errors. None when nothing was routed."""
+    if records['.mp_end']:
+        _, errors, failed, *_ = [end for end in records['.mp_end'] if end[-1] == 'S'][-1]
+        return records['.mp_str'][0][3], failed, errors
+    if records['.sp_end']:
         total = records['.sp_str'][0][1]
-        routed, *board = records['.sp_end'][0]
-        errors, failed = 0, total - routed
-    else:
-        return None
+        return total, total - records['.sp_end'][0][0], 0
+    return None
+
+
+def copper(records):
+    """Vias and length of track, of the last stage that tells them; None for what none does."""
+    passes, smoothing, mitring = records['.mp_end'], records['.sm_end'], records['.mi_end']
+    vias = length = None
+    if passes:
+        vias, length = [end for end in passes if end[-1] == 'S'][-1][4:6]
+    elif records['.sp_end']:
+        vias, length = records['.sp_end'][0][2:4]
     if smoothing:
-        board = smoothing[-1][1:]
-    _, vias, length = board[:3]
+        vias, length = smoothing[-1][2:4]
     if mitring:
         length = mitring[-1][0]
-    tenths = sum(end[6] for end in passes) + sum(end[-1] for end in records['.sp_end'] + smoothing + mitring)
-    return {'total': total, 'routed': total - failed, 'errors': errors, 'smoothed': bool(smoothing), 'vias': vias,
-            'mm': length * MM, 'seconds': tenths / 10}
+    return vias, length
 
 
 def summary(records):
-    board = outcome(records)
-    if not board:
-        return 'Nothing was routed.'
-    errors = f'{board["errors"]} of them too close to others' if board['errors'] else 'no new errors'
-    if board['errors'] and board['smoothed']:   # which may settle them, but only the board tells
-        errors += ' before smoothing'
-    return (f'Connections  {board["routed"]} of {board["total"]} routed, {errors}\n'
-            f'Copper       {board["vias"]} vias, {board["mm"]:.0f} mm of track\n'
-            f'Time         {max(board["seconds"], 0.1):.1f} seconds')
+    lines = []
+    if connections(records):
+        total, failed, errors = connections(records)
+        text = f'{errors} of them too close to others' if errors else 'no new errors'
+        if errors and records['.sm_end']:       # which may settle them, but only the board tells
+            text += ' before smoothing'
+        lines.append(f'Connections  {total - failed} of {total} routed, {text}')
+    vias, length = copper(records)
+    if length is None:
+        return 'Nothing was routed, smoothed or mitred.'
+    lines.append('Copper       ' + (f'{vias} vias, ' if vias is not None else '') + f'{length * MM:.0f} mm of track')
+    tenths = sum(end[6] for end in records['.mp_end'])
+    tenths += sum(end[-1] for kind in ('.sp_end', '.sm_end', '.mi_end') for end in records[kind])
+    lines.append(f'Time         {max(tenths / 10, 0.1):.1f} seconds')
+    return '\n'.join(lines)
 
 
 if __name__ == '__main__':

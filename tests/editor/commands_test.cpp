@@ -290,6 +290,8 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   std::string board = smallBoard();
   const std::string net = R"(.net "B10" )";
   board.replace(board.find(net) + net.size(), 1, "F");
+  rif_class_rec_t delays;
+  delays.layerDelays = {{3, 0.1}};
   test_editor_t sitting({.design = board});
   const auto lineAfter = [&](const std::string& entry) {
     sitting.send("menu TOPBAR_" + entry);
@@ -310,6 +312,10 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   lineAfter("EDIT_CLEARERRS");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not all checked (Ctrl-K)");
 
+  net_t& timed = *findNet(sitting.design(), "A");
+  timed.ordered = true;
+  timed.record->netClass.target = &delays;
+  EXPECT_EQ(lineAfter("REPORTS_DELAYCHK"), "No delay known for layer 1");
   EXPECT_EQ(lineAfter("REPORTS_XTALKCHK"), "The design has no crosstalk rules");
 
   constexpr point_t PAD{1'000'000, 2'000'000}, BESIDE{1'500'000, 2'500'000};

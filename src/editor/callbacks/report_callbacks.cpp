@@ -2,9 +2,12 @@
 
 #include <utility>
 
+#include "checks/delay_rules.h"
 #include "design/connectivity/net_walk.h"
+#include "design/file/description.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
+#include "design/items/wire_bonds.h"
 #include "editor/callbacks/slices.h"
 #include "editor/glue/hooks.h"
 #include "editor/reports/list_dialogue.h"
@@ -74,6 +77,24 @@ void checkCrosstalk(workspace_t& workspace, message_line_t& line) {
   if (workspace.design.description.crosstalk.empty()) line.addNote("The design has no crosstalk rules");
 }
 
+// Tracks there take no time, so signals that are late may pass. 0 when there are none.
+int layerWithoutDelay(const design_t& design) {
+  for (const net_t* net : selectedNets(design)) {
+    if (!net->ordered || !net->netClass() || net->netClass()->layerDelays.empty()) continue;
+    for (const item_t* item : itemsOf(*net))
+      if (isTrack(item->kind) && !isWireBond(design, *item) && layerDelay(*net, item->layers.low) == 0)
+        return item->layers.low;
+  }
+  return 0;
+}
+
+void checkDelays(workspace_t& workspace, message_line_t& line) {
+  delayTree(workspace.reporter);
+  const design_t& design = workspace.design;
+  if (const int layer = layerWithoutDelay(design); layer != 0)
+    line.addNote(formatted("No delay known for layer %d", indexLayer(design.layers, layer)));
+}
+
 void netStats(design_t& design, list_dialogue_t& dialogue, hooks_t& hooks) {
   endActiveTool(design);
   const operation_name_t name("Net Statistics");
@@ -100,7 +121,7 @@ uic::slice_t reportCallbacks() {
       {"assignrep", assignrep},
       {"checkTree", checkBoard},
       {"daisyTree", daisyTree},
-      {"delayTree", delayTree},
+      {"delayTree", checkDelays},
       {"xtalkTree", checkCrosstalk},
       {"queryTree", queryTree},
       {"gapReport", gapReport},
