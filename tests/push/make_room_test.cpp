@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "design/items/routing_area.h"
+#include "design/records/create_areas.h"
+
 #include "pushed_board.h"
 
 namespace kavit {
@@ -295,6 +298,27 @@ TEST(MakingRoom, MindsWideTracksOnNarrowPadsAndVias) {
     track_item_t& added = board.track(board.net("new"), c.added.start, c.added.end);
     board.connect();
     EXPECT_EQ(board.conflicts().size(), 1u);
+    pushItemAside(board.push, added);
+    for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
+    EXPECT_EQ(board.faults(), "");
+  }
+}
+
+// Half of the track's end lies beyond the border, on the pad.
+TEST(MakingRoom, TracksStayOnTheirPadsAtTheBorderOfTheRoutingArea) {
+  for (const coord_t side : {-100, 100}) {
+    pushed_board_t board("XY");
+    board.design.description.routingAreas = {
+        {"area", false, {board_fixture_t::rectangle({{-5000, -5000}, {2000, 5000}})}, {}}};
+    createAreaItems(board.design);
+    setRoutingArea(board.design, board.design.routingAreas.front());
+    net_t& net = board.net("A");
+    board.pad(net, {0, 0});
+    board.track(net, {0, 0}, {2000, 0});
+    board.pad(net, {2000, 0});
+    track_item_t& added = board.track(board.net("B"), {600, side}, {1600, side});
+    board.connect();
+    ASSERT_EQ(board.conflicts().size(), 1u);
     pushItemAside(board.push, added);
     for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
     EXPECT_EQ(board.faults(), "");
