@@ -2,6 +2,7 @@
 
 #include "design/design.h"
 #include "design/settings/option_setters.h"
+#include "design/settings/route_dialogue.h"
 #include "tools/why_open.h"
 
 namespace kavit::editor {
@@ -17,8 +18,12 @@ first_options_t::~first_options_t() {
 void first_options_t::designLoaded() {
   constexpr int TEN_PASSES = 6, UNDO_STEPS = 50;  // the first is a place in the menu
   tool_options_t& options = design_.options;
-  options.pushing = options.reroute = options.contour = options.onlineDrc = true;
-  options.effort = 10;
+  const auto& [contour, errors, pushing, unnamed, reroute] = FIRST_ROUTING_OPTIONS.flags;
+  options.contour = contour;
+  options.pushing = pushing;
+  options.reroute = reroute;
+  options.effort = FIRST_ROUTING_OPTIONS.effort;
+  options.onlineDrc = true;
   options.angle = hasPadsShutBy(design_, 45) ? 0 : 45;
   setAutoroutePasses(design_, TEN_PASSES);
   setUndoLimit(design_, UNDO_STEPS);
