@@ -199,20 +199,22 @@ class x11_backend_t : public backend_t {
     XFlush(display_);
   }
 
-  // Static gravity: the client area is what stays in place, whatever frame is put around it.
+  // Static gravity: the client area is what stays in place, whatever frame is put around it. Menus and a text
+  // behind them need some width.
   void hintPlace(const window_t& window) {
+    constexpr int LEAST_WIDTH = 500;
     const pixel_box_t box = window.clientBox();
-    XSizeHints hints{
-        .flags = USPosition | USSize | PWinGravity | (window.options.fixedSize ? PMinSize | PMaxSize : 0),
-        .x = box.x,
-        .y = box.y,
-        .width = box.width,
-        .height = box.height,
-        .min_width = box.width,
-        .min_height = box.height,
-        .max_width = box.width,
-        .max_height = box.height,
-        .win_gravity = StaticGravity};
+    const bool isFixed = window.options.fixedSize;
+    XSizeHints hints{.flags = USPosition | USSize | PWinGravity | PMinSize | (isFixed ? PMaxSize : 0),
+                     .x = box.x,
+                     .y = box.y,
+                     .width = box.width,
+                     .height = box.height,
+                     .min_width = isFixed ? box.width : std::min(box.width, LEAST_WIDTH),
+                     .min_height = isFixed ? box.height : 1,
+                     .max_width = box.width,
+                     .max_height = box.height,
+                     .win_gravity = StaticGravity};
     XSetWMNormalHints(display_, window.nativeNumber, &hints);
   }
 
