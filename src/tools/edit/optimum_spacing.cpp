@@ -72,13 +72,14 @@ void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySe
   }
 }
 
-double clearPercent(design_t& design, const std::vector<net_t*>& nets) {
+// Nothing can spread wire bonds, but status files count them.
+double clearPercent(design_t& design, const std::vector<net_t*>& nets, bool withWireBonds) {
   const spacing_mode_scope_t optimum(design, spacing_mode_t::optimum);
   double total = 0, clear = 0;
   for (const net_t* net : nets) {
     if (net->isUnassigned()) continue;
     for (item_t* item : itemsOf(*net)) {
-      if (!isTrack(item->kind)) continue;
+      if (!isTrack(item->kind) || (!withWireBonds && isWireBond(design, *item))) continue;
       const double length = itemLength(*item);
       total += length;
       if (itemIsClear(design, *item)) clear += length;
@@ -91,7 +92,7 @@ double clearPercent(design_t& design, const std::vector<net_t*>& nets) {
 
 double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets) {
   spaceNets(push, nets, false);
-  return clearPercent(push.design(), nets);
+  return clearPercent(push.design(), nets, true);
 }
 
 bool hasOptimumToKeep(const design_t& design) {
@@ -104,7 +105,7 @@ double optimumSpaceSelection(push_engine_t& push) {
   const command_scope_t command(push.design(), "Optimum Spacing");
   const std::vector<net_t*> nets = selectedNets(push.design());
   if (hasOptimumToKeep(push.design())) spaceNets(push, nets, true);
-  return clearPercent(push.design(), nets);
+  return clearPercent(push.design(), nets, false);
 }
 
 }  // namespace kavit
