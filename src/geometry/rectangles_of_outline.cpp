@@ -154,17 +154,21 @@ void strip_decomposition_t::coverChord(point_t p, point_t q) {
   addStripRect(box);
 }
 
+// In steps upwards where it is steep: a box that is as wide as a step would reach that far beyond the edge.
 void strip_decomposition_t::stripObliqueLine(const edge_t& edge) {
-  const bool forwards = edge.start.x < edge.end.x;
-  const point_t left = forwards ? edge.start : edge.end, right = forwards ? edge.end : edge.start;
-  const double slope = (double(right.y) - left.y) / (double(right.x) - left.x);
-  point_t previous = left;
-  for (int64_t x = int64_t{left.x} + step_; x < right.x && !full_; x += step_) {
-    const point_t p{static_cast<coord_t>(x), toCoord(left.y + (x - left.x) * slope)};
-    coverChord(previous, p);
+  const bool isSteep =
+      std::abs(double(edge.end.y) - edge.start.y) > std::abs(double(edge.end.x) - edge.start.x);
+  const auto turned = [isSteep](point_t p) { return isSteep ? point_t{p.y, p.x} : p; };
+  point_t first = turned(edge.start), last = turned(edge.end);
+  if (last.x < first.x) std::swap(first, last);
+  const double slope = (double(last.y) - first.y) / (double(last.x) - first.x);
+  point_t previous = first;
+  for (int64_t x = int64_t{first.x} + step_; x < last.x && !full_; x += step_) {
+    const point_t p{static_cast<coord_t>(x), toCoord(first.y + (x - first.x) * slope)};
+    coverChord(turned(previous), turned(p));
     previous = p;
   }
-  coverChord(previous, right);
+  coverChord(turned(previous), turned(last));
 }
 
 // One step further along the circle, but not past one of its four outermost points: between two of them the

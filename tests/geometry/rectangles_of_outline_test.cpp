@@ -155,6 +155,20 @@ TEST(RectanglesOfOutline, CoversRandomOutlinesWithoutGapsOrOverlaps) {
   }
 }
 
+// One edge leans by a twentieth. Boxes a step wide would reach as far beyond it.
+TEST(RectanglesOfOutline, FollowsSteepEdgesAsCloselyAsFlatOnes) {
+  constexpr coord_t STEP = 1000;
+  for (const bool isSteep : {false, true}) {
+    const auto edge = [isSteep](point_t from, point_t to) -> edge_t {
+      if (isSteep) return {{from.y, from.x}, {to.y, to.x}};
+      return {from, to};
+    };
+    const outline_t edges{edge({0, 0}, {20000, 0}), edge({20000, 0}, {20000, 10000}),
+                          edge({20000, 10000}, {0, 9000}), edge({0, 9000}, {0, 0})};
+    EXPECT_LE(areaOf(decomposeOutline(edges, {}, STEP).rects), 190e6 + 20000 * STEP / 20) << isSteep;
+  }
+}
+
 TEST(RectanglesOfOutline, CoversTheCopperOfTrackPaths) {
   const struct {
     const char* what;
