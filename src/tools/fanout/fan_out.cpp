@@ -10,6 +10,7 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/wire_bonds.h"
+#include "design/measuring/separation.h"
 #include "design/records/component_pads.h"
 #include "design/settings/locked_redraw.h"
 #include "geometry/coordinate.h"
@@ -174,7 +175,11 @@ class fan_out_t {
     }
     if (!options_.viasOffGrid) points.push_back(nearGridPoint(points.back(), design_.rules.viaGrid));
     new_fanout_t fanout(design_, pad, layer, points, *via);
-    if (!footprint && !design_.options.viasUnderSmd && hasViaOnPad(fanout.items(), pad)) return TOO_SHORT;
+    // A footprint may have its via on the pad, but none that is meant to stand beside it touches it.
+    const bool mayBeOnPad =
+        design_.options.viasUnderSmd || (footprint && pointItemDistance(points.back(), pad) <= 0);
+    if (!mayBeOnPad && hasViaOnPad(fanout.items(), pad))
+      return footprint ? "would touch their via" : TOO_SHORT;
     if (!fanout.fits()) return WITHOUT_ROOM;
     fanout.insert({connectionAt(pad)});
     return {};

@@ -99,6 +99,9 @@ TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
   select("U1", {2, 3});
   EXPECT_EQ(routeFootprints(design, footprints), "2 pad(s) not in the footprint file");
   EXPECT_EQ(messages, std::vector<int>{});
+  scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 4 1 0 0 .eof)");
+  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) would touch their via");
+  EXPECT_EQ(viasOf("A").size(), 4u) << "one is meant to stand on its pad";
 }
 
 TEST_F(Fanout, AreStoredFromAllSelectedComponentsOfAFootprint) {
