@@ -129,8 +129,8 @@ int unrouteSelection(design_t& design) {
   }
   // Where a via led to the plane, connections would end in the empty board. And without any routing a net's
   // connections need not go where it went.
-  const auto isRouting = [](const item_t* item) {
-    return isTrack(item->kind) || item->kind == item_kind_t::via;
+  const auto isRouting = [&](const item_t* item) {
+    return (isTrack(item->kind) || item->kind == item_kind_t::via) && !isWireBond(design, *item);
   };
   for (net_t* net : changed)
     if (net->hasPlane || std::ranges::none_of(itemsOf(*net), isRouting)) refreshNetConnections(design, *net);
