@@ -212,7 +212,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   {
     const scoped_value_t large(design.options.mitreMin, 10'000'000);
     sitting.send("menu TOPBAR_TOOLS_MITRE");
-    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) have no room");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) stay: no room");
   }
   sitting.send("menu TOPBAR_TOOLS_MITRE");
   sitting.call("destroySelection");

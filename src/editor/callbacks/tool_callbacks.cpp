@@ -170,6 +170,12 @@ bool mayChange(const design_t& design, item_t& track) {
   return !isFixedOrHeld(track) && itemInRoutingArea(design, track);
 }
 
+// In nets with a pin order corners and mitres stay as well where the order or delays need them.
+const char* whyCornersStay(const design_t& design) {
+  const bool hasRules = std::ranges::any_of(selectedNets(design), &net_t::ordered);
+  return hasRules ? "no room or net rules" : "no room";
+}
+
 // Corners that were not cut, and why. Those of routes that begin in pins beside the grid lie beside it.
 std::string cornersLeft(const design_t& design) {
   std::set<std::pair<coord_t, coord_t>> corners;
@@ -186,7 +192,7 @@ std::string cornersLeft(const design_t& design) {
     }
   if (offGrid == corners.size())
     return offGrid == 0 ? "" : formatted("%zu corner(s) stay: off the track grid", offGrid);
-  return formatted("%zu corner(s) have no room", corners.size() - offGrid) +
+  return formatted("%zu corner(s) stay: %s", corners.size() - offGrid, whyCornersStay(design)) +
          (offGrid == 0 ? "" : formatted(", %zu off grid", offGrid));
 }
 std::string whyNotMitred(const design_t& design) {
@@ -230,7 +236,8 @@ void unmitreTree(editor_t& editor, workspace_t& workspace) {
     const bool isCurve = track->kind == item_kind_t::curved_track;
     return (design.options.curvedRoutes ? isCurve : isDiagonalTrack(*track)) && mayChange(design, *track);
   });
-  if (left > 0) tell(*editor.messageLine, TITLE, formatted("%td mitre(s) have no room", left));
+  if (left > 0)
+    tell(*editor.messageLine, TITLE, formatted("%td mitre(s) stay: %s", left, whyCornersStay(design)));
 }
 
 constexpr const char* NO_SPACING = "Options > Crosstalk has no spacing";
