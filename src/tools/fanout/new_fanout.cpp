@@ -52,6 +52,26 @@ box_t padstackExtent(const design_t& design, const pad_definition_t& definition,
   return extent;
 }
 
+namespace {
+
+// The user may have named any pad stack. One that leads on has copper where the fan-out comes and on another
+// layer, or its hole reaches the plane of the net.
+bool leadsOn(const design_t& design, const fanout_via_t& via, int layer, const item_t* plane) {
+  const pad_shape_set_t& stack = padstackShapesAt(design, *via.definition, 0, 0, false, false);
+  const auto reaches = [&](int other) {
+    return shapeGroupOnLayer(stack, other) ||
+           (plane && plane->layers.low == other && std::ranges::any_of(stack.shapes, [&](const auto& shape) {
+              return shape.layers.contains(other);
+            }));
+  };
+  if (!shapeGroupOnLayer(stack, layer)) return false;
+  for (int other = via.choice.span.low; other <= via.choice.span.high; ++other)
+    if (other != layer && reaches(other)) return true;
+  return via.choice.span.empty();
+}
+
+}  // namespace
+
 std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint_options_t& options,
                                          const net_t& net, int layer) {
   const item_t* plane = netPlaneItem(net);
@@ -65,7 +85,7 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
   via.definition = options.viaName.empty() ? viaPadstackForSpan(design, net, via.choice.span)
                                            : findPadDefinition(design, options.viaName);
   if (via.definition) via.extent = padstackExtent(design, *via.definition, 0, false, layer);
-  if (!via.definition || via.extent.ll == via.extent.ur) {
+  if (!via.definition || via.extent.ll == via.extent.ur || !leadsOn(design, via, layer, plane)) {
     showMessage(9250060, "Pad stack for via not found or zero sized via.");
     return std::nullopt;
   }

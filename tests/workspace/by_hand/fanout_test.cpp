@@ -39,9 +39,11 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   fanOut("U1", {2});
   EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}, {11000, 12000}, {11900, 11200}, {28500, 10000}}));
   EXPECT_EQ(net("A").connections.size(), 5u);
-  footprints.viaName = "none";
-  fanOut("U1", {3});
-  EXPECT_EQ(messages, std::vector{9250060});
+  for (const char* notThereOrWithoutCopperBelow : {"none", "P"}) {
+    footprints.viaName = notThereOrWithoutCopperBelow;
+    fanOut("U1", {3});
+    EXPECT_EQ(std::exchange(messages, {}), std::vector{9250060}) << footprints.viaName;
+  }
   footprints.viaName.clear();
   footprints.lengthBetweenCentres = footprints.viasOffGrid = true;
   select("U1", {3});
