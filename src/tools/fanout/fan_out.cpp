@@ -147,7 +147,11 @@ class fan_out_t {
 
     box_t touching{{0, 0}, {0, 0}};  // the centres of vias that touch the pad
     if (!options_.lengthBetweenCentres) {
-      const box_t copper = padstackExtent(design_, *pad.definition, componentSide(component), false, layer);
+      const float turnedBy = pad.kind == item_kind_t::bond_pad
+                                 ? component.record->bondPads[static_cast<size_t>(pad.pin)].angle
+                                 : 0;
+      const box_t copper =
+          padstackExtent(design_, *pad.definition, componentSide(component), turnedBy, layer);
       touching = {pointDelta(via.ur, copper.ll), pointDelta(via.ll, copper.ur)};
     }
     if (direction == LEFT) return {touching.ll.x - length, 0};

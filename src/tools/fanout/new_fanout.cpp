@@ -44,10 +44,10 @@ int neighbouringLayer(const layer_table_t& layers, int layer) {
 
 }  // namespace
 
-box_t padstackExtent(const design_t& design, const pad_definition_t& definition, int side, bool mirrored,
+box_t padstackExtent(const design_t& design, const pad_definition_t& definition, int side, float angle,
                      int layer) {
   box_t extent{{0, 0}, {0, 0}};
-  for (const pad_shape_t& shape : padstackShapesAt(design, definition, side, 0, mirrored, false).shapes)
+  for (const pad_shape_t& shape : padstackShapesAt(design, definition, side, angle, false, false).shapes)
     if (shape.layers.contains(layer)) extendBoxByBox(shape.box, extent);
   return extent;
 }
@@ -84,7 +84,7 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
 
   via.definition = options.viaName.empty() ? viaPadstackForSpan(design, net, via.choice.span)
                                            : findPadDefinition(design, options.viaName);
-  if (via.definition) via.extent = padstackExtent(design, *via.definition, 0, false, layer);
+  if (via.definition) via.extent = padstackExtent(design, *via.definition, 0, 0, layer);
   if (!via.definition || via.extent.ll == via.extent.ur || !leadsOn(design, via, layer, plane)) {
     showMessage(9250060, "Pad stack for via not found or zero sized via.");
     return std::nullopt;

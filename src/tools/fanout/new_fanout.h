@@ -23,7 +23,7 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
                                          const net_t& net, int layer);
 
 // Of a pad stack's copper on a layer, its centre included.
-box_t padstackExtent(const design_t& design, const pad_definition_t& definition, int side, bool mirrored,
+box_t padstackExtent(const design_t& design, const pad_definition_t& definition, int side, float angle,
                      int layer);
 
 // Whether a via of these items overlaps the pad.

@@ -288,6 +288,26 @@ TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
   EXPECT_EQ(viasOf("A"), (points_t{{15000, 13000}})) << "the wire is no second track";
 }
 
+TEST_F(SpecialFanout, IsMeasuredFromTheEdgeOfATurnedBondPad) {
+  const std::string isLong =
+      " 1 2 4 -600 -100 600 -100 0 600 -100 600 100 0 600 100 -600 100 0 -600 100 -600 -100 0";
+  for (const auto& [angle, via] : {std::pair("0", 16800), {"90", 16300}}) {
+    workspace.job.closeJob();
+    open(
+        boardText("1 B 2 X 3 Y") + R"(.net "A" U S 100 V "V"
+        .pad "V" 100 2 3 1 -200 0 200 0 32766 S 2 3 1 -200 0 200 0 32766 .pad "P" 0)" +
+        isLong + " S" + isLong + R"( .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 4 B .par "DIE" "K" 0
+        .com "U1" "DIE" "a" 10000 10000 0 0 bpd 1 5000 0 )" +
+        angle +
+        R"( .com "U2" "DIE" "a" 30000 10000 0 0 .con "A" "U1" 1 "U2" 1 .rou "A" 1 20 U 10000 10000 15000 10000)");
+    selectItem(design, *findComponent(design, "U1")->bondPads.at(0), true);
+    workspace.footprints.length1 = 1000;
+    workspace.footprints.lengthBetweenCentres = false;
+    routeFootprints(design, workspace.footprints);
+    EXPECT_EQ(viasOf("A"), (points_t{{via, 10000}})) << angle;
+  }
+}
+
 TEST_F(SpecialFanout, NamesTheCurrentLayerWhereAPadIsOnSeveralOthers) {
   open(boardText("1 B 2 X 3 Y") + R"(.net "A" U S 100 V "V"
       .pad "V" 100 2 3 1 -200 0 200 0 32766 S 2 3 1 -200 0 200 0 32766
