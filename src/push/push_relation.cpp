@@ -105,8 +105,10 @@ push_relation_t neighbour_relation_t::byClearance() const {
   const bool beside = b_.back < a_.front && (a_.low >= b_.high || b_.low >= a_.high);
 
   push_relation_t relation;
-  // An area may lie on both sides, wherever its middle is.
-  const bool goesPast = isArea(other_.kind) && b_.back < coreA_.back && coreA_.front < b_.front;
+  // An area may lie on both sides, wherever its middle is. What stands wholly in it, as parked components do
+  // beside the board, has passed its border.
+  const bool isWithin = b_.low <= a_.low && a_.high <= b_.high;
+  const bool goesPast = isArea(other_.kind) && !isWithin && b_.back < coreA_.back && coreA_.front < b_.front;
   const bool ahead = goesPast || coreA_.front < coreB_.back, behind = coreB_.front < coreA_.back;
   if (ahead || behind) {
     const int side = ahead ? FRONT : BACK;
