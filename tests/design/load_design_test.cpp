@@ -192,6 +192,14 @@ TEST(LoadDesign, TellsOfRoutingWhoseNetIsGone) {
   EXPECT_TRUE(messages.text.ends_with(":\nOLD")) << messages.text;
 }
 
+TEST(LoadDesign, TellsOfTracksWhoseLayerIsGone) {
+  messages_t messages;
+  const user_interface_scope_t scope(messages);
+  loadText(boardText() + R"(.net "A" U S 10 V "" .rou "A" 1 10 U 0 0 100 0 9 10 U 0 0 50 0 7 10 U 0 0 0 90)");
+  EXPECT_EQ(messages.numbers, std::vector{9250113});
+  EXPECT_TRUE(messages.text.ends_with(": 7, 9")) << messages.text;
+}
+
 TEST(LoadDesign, TellsOfNetsThatNoViasComplete) {
   struct case_t {
     std::string layers, vias;

@@ -50,6 +50,21 @@ void tellOfLostNets(const design_t& design) {
           list);
 }
 
+// Nothing meets it any more, but it is saved, and would be copper again on a layer that came back.
+void tellOfLostLayers(const design_t& design) {
+  std::set<int> lost;
+  for (const rif_route_rec_t& route : design.description.routes)
+    for (const rif_route_seg_t& segment : route.segments)
+      if (!design.layers[segment.layer].present) lost.insert(segment.layer);
+  if (lost.empty()) return;
+  std::string list;
+  for (const int layer : lost) list += (list.empty() ? " " : ", ") + std::to_string(layer);
+  userInterface().showMessage(
+      message_kind_t::warning, 9250113,
+      MIOgetMessage(9250113, "The design has tracks on layers that it lacks. Unrouting removes them:") +
+          list);
+}
+
 void createItems(design_t& design) {
   createAreaItems(design);
   buildComponentItems(design);
@@ -57,6 +72,7 @@ void createItems(design_t& design) {
   // From now on the board holds the routing. What is not on it stays in the description, to be saved.
   rif_design_t& description = design.description;
   tellOfLostNets(design);
+  tellOfLostLayers(design);
   const auto isOnBoard = [](const rif_via_rec_t& record) { return record.definition.target != nullptr; };
   createViaItems(design, description.vias);
   std::erase_if(description.vias, isOnBoard);

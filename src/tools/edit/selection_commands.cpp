@@ -113,7 +113,9 @@ int unrouteSelection(design_t& design) {
     held.holdWireBondItem(design, item);
     const bool isVia = item.kind == item_kind_t::via;
     if (!isVia && !isTrack(item.kind)) return;
-    if (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item))) {
+    const bool isOnLostLayer = !isVia && !design.layers[item.layers.low].present;
+    if (!isOnLostLayer &&
+        (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item)))) {
       onInactiveLayers += itemWithinArea(design, item) && !isFixedOrHeld(item);
       return;
     }

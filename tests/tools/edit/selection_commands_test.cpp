@@ -81,6 +81,12 @@ TEST_F(selection_commands_test_t, UnroutingLeavesWhatIsFixedOrOnOtherLayers) {
   EXPECT_EQ(messages.numbers, std::vector<int>{9250003}) << "one message, however many there are";
 }
 
+TEST_F(selection_commands_test_t, UnroutingTakesTracksOfLayersThatTheDesignLacks) {
+  design.layers[2].present = false;
+  unrouteSelection(design);
+  EXPECT_EQ(kinds(), "CONNECTION PAD PAD ");
+}
+
 TEST_F(selection_commands_test_t, TracksGetTheWidthOfTheirNet) {
   net.record->unneckedWidth = 2000;
   design.options.widthType = width_type_t::unnecked;
