@@ -6,6 +6,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
+#include "design/measuring/separation.h"
 #include "design/records/statistics.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"
@@ -131,6 +132,42 @@ TEST(BallGrids, GetNoViasThatTouchTheirPads) {
       if (via->kind == item_kind_t::via && pad->kind == item_kind_t::pad) {
         EXPECT_GT(pointDistance(referencePoint(*via), referencePoint(*pad)), 25000 + 33000);
       }
+}
+
+// Checks let that pass within a net, but the solder would run into their holes. The second net of a pair
+// follows the first to its pins; a pad at 45 degrees stands in a ring that hardly leaves room for a via
+// beside it.
+TEST(Vias, StayOffTheSurfacePadsOfTheirNet) {
+  const auto box = [](const std::string& x, const std::string& y) {
+    return " 4 -" + x + " -" + y + " " + x + " -" + y + " 0 " + x + " -" + y + " " + x + " " + y + " 0 " + x +
+           " " + y + " -" + x + " " + y + " 0 -" + x + " " + y + " -" + x + " -" + y + " 0";
+  };
+  const std::string nets = R"(.net "A" U S 15000 V "V" .net "B" U S 15000 V "V")";
+  const std::string vias = R"( .pad "V" 25000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766)";
+  const auto pads = [](const std::string& shape) { return R"( .pad "P" 0 1 1)" + shape + " S 2 2" + shape; };
+  const std::string boards[] = {nets + vias + pads(box("25000", "70000")) + R"(
+      .sym "S" 2 "a" 0 0 100000 0 .pak "S" "S" 2 "a" "P" 15 "P" 15 .par "S" "S" 0
+      .com "U" "S" "a" 1500000 2500000 270 0 .com "V" "S" "a" 2500000 4000000 270 0
+      .con "A" "U" 1 PAIR "D" "V" 1 PAIR "D" .con "B" "U" 2 PAIR "D" "V" 2 PAIR "D")",
+                                nets + R"(
+      .cop "B" 1 4 900000 900000 1100000 900000 0 1100000 900000 1100000 1100000 0
+      1100000 1100000 900000 1100000 0 900000 1100000 900000 900000 0
+      C 4 925000 925000 1075000 925000 0 1075000 925000 1075000 1075000 0
+      1075000 1075000 925000 1075000 0 925000 1075000 925000 925000 0)" +
+                                    vias + pads(box("30000", "30000")) +
+                                    R"( .sym "S" 1 "a" 0 0 .pak "S" "S" 1 "a" "P" 15 .par "S" "S" 0
+      .com "U" "S" "a" 1000000 1000000 45 0 .com "V" "S" "a" 2500000 1000000 0 0 .con "A" "U" 1 "V" 1)"};
+  for (const std::string& board : boards)
+    for (const bool negotiates : {false, true}) {
+      const auto design = loadText(".rif 5" + spacedBoard("1 X 2 Y").substr(6) + board);
+      routeAll(*design, negotiates);
+      const std::vector<item_t*> items = itemsOf(*findNet(*design, "A"));
+      for (const item_t* via : items)
+        for (const item_t* pad : items)
+          EXPECT_FALSE(via->kind == item_kind_t::via && pad->kind == item_kind_t::pad &&
+                       copperTouches(*via, *pad))
+              << negotiates << board;
+    }
 }
 
 // A round pad of 2 mm, and one in the middle of the board.

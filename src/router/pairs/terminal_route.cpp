@@ -10,6 +10,7 @@
 #include "geometry/coordinate.h"
 #include "geometry/nearest_point.h"
 #include "router/pairs/via_separation.h"
+#include "router/path/via_placement.h"
 
 namespace kavit {
 
@@ -53,8 +54,10 @@ bool terminal_route_t::isClear(design_t& design) const {
     return item->kind == item_kind_t::pad && other.kind == item_kind_t::pad;
   };
   return isComplete && std::ranges::none_of(items, [&](item_t* item) {
-           return forEachConflict(
-               design, *item, [&](const item_t& other) { return !areBothPins(item, other); }, NEW_ROUTING);
+           return liesOnSurfacePad(design, *item) ||
+                  forEachConflict(
+                      design, *item, [&](const item_t& other) { return !areBothPins(item, other); },
+                      NEW_ROUTING);
          });
 }
 

@@ -29,6 +29,7 @@
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/watching/route_progress.h"
+#include "router/path/via_placement.h"
 #include "router/router.h"
 #include "router/search/closed_sides.h"
 #include "runtime/program/user_interface.h"
@@ -242,7 +243,7 @@ class partner_routing_t {
     laid_route_t laid;
     double blocked = 0;
     for (item_t* item : route.items) {
-      if (itemIsClear(design_, *item, NEW_ROUTING)) continue;
+      if (itemIsClear(design_, *item, NEW_ROUTING) && !liesOnSurfacePad(design_, *item)) continue;
       if (isTrack(item->kind)) blocked += itemLength(*item);
       const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
       if (isRouting && !isFixedOrHeld(*item)) laid.blocked.push_back(item);  // old tracks stay
@@ -265,12 +266,13 @@ class partner_routing_t {
   }
 
   // Its vias may have moved onto something else. That can be settled later, but nothing brings them back over
-  // the edge of the routing area.
+  // the edge of the routing area or off a pad of their net.
   bool guideIsFine() const {
     const terminal_route_t route = guideRoute();
     return route.isClear(design_) ||
            (design_.options.errors && std::ranges::all_of(route.items, [&](item_t* item) {
-              return item->kind != item_kind_t::via || itemWithinArea(design_, *item);
+              return item->kind != item_kind_t::via ||
+                     (itemWithinArea(design_, *item) && !liesOnSurfacePad(design_, *item));
             }));
   }
 

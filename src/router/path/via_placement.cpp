@@ -2,11 +2,13 @@
 
 #include "design/editing/delete_item.h"
 #include "design/items/create_item.h"
+#include "design/measuring/separation.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "router/path/waiting_pins.h"
 #include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
+#include "router/search/vias/via_obstacles.h"
 
 namespace kavit {
 
@@ -16,12 +18,20 @@ placed_via_t viaBetween(const search_t& search, point_t at, int layerA, int laye
   return {at, span, viaPadstackForSpan(search.design, *search.current.net, span)};
 }
 
+bool liesOnSurfacePad(const design_t& design, const item_t& item) {
+  if (item.kind != item_kind_t::via || design.options.viasUnderSmd) return false;
+  return design.tree.visit(item.box, item.layers, [&](const item_part_t& part) {
+    return (part.kind == item_kind_t::pad || part.kind == item_kind_t::bond_pad) &&
+           part.item->net() == item.net() && isSurfacePad(*part.item) && copperTouches(item, part);
+  });
+}
+
 int64_t viaPrice(search_t& search, const way_prices_t& prices, const placed_via_t& via) {
   if (!via.definition) return BLOCKED_WAY;
   design_t& design = search.design;
   pad_item_t* item = createViaItem(design, search.current.net->groups, via.definition, via.at, via.span,
                                    fix_state_t::unfixed);
-  int64_t price = conflictsPrice(search, *item);
+  int64_t price = liesOnSurfacePad(design, *item) ? BLOCKED_WAY : conflictsPrice(search, *item);
   const coord_t size = item->box.ur.x - item->box.ll.x;
   for (int layer = via.span.low; layer <= via.span.high && price < BLOCKED_WAY; ++layer)
     price += prices.crowdedPin() * crowdedPins(search, via.at, size, layer);

@@ -6,6 +6,8 @@
 
 namespace kavit {
 
+struct design_t;
+struct item_t;
 struct pad_definition_t;
 
 struct placed_via_t {
@@ -15,7 +17,10 @@ struct placed_via_t {
 };
 placed_via_t viaBetween(const search_t& search, point_t at, int layerA, int layerB);
 
-// What its copper crosses, and the pins that it crowds.
+// Whether it is a via that touches a surface pad of its net, and may not. Checks let that pass, but the pad's
+// solder would run into the hole.
+bool liesOnSurfacePad(const design_t& design, const item_t& item);
+// What its copper crosses, and the pins that it crowds. None may lie on a surface pad.
 int64_t viaPrice(search_t& search, const way_prices_t& prices, const placed_via_t& via);
 // Vias of one way keep the distance that the rules ask for between vias.
 bool viasTooClose(const search_t& search, const placed_via_t& a, const placed_via_t& b);

@@ -18,12 +18,6 @@ constexpr int CROWD = 100, CALM = 75;
 // Stretches of that many vias are not divided.
 constexpr int LEAST_VIAS = 10;
 
-bool isSurfacePad(const item_t& item) {
-  const pad_item_t& pad = asPad(item);
-  return pad.layers.low == pad.layers.high && pad.definition && pad.definition->record &&
-         pad.definition->record->drill == 0;
-}
-
 bool mayStayInConflict(const search_t& search, const item_t& item) {
   if (!search.design.options.errors || search.costs.viaErrorPercent <= 0) return false;
   const bool loose = item.fixState == fix_state_t::unfixed || item.fixState == fix_state_t::preroute;
@@ -127,6 +121,12 @@ int keepNear(via_surroundings_t& around, const box_t& window) {
 }
 
 }  // namespace
+
+bool isSurfacePad(const item_t& item) {
+  const pad_item_t& pad = asPad(item);
+  return pad.layers.low == pad.layers.high && pad.definition && pad.definition->record &&
+         pad.definition->record->drill == 0;
+}
 
 void collectViaSurroundings(search_t& search, search_marker_t& region, const via_extents_t& vias,
                             const box_t& centres, via_surroundings_t& around, bool mayShrink) {

@@ -20,6 +20,9 @@ struct via_surroundings_t {
   std::vector<item_part_t*> planes;        // of the net
 };
 
+// Without a hole. Vias stand on such pads only when they may.
+bool isSurfacePad(const item_t& pad);
+
 // Collects what a via from the region's layer may meet on any layer of the board. Where too much stands
 // around, the centres shrink to the part from which the search gets on best.
 void collectViaSurroundings(search_t& search, search_marker_t& region, const via_extents_t& vias,
