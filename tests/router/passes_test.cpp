@@ -449,6 +449,21 @@ TEST_F(Passes, OldRoutingComesBackWhereALooseTrackHasFallenApart) {
   EXPECT_EQ(board.tracksOf(net), before);
 }
 
+// Its pads were moved by a hair.
+TEST_F(Passes, OldRoutingComesBackWhereItJoinedPinsByTouch) {
+  net_t& net = board.net("A");
+  for (const coord_t x : {0, 10000}) board.pad(net, {x, 60});
+  board.track(net, {0, 0}, {10000, 0});
+  board.finish();
+  ASSERT_EQ(missingConnectionCount(net), 1);
+  const auto before = board.tracksOf(net);
+  run_start_t start(design);
+  start.netChanging(net);
+  unrouteItems(design, itemsOf(net));
+  start.restoreLostConnections(conflicts_left_t::any);
+  EXPECT_EQ(board.tracksOf(net), before);
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;

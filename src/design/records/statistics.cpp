@@ -25,11 +25,15 @@ int netConnectionCount(const net_t& net) {
   return std::max(static_cast<int>(terminals) - 1, 0);
 }
 
-int missingConnectionCount(const net_t& net) {
-  std::unordered_set<const group_t*> apart;
+std::unordered_set<const group_t*> groupsWithPins(const net_t& net) {
+  std::unordered_set<const group_t*> groups;
   for (item_t* item : itemsOf(net))
-    if (isTerminal(item)) apart.insert(item->group);
-  return std::max(static_cast<int>(apart.size()) - 1, 0);
+    if (isTerminal(item)) groups.insert(item->group);
+  return groups;
+}
+
+int missingConnectionCount(const net_t& net) {
+  return std::max(static_cast<int>(groupsWithPins(net).size()) - 1, 0);
 }
 
 route_stats_t& route_stats_t::operator+=(const route_stats_t& other) {

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <optional>
-#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
 #include "checks/clearance_check.h"
 #include "checks/delay_check.h"
+#include "checks/joined_by_touch.h"
 #include "checks/pin_order.h"
-#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
@@ -77,38 +76,6 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
           return !isRouting || isFixedOrHeld(other);
         }))
       setItemErrorMark(design, *item, true);
-}
-
-// For each piece of an open net the first one of those that touch each other.
-std::unordered_map<const group_t*, const group_t*> groupsByTouch(const design_t& design, const net_t& net) {
-  std::unordered_map<const group_t*, const group_t*> firstOf;
-  for (const group_t* group = net.groups; group; group = group->next) firstOf[group] = group;
-  for (const loose_joint_t& joint : findLooseJoints(design, net)) {
-    const group_t *kept = firstOf[joint.routing->group], *gone = firstOf[joint.other->group];
-    if (kept == gone) continue;
-    for (auto& [group, first] : firstOf)
-      if (first == gone) first = kept;
-  }
-  return firstOf;
-}
-
-size_t countApart(const design_t& design, const net_t& net) {
-  if (net.connections.empty()) return 1;
-  std::unordered_set<const group_t*> apart;
-  for (const auto& [group, first] : groupsByTouch(design, net)) apart.insert(first);
-  return apart.size();
-}
-
-// The pieces of an open net that join pins by touch.
-std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, const net_t& net) {
-  std::unordered_map<const group_t*, const group_t*> firstOf = groupsByTouch(design, net);
-  std::unordered_map<const group_t*, std::unordered_set<const group_t*>> withPins;
-  for (const item_t* item : itemsOf(net))
-    if (item->kind == item_kind_t::pad) withPins[firstOf[item->group]].insert(item->group);
-  std::unordered_set<const group_t*> joined;
-  for (const auto& [group, first] : firstOf)
-    if (withPins[first].size() > 1) joined.insert(group);
-  return joined;
 }
 
 double openLength(const net_t& net) {
@@ -220,7 +187,7 @@ class net_router_t {
     if (design_.options.reroute) ripUpForReroute(design_, net_);
     watchWideEnds();
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
-    if (!design_.options.reroute && !design_.options.smoothing) joinOlderCopper();
+    if (!design_.options.smoothing && (!design_.options.reroute || pass_.isFirstRound())) joinOlderCopper();
     if (design_.options.reroute) ripUpWrongOrder();
     for (item_t* connection : net_.connections)
       if (attemptOf(*connection) == attempt_t::retry) setAttempt(*connection, attempt_t::open);

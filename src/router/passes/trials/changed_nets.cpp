@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "checks/joined_by_touch.h"
 #include "design/design.h"
 #include "design/items/board.h"
-#include "design/records/statistics.h"
 
 namespace kavit {
 
@@ -21,8 +21,8 @@ void changed_nets_t::netChanging(net_t& net) {
     changed_.push_back({&net, makeCheckpoint(net), openIn(net), net.delayViolations});
 }
 
-std::pair<int, size_t> changed_nets_t::openIn(const net_t& net) {
-  return {missingConnectionCount(net), net.connections.size()};
+std::pair<int, size_t> changed_nets_t::openIn(const net_t& net) const {
+  return {missingWithoutTouch(design_, net), net.connections.size()};
 }
 
 std::vector<net_t*> changed_nets_t::nets() const {

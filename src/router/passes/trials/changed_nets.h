@@ -34,8 +34,8 @@ class changed_nets_t : public design_events_t {
     std::pair<int, size_t> open;
     int32_t delayViolations;
   };
-  // Connections between its pins, and then all, also to loose tracks.
-  static std::pair<int, size_t> openIn(const net_t& net);
+  // Connections between pins that do not even touch, and then all, also to loose tracks.
+  std::pair<int, size_t> openIn(const net_t& net) const;
   const std::vector<changed_t>& changed() const { return changed_; }
   void takeBack(const changed_t& changed);
   design_t& design() const { return design_; }
