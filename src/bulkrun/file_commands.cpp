@@ -163,12 +163,16 @@ void saveJob(session_t& session, const std::string& name) {
   }
   if (name.empty()) {
     const std::vector<std::string> leftChanges = findLeftChanges(design);
-    if (!hasResults(job))
+    if (!hasResults(job)) {
       session.writeReportLine("There are no results to save.");
-    else if (portRename(results, design) != 0)
+      // An editor that failed has put its changes in their place.
+      if (const std::string earlier = results + ".old"; fileExists(earlier))
+        session.writeReportLine("Earlier ones are in " + earlier + ".");
+    } else if (portRename(results, design) != 0) {
       session.reportNoPermission(design, errno);
-    else
+    } else {
       keepNewerThanDesign(leftChanges);
+    }
     return;
   }
   if (!copyOrTell(session, resultsAreNewer(job) || replacesOther ? results : design, target)) return;
