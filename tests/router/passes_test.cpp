@@ -464,6 +464,23 @@ TEST_F(Passes, OldRoutingComesBackWhereItJoinedPinsByTouch) {
   EXPECT_EQ(board.tracksOf(net), before);
 }
 
+TEST_F(Passes, WhatHandsHaveShapedStays) {
+  net_t &shaped = board.net("A"), &open = board.net("B");
+  for (net_t* net : {&shaped, &open})
+    for (const coord_t x : {0, 9000}) board.pad(*net, {x, net == &open ? 8000 : 0});
+  board.track(shaped, {0, 0}, {3000, 0});
+  board.track(shaped, {3000, 0}, {3000, 2000});
+  board.track(shaped, {3000, 2000}, {9000, 2000});
+  board.track(shaped, {9000, 2000}, {9000, 0});
+  board.finish();
+  const auto before = board.tracksOf(shaped);
+  design.options.reroute = design.options.pushing = true;
+  selectNets(design, "*");
+  route();
+  EXPECT_TRUE(open.connections.empty());
+  EXPECT_EQ(board.tracksOf(shaped), before);
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;

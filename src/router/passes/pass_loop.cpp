@@ -153,7 +153,7 @@ class pass_loop_t {
     }
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
-      cleanUpRoutes(router_, nets_);
+      cleanUpRoutes(router_, atStart_->reroutedOf(nets_));  // what hands have shaped stays
     }
     isOver_ = negotiates() && isLastPass();
     if (isOver_ && !leavesErrors_) openConflicts(design_, nets_);

@@ -31,6 +31,14 @@ std::vector<net_t*> changed_nets_t::nets() const {
   return nets;
 }
 
+std::vector<net_t*> changed_nets_t::reroutedOf(std::vector<net_t*> nets) const {
+  std::unordered_set<const net_t*> rerouted;
+  for (const changed_t& changed : changed_)
+    if (!haveSameTracks(makeCheckpoint(*changed.net), changed.checkpoint)) rerouted.insert(changed.net);
+  std::erase_if(nets, [&](const net_t* net) { return !rerouted.contains(net); });
+  return nets;
+}
+
 bool changed_nets_t::changedOnly(const std::unordered_set<const net_t*>& nets) const {
   return std::ranges::all_of(changed_, [&](const changed_t& changed) { return nets.contains(changed.net); });
 }

@@ -23,6 +23,8 @@ class changed_nets_t : public design_events_t {
 
   size_t count() const { return changed_.size(); }
   std::vector<net_t*> nets() const;
+  // Those of the nets that have other tracks now.
+  std::vector<net_t*> reroutedOf(std::vector<net_t*> nets) const;
   bool changedOnly(const std::unordered_set<const net_t*>& nets) const;
 
   void takeBack();

@@ -1,5 +1,7 @@
 #include "router/passes/trials/net_checkpoint.h"
 
+#include <algorithm>
+
 #include "design/connectivity/build_connectivity.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -30,6 +32,13 @@ net_checkpoint_t makeCheckpoint(const net_t& net) {
     }
   }
   return checkpoint;
+}
+
+bool haveSameTracks(const net_checkpoint_t& a, const net_checkpoint_t& b) {
+  const auto place = [](const net_checkpoint_t::track_t& track) {
+    return std::pair(track.edge, track.layer);
+  };
+  return std::ranges::is_permutation(a.tracks, b.tracks, {}, place, place);
 }
 
 void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint) {
