@@ -148,22 +148,22 @@ class job_runner_t {
     autoRoute('M');
     if (job_.smoothPasses > 0 && isNearlyDone()) startAnew();
     applyControlNets(design_, control_);  // the new routing too
-    const bool isChanged = atStart.settleShorts();
+    const bool hasSettled = atStart.settleShorts();
+    if (hasSettled && savedPass_)
+      savedPass_->second.errors = takeScore(router_, selectedNets(design_)).errors;
     if (job_.smoothPasses > 0) bringSelectedPairsTogether(router_);
-    if (isChanged || job_.smoothPasses > 0) saveAnew();
+    if (hasSettled || job_.smoothPasses > 0) saveAnew();
     if (job_.smoothPasses > 0) smooth();
     spaceOut();
   }
 
   // Smoothing may find nothing to do and nothing to tell, so the pass that was saved is told anew.
   void saveAnew() {
-    const std::vector<net_t*> nets = selectedNets(design_);
-    for (net_t* net : nets) markNetErrors(router_, *net);
+    for (net_t* net : selectedNets(design_)) markNetErrors(router_, *net);
     results_.save();
     if (!savedPass_) return;
     const route_stats_t stats = batchRouteStats(design_);
     auto& [number, record] = *savedPass_;
-    record.errors = takeScore(router_, nets).errors;
     record.tracks = stats.segments;
     record.vias = stats.vias;
     record.length = static_cast<int64_t>(stats.total / REPORT_LENGTH);

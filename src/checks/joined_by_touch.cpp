@@ -1,5 +1,6 @@
 #include "checks/joined_by_touch.h"
 
+#include <set>
 #include <unordered_map>
 
 #include "checks/short_cuts.h"
@@ -46,12 +47,30 @@ std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, c
 }
 
 int missingWithoutTouch(const design_t& design, const net_t& net) {
-  const int missing = missingConnectionCount(net);
-  if (missing == 0) return 0;
-  std::unordered_map<const group_t*, const group_t*> firstOf = groupsByTouch(design, net);
+  if (missingConnectionCount(net) == 0) return 0;
   std::unordered_set<const group_t*> apart;
-  for (const group_t* group : groupsWithPins(net)) apart.insert(firstOf[group]);
+  for (const auto& [pin, piece] : findPinPieces(design, net)) apart.insert(piece);
   return static_cast<int>(apart.size()) - 1;
+}
+
+pin_pieces_t findPinPieces(const design_t& design, const net_t& net) {
+  std::unordered_map<const group_t*, const group_t*> firstOf = groupsByTouch(design, net);
+  pin_pieces_t pieces;
+  for (const item_t* pin : terminalsOf(net)) pieces.emplace_back(pin, firstOf[pin->group]);
+  return pieces;
+}
+
+int countParted(const design_t& design, const net_t& net, const pin_pieces_t& before) {
+  if (net.connections.empty()) return 0;
+  std::unordered_map<const item_t*, const group_t*> now;
+  for (const auto& [pin, piece] : findPinPieces(design, net)) now[pin] = piece;
+  std::unordered_set<const group_t*> pieces;
+  std::set<std::pair<const group_t*, const group_t*>> parts;
+  for (const auto& [pin, piece] : before) {
+    pieces.insert(piece);
+    parts.emplace(piece, now[pin]);
+  }
+  return static_cast<int>(parts.size() - pieces.size());
 }
 
 }  // namespace kavit

@@ -4,11 +4,14 @@
 
 #include <cstddef>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 namespace kavit {
 
 struct design_t;
 struct group_t;
+struct item_t;
 struct net_t;
 
 size_t countApart(const design_t& design, const net_t& net);  // pieces that do not even touch
@@ -16,5 +19,11 @@ std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design,
                                                        const net_t& net);  // with pins
 // Connections between pins that do not even touch.
 int missingWithoutTouch(const design_t& design, const net_t& net);
+
+// Every pin with the piece that it belongs to: pins are joined when that is the same.
+using pin_pieces_t = std::vector<std::pair<const item_t*, const group_t*>>;
+pin_pieces_t findPinPieces(const design_t& design, const net_t& net);
+// Connections that are missing between pins that were joined before.
+int countParted(const design_t& design, const net_t& net, const pin_pieces_t& before);
 
 }  // namespace kavit

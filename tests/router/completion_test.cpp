@@ -180,6 +180,19 @@ TEST_F(Completion, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
   EXPECT_EQ(board.tracksOf(a), before);
 }
 
+// Nothing leads to A's first pin any more. B was put onto the way between the others.
+TEST_F(Completion, AWayThatMustStayKeepsNoOthersInConflict) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  for (const coord_t x : {0, 6000, 12000}) board.pad(a, {x, 0});
+  for (const coord_t x : {0, 6000}) board.track(a, {x, 0}, {x + 6000, 0}, 1);
+  board.keepOut({{-500, -500}, {500, 500}});
+  pad_item_t& inTheWay = board.pad(b, {9000, 0});
+  finish();
+  autoRouteSelected(router);
+  EXPECT_EQ(a.connections.size(), 0u);
+  EXPECT_TRUE(itemIsClear(design, inTheWay));
+}
+
 // A and B cross, and C would have to move for either to find another way. D is fixed, E far away, and F takes
 // no part.
 TEST_F(Completion, AllWaysAroundAConflictGoTogether) {

@@ -481,6 +481,22 @@ TEST_F(Passes, WhatHandsHaveShapedStays) {
   EXPECT_EQ(board.tracksOf(shaped), before);
 }
 
+// As many pins are joined as before, but not the same.
+TEST_F(Passes, OldWaysComeBackBesideNewOnes) {
+  net_t& net = board.net("A");
+  for (const coord_t x : {0, 5000, 10000}) board.pad(net, {x, 0});
+  board.track(net, {0, 0}, {5000, 0});
+  board.finish();
+  run_start_t start(design);
+  start.netChanging(net);
+  net_checkpoint_t now = makeCheckpoint(net);
+  now.tracks.front().edge = {{5000, 0}, {10000, 0}};
+  restoreCheckpoint(design, net, now);
+  ASSERT_EQ(missingConnectionCount(net), 1);
+  start.restoreLostConnections(conflicts_left_t::any);
+  EXPECT_EQ(missingConnectionCount(net), 0);
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;

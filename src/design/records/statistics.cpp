@@ -20,20 +20,21 @@ bool isTerminal(item_t* item) {
 
 }  // namespace
 
-int netConnectionCount(const net_t& net) {
-  const auto terminals = std::ranges::count_if(itemsOf(net), isTerminal);
-  return std::max(static_cast<int>(terminals) - 1, 0);
+std::vector<const item_t*> terminalsOf(const net_t& net) {
+  std::vector<const item_t*> terminals;
+  for (item_t* item : itemsOf(net))
+    if (isTerminal(item)) terminals.push_back(item);
+  return terminals;
 }
 
-std::unordered_set<const group_t*> groupsWithPins(const net_t& net) {
-  std::unordered_set<const group_t*> groups;
-  for (item_t* item : itemsOf(net))
-    if (isTerminal(item)) groups.insert(item->group);
-  return groups;
+int netConnectionCount(const net_t& net) {
+  return std::max(static_cast<int>(terminalsOf(net).size()) - 1, 0);
 }
 
 int missingConnectionCount(const net_t& net) {
-  return std::max(static_cast<int>(groupsWithPins(net).size()) - 1, 0);
+  std::unordered_set<const group_t*> apart;
+  for (const item_t* item : terminalsOf(net)) apart.insert(item->group);
+  return std::max(static_cast<int>(apart.size()) - 1, 0);
 }
 
 route_stats_t& route_stats_t::operator+=(const route_stats_t& other) {

@@ -1,7 +1,6 @@
 // Counts and lengths of routing, for pass records, status files and reports.
 #pragma once
 
-#include <unordered_set>
 #include <vector>
 
 #include "design/items/item.h"
@@ -14,7 +13,7 @@ struct design_t;
 int netConnectionCount(const net_t& net);
 // Those that are still to be routed between its pins and copper areas: loose tracks need none.
 int missingConnectionCount(const net_t& net);
-std::unordered_set<const group_t*> groupsWithPins(const net_t& net);  // or with such areas
+std::vector<const item_t*> terminalsOf(const net_t& net);  // these pins and areas
 
 struct route_stats_t {
   int vias = 0, blind = 0, buried = 0, segments = 0;

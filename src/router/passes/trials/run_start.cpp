@@ -9,6 +9,7 @@
 #include "design/editing/delete_item.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/conflict_opening.h"
+#include "router/passes/trials/old_ways.h"
 #include "runtime/scoped_value.h"
 
 namespace kavit {
@@ -38,6 +39,11 @@ int64_t countShorts(design_t& design, const net_t& net) {
 
 }  // namespace
 
+void run_start_t::netChanging(net_t& net) {
+  if (!joined_.contains(&net)) joined_.emplace(&net, findPinPieces(design(), net));
+  changed_nets_t::netChanging(net);
+}
+
 void run_start_t::noteConflicts(net_t& net) {
   netChanging(net);
   inConflict_.insert(&net);
@@ -46,11 +52,17 @@ void run_start_t::noteConflicts(net_t& net) {
 // False when the net joins no more with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
+  const auto isWhole = [&] { return countParted(design(), net, joined_.at(&net)) == 0; };
+  const bool mayConflict = left != conflicts_left_t::none || !inConflict_.contains(&net);
+  if (mayConflict && !net.ordered && !isWhole()) {
+    bringBackOldWays(design(), net, before.checkpoint, isWhole);
+    return true;
+  }
   const auto open = openIn(net);
   if (open <= before.open) return false;
   const net_checkpoint_t found = makeCheckpoint(net);
   takeBack(before);
-  if (left != conflicts_left_t::none || !inConflict_.contains(&net)) return true;
+  if (mayConflict) return true;
   {
     const deferred_delete_t deferred(design());
     const scoped_value_t errors(design().options.errors, false);

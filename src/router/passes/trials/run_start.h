@@ -2,6 +2,9 @@
 // again, and others may have given a connection of one net for those of others.
 #pragma once
 
+#include <unordered_map>
+
+#include "checks/joined_by_touch.h"
 #include "router/passes/trials/changed_nets.h"
 
 namespace kavit {
@@ -11,11 +14,13 @@ enum class conflicts_left_t { none, old, any };
 class run_start_t : public changed_nets_t {
  public:
   using changed_nets_t::changed_nets_t;
+  void netChanging(net_t& net) override;
 
   // The errors of this net are marked, and nothing has changed yet.
   void noteConflicts(net_t& net);
-  // Nets that lack a connection which they had at the start get their old routing back; when no conflicts may
-  // be left, without what was in conflict. Unless any may, what has taken its place is opened.
+  // Nets that lack a connection which they had at the start get as much of their old routing back as joins
+  // the same again; when no conflicts may be left, all of it but what was in conflict. Unless any may, what
+  // has taken its place is opened.
   void restoreLostConnections(conflicts_left_t left);
   // Nets that touch others get their old routing back where that leaves fewer shorts. A board on which copper
   // is a little too close still works. Returns whether anything has changed.
@@ -24,6 +29,7 @@ class run_start_t : public changed_nets_t {
  private:
   bool restore(const changed_t& before, conflicts_left_t left);
 
+  std::unordered_map<const net_t*, pin_pieces_t> joined_;
   std::unordered_set<const net_t*> inConflict_;
 };
 
