@@ -22,6 +22,9 @@ constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
 // A board holds more than fits when a round leaves so many of its connections with errors, and nearly as many
 // as some rounds before. Where all find room, the second round leaves half of them at most.
 constexpr int OVERFULL_PERCENT = 25, LEAST_SETTLED_PERCENT = 10, ROUNDS_TO_SETTLE = 5;
+// A board that still has conflicts on more than half of its ways after so much work, and so much for each
+// connection, will not be complete.
+constexpr int64_t WORK_TO_SETTLE_HALF = 2000000, WORK_FOR_CONNECTION = 4000;
 
 // Where so few connections are missing, the nets around one conflict begin anew, then those around another.
 constexpr int FEW_CONFLICTS = 12, MOST_STARTS = 100, ROUNDS_IN_VAIN = 8;
@@ -102,6 +105,10 @@ void negotiation_t::runRounds() {
     if (board_.keepIfBest()) bestStep_ = crossingStep_;
     patience.note(board_.score().settledSince(before), isCrowded_ || room_ == room_t::whenCheap);
     missing.push_back(board_.score().missing());
+    if (isHopeless()) {
+      room_ = room_t::none;
+      return;
+    }
     const bool isStuck = isCrowded_ && patience.isLost() && seemsOverfull(missing.front());
     if (!isStuck && !findsNoRoom(missing)) continue;
     room_ = isCrowded_ ? room_t::notWhenCrowded : room_t::none;
@@ -118,6 +125,13 @@ bool negotiation_t::isSpreading() const {
 bool negotiation_t::seemsOverfull(int errors) const {
   return errors >= CROWD_OF_ERRORS &&
          100.0 * errors > double{OVERFULL_PERCENT} * router_.pass.connectionsToRoute;
+}
+
+bool negotiation_t::isHopeless() const {
+  const int connections = router_.pass.connectionsToRoute;
+  const int64_t enoughWork = std::max(WORK_TO_SETTLE_HALF, WORK_FOR_CONNECTION * connections);
+  return 2 * board_.best().errors > connections - board_.best().failed &&
+         router_.search.work - workBefore_ > enoughWork;
 }
 
 bool negotiation_t::findsNoRoom(const std::vector<int>& missing) const {

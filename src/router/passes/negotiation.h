@@ -30,6 +30,7 @@ class negotiation_t {
   void runRounds();
   bool isSpreading() const;
   bool seemsOverfull(int errors) const;
+  bool isHopeless() const;
   bool findsNoRoom(const std::vector<int>& missing) const;
   void startAnewInPlaces();
   void settleAmong(std::vector<net_t*> nets);
