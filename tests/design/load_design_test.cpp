@@ -197,7 +197,7 @@ TEST(LoadDesign, TellsOfTracksWhoseLayerIsGone) {
   const user_interface_scope_t scope(messages);
   loadText(boardText() + R"(.net "A" U S 10 V "" .rou "A" 1 10 U 0 0 100 0 9 10 U 0 0 50 0 7 10 U 0 0 0 90)");
   EXPECT_EQ(messages.numbers, std::vector{9250113});
-  EXPECT_TRUE(messages.text.ends_with(": 7, 9")) << messages.text;
+  EXPECT_TRUE(messages.text.ends_with(":\n7\n9")) << messages.text;
 }
 
 TEST(LoadDesign, TellsOfNetsThatNoViasComplete) {
@@ -240,6 +240,7 @@ TEST(LoadDesign, DifferentialPairsJoinTwoPinsOfTwoNets) {
     ASSERT_EQ(design->diffPairs.size(), 1u);
     EXPECT_EQ(design->diffPairs[0]->valid, expected.valid);
     EXPECT_EQ(messages.numbers, expected.valid ? std::vector<int>{} : std::vector<int>{9250038});
+    EXPECT_EQ(messages.text.ends_with("\np"), !expected.valid) << messages.text;
     if (!expected.valid) continue;
     const std::vector<pad_item_t*>& pads = design->diffPairs[0]->pads;
     EXPECT_EQ(pads[0]->net(), pads[1]->net());

@@ -11,7 +11,7 @@
 #include "design/records/pad_shapes.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"
-#include "runtime/program/user_interface.h"
+#include "runtime/program/listed_message.h"
 
 namespace kavit {
 
@@ -257,9 +257,12 @@ bool copperReachesNets(const component_t& component) {
 
 void buildComponentItems(design_t& design) {
   for (const auto& component : design.components) buildItems(design, *component);
-  bool correct = true;
-  for (const auto& pair : design.diffPairs) correct &= pair->valid = orderByNet(pair->pads);
-  if (!correct) showMessage(9250038, "Incorrect differential pair data.");
+  listed_message_t incorrect(9250038, "Incorrect differential pair data.");
+  for (const auto& pair : design.diffPairs) {
+    pair->valid = orderByNet(pair->pads);
+    if (!pair->valid) incorrect.add(pair->name);
+  }
+  incorrect.show();
 }
 
 // --- Changes of the record ---

@@ -1,7 +1,6 @@
 #include "design/records/load_design.h"
 
 #include <algorithm>
-#include <ranges>
 #include <set>
 #include <string>
 
@@ -16,9 +15,8 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
 #include "design/records/unreachable_layers.h"
-#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/listed_message.h"
 #include "runtime/program/program_options.h"
-#include "runtime/program/user_interface.h"
 
 namespace kavit {
 
@@ -39,15 +37,10 @@ void tellOfLostNets(const design_t& design) {
   for (const rif_via_rec_t& via : design.description.vias) note(via.net, true);
   for (const rif_route_rec_t& route : design.description.routes)
     note(route.net, std::ranges::any_of(route.segments, joinsNets));
-  if (names.empty()) return;
-  constexpr size_t MOST_LISTED = 10;
-  std::string list;
-  for (const std::string& name : names | std::views::take(MOST_LISTED)) list += "\n" + name;
-  if (names.size() > MOST_LISTED) list += "\n...";
-  userInterface().showMessage(
-      message_kind_t::warning, 9250111,
-      MIOgetMessage(9250111, "The design has routing of nets that it lacks. Only the editor can remove it:") +
-          list);
+  listed_message_t message(9250111,
+                           "The design has routing of nets that it lacks. Only the editor can remove it:");
+  for (const std::string& name : names) message.add(name);
+  message.show();
 }
 
 // Nothing meets it any more, but it is saved, and would be copper again on a layer that came back.
@@ -56,13 +49,9 @@ void tellOfLostLayers(const design_t& design) {
   for (const rif_route_rec_t& route : design.description.routes)
     for (const rif_route_seg_t& segment : route.segments)
       if (!design.layers[segment.layer].present) lost.insert(segment.layer);
-  if (lost.empty()) return;
-  std::string list;
-  for (const int layer : lost) list += (list.empty() ? " " : ", ") + std::to_string(layer);
-  userInterface().showMessage(
-      message_kind_t::warning, 9250113,
-      MIOgetMessage(9250113, "The design has tracks on layers that it lacks. Unrouting removes them:") +
-          list);
+  listed_message_t message(9250113, "The design has tracks on layers that it lacks. Unrouting removes them:");
+  for (const int layer : lost) message.add(std::to_string(layer));
+  message.show();
 }
 
 void createItems(design_t& design) {

@@ -8,8 +8,7 @@
 #include "design/file/read_design.h"
 #include "design/settings/units.h"
 #include "geometry/edge.h"
-#include "runtime/catalogue/message_catalogue.h"
-#include "runtime/program/user_interface.h"
+#include "runtime/program/listed_message.h"
 #include "runtime/text/natural_order.h"
 
 namespace kavit {
@@ -124,45 +123,27 @@ struct pin_attributes_t {
   }
 };
 
-// Of pins that a net lacks, though it may look complete without them.
-class lost_pins_t {
- public:
-  lost_pins_t(int message, const char* text) : message_(message), text_(text) {}
-
-  void note(const std::string& component, int pin, const std::string& nets) {
-    constexpr int MOST_LISTED = 10;
-    if (++count_ <= MOST_LISTED)
-      list_ += "\n" + component + "-" + std::to_string(pin) + ": " + nets;
-    else if (count_ == MOST_LISTED + 1)
-      list_ += "\n...";
-  }
-  void tell() const {
-    if (count_ > 0)
-      userInterface().showMessage(message_kind_t::warning, message_, MIOgetMessage(message_, text_) + list_);
-  }
-
- private:
-  int message_, count_ = 0;
-  const char* text_;
-  std::string list_;
-};
+std::string pinOfNets(const std::string& component, int pin, const std::string& nets) {
+  return component + "-" + std::to_string(pin) + ": " + nets;
+}
 
 // Records come newest first, so that the first net of a pin stays.
 void connectPins(design_t& design) {
   name_table_t<diff_pair_t> pairs;
-  lost_pins_t inTwoNets(9250109, "Pins are in two nets. They stay in the first:");
-  lost_pins_t missing(9250108, "The design does not have these pins:");
+  // A net may look complete without the pins that it lacks.
+  listed_message_t inTwoNets(9250109, "Pins are in two nets. They stay in the first:");
+  listed_message_t missing(9250108, "The design does not have these pins:");
   for (const rif_con_rec_t& connection : design.description.connections)
     for (const rif_con_node_t& node : connection.nodes) {
       component_t* component = node.component.target;
       if (!component || node.pin < 1 || static_cast<size_t>(node.pin) > component->pins.size()) {
-        missing.note(node.component.name, node.pin, connection.net.name);
+        missing.add(pinOfNets(node.component.name, node.pin, connection.net.name));
         continue;
       }
       component_pin_t& pin = component->pins[static_cast<size_t>(node.pin) - 1];
       if (!pin.net->isUnassigned() && pin.net != connection.net.target)
-        inTwoNets.note(component->record->name, node.pin,
-                       connection.net.target->name() + ", " + pin.net->name());
+        inTwoNets.add(pinOfNets(component->record->name, node.pin,
+                                connection.net.target->name() + ", " + pin.net->name()));
       pin.net = connection.net.target;
       pin.info = nullptr;
       if (!node.attributes.empty()) pin.attributes = &node.attributes;
@@ -173,8 +154,8 @@ void connectPins(design_t& design) {
       if (attributes.diffPair) attributes.info.diffPair = internDiffPair(design, pairs, *attributes.diffPair);
       pin.info = design.pinInfos.emplace_back(std::make_unique<pin_info_t>(attributes.info)).get();
     }
-  inTwoNets.tell();
-  missing.tell();
+  inTwoNets.show();
+  missing.show();
 }
 
 std::vector<rif_attr_t> distinctInOrder(std::vector<rif_attr_t> attributes) {

@@ -8,8 +8,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/records/via_spans.h"
-#include "runtime/catalogue/message_catalogue.h"
-#include "runtime/program/user_interface.h"
+#include "runtime/program/listed_message.h"
 
 namespace kavit {
 
@@ -64,16 +63,10 @@ bool viasReachAllOf(const design_t& design, const net_t& net) {
 
 void tellOfUnreachableLayers(const design_t& design) {
   if (design.rules.throughVias || (design.rules.blindVias && design.rules.viaSpanMode != 'A')) return;
-  constexpr int MOST_LISTED = 10;
-  std::string list;
-  int count = 0;
+  listed_message_t message(9250110, "No vias lead from some pins of these nets to the others:");
   for (const auto& net : design.nets)
-    if (!viasReachAllOf(design, *net) && ++count <= MOST_LISTED + 1)
-      list += "\n" + (count <= MOST_LISTED ? net->name() : "...");
-  if (count > 0)
-    userInterface().showMessage(
-        message_kind_t::warning, 9250110,
-        MIOgetMessage(9250110, "No vias lead from some pins of these nets to the others:") + list);
+    if (!viasReachAllOf(design, *net)) message.add(net->name());
+  message.show();
 }
 
 }  // namespace kavit
