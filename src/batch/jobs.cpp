@@ -1,5 +1,6 @@
 #include "batch/jobs.h"
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <utility>
@@ -148,13 +149,25 @@ class job_runner_t {
     autoRoute('M');
     if (job_.smoothPasses > 0 && isNearlyDone()) startAnew();
     applyControlNets(design_, control_);  // the new routing too
-    const bool hasSettled = atStart.settleShorts();
-    if (hasSettled && savedPass_)
-      savedPass_->second.errors = takeScore(router_, selectedNets(design_)).errors;
+    const bool hasSettled = settleShorts(atStart);
     if (job_.smoothPasses > 0) bringSelectedPairsTogether(router_);
     if (hasSettled || job_.smoothPasses > 0) saveAnew();
     if (job_.smoothPasses > 0) smooth();
     spaceOut();
+  }
+
+  bool settleShorts(run_start_t& atStart) {
+    const std::vector<net_t*> nets = selectedNets(design_);
+    const int errors = takeScore(router_, nets).errors;
+    if (!atStart.settleShorts()) return false;
+    if (!savedPass_) return true;
+    pass_record_t& record = savedPass_->second;
+    record.errors += takeScore(router_, nets).errors - errors;
+    record.failed = 0;
+    for (const net_t* net : nets) record.failed += missingConnectionCount(*net);
+    // An error on the way to a loose track takes the place of a connection that pins need.
+    record.failed = std::min(record.failed, countNetConnections(nets) - record.errors);
+    return true;
   }
 
   // Smoothing may find nothing to do and nothing to tell, so the pass that was saved is told anew.

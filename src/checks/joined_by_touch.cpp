@@ -49,26 +49,27 @@ std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, c
 int missingWithoutTouch(const design_t& design, const net_t& net) {
   if (missingConnectionCount(net) == 0) return 0;
   std::unordered_set<const group_t*> apart;
-  for (const auto& [pin, piece] : findPinPieces(design, net)) apart.insert(piece);
+  for (const auto& [pin, piece] : findPinPieces(design, net, true)) apart.insert(piece);
   return static_cast<int>(apart.size()) - 1;
 }
 
-pin_pieces_t findPinPieces(const design_t& design, const net_t& net) {
-  std::unordered_map<const group_t*, const group_t*> firstOf = groupsByTouch(design, net);
+pin_pieces_t findPinPieces(const design_t& design, const net_t& net, bool byTouch) {
+  std::unordered_map<const group_t*, const group_t*> firstOf;
+  if (byTouch) firstOf = groupsByTouch(design, net);
   pin_pieces_t pieces;
-  for (const item_t* pin : terminalsOf(net)) pieces.emplace_back(pin, firstOf[pin->group]);
+  for (const item_t* pin : terminalsOf(net))
+    pieces.emplace_back(pin, byTouch ? firstOf[pin->group] : pin->group);
   return pieces;
 }
 
-int countParted(const design_t& design, const net_t& net, const pin_pieces_t& before) {
-  if (net.connections.empty()) return 0;
-  std::unordered_map<const item_t*, const group_t*> now;
-  for (const auto& [pin, piece] : findPinPieces(design, net)) now[pin] = piece;
+int countParted(const pin_pieces_t& before, const pin_pieces_t& now) {
+  const std::unordered_map<const item_t*, const group_t*> pieceOf(now.begin(), now.end());
   std::unordered_set<const group_t*> pieces;
   std::set<std::pair<const group_t*, const group_t*>> parts;
   for (const auto& [pin, piece] : before) {
     pieces.insert(piece);
-    parts.emplace(piece, now[pin]);
+    const auto found = pieceOf.find(pin);
+    parts.emplace(piece, found == pieceOf.end() ? nullptr : found->second);
   }
   return static_cast<int>(parts.size() - pieces.size());
 }

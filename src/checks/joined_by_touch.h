@@ -20,10 +20,10 @@ std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design,
 // Connections between pins that do not even touch.
 int missingWithoutTouch(const design_t& design, const net_t& net);
 
-// Every pin with the piece that it belongs to: pins are joined when that is the same.
+// Which pins hang together: every one with the piece that it belongs to.
 using pin_pieces_t = std::vector<std::pair<const item_t*, const group_t*>>;
-pin_pieces_t findPinPieces(const design_t& design, const net_t& net);
-// Connections that are missing between pins that were joined before.
-int countParted(const design_t& design, const net_t& net, const pin_pieces_t& before);
+pin_pieces_t findPinPieces(const design_t& design, const net_t& net, bool byTouch);
+// Connections that are missing between pins that hung together before.
+int countParted(const pin_pieces_t& before, const pin_pieces_t& now);
 
 }  // namespace kavit

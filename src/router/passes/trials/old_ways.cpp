@@ -15,14 +15,17 @@ bool isSame(const net_checkpoint_t::via_t& a, const net_checkpoint_t::via_t& b) 
 
 class old_ways_t {
  public:
-  old_ways_t(design_t& design, net_t& net, const net_checkpoint_t& old, const std::function<bool()>& isWhole)
-      : design_(design), net_(net), isWhole_(isWhole), found_(makeCheckpoint(net)) {
+  old_ways_t(design_t& design, net_t& net, const net_checkpoint_t& old,
+             const std::function<lacks_t()>& countLacks)
+      : design_(design), net_(net), countLacks_(countLacks), found_(makeCheckpoint(net)) {
     collect(old.tracks, found_.tracks, tracks_);
     collect(old.vias, found_.vias, vias_);
     isAdded_.assign(tracks_.size() + vias_.size(), true);
   }
 
   void add() {
+    build();
+    least_ = countLacks_();
     leaveOut(0, isAdded_.size());
     build();
   }
@@ -53,7 +56,7 @@ class old_ways_t {
     if (from == to) return;
     std::fill(isAdded_.begin() + from, isAdded_.begin() + to, false);
     build();
-    if (isWhole_()) return;
+    if (std::ranges::equal(countLacks_(), least_, std::less_equal())) return;
     std::fill(isAdded_.begin() + from, isAdded_.begin() + to, true);
     if (to - from == 1) return;
     const size_t middle = (from + to) / 2;
@@ -63,7 +66,8 @@ class old_ways_t {
 
   design_t& design_;
   net_t& net_;
-  const std::function<bool()>& isWhole_;
+  const std::function<lacks_t()>& countLacks_;
+  lacks_t least_{};
   const net_checkpoint_t found_;
   std::vector<net_checkpoint_t::track_t> tracks_;
   std::vector<net_checkpoint_t::via_t> vias_;
@@ -73,8 +77,8 @@ class old_ways_t {
 }  // namespace
 
 void bringBackOldWays(design_t& design, net_t& net, const net_checkpoint_t& old,
-                      const std::function<bool()>& isWhole) {
-  old_ways_t(design, net, old, isWhole).add();
+                      const std::function<lacks_t()>& countLacks) {
+  old_ways_t(design, net, old, countLacks).add();
 }
 
 }  // namespace kavit
