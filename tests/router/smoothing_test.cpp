@@ -94,6 +94,26 @@ TEST_F(Smoothing, KeepsATrunkThatIsShorter) {
   EXPECT_EQ(netRouteStats(board.design, net).total, before);
 }
 
+// Vias to a plane may cost nothing. One of its own for each pin is no gain all the same.
+TEST(SmoothingOnPlanes, KeepsAViaThatPinsShare) {
+  routed_board_t board("XPY");
+  net_t& net = board.net("A");
+  net.hasPlane = true;
+  board.area(item_kind_t::power_plane, net, {{-20000, -20000}, {20000, 20000}}, spanOf(2, 2));
+  board.router_fixture_t::pad(net, {0, 0}, spanOf(3, 3)).sides = ALL_SIDES;
+  board.router_fixture_t::pad(net, {600, 0}, spanOf(1, 1)).sides = ALL_SIDES;
+  board.via(net, {300, 0});
+  board.track(net, {0, 0}, {300, 0}, 3);
+  board.track(net, {300, 0}, {600, 0}, 1);
+  net.record->via.target = board.design.padDefinitions.front().get();
+  board.finish();
+  ASSERT_TRUE(net.connections.empty());
+  board.selectAll();
+  board.smooth();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(netRouteStats(board.design, net).vias, 1);
+}
+
 // The first half of A gets room where B ends, and then the second half finds no way any more.
 TEST(SmoothingWithPushing, TakesBackWhatMadeRoomForNothing) {
   routed_board_t board("U");

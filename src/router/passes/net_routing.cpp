@@ -179,7 +179,7 @@ class net_router_t {
       wayBack_->netChanging(net_);
       apartBefore_ = countApart(design_, net_);
       const auto isMarked = [](const item_t* item) { return item->errorMark; };
-      if (std::ranges::none_of(itemsOf(net_), isMarked)) costBefore_ = routingCost(router_, net_);
+      if (std::ranges::none_of(itemsOf(net_), isMarked)) costBefore_ = cost();
       if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
     }
     // Where conflicts are allowed, neighbours are routed anew as well.
@@ -405,7 +405,12 @@ class net_router_t {
       return true;
     const bool settlesSomething =
         net_.connections.size() < openBefore_ || net_.delayViolations < violationsBefore_;
-    return !settlesSomething && routingCost(router_, net_) > costBefore_;
+    return !settlesSomething && cost() > costBefore_;
+  }
+
+  // With the number of vias: those to a plane may cost nothing.
+  std::pair<int64_t, int> cost() const {
+    return {routingCost(router_, net_), netRouteStats(design_, net_).vias};
   }
 
   // Others may have moved to where the net was.
@@ -453,8 +458,8 @@ class net_router_t {
   int32_t violationsBefore_;
   size_t openBefore_;
   double openLengthBefore_;
-  size_t apartBefore_ = 1;          // pieces that do not even touch, for smoothing
-  int64_t costBefore_ = INT64_MAX;  // of a net without conflicts
+  size_t apartBefore_ = 1;                            // pieces that do not even touch, for smoothing
+  std::pair<int64_t, int> costBefore_{INT64_MAX, 0};  // of a net without conflicts
   double wrongWayBefore_ = 0;
   std::vector<int route_pass_state_t::*> counted_;
   bool stopped_ = false;
