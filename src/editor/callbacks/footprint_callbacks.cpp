@@ -1,11 +1,13 @@
-// Fan-outs: their options, and writing them to a file.
+// Fan-outs: laying, copying and turning them, their options, and writing them to a file.
 #include <algorithm>
 #include <fstream>
 
 #include "design/file/fields.h"
 #include "design/settings/option_setters.h"
 #include "design/settings/units.h"
+#include "editor/callbacks/opened_connections.h"
 #include "editor/callbacks/slices.h"
+#include "editor/callbacks/tool_step.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
@@ -14,8 +16,11 @@
 #include "reports/report_file.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
+#include "tools/fanout/fan_out.h"
+#include "tools/fanout/fanout_edit.h"
 #include "tools/fanout/footprint_capture.h"
 #include "tools/fanout/footprint_file.h"
+#include "tools/why_unchanged.h"
 #include "uic/interpreter.h"
 #include "workspace/workspace.h"
 
@@ -25,6 +30,45 @@ namespace {
 
 using options_t = footprint_options_t;
 using text_t = const std::string&;
+
+// --- On the board ---
+
+void footTree(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLE = "Fan Out";
+  std::string left;
+  const auto run = [&](workspace_t& same) { left = routeFootprints(same.design, same.footprints); };
+  const bool changed = changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad">);
+  const std::string& footprints = workspace.footprints.fileName;
+  if (!left.empty())
+    tell(*editor.messageLine, TITLE, left);
+  else if (changed && !footprints.empty())  // they go before the lengths
+    tell(*editor.messageLine, TITLE, "footprints from " + baseName(footprints));
+}
+
+template <fanout_transform_t How>
+void transformFanouts(editor_t& editor, workspace_t& workspace) {
+  constexpr const char* TITLES[] = {"Rotate Fan-out", "Mirror Fan-out", "Flip Fan-out"};
+  constexpr const char* TITLE = TITLES[static_cast<size_t>(How)];
+  const opened_connections_t opened(workspace.design);
+  std::string left;
+  const auto run = [&](workspace_t& same) { left = transformFootprints(same.design, same.footprints, How); };
+  const auto otherwise = [&](const design_t&) { return left.empty() ? "it would stay the same" : left; };
+  if (changesBoard(editor, workspace, TITLE, workpieces::PAD_WITH_FANOUT, run, otherwise) && !left.empty())
+    tell(*editor.messageLine, TITLE, left);
+  opened.tell(*editor.messageLine);
+}
+
+void footcopyTree(workspace_t& workspace, message_line_t& line) {
+  std::string missed;
+  const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
+  const outcome_t outcome = runAsStep(workspace, line, "Copy Fan-out", copy);
+  if (outcome == outcome_t::stopped) return;
+  if (outcome == outcome_t::unchanged && missed.empty())
+    missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
+  if (!missed.empty()) tell(line, "Copy Fan-out", missed);
+}
+
+// --- In files ---
 
 bool holdsFootprints(const std::string& path) {
   std::string first;
@@ -66,6 +110,8 @@ void footwriteTree(editor_t& editor, workspace_t& workspace) {
     editor.messageLine->note("Saved " + baseName(path) + ". Fan Out reads it now");
 }
 
+// --- Options ---
+
 void setLength(coord_t& length, const char* name, const design_t& design, text_t text) {
   const coord_t typed = toDbUnits(design.rules.units, text);
   length = std::clamp(typed, 0, MAX_LENGTH);
@@ -85,6 +131,11 @@ void setLayer(layer_t& layer, const char* name, const design_t& design, text_t t
 
 uic::slice_t footprintCallbacks() {
   return {
+      {"footTree", footTree},
+      {"footcopyTree", footcopyTree},
+      {"footrotTree", transformFanouts<fanout_transform_t::rotate>},
+      {"footmirTree", transformFanouts<fanout_transform_t::mirror>},
+      {"footflipTree", transformFanouts<fanout_transform_t::flip>},
       {"footwriteTree", footwriteTree},
 
       {"getFootFileName", [](options_t& options) { return options.fileName; }},

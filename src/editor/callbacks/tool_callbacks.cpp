@@ -2,14 +2,12 @@
 // one that changes nothing says why in the message line.
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <set>
 #include <vector>
 
 #include "checks/crosstalk/conductors.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
-#include "design/interaction/board_view.h"
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
@@ -19,14 +17,13 @@
 #include "design/settings/units.h"
 #include "editor/callbacks/opened_connections.h"
 #include "editor/callbacks/slices.h"
+#include "editor/callbacks/tool_step.h"
 #include "editor/editor.h"
 #include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/memory_routing.h"
-#include "runtime/files/file_names.h"
 #include "runtime/scoped_value.h"
-#include "runtime/text/constant_text.h"
 #include "runtime/text/formatted.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/drag/track_ends.h"
@@ -36,8 +33,6 @@
 #include "tools/edit/selection_commands.h"
 #include "tools/edit/spread_crosstalk.h"
 #include "tools/edit/unmitre.h"
-#include "tools/fanout/fan_out.h"
-#include "tools/fanout/fanout_edit.h"
 #include "tools/river/river_route.h"
 #include "tools/route/bus_route.h"
 #include "tools/route/join_tracks.h"
@@ -57,76 +52,6 @@ struct tool_t {
   std::string (*otherwise)(const design_t&);  // why nothing changed although there was something to work on
 };
 
-// Tools replace items. What was selected as a whole stays so: a net, or all tracks of one.
-class whole_selection_t {
- public:
-  explicit whole_selection_t(design_t& design) : design_(design) {
-    for (net_t* net : selectedNets(design))
-      for (const part_t part : {part_t::all, part_t::tracks})
-        if (const counts_t counts = countsOf(*net, part); counts.selected > 0 && counts.others == 0)
-          wholes_.emplace_back(net, part);
-  }
-  ~whole_selection_t() {
-    for (const auto& [net, part] : wholes_)
-      for (item_t* item : itemsOf(*net))
-        if (!item->selected && belongsTo(*item, part)) selectItem(design_, *item, true);
-  }
-
- private:
-  enum class part_t { all, tracks };
-  struct counts_t {
-    int selected = 0, others = 0;
-  };
-
-  bool belongsTo(const item_t& item, part_t part) const {
-    return (part == part_t::all || isTrack(item.kind)) && isObjectVisible(design_, item, true);
-  }
-  counts_t countsOf(const net_t& net, part_t part) const {
-    counts_t counts;
-    for (const item_t* item : itemsOf(net))
-      if (belongsTo(*item, part)) ++(item->selected ? counts.selected : counts.others);
-    return counts;
-  }
-
-  design_t& design_;
-  std::vector<std::pair<net_t*, part_t>> wholes_;
-};
-
-void tell(message_line_t& line, const char* tool, const std::string& what) {
-  const std::string whole = std::string(tool) + ": " + what;
-  line.note(whole.size() <= line.room() ? whole : what);  // the reason can do without its tool
-}
-
-enum class outcome_t { unchanged, changed, stopped };
-
-outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* title,
-                    const std::function<void(workspace_t&)>& run) {
-  const undo_operation_t step(workspace.undo, title);
-  const whole_selection_t whole(workspace.design);
-  {
-    const interrupt_scope_t interruptible;
-    run(workspace);
-    if (wasInterrupted()) {
-      tell(line, title, "stopped before its end");
-      return outcome_t::stopped;
-    }
-  }
-  return workspace.undoStore.hasChanges() ? outcome_t::changed : outcome_t::unchanged;
-}
-
-// Runs what works on these pieces as a step, and tells why nothing has changed. False when the user knows
-// all: a box may have told more.
-bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, const workpiece_t& worksOn,
-                  const std::function<void(workspace_t&)>& run,
-                  const std::function<std::string(const design_t&)>& otherwise) {
-  const int boxes = editor.user->boxesShown();
-  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title, run);
-  if (outcome == outcome_t::stopped || editor.user->boxesShown() > boxes) return false;
-  if (outcome == outcome_t::unchanged)
-    tell(*editor.messageLine, title, whyUnchanged(workspace.design, worksOn, otherwise(workspace.design)));
-  return outcome == outcome_t::changed;
-}
-
 size_t openConnections(const design_t& design) {
   size_t open = 0;
   for (const net_t* net : selectedNets(design)) open += net->connections.size();
@@ -141,11 +66,6 @@ void runTool(editor_t& editor, workspace_t& workspace) {
       changed && &Tool.worksOn == &workpieces::CONNECTION ? openConnections(workspace.design) : 0;
   if (open > 0) tell(*editor.messageLine, Tool.title, formatted("%zu stay open", open));
   opened.tell(*editor.messageLine);
-}
-
-template <constant_text_t Words>
-std::string always(const design_t&) {
-  return Words.text;
 }
 
 std::vector<net_t*> netsOf(workspace_t& workspace) {
@@ -315,33 +235,6 @@ void shieldTree(editor_t& editor, workspace_t& workspace) {
     if (left.unnamed > 0) text += (text.empty() ? "" : ", ") + formatted("%d net(s) name none", left.unnamed);
     if (!text.empty()) tell(*editor.messageLine, TITLE, text);
   }
-  opened.tell(*editor.messageLine);
-}
-
-// --- Fan-outs ---
-
-void footTree(editor_t& editor, workspace_t& workspace) {
-  constexpr const char* TITLE = "Fan Out";
-  std::string left;
-  const auto run = [&](workspace_t& same) { left = routeFootprints(same.design, same.footprints); };
-  const bool changed = changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad">);
-  const std::string& footprints = workspace.footprints.fileName;
-  if (!left.empty())
-    tell(*editor.messageLine, TITLE, left);
-  else if (changed && !footprints.empty())  // they go before the lengths
-    tell(*editor.messageLine, TITLE, "footprints from " + baseName(footprints));
-}
-
-template <fanout_transform_t How>
-void transformFanouts(editor_t& editor, workspace_t& workspace) {
-  constexpr const char* TITLES[] = {"Rotate Fan-out", "Mirror Fan-out", "Flip Fan-out"};
-  constexpr const char* TITLE = TITLES[static_cast<size_t>(How)];
-  const opened_connections_t opened(workspace.design);
-  std::string left;
-  const auto run = [&](workspace_t& same) { left = transformFootprints(same.design, same.footprints, How); };
-  const auto otherwise = [&](const design_t&) { return left.empty() ? "it would stay the same" : left; };
-  if (changesBoard(editor, workspace, TITLE, workpieces::PAD_WITH_FANOUT, run, otherwise) && !left.empty())
-    tell(*editor.messageLine, TITLE, left);
   opened.tell(*editor.messageLine);
 }
 
@@ -584,16 +477,6 @@ void busTree(editor_t& editor, workspace_t& workspace) {
   tell(*editor.messageLine, "Bus Route", text.empty() ? "all nets are laid" : text);
 }
 
-void footcopyTree(workspace_t& workspace, message_line_t& line) {
-  std::string missed;
-  const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
-  const outcome_t outcome = runAsStep(workspace, line, "Copy Fan-out", copy);
-  if (outcome == outcome_t::stopped) return;
-  if (outcome == outcome_t::unchanged && missed.empty())
-    missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
-  if (!missed.empty()) tell(line, "Copy Fan-out", missed);
-}
-
 // It takes the selected tracks away first, and finds no way for many of them.
 void riverTree(workspace_t& workspace, message_line_t& line) {
   const outcome_t outcome = runAsStep(workspace, line, "River Route",
@@ -627,11 +510,6 @@ uic::slice_t toolCallbacks() {
       {"busTree", busTree},
       {"riverTree", riverTree},
       {"shieldTree", shieldTree},
-      {"footTree", footTree},
-      {"footcopyTree", footcopyTree},
-      {"footrotTree", transformFanouts<fanout_transform_t::rotate>},
-      {"footmirTree", transformFanouts<fanout_transform_t::mirror>},
-      {"footflipTree", transformFanouts<fanout_transform_t::flip>},
       {"rotateTree", rotateTree},
       {"swapTree", swapTree},
   };

@@ -1,0 +1,87 @@
+#include "editor/callbacks/tool_step.h"
+
+#include <vector>
+
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/interaction/board_view.h"
+#include "design/interaction/selection.h"
+#include "editor/editor.h"
+#include "editor/glue/user.h"
+#include "editor/windows/message_line.h"
+#include "tools/why_unchanged.h"
+#include "workspace/workspace.h"
+
+namespace kavit::editor {
+
+namespace {
+
+// Tools replace items. What was selected as a whole stays so: a net, or all tracks of one.
+class whole_selection_t {
+ public:
+  explicit whole_selection_t(design_t& design) : design_(design) {
+    for (net_t* net : selectedNets(design))
+      for (const part_t part : {part_t::all, part_t::tracks})
+        if (const counts_t counts = countsOf(*net, part); counts.selected > 0 && counts.others == 0)
+          wholes_.emplace_back(net, part);
+  }
+  ~whole_selection_t() {
+    for (const auto& [net, part] : wholes_)
+      for (item_t* item : itemsOf(*net))
+        if (!item->selected && belongsTo(*item, part)) selectItem(design_, *item, true);
+  }
+
+ private:
+  enum class part_t { all, tracks };
+  struct counts_t {
+    int selected = 0, others = 0;
+  };
+
+  bool belongsTo(const item_t& item, part_t part) const {
+    return (part == part_t::all || isTrack(item.kind)) && isObjectVisible(design_, item, true);
+  }
+  counts_t countsOf(const net_t& net, part_t part) const {
+    counts_t counts;
+    for (const item_t* item : itemsOf(net))
+      if (belongsTo(*item, part)) ++(item->selected ? counts.selected : counts.others);
+    return counts;
+  }
+
+  design_t& design_;
+  std::vector<std::pair<net_t*, part_t>> wholes_;
+};
+
+}  // namespace
+
+void tell(message_line_t& line, const char* tool, const std::string& what) {
+  const std::string whole = std::string(tool) + ": " + what;
+  line.note(whole.size() <= line.room() ? whole : what);  // the reason can do without its tool
+}
+
+outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* title,
+                    const std::function<void(workspace_t&)>& run) {
+  const undo_operation_t step(workspace.undo, title);
+  const whole_selection_t whole(workspace.design);
+  {
+    const interrupt_scope_t interruptible;
+    run(workspace);
+    if (wasInterrupted()) {
+      tell(line, title, "stopped before its end");
+      return outcome_t::stopped;
+    }
+  }
+  return workspace.undoStore.hasChanges() ? outcome_t::changed : outcome_t::unchanged;
+}
+
+bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, const workpiece_t& worksOn,
+                  const std::function<void(workspace_t&)>& run,
+                  const std::function<std::string(const design_t&)>& otherwise) {
+  const int boxes = editor.user->boxesShown();
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title, run);
+  if (outcome == outcome_t::stopped || editor.user->boxesShown() > boxes) return false;
+  if (outcome == outcome_t::unchanged)
+    tell(*editor.messageLine, title, whyUnchanged(workspace.design, worksOn, otherwise(workspace.design)));
+  return outcome == outcome_t::changed;
+}
+
+}  // namespace kavit::editor
