@@ -91,6 +91,7 @@ struct random_tools_t : random_hand_t {
     for (item_t* item : itemsOf(net)) selectItem(design, *item, isTrack(item->kind) && below(4) == 0);
     if (below(2) == 0) unrouteSelection(design);
     const std::vector<item_t*> items = itemsOf(net);
+    if (items.empty()) return -1;  // it had no pins
     for (item_t* item : items) selectItem(design, *item, true);
     const int tool = below(20);
     if (tool == 0) joinTracksOfNets(workspace.router, {&net});
