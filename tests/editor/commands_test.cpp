@@ -271,6 +271,9 @@ TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
   EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 6 component(s) stay fixed");
   options.moveComponents = true;
   EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 6 component(s) freed, too");
+  options.moveComponents = false;
+  sitting.design().layers[1].active = false;
+  EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 2 left on inactive layers");
 }
 
 TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {

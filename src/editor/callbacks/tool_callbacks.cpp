@@ -82,9 +82,18 @@ std::vector<item_t*> selectedTracks(const design_t& design) {
   return tracks;
 }
 
+// A piece that is still to be connected stays: the route may go on there.
+std::string whyNotTidied(const design_t& design) {
+  const auto isLooseEnd = [](const item_t* item) {
+    const contact_counts_t counts = countContacts(*item);
+    return item->kind == item_kind_t::junction && counts.tracks == 1 && counts.connections > 0;
+  };
+  const bool anyLoose = std::ranges::any_of(
+      selectedNets(design), [&](const net_t* net) { return std::ranges::any_of(itemsOf(*net), isLooseEnd); });
+  return anyLoose ? "loose ends have open connections" : "no track ends in the open";
+}
 constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
-                      [](workspace_t& workspace) { tidySelectedNets(workspace.design); },
-                      always<"no track ends in the open">};
+                      [](workspace_t& workspace) { tidySelectedNets(workspace.design); }, whyNotTidied};
 
 bool mayChange(const design_t& design, item_t& track) {
   return !isFixedOrHeld(track) && itemInRoutingArea(design, track);
@@ -365,6 +374,18 @@ std::ptrdiff_t selectedItemsThatAre(const design_t& design, fix_state_t state) {
   return items;
 }
 
+// Tracks and vias that would have another state, were their layers active.
+std::ptrdiff_t leftOnInactiveLayers(const design_t& design, fix_state_t state) {
+  std::ptrdiff_t left = 0;
+  for (const net_t* net : selectedNets(design))
+    left += std::ranges::count_if(itemsOf(*net), [&](item_t* item) {
+      return item->selected && item->fixState != state &&
+             (isTrack(item->kind) || item->kind == item_kind_t::via) && !isWireBond(design, *item) &&
+             itemWithinArea(design, *item) && !itemInRoutingArea(design, *item);
+    });
+  return left;
+}
+
 // Components are fixed and freed along with a net only while they may be dragged, which is easily forgotten.
 void changeFixing(workspace_t& workspace, message_line_t& line, const char* title, void (*change)(design_t&),
                   const char* otherwise) {
@@ -376,16 +397,19 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
       runAsStep(workspace, line, title, [change](workspace_t& same) { change(same.design); });
   if (outcome == outcome_t::stopped) return;
   const size_t after = fixedComponents(workspace.design);
+  const std::ptrdiff_t left = leftOnInactiveLayers(workspace.design, state);
   if (after != before)
     tell(line, title,
          formatted("%zu component(s) %s", std::max(after, before) - std::min(after, before),
                    after > before ? "fixed, too" : "freed, too"));
   else if (after > 0 && change == unfixSelectedItems)
     tell(line, title, formatted("%zu component(s) stay fixed", after));
-  else if (outcome == outcome_t::unchanged)
+  else if (outcome == outcome_t::unchanged && left == 0)
     tell(line, title, whyUnchanged(workspace.design, workpieces::FIXABLE, otherwise));
   else
-    tell(line, title, formatted("%td item(s)", selectedItemsThatAre(workspace.design, state) - itemsBefore));
+    tell(line, title,
+         formatted("%td item(s)", selectedItemsThatAre(workspace.design, state) - itemsBefore) +
+             (left == 0 ? "" : formatted(", %td left on inactive layers", left)));
 }
 
 void fixTree(workspace_t& workspace, message_line_t& line) {
