@@ -28,8 +28,9 @@ class CornerPassage : public testing::TestWithParam<int> {
     board.start(net);
     // The obstacles are met counter-clockwise, which a single mirroring turns round.
     const bool turned = GetParam() == (BOTTOM | RIGHT) || GetParam() == (LEFT | TOP);
-    return turned ? cornerPassage(board.router.search, second, first, GetParam(), 1)
-                  : cornerPassage(board.router.search, first, second, GetParam(), 1);
+    const box_t region = mirrored(box_t{{0, 0}, {1000, 1000}});
+    return turned ? cornerPassage(board.router.search, second, first, region, GetParam(), 1)
+                  : cornerPassage(board.router.search, first, second, region, GetParam(), 1);
   }
   // The track's ends, as if in the lower left corner.
   line_t track(const corner_passage_t& passage) const {

@@ -1,5 +1,6 @@
 // What it takes to settle boards without room to spare.
 #include <gtest/gtest.h>
+#include <numbers>
 
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
@@ -443,6 +444,54 @@ TEST(TurnedPads, LetATrackThroughTheGapBetweenThem) {
       .par "GATE" "GATE" 0 .par "PIN" "PIN" 0 .com "G" "GATE" "a" 2500000 2500000 30 0
       .com "A" "PIN" "a" 2670000 2600000 0 0 .com "B" "PIN" "a" 2330000 2400000 0 0 .con "N" "A" 1 "B" 1)");
   EXPECT_EQ(routeAll(*design, false).routed, 1);
+}
+
+// What lies in the lower left corner of the board, and a disc on its diagonal with a wall behind it. Between
+// them a track needs 0.26 mm, past a keep-out 0.18, and only one at an angle has that.
+TEST(SlantedGaps, LetATrackThroughWhereverItFits) {
+  constexpr coord_t RADIUS = 100000;
+  const struct {
+    const char* name;
+    std::string corner;
+    double reach;  // along the diagonal
+  } corners[] = {
+      {"round", "3 10000 10000 500000 10000 0 500000 10000 10000 500000 8191 10000 500000 10000 10000 0",
+       10000 * std::numbers::sqrt2 + 490000},
+      {"slanted", "3 10000 10000 990000 10000 0 990000 10000 10000 990000 0 10000 990000 10000 10000 0",
+       500000 * std::numbers::sqrt2},
+      {"square",
+       "4 10000 10000 500000 10000 0 500000 10000 500000 500000 0 500000 500000 10000 500000 0 "
+       "10000 500000 10000 10000 0",
+       500000 * std::numbers::sqrt2},
+  };
+  const auto route = [](const std::string& corner, bool isCutOut, int centre, bool isPad) {
+    const auto at = [centre](int x, int y) {
+      return std::to_string(centre + x) + " " + std::to_string(centre + y) + " ";
+    };
+    const std::string disc = "1 " + at(-RADIUS, 0) + at(RADIUS, 0) + "32766 ", a = at(10000, -10000),
+                      b = at(-10000, 10000);
+    std::string board = spacedBoard("1 X");
+    board.pop_back();
+    if (isCutOut || !isPad) board += " C " + (isCutOut ? corner + " " : "") + (isPad ? "" : disc);
+    board += R"( .net "N" U S 10000 V "PIN" )" + (isCutOut ? "" : ".trn 1 1 " + corner) + " .trn 1 1 4 " + a +
+             "4990000 4970000 0 4990000 4970000 4970000 4990000 0 4970000 4990000 " + b + "0 " + b + a + R"(0
+      .pad "PIN" 0 1 1 1 -20000 0 20000 0 32766 S 1 1 1 -20000 0 20000 0 32766
+      .pad "DISC" 0 1 1 1 -100000 0 100000 0 32766 S 1 1 1 -100000 0 100000 0 32766 .sym "ONE" 1 "a" 0 0
+      .pak "PIN" "ONE" 1 "a" "PIN" 15 .pak "DISC" "ONE" 1 "a" "DISC" 15 .par "PIN" "PIN" 0 .par "DISC" "DISC" 0
+      .com "A" "PIN" "a" 4000000 400000 0 0 .com "B" "PIN" "a" 400000 4000000 0 0 )" +
+             (isPad ? ".com \"D\" \"DISC\" \"a\" " + at(0, 0) + "0 0 " : "") + R"(.con "N" "A" 1 "B" 1)";
+    return routeAll(*loadText(board), false).routed;
+  };
+  for (const auto& [name, corner, reach] : corners)
+    for (const bool isCutOut : {false, true})
+      for (const bool isPad : {false, true})
+        for (const int spare : {-1000, 4000, 14000}) {
+          const int gap = (isCutOut ? 26000 : 18000) + spare;
+          SCOPED_TRACE(std::string(name) + (isCutOut ? " cut-out, " : " keep-out, ") +
+                       (isPad ? "pad " : "hole ") + std::to_string(spare));
+          const int centre = static_cast<int>((reach + gap + RADIUS) / std::numbers::sqrt2);
+          EXPECT_EQ(route(corner, isCutOut, centre, isPad), spare > 0);
+        }
 }
 
 TEST(TurnedPads, KeepViasAwayAsFarAsTheyMustAndNoFarther) {

@@ -270,8 +270,13 @@ namespace {
 
 bool keepDistance(const design_t& design, item_part_t& a, item_t& b, int factor, bool mayLieBeside) {
   measured_pair_t pair(*a.item, b, mayLieBeside);
+  layer_span_t span;  // the same for all edges of an outline, of which there may be thousands
+  coord_t spacing = 0;
   return !forEachPair(a, b, [&](item_part_t& first, item_part_t& second) {
-    const coord_t spacing = spacingInSpan(design, a, b, first.layers.clippedTo(second.layers));
+    if (const layer_span_t common = first.layers.clippedTo(second.layers); common != span) {
+      span = common;
+      spacing = spacingInSpan(design, a, b, span);
+    }
     if (spacing < 0) return false;
     const coord_t required = static_cast<coord_t>(std::min(int64_t{spacing} * factor, int64_t{NO_DISTANCE}));
     if (boxesKeepDistance(first.box, second.box, required) && !pair.startsOutside()) return false;

@@ -6,6 +6,7 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/measuring/outline_gap.h"
 #include "design/measuring/separation.h"
 #include "geometry/edge.h"
 #include "router/search/crossing_prices.h"
@@ -20,7 +21,7 @@ namespace {
 constexpr int16_t HALF_CIRCLE = 16383;
 constexpr double NO_SLOPE = 0.0001;
 constexpr coord_t SHORTEST_GUIDE = 10;
-constexpr int MOST_STEPS_PAST = 6;  // of a track's width
+constexpr int MOST_STEPS_PAST = 12;  // of a track's width
 
 // All corners are worked out as if they were the lower left one: the track then runs down to the left. What
 // is mirrored once is mirrored back the same way.
@@ -68,9 +69,10 @@ bool isHeld(const item_part_t& part) {
 
 class passage_finder_t {
  public:
-  passage_finder_t(search_t& search, int corner, int layer)
+  passage_finder_t(search_t& search, const box_t& region, int corner, int layer)
       : search_(search),
         options_(search.design.options),
+        region_(region),
         corner_(corner),
         layer_(layer),
         half_(search.current.halfWidth[layer]),
@@ -85,7 +87,12 @@ class passage_finder_t {
       if (isLoose && options_.pushing) return std::nullopt;  // what is pushed needs more room
       return betweenDiscs(*discA, *discB);
     }
-    return betweenEdges(before, spacingA, after, spacingB);
+    std::optional<corner_passage_t> found;
+    if (before.item != after.item && !isBoundary(before.kind) && !isBoundary(after.kind))
+      found = betweenEdges(before, spacingA, after, spacingB);
+    if (!found && (isArea(before.kind) || isArea(after.kind)))
+      found = throughGap(before, spacingA, after, spacingB);
+    return found;
   }
 
  private:
@@ -106,25 +113,27 @@ class passage_finder_t {
   }
 
   // Whether the track has room to go on where it ends.
-  bool endIsFree(const box_t& end, const item_t* guide) {
+  bool hasRoom(const box_t& end, const item_t* guide, const item_t* other = nullptr) {
     const net_t* net = search_.current.net;
     const coord_t margin = itemLayerClearance(search_.design, item_kind_t::x_track, net, layer_);
     const layer_span_t span = spanOf(layer_, layer_);
-    const bool met = search_.design.tree.visit(grownBox(end, margin), span, [&](const item_part_t& part) {
-      return part.selfContained && part.item != guide && !isTarget(*part.item) &&
+    return !search_.design.tree.visit(grownBox(end, margin), span, [&](const item_part_t& part) {
+      return part.selfContained && part.item != guide && part.item != other && !isTarget(*part.item) &&
              itemBlocksRoute(search_, part, item_kind_t::x_track) &&
              boxesOverlapStrictly(spacingBox(search_, part, item_kind_t::x_track, net, layer_), end);
     });
-    if (met || !guide) return !met;
-    return !search_.store->markers.tree().visit(
-        end, span, [&](const item_part_t& marker) { return boxesOverlapStrictly(marker.box, end); });
+  }
+  bool isExplored(const box_t& end) {
+    return search_.store->markers.tree().visit(end, spanOf(layer_, layer_), [&](const item_part_t& marker) {
+      return boxesOverlapStrictly(marker.box, end);
+    });
   }
 
   // The boxes as they lie in the mirrored picture, not grown yet.
   std::optional<corner_passage_t> passage(const box_t& start, const box_t& end, const item_t* guide,
                                           bool check = true) {
     const corner_passage_t found{mirror_(grownBox(start, half_)), mirror_(grownBox(end, half_))};
-    if (check && !endIsFree(found.end, guide)) return std::nullopt;
+    if (check && (!hasRoom(found.end, guide) || (guide && isExplored(found.end)))) return std::nullopt;
     return found;
   }
 
@@ -135,7 +144,9 @@ class passage_finder_t {
     b.centre = mirror_(b.centre);
     const double dx = double{1} * b.centre.x - a.centre.x, dy = double{1} * b.centre.y - a.centre.y;
     const coord_t needed = a.radius + b.radius + width_;
-    if (dx == 0 || dy == 0 || std::abs(dx) >= needed || std::abs(dy) >= needed) return std::nullopt;
+    // From here on a track fits straight through, on whichever line of the grid.
+    const coord_t wide = needed + search_.design.rules.trackGrid;
+    if (dx == 0 || dy == 0 || std::abs(dx) >= wide || std::abs(dy) >= wide) return std::nullopt;
     // The track runs down to the left, and across the line of the centres if it may.
     const double slope = dy / dx;
     if (slope > -NO_SLOPE || -1 / slope < NO_SLOPE) return std::nullopt;
@@ -197,12 +208,107 @@ class passage_finder_t {
     return std::nullopt;
   }
 
+  // --- Through the gap between any two shapes ---
+
+  // Where boxes show no way past areas, cut-outs and the edge of the board: straight through the narrowest
+  // place.
+  std::optional<corner_passage_t> throughGap(const item_part_t& a, coord_t spacingA, const item_part_t& b,
+                                             coord_t spacingB) {
+    const std::optional<outline_gap_t> gap = gapBetween(a, spacingA, b, spacingB);
+    if (!gap) return std::nullopt;
+    const point_t first = mirror_(gap->lines.first), second = mirror_(gap->lines.second);
+    const point_t middle = mirror_(gap->middle());
+    double dx = std::abs(double{1} * second.y - first.y), dy = std::abs(double{1} * second.x - first.x);
+    if (dx == 0 || dy == 0 || (first.x < second.x) == (first.y < second.y)) return std::nullopt;
+    if (options_.angle == 45) dx = dy = 1;
+    const double slope = dy / dx, step = width_ / std::hypot(dx, dy);
+    const auto start = leaveRegion({slope, middle.y - slope * middle.x});
+    if (!start) return std::nullopt;
+    const auto endAt = [&](point_t end) { return passage({*start, *start}, {end, end}, nullptr, false); };
+    const point_t from = start->x < middle.x ? *start : middle,
+                  next{from.x - toCoord(step * dx), from.y - toCoord(step * dy)};
+    const auto past = runOn(from, next);
+    if (past && isClear({*start, *past})) return endAt(*past);
+    // The boxes of a slanted edge reach into the gap: the track ends among them, as far on as it can.
+    const item_t *areaA = isArea(a.kind) ? a.item : nullptr, *areaB = isArea(b.kind) ? b.item : nullptr;
+    for (int steps = MOST_STEPS_PAST; steps > 0; steps /= 2) {
+      const point_t end{from.x + steps * (next.x - from.x), from.y + steps * (next.y - from.y)};
+      if (hasRoom(mirror_(boxAround(end, half_)), areaA, areaB) && isClear({*start, end})) return endAt(end);
+    }
+    return std::nullopt;
+  }
+
+  // Where the track can begin: it lies in the region, or a track runs straight from there to it.
+  std::optional<point_t> leaveRegion(const slant_t& track) {
+    const box_t region = mirror_(region_);
+    const point_t inside{std::min(half_, (region.ur.x - region.ll.x) / 2),
+                         std::min(half_, (region.ur.y - region.ll.y) / 2)};
+    const box_t centres{{region.ll.x + inside.x, region.ll.y + inside.y},
+                        {region.ur.x - inside.x, region.ur.y - inside.y}};
+    segment_t toX{{}, track.atX(centres.ll.x)}, toY{{}, track.atY(centres.ll.y)};
+    for (segment_t* way : {&toX, &toY}) way->start = clampedPoint(way->end, centres);
+    if (pointDistance(toY.start, toY.end) < pointDistance(toX.start, toX.end)) std::swap(toX, toY);
+    for (const segment_t& way : {toX, toY})
+      if (way.start == way.end || isClear(way)) return way.end;
+    return std::nullopt;
+  }
+
+  // The narrowest place between two obstacles with their spacings, if a track fits there.
+  std::optional<outline_gap_t> gapBetween(const item_part_t& a, coord_t spacingA, const item_part_t& b,
+                                          coord_t spacingB) {
+    const coord_t reach = 2 * (spacingA + width_ + spacingB);
+    const box_t around = boxOverlap(grownBox(a.box, reach), grownBox(b.box, reach));
+    if (isEmptyBox(around)) return std::nullopt;
+    const std::vector<edge_t> edgesA = edgesOf(a, around), edgesB = edgesOf(b, around);
+    const coord_t widthA = 2 * spacingA + (isTrack(a.kind) ? asTrack(*a.item).width : 0);
+    const coord_t widthB = 2 * spacingB + (isTrack(b.kind) ? asTrack(*b.item).width : 0);
+    outline_gap_t best;
+    for (const edge_t& edgeA : edgesA)
+      for (const edge_t& edgeB : edgesB) {
+        const outline_gap_t gap = edgeEdgeSeparation(edgeA, widthA, edgeB, widthB);
+        if (gap.distance < width_) return std::nullopt;
+        if (gap.distance < best.distance) best = gap;
+      }
+    return best.distance == NO_DISTANCE ? std::nullopt : std::optional(best);
+  }
+
+  // Of a boundary those that the piece of outside was made for.
+  std::vector<edge_t> edgesOf(const item_part_t& part, const box_t& around) {
+    if (isTrack(part.kind)) return {asTrack(*part.item).edge};
+    std::vector<edge_t> edges;
+    if (isBoundary(part.kind)) {
+      const box_t place = boxOverlap(part.box, around);
+      search_.design.tree.visit(place, part.layers, [&](const item_part_t& record) {
+        if (record.item == part.item && record.ownsShape && runsThrough(record.shape->outline.front(), place))
+          edges.push_back(record.shape->outline.front());
+        return false;
+      });
+    } else if (isPadKind(part.kind)) {
+      const point_t at = referencePoint(*part.item);
+      if (const pad_shape_t* shape = shapeRecord(part).shape)
+        for (const auto& [start, end, blg] : shape->outline)
+          edges.push_back({{start.x + at.x, start.y + at.y}, {end.x + at.x, end.y + at.y}, blg});
+    } else if (isArea(part.kind)) {
+      for (const shape_list_t* shapes : {&asArea(*part.item).outline, &asArea(*part.item).holes})
+        for (const outline_t& outline : *shapes)
+          for (const edge_t& edge : outline)
+            if (runsThrough(edge, boxOverlap(part.box, around))) edges.push_back(edge);
+    }
+    return edges;
+  }
+
+  static bool runsThrough(const edge_t& edge, const box_t& box) {
+    const auto crosses = [&](point_t from, point_t to) {
+      return centreLineDistance(edge, lineSegment(from, to)).distance == 0;
+    };
+    return pointInBox(edge.start, box) || pointInBox(edge.end, box) || crosses(box.ll, box.ur) ||
+           crosses({box.ll.x, box.ur.y}, {box.ur.x, box.ll.y});
+  }
+
   // --- Along an edge ---
 
   std::optional<corner_passage_t> betweenEdges(const item_part_t& a, coord_t spacingA, const item_part_t& b,
                                                coord_t spacingB) {
-    for (const item_part_t* part : {&a, &b})
-      if (isBoundary(part->kind)) return std::nullopt;
     const item_gap_t gap = itemSeparation(shapeRecord(a), shapeRecord(b), corner_);
     if (gap.distance > int64_t{5} * spacingA + int64_t{4} * width_ + spacingB) return std::nullopt;
     if (!options_.errors && gap.distance < spacingA + spacingB + width_) return std::nullopt;
@@ -291,19 +397,21 @@ class passage_finder_t {
 
   // The boxes of turned pads close the mouths of the gap between them: the track runs on until it is past.
   std::optional<corner_passage_t> pastTheBoxes(const segment_t& track) {
-    const auto runOn = [&](point_t from, point_t to) -> std::optional<point_t> {
-      const double length = pointDistanceD(from, to);
-      for (int steps = 0; length > 0 && steps <= MOST_STEPS_PAST; ++steps) {
-        const double share = steps * width_ / length;
-        const point_t end{to.x + toCoord(share * (to.x - from.x)), to.y + toCoord(share * (to.y - from.y))};
-        if (endIsFree(mirror_(boxAround(end, half_)), nullptr)) return end;
-      }
-      return std::nullopt;
-    };
-    const std::optional<point_t> end = runOn(track.start, track.end);
-    const std::optional<point_t> start = end ? runOn(track.end, track.start) : std::nullopt;
+    const auto end = runOn(track.start, track.end);
+    const auto start = end ? runOn(track.end, track.start) : std::nullopt;
     if (!start || !isClear({*start, *end})) return std::nullopt;
     return passage({*start, *start}, {*end, *end}, nullptr, false);
+  }
+
+  // The first point from `to` on, a track's width further each time, where the track has room to end.
+  std::optional<point_t> runOn(point_t from, point_t to) {
+    const double length = pointDistanceD(from, to);
+    for (int steps = 0; length > 0 && steps <= MOST_STEPS_PAST; ++steps) {
+      const double share = steps * width_ / length;
+      const point_t end{to.x + toCoord(share * (to.x - from.x)), to.y + toCoord(share * (to.y - from.y))};
+      if (hasRoom(mirror_(boxAround(end, half_)), nullptr)) return end;
+    }
+    return std::nullopt;
   }
 
   // What of the other edge lies beside the guide.
@@ -336,6 +444,7 @@ class passage_finder_t {
 
   search_t& search_;
   const tool_options_t& options_;
+  box_t region_;
   int corner_, layer_;
   coord_t half_, width_;
   mirror_t mirror_;
@@ -349,11 +458,12 @@ bool isPadBesideTrack(item_kind_t a, item_kind_t b) {
 }  // namespace
 
 std::optional<corner_passage_t> cornerPassage(search_t& search, const item_part_t& before,
-                                              const item_part_t& after, int corner, int layer) {
-  if (before.item == after.item || isMarker(&before) || isMarker(&after) ||
+                                              const item_part_t& after, const box_t& region, int corner,
+                                              int layer) {
+  if ((before.item == after.item && !isArea(before.kind)) || isMarker(&before) || isMarker(&after) ||
       isPadBesideTrack(before.kind, after.kind) || isPadBesideTrack(after.kind, before.kind))
     return std::nullopt;
-  return passage_finder_t(search, corner, layer).find(before, after);
+  return passage_finder_t(search, region, corner, layer).find(before, after);
 }
 
 }  // namespace kavit

@@ -18,8 +18,10 @@ struct corner_passage_t {
 };
 
 // Two obstacles along the border of a region, in the order in which they are met around it. `corner` holds
-// the two sides that meet in the region's corner between them.
+// the two sides that meet in the region's corner between them. Both may belong to one item: two cut-outs of
+// the board, or the ends of a bent keep-out.
 std::optional<corner_passage_t> cornerPassage(search_t& search, const item_part_t& before,
-                                              const item_part_t& after, int corner, int layer);
+                                              const item_part_t& after, const box_t& region, int corner,
+                                              int layer);
 
 }  // namespace kavit

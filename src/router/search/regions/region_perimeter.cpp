@@ -313,15 +313,14 @@ class ring_builder_t {
       if (!isPoint(stretch) && (!before || stretch.to >= before->to)) before = &stretch;
     for (const stretch_t& stretch : sides_[static_cast<size_t>(next)])
       if (!isPoint(stretch) && !after) after = &stretch;
-    if (!before || !after || !isObstacle(*before) || !isObstacle(*after) ||
-        before->item->item == after->item->item)
+    if (!before || !after || !isObstacle(*before) || !isObstacle(*after) || before->item == after->item)
       return false;
     const coord_t grid = search_.design.rules.trackGrid, half = search_.current.halfWidth[layer_];
     if (rangeFitsGrid(before->to, travelRange(region_, side).to, grid, half) ||
         rangeFitsGrid(travelRange(region_, next).from, after->from, grid, half))
       return false;
     const uint8_t corner = static_cast<uint8_t>(sideBit(side) | sideBit(next));
-    const auto passage = cornerPassage(search_, *before->item, *after->item, corner, layer_);
+    const auto passage = cornerPassage(search_, *before->item, *after->item, region_, corner, layer_);
     if (!passage) return false;
     ring_.push_back({contact_kind_t::diagonalStart, corner, passage->start, nullptr});
     ring_.push_back({contact_kind_t::diagonalEnd, corner, passage->end, nullptr});
