@@ -49,16 +49,14 @@ std::unordered_set<const group_t*> groupsJoinedByTouch(const design_t& design, c
 int missingWithoutTouch(const design_t& design, const net_t& net) {
   if (missingConnectionCount(net) == 0) return 0;
   std::unordered_set<const group_t*> apart;
-  for (const auto& [pin, piece] : findPinPieces(design, net, true)) apart.insert(piece);
+  for (const auto& [pin, piece] : findPinPieces(design, net)) apart.insert(piece);
   return static_cast<int>(apart.size()) - 1;
 }
 
-pin_pieces_t findPinPieces(const design_t& design, const net_t& net, bool byTouch) {
-  std::unordered_map<const group_t*, const group_t*> firstOf;
-  if (byTouch) firstOf = groupsByTouch(design, net);
+pin_pieces_t findPinPieces(const design_t& design, const net_t& net) {
+  std::unordered_map<const group_t*, const group_t*> firstOf = groupsByTouch(design, net);
   pin_pieces_t pieces;
-  for (const item_t* pin : terminalsOf(net))
-    pieces.emplace_back(pin, byTouch ? firstOf[pin->group] : pin->group);
+  for (const item_t* pin : terminalsOf(net)) pieces.emplace_back(pin, firstOf[pin->group]);
   return pieces;
 }
 

@@ -22,7 +22,7 @@ int missingWithoutTouch(const design_t& design, const net_t& net);
 
 // Which pins hang together: every one with the piece that it belongs to.
 using pin_pieces_t = std::vector<std::pair<const item_t*, const group_t*>>;
-pin_pieces_t findPinPieces(const design_t& design, const net_t& net, bool byTouch);
+pin_pieces_t findPinPieces(const design_t& design, const net_t& net);
 // Connections that are missing between pins that hung together before.
 int countParted(const pin_pieces_t& before, const pin_pieces_t& now);
 

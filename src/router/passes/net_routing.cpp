@@ -187,7 +187,7 @@ class net_router_t {
     if (design_.options.reroute) ripUpForReroute(design_, net_);
     watchWideEnds();
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
-    if (!design_.options.reroute && !design_.options.smoothing) joinOlderCopper();
+    if (!design_.options.smoothing && (!design_.options.reroute || pass_.isFirstRound())) joinOlderCopper();
     if (design_.options.reroute) ripUpWrongOrder();
     for (item_t* connection : net_.connections)
       if (attemptOf(*connection) == attempt_t::retry) setAttempt(*connection, attempt_t::open);

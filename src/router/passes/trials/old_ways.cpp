@@ -56,7 +56,8 @@ class old_ways_t {
     if (from == to) return;
     std::fill(isAdded_.begin() + from, isAdded_.begin() + to, false);
     build();
-    if (std::ranges::equal(countLacks_(), least_, std::less_equal())) return;
+    const lacks_t lacks = countLacks_();
+    if (lacks.betweenPins <= least_.betweenPins && lacks.inAll <= least_.inAll) return;
     std::fill(isAdded_.begin() + from, isAdded_.begin() + to, true);
     if (to - from == 1) return;
     const size_t middle = (from + to) / 2;
@@ -67,7 +68,7 @@ class old_ways_t {
   design_t& design_;
   net_t& net_;
   const std::function<lacks_t()>& countLacks_;
-  lacks_t least_{};
+  lacks_t least_;
   const net_checkpoint_t found_;
   std::vector<net_checkpoint_t::track_t> tracks_;
   std::vector<net_checkpoint_t::via_t> vias_;

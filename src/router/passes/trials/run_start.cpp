@@ -40,8 +40,7 @@ int64_t countShorts(design_t& design, const net_t& net) {
 }  // namespace
 
 void run_start_t::netChanging(net_t& net) {
-  if (!joined_.contains(&net))
-    joined_[&net] = {findPinPieces(design(), net, true), findPinPieces(design(), net, false)};
+  if (!joined_.contains(&net)) joined_.emplace(&net, findPinPieces(design(), net));
   changed_nets_t::netChanging(net);
 }
 
@@ -53,13 +52,11 @@ void run_start_t::noteConflicts(net_t& net) {
 // False when the net joins no more with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
-  const joined_t& joined = joined_.at(&net);
-  const auto partedByTouch = [&] { return countParted(joined.byTouch, findPinPieces(design(), net, true)); };
+  const auto partedPins = [&] { return countParted(joined_.at(&net), findPinPieces(design(), net)); };
   const bool mayConflict = left != conflicts_left_t::none || !inConflict_.contains(&net);
-  if (mayConflict && !net.ordered && !net.connections.empty() && partedByTouch() > 0) {
+  if (mayConflict && !net.ordered && !net.connections.empty() && partedPins() > 0) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
-      return lacks_t{partedByTouch(), countParted(joined.forGood, findPinPieces(design(), net, false)),
-                     static_cast<int>(std::max(net.connections.size(), before.open.second))};
+      return lacks_t{partedPins(), std::max(net.connections.size(), before.open.second)};
     });
     return true;
   }

@@ -29,10 +29,7 @@ class run_start_t : public changed_nets_t {
  private:
   bool restore(const changed_t& before, conflicts_left_t left);
 
-  struct joined_t {
-    pin_pieces_t byTouch, forGood;
-  };
-  std::unordered_map<const net_t*, joined_t> joined_;
+  std::unordered_map<const net_t*, pin_pieces_t> joined_;
   std::unordered_set<const net_t*> inConflict_;
 };
 
