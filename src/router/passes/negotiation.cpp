@@ -28,7 +28,8 @@ constexpr int64_t WORK_TO_SETTLE_HALF = 2000000, WORK_FOR_CONNECTION = 4000;
 
 // Where so few connections are missing, the nets around one conflict begin anew, then those around another.
 constexpr int FEW_CONFLICTS = 12, MOST_STARTS = 100, ROUNDS_IN_VAIN = 8;
-constexpr int64_t MOST_WORK_IN_PLACES = 300000, WORK_IN_A_PLACE = 300000;  // in vain, and in all
+constexpr int64_t SOME_WORK_IN_VAIN = 300000, WORK_IN_A_PLACE = 300000;
+constexpr int PERCENT_IN_VAIN = 30;  // of all work so far: the last conflicts of a large board are worth more
 // A start that is so many conflicts behind the best board after so many rounds hardly ever overtakes it.
 constexpr int FAR_BEHIND = 2, ROUNDS_TO_CATCH_UP = 3;
 constexpr int FIRST_STEP = 20, LAST_FIRST_STEP = 40;  // of the price of a crossing, as luck has it
@@ -50,8 +51,9 @@ void negotiation_t::runPass(int effortMode) {
     settle(HIGHEST_EFFORT_MODE);
   }
   // A small board is not worth a long search in vain.
-  if (mostWorkInVain_ == 0)
-    mostWorkInVain_ = std::min(2 * (router_.search.work - workBefore_), MOST_WORK_IN_PLACES);
+  const int64_t workSoFar = router_.search.work - workBefore_;
+  if (mostWorkInVain_ == 0) mostWorkInVain_ = std::min(2 * workSoFar, SOME_WORK_IN_VAIN);
+  mostWorkInVain_ = std::max(mostWorkInVain_, workSoFar * PERCENT_IN_VAIN / 100);
   startAnewInPlaces();
   board_.goBack();
 }
