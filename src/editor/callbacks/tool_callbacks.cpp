@@ -105,6 +105,15 @@ const char* whyCornersStay(const design_t& design) {
   return hasRules ? "no room or net rules" : "no room";
 }
 
+// Corners on inactive layers count as none.
+void tellOfTracksLeft(message_line_t& line, const design_t& design) {
+  const bool anyLeft = std::ranges::any_of(selectedTracks(design), [&](item_t* track) {
+    return !isWireBond(design, *track) && itemWithinArea(design, *track) &&
+           !itemInRoutingArea(design, *track);
+  });
+  if (anyLeft) line.addNote(inactiveLayersText(design.layers));
+}
+
 // Corners that were not cut, and why. Those of routes that begin in pins beside the grid lie beside it.
 std::string cornersLeft(const design_t& design) {
   std::set<std::pair<coord_t, coord_t>> corners;
@@ -134,6 +143,7 @@ void mitreTree(editor_t& editor, workspace_t& workspace) {
   if (!changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, whyNotMitred)) return;
   const std::string left = cornersLeft(workspace.design);
   if (!left.empty()) tell(*editor.messageLine, TITLE, left);
+  tellOfTracksLeft(*editor.messageLine, workspace.design);
 }
 
 std::string whyNotUnmitred(const design_t& design) {
@@ -167,6 +177,7 @@ void unmitreTree(editor_t& editor, workspace_t& workspace) {
   });
   if (left > 0)
     tell(*editor.messageLine, TITLE, formatted("%td mitre(s) stay: %s", left, whyCornersStay(design)));
+  tellOfTracksLeft(*editor.messageLine, design);
 }
 
 constexpr const char* NO_SPACING = "Options > Crosstalk has no spacing";
