@@ -219,7 +219,8 @@ class passage_finder_t {
     const point_t first = mirror_(gap->lines.first), second = mirror_(gap->lines.second);
     const point_t middle = mirror_(gap->middle());
     double dx = std::abs(double{1} * second.y - first.y), dy = std::abs(double{1} * second.x - first.x);
-    if (dx == 0 || dy == 0 || (first.x < second.x) == (first.y < second.y)) return std::nullopt;
+    const bool runsLevel = dx <= NO_SLOPE * dy || dy <= NO_SLOPE * dx;
+    if (runsLevel || (first.x < second.x) == (first.y < second.y)) return std::nullopt;
     if (options_.angle == 45) dx = dy = 1;
     const double slope = dy / dx, step = width_ / std::hypot(dx, dy);
     const auto start = leaveRegion({slope, middle.y - slope * middle.x});
@@ -272,7 +273,7 @@ class passage_finder_t {
     return best.distance == NO_DISTANCE ? std::nullopt : std::optional(best);
   }
 
-  // Of a boundary those that the piece of outside was made for.
+  // Of areas and boundaries only those that run through the part.
   std::vector<edge_t> edgesOf(const item_part_t& part, const box_t& around) {
     if (isTrack(part.kind)) return {asTrack(*part.item).edge};
     std::vector<edge_t> edges;
@@ -301,8 +302,9 @@ class passage_finder_t {
     const auto crosses = [&](point_t from, point_t to) {
       return centreLineDistance(edge, lineSegment(from, to)).distance == 0;
     };
-    return pointInBox(edge.start, box) || pointInBox(edge.end, box) || crosses(box.ll, box.ur) ||
-           crosses({box.ll.x, box.ur.y}, {box.ur.x, box.ll.y});
+    return boxesOverlap(edgeBoundingBox(edge), box) &&
+           (pointInBox(edge.start, box) || pointInBox(edge.end, box) || crosses(box.ll, box.ur) ||
+            crosses({box.ll.x, box.ur.y}, {box.ur.x, box.ll.y}));
   }
 
   // --- Along an edge ---
