@@ -10,6 +10,7 @@
 #include "design/items/routing_area.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/text/formatted.h"
+#include "tools/hidden_items.h"
 
 namespace kavit {
 
@@ -46,6 +47,8 @@ std::string whyOpen(const design_t& design) {
                                       {outside, "lead outside"},
                                       {atShutPads, "need Angles set to Any"}})
     if (count > 0) reasons += (reasons.empty() ? "Open: " : ", ") + formatted("%d %s", count, reason);
+  if (const std::string hidden = hiddenText(design, hidden_t::connections); !hidden.empty())
+    reasons += (reasons.empty() ? "Open: " : ", ") + hidden;
   return reasons;
 }
 

@@ -289,6 +289,32 @@ TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {
   }
 }
 
+TEST(Commands, TellWhatTheyLeaveSinceItIsHidden) {
+  struct : board_view_t {
+    bool hidesTracks = false;
+    bool isShown(const design_t&, const item_t& item) const override {
+      return hidesTracks ? !isTrack(item.kind) : item.kind != item_kind_t::connection;
+    }
+  } view;
+  test_editor_t sitting({.design = smallBoard()});
+  const auto lineAfter = [&](const char* command) {
+    sitting.call("destroySelection");
+    sitting.call("selectAll");
+    sitting.call(command);
+    return sitting.editor.messageLine->text();
+  };
+  {
+    const scoped_value_t<board_view_t*> seen(sitting.design().view, &view);
+    EXPECT_EQ(lineAfter("autoRouteTree"), "Open: 2 hidden in Colours");
+  }
+  lineAfter("autoRouteTree");
+  view.hidesTracks = true;
+  const scoped_value_t<board_view_t*> seen(sitting.design().view, &view);
+  EXPECT_EQ(lineAfter("unrouteTree"), "Unroute: 4 hidden in Colours stay");
+  EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 4 hidden in Colours stay");
+  EXPECT_TRUE(lineAfter("checkTree").ends_with("Checked without what is hidden in Colours"));
+}
+
 TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   std::string board = smallBoard();
   const std::string net = R"(.net "B10" )";

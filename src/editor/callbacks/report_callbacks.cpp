@@ -18,6 +18,7 @@
 #include "reports/tables/diff_pairs.h"
 #include "reports/tables/net_statistics.h"
 #include "runtime/text/formatted.h"
+#include "tools/hidden_items.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -53,7 +54,8 @@ std::string partOfBoard(const design_t& design) {
   for (int layer = layers.first; layer <= layers.last; ++layer)
     if (layers[layer].hasUse() && !layers[layer].displayed)
       return formatted("Checked without layer %d, which is hidden", layer);
-  return "Part of the board was checked";
+  return hidesByColour(design) ? "Checked without what is hidden in Colours"
+                               : "Part of the board was checked";
 }
 
 // No rule forbids them, but they cut the plane up.

@@ -33,6 +33,7 @@
 #include "tools/edit/selection_commands.h"
 #include "tools/edit/spread_crosstalk.h"
 #include "tools/edit/unmitre.h"
+#include "tools/hidden_items.h"
 #include "tools/river/river_route.h"
 #include "tools/route/bus_route.h"
 #include "tools/route/join_tracks.h"
@@ -336,10 +337,13 @@ std::string leftOpenText(const design_t& design) {
   if (!design.options.vias) return formatted("%td open: Allow Vias is off", open);
   if (const std::string layers = inactiveLayers(design.layers, true); !layers.empty())
     return formatted("%td open: %s", open, layers.c_str());
+  if (!design.options.reroute) return formatted("%td open: Re-route is off", open);
   if (const coord_t grid = design.rules.trackGrid; grid > design.description.board.trackGrid)
     return formatted("%td open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
-  return isTyped ? formatted("%td open with typed width %s", open, width.c_str())
-                 : formatted("%td connection(s) stay open", open);
+  if (isTyped) return formatted("%td open with typed width %s", open, width.c_str());
+  return formatted(design.options.widthType == width_type_t::unnecked ? "%td open with Unnecked tracks"
+                                                                      : "%td connection(s) stay open",
+                   open);
 }
 
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
@@ -409,18 +413,20 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
   if (outcome == outcome_t::stopped) return;
   const size_t after = fixedComponents(workspace.design);
   const std::ptrdiff_t left = leftOnInactiveLayers(workspace.design, state);
+  const std::string hidden = hiddenText(workspace.design, hidden_t::routing);
   if (after != before)
     tell(line, title,
          formatted("%zu component(s) %s", std::max(after, before) - std::min(after, before),
                    after > before ? "fixed, too" : "freed, too"));
   else if (after > 0 && change == unfixSelectedItems)
     tell(line, title, formatted("%zu component(s) stay fixed", after));
-  else if (outcome == outcome_t::unchanged && left == 0)
+  else if (outcome == outcome_t::unchanged && left == 0 && hidden.empty())
     tell(line, title, whyUnchanged(workspace.design, workpieces::FIXABLE, otherwise));
   else
     tell(line, title,
          formatted("%td item(s)", selectedItemsThatAre(workspace.design, state) - itemsBefore) +
-             (left == 0 ? "" : formatted(", %td left on inactive layers", left)));
+             (left == 0 ? "" : formatted(", %td left on inactive layers", left)) +
+             (hidden.empty() ? "" : ", " + hidden + " stay"));
 }
 
 void fixTree(workspace_t& workspace, message_line_t& line) {
@@ -474,6 +480,8 @@ void unrouteTree(editor_t& editor, workspace_t& workspace) {
   if (outcome == outcome_t::stopped) return;
   if (outcome == outcome_t::changed && left > 0)
     tell(line, "Unroute", formatted("%d left on inactive layers", left));
+  else if (const std::string hidden = hiddenText(workspace.design, hidden_t::routing); !hidden.empty())
+    tell(line, "Unroute", hidden + " stay");
   else if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
     tell(line, "Unroute",
          whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA,
