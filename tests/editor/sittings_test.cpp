@@ -924,6 +924,9 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   expectNoVia();
   user.play(menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.hint(), "Click selects, drag moves");
+  setItemErrorMark(user.design(), *itemsOf(*user.design().nets.front()).front(), true);
+  user.play(menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "Layer 2 inactive: View > Layers") << "the error may stay for that";
   user.design().options.widthType = width_type_t::typed;
   user.design().options.widthValue = 21 * MM;
   for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));

@@ -346,10 +346,18 @@ std::string leftOpenText(const design_t& design) {
                    open);
 }
 
+// Who has hidden a layer knows that it is not routed on, but not that errors may stay for that.
+bool hasErrors(const design_t& design) {
+  return std::ranges::any_of(design.nets, [](const auto& net) {
+    return std::ranges::any_of(itemsOf(*net), [](const item_t* item) { return item->errorMark; });
+  });
+}
+
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
   const finished_nets_t finished(design);
+  const bool hadErrors = hasErrors(design);
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", autoRoute);
   const bool hadWork = workspace.router.pass.passNumber > 0;
   std::string text = whyOpen(design);
@@ -367,7 +375,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     text = "Tracks keep their width: Change Width";
   editor.messageLine->note(text);
   if (text.find("inactive") == std::string::npos)
-    editor.messageLine->addNote(inactiveLayersText(design.layers));
+    editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
 }
 
 size_t fixedComponents(const design_t& design) {

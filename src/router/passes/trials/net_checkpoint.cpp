@@ -1,6 +1,8 @@
 #include "router/passes/trials/net_checkpoint.h"
 
-#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <tuple>
 
 #include "design/connectivity/build_connectivity.h"
 #include "design/connectivity/contacts.h"
@@ -34,11 +36,30 @@ net_checkpoint_t makeCheckpoint(const net_t& net) {
   return checkpoint;
 }
 
+namespace {
+
+// How much track lies on each horizontal and vertical line of each layer, and how much is slanted.
+using track_lines_t = std::map<std::tuple<layer_t, int, coord_t>, int64_t>;
+
+track_lines_t linesOf(const net_checkpoint_t& checkpoint) {
+  track_lines_t lines;
+  for (const net_checkpoint_t::track_t& track : checkpoint.tracks) {
+    const point_t from = track.edge.start, to = track.edge.end;
+    const int64_t length = std::abs(int64_t{to.x} - from.x) + std::abs(int64_t{to.y} - from.y);
+    if (from.y == to.y)
+      lines[{track.layer, 0, from.y}] += length;
+    else if (from.x == to.x)
+      lines[{track.layer, 1, from.x}] += length;
+    else
+      lines[{track.layer, 2, 0}] += length;
+  }
+  return lines;
+}
+
+}  // namespace
+
 bool haveSameTracks(const net_checkpoint_t& a, const net_checkpoint_t& b) {
-  const auto place = [](const net_checkpoint_t::track_t& track) {
-    return std::pair(track.edge, track.layer);
-  };
-  return std::ranges::is_permutation(a.tracks, b.tracks, {}, place, place);
+  return linesOf(a) == linesOf(b);
 }
 
 void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint) {

@@ -33,7 +33,7 @@ struct net_checkpoint_t {
 };
 
 net_checkpoint_t makeCheckpoint(const net_t& net);
-// Wherever they stand in the net.
+// Whether tracks lie where they did, however they are divided.
 bool haveSameTracks(const net_checkpoint_t& a, const net_checkpoint_t& b);
 // Everything that was routed since is gone; no group or connection of the net is what it was.
 void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint);
