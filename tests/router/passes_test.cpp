@@ -497,6 +497,26 @@ TEST_F(Passes, OldWaysComeBackBesideNewOnes) {
   EXPECT_EQ(missingConnectionCount(net), 0);
 }
 
+// A's new way leads across the old one of B.
+TEST_F(Passes, OldWaysComeBackWithoutNewConflicts) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  for (const coord_t x : {0, 5000, 10000}) board.pad(a, {x, 0});
+  for (const coord_t y : {-3000, 3000}) board.pad(b, {7500, y});
+  board.track(a, {0, 0}, {5000, 0});
+  board.track(b, {7500, -3000}, {7500, 3000});
+  board.finish();
+  const auto before = board.tracksOf(a);
+  run_start_t start(design);
+  for (net_t* net : {&a, &b}) start.netChanging(*net);
+  unrouteItems(design, itemsOf(b));
+  net_checkpoint_t now = makeCheckpoint(a);
+  now.tracks.front().edge = {{5000, 0}, {10000, 0}};
+  restoreCheckpoint(design, a, now);
+  start.restoreLostConnections(conflicts_left_t::none);
+  EXPECT_EQ(board.whatIsWrong(b), "");
+  EXPECT_EQ(board.tracksOf(a), before);
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;

@@ -37,6 +37,13 @@ int64_t countShorts(design_t& design, const net_t& net) {
   return shorts;
 }
 
+bool isInConflict(design_t& design, const net_t& net) {
+  return std::ranges::any_of(itemsOf(net), [&](item_t* item) {
+    return ripUpCandidate(design, *item) &&
+           forEachRouteConflict(design, *item, [](const item_t&) { return true; });
+  });
+}
+
 }  // namespace
 
 void run_start_t::netChanging(net_t& net) {
@@ -49,12 +56,15 @@ void run_start_t::noteConflicts(net_t& net) {
   inConflict_.insert(&net);
 }
 
+bool run_start_t::mayConflict(const net_t& net, conflicts_left_t left) const {
+  return left != conflicts_left_t::none || !inConflict_.contains(&net);
+}
+
 // False when the net joins no more with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
   const auto partedPins = [&] { return countParted(joined_.at(&net), findPinPieces(design(), net)); };
-  const bool mayConflict = left != conflicts_left_t::none || !inConflict_.contains(&net);
-  if (mayConflict && !net.ordered && !net.connections.empty() && partedPins() > 0) {
+  if (mayConflict(net, left) && !net.ordered && !net.connections.empty() && partedPins() > 0) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
       return lacks_t{partedPins(), std::max(net.connections.size(), before.open.second)};
     });
@@ -64,7 +74,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   if (open <= before.open) return false;
   const net_checkpoint_t found = makeCheckpoint(net);
   takeBack(before);
-  if (mayConflict) return true;
+  if (mayConflict(net, left)) return true;
   {
     const deferred_delete_t deferred(design());
     const scoped_value_t errors(design().options.errors, false);
@@ -80,15 +90,24 @@ void run_start_t::restoreLostConnections(conflicts_left_t left) {
   for (const changed_t& before : changed())
     if (!before.net->isUnassigned()) nets.push_back(before.net);
   std::unordered_set<const net_t*> restored;
+  std::vector<const changed_t*> mixed;          // may have new ways beside their old ones
   std::deque<scoped_value_t<net_fix_t>> fixed;  // nothing of these is opened
+  const auto goesBack = [&](const changed_t* before) {
+    const bool conflicts = isInConflict(design(), *before->net);
+    if (conflicts) takeBack(*before);
+    return conflicts;
+  };
   for (size_t known = 0;; known = restored.size()) {
     for (const changed_t& before : changed()) {
       if (restored.contains(before.net) || !restore(before, left)) continue;
       restored.insert(before.net);
       fixed.emplace_back(before.net->fixState, net_fix_t::fixed);
+      if (mayConflict(*before.net, left)) mixed.push_back(&before);
     }
     if (restored.size() == known) return;
-    if (left != conflicts_left_t::any) openConflicts(design(), nets);
+    if (left == conflicts_left_t::any) continue;
+    openConflicts(design(), nets);
+    while (std::erase_if(mixed, goesBack) > 0) openConflicts(design(), nets);
   }
 }
 

@@ -27,6 +27,8 @@ class run_start_t : public changed_nets_t {
   bool settleShorts();
 
  private:
+  // With its old routing.
+  bool mayConflict(const net_t& net, conflicts_left_t left) const;
   bool restore(const changed_t& before, conflicts_left_t left);
 
   std::unordered_map<const net_t*, pin_pieces_t> joined_;
