@@ -409,6 +409,14 @@ std::ptrdiff_t leftOnInactiveLayers(const design_t& design, fix_state_t state) {
   return left;
 }
 
+// Empty when nothing was left.
+std::string leftText(const design_t& design, std::ptrdiff_t onInactiveLayers) {
+  std::string text = onInactiveLayers > 0 ? formatted("%td left on inactive layers", onInactiveLayers) : "";
+  if (const std::string hidden = hiddenText(design, hidden_t::routing); !hidden.empty())
+    text += (text.empty() ? "" : ", ") + hidden + " stay";
+  return text;
+}
+
 // Components are fixed and freed along with a net only while they may be dragged, which is easily forgotten.
 void changeFixing(workspace_t& workspace, message_line_t& line, const char* title, void (*change)(design_t&),
                   const char* otherwise) {
@@ -420,21 +428,19 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
       runAsStep(workspace, line, title, [change](workspace_t& same) { change(same.design); });
   if (outcome == outcome_t::stopped) return;
   const size_t after = fixedComponents(workspace.design);
-  const std::ptrdiff_t left = leftOnInactiveLayers(workspace.design, state);
-  const std::string hidden = hiddenText(workspace.design, hidden_t::routing);
+  const std::string left = leftText(workspace.design, leftOnInactiveLayers(workspace.design, state));
   if (after != before)
     tell(line, title,
          formatted("%zu component(s) %s", std::max(after, before) - std::min(after, before),
                    after > before ? "fixed, too" : "freed, too"));
   else if (after > 0 && change == unfixSelectedItems)
     tell(line, title, formatted("%zu component(s) stay fixed", after));
-  else if (outcome == outcome_t::unchanged && left == 0 && hidden.empty())
+  else if (outcome == outcome_t::unchanged && left.empty())
     tell(line, title, whyUnchanged(workspace.design, workpieces::FIXABLE, otherwise));
   else
     tell(line, title,
          formatted("%td item(s)", selectedItemsThatAre(workspace.design, state) - itemsBefore) +
-             (left == 0 ? "" : formatted(", %td left on inactive layers", left)) +
-             (hidden.empty() ? "" : ", " + hidden + " stay"));
+             (left.empty() ? "" : ", " + left));
 }
 
 void fixTree(workspace_t& workspace, message_line_t& line) {
@@ -486,10 +492,9 @@ void unrouteTree(editor_t& editor, workspace_t& workspace) {
   const outcome_t outcome =
       runAsStep(workspace, line, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); });
   if (outcome == outcome_t::stopped) return;
-  if (outcome == outcome_t::changed && left > 0)
-    tell(line, "Unroute", formatted("%d left on inactive layers", left));
-  else if (const std::string hidden = hiddenText(workspace.design, hidden_t::routing); !hidden.empty())
-    tell(line, "Unroute", hidden + " stay");
+  const std::string text = leftText(workspace.design, outcome == outcome_t::changed ? left : 0);
+  if (!text.empty())
+    tell(line, "Unroute", text);
   else if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
     tell(line, "Unroute",
          whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA,
