@@ -6,6 +6,7 @@
 
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
+#include "design/items/board.h"
 #include "design/loaded_design.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"

@@ -6,6 +6,7 @@
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
+#include "design/items/item_geometry.h"
 #include "design/loaded_design.h"
 #include "design/measuring/separation.h"
 #include "design/records/statistics.h"
