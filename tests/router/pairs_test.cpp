@@ -300,6 +300,23 @@ TEST(Pairs, ComeTogetherAgainWhereThereIsRoom) {
   }
 }
 
+TEST(Pairs, StayAsHandsHaveShapedThem) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 400}),
+                        &board.pad(b, {0, 400})});
+  board.track(a, {0, 0}, {20000, 0});
+  board.track(b, {0, 400}, {0, 5000});
+  board.track(b, {0, 5000}, {20000, 5000});
+  board.track(b, {20000, 5000}, {20000, 400});
+  board.finish();
+  board.allowConflicts(1);
+  board.selectAll();
+  const auto before = board.tracksOf(b);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.tracksOf(b), before);
+}
+
 // What they went round together is gone.
 TEST(Pairs, TakeAShorterWayTogetherWhereThereIsOne) {
   routed_board_t board("U");

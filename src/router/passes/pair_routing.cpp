@@ -28,6 +28,7 @@
 #include "router/passes/autoroute.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
+#include "router/passes/trials/net_checkpoint.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/path/via_placement.h"
 #include "router/router.h"
@@ -385,9 +386,12 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     const net_pair_t pair = found->second;
     new_pair_t both(router, pair, effortMode);
     const bool isNew = both.isNew();
+    const net_checkpoint_t before = makeCheckpoint(*net);
     if (!giveNetTurn(router, *net, effortMode, {pair.first, pair.second})) continue;
     const bool takesPart = std::ranges::find(nets, pair.partner) != nets.end();
-    if (takesPart && !pair.partner->handled) {
+    const bool isSettled =
+        pair.partnerFirst->group == pair.partnerSecond->group && haveSameTracks(before, makeCheckpoint(*net));
+    if (takesPart && !pair.partner->handled && !isSettled) {
       routePartnerBeside(router, pair, effortMode, beside_t::followed);
       if (isNew) both.turnRoundIfBetter();
     }

@@ -149,7 +149,7 @@ class pass_loop_t {
       route();
     if (negotiates() && isLastPass()) {
       bringSignalsInTime(router_, nets_, HIGHEST_EFFORT_MODE);
-      bringPairsTogether(router_, nets_, HIGHEST_EFFORT_MODE);
+      bringPairsTogether(router_, withoutOldPairs(), HIGHEST_EFFORT_MODE);
     }
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
@@ -160,6 +160,18 @@ class pass_loop_t {
     // Any pass that may end with errors may also be the one that is kept.
     if (isOver_ || !negotiates() || leavesErrors_ || checkInterrupt()) bringBackLost();
     endPass();
+  }
+
+  // Pairs that nothing has changed stay as hands have shaped them.
+  std::vector<net_t*> withoutOldPairs() const {
+    const std::vector<net_t*> rerouted = atStart_->reroutedOf(nets_);
+    const auto isNew = [&](const net_t* net) { return std::ranges::find(rerouted, net) != rerouted.end(); };
+    std::vector<net_t*> nets = nets_;
+    std::erase_if(nets, [&](const net_t* net) {
+      const auto pair = pass_.pairs.find(net);
+      return pair != pass_.pairs.end() && !isNew(net) && !isNew(pair->second.partner);
+    });
+    return nets;
   }
 
   // Ways are given for others as long as that helps the board, but none that a net had from the start.
