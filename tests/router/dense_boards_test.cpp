@@ -214,8 +214,8 @@ TEST(WaitingPins, SendNoWayRoundTheBoard) {
   EXPECT_LT(netRouteStats(*design, *findNet(*design, "A")).total, 1000000);
 }
 
-// The first way leaves the second pin where the next one has to; the clean-up pulls it aside.
-TEST(OrderedNets, AreLookedAtAgainWhenTheFirstPassIsTidied) {
+// The first way leaves the second pin where the next one has to.
+TEST(OrderedNets, AreCompletedThoughTheFirstWayIsInTheWay) {
   std::string text = boardText("1 X 2 Y", "0 0 0 0 P 5000 5000") + R"(
       .net "A" U S 15000 V "V" D MAXSTUB 0 .pad "V" 25000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
       .pad "PIN" 0 1 1 4 -20000 -10000 20000 -10000 0 20000 -10000 20000 10000 0 20000 10000 -20000 10000 0
@@ -229,9 +229,7 @@ TEST(OrderedNets, AreLookedAtAgainWhenTheFirstPassIsTidied) {
   text.replace(text.find('6'), 1, "5");  // pins have their order in the net there
   const std::unique_ptr<design_t> design = loadText(text);
   design->options.passes = 10;
-  const route_pass_state_t pass = routeAll(*design, true);
-  EXPECT_EQ(pass.failed, 0);
-  EXPECT_GT(pass.passNumber, 2);
+  EXPECT_EQ(routeAll(*design, true).failed, 0);
 }
 
 TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {
@@ -254,7 +252,16 @@ TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {
       .com "P" "ROW" "a" 2945000 1097500 180 0 .com "U" "ROW" "a" 1340000 715000 30 0
       .con "A" "P" 3 O "5" "U" 1 O "4" "P" 1 O "3" "P" 2 O "2" "U" 3 O "1"
       .rou "A" 1 15000 U 1468411 1097500 2494223 1097500 1 15000 U 1392634 745388 1468411 789138
-      1 15000 U 1340672 715388 1392634 745388 1 15000 U 1340672 715000 1622500 715000)"};
+      1 15000 U 1340672 715388 1392634 745388 1 15000 U 1340672 715000 1622500 715000)",
+      // A component has moved away from its track.
+      R"(5000 .rol 1 X 2 Y .spc P-R 15000 P-C 15000 P-P 15000 V-R 15000 V-C 15000 V-V 15000 V-P 15000 T-R 15000
+      T-C 15000 T-T 15000 T-V 15000 T-P 15000 .net "A" U S 20000 V "V" D MAXSTUB 300000
+      .pad "V" 20000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
+      .pad "P" 0 1 1 1 -50000 0 50000 0 32766 S 2 2 1 -50000 0 50000 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "K" "K" 0
+      .com "U1" "K" "a" 1400000 465000 0 0 .com "U2" "K" "a" 1500000 1400000 0 0 .com "U3" "K" "a" 500000 700000 0 0
+      .con "A" "U1" 1 "U2" 1 "U3" 1 .rou "A" 1 20000 U 1500000 1400000 1500000 700000
+      1 20000 U 1500000 700000 1500000 500000 1 20000 U 500000 700000 1500000 700000)"};
   for (const std::string& board : boards) {
     std::string text = ".rif 5 .btp 0 0 0 0 P 1 " + board + " .eof";
     text.insert(text.find("T-P ") + 10,

@@ -309,12 +309,12 @@ class net_router_t {
     const bool hasFailed = net_.failed, isToRetry = pass_.failedNets.contains(&net_),
                isExhausted = pass_.exhaustedNets.contains(&net_);
     uncount();
+    reopenConnections(design_, net_);
     if (design_.options.reroute) {
       ripUp(net_.ordered ? itemsOf(net_) : std::vector<item_t*>());
     } else {
       for (int route_pass_state_t::*which : counted)
         if (which != &route_pass_state_t::failed) count(which);
-      reopenConnections(design_, net_);
       stripLooseEnds(dangling_mode_t::beforeConnections);
       refreshNetConnections(design_, net_);
     }
