@@ -11,6 +11,7 @@
 #include "design/items/wire_bonds.h"
 #include "runtime/text/formatted.h"
 #include "tools/fanout/fanout_chain.h"
+#include "tools/hidden_items.h"
 
 namespace kavit {
 
@@ -81,7 +82,11 @@ std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::
     if (design.selection.mode == selection_mode_t::run) return "set A Click Selects to One Item";
     if (hasConnection) return "drag a box round the pad";
   }
-  if (items.empty()) return formatted("no %s selected", std::string(piece.name).c_str());
+  if (items.empty()) {
+    const hidden_t kind = &piece == &workpieces::CONNECTION ? hidden_t::connections : hidden_t::routing;
+    const std::string hidden = piece.isPad ? "" : hiddenText(design, kind);
+    return hidden.empty() ? formatted("no %s selected", std::string(piece.name).c_str()) : hidden;
+  }
 
   if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))
     return "wire bonds stay";

@@ -312,6 +312,7 @@ TEST(Commands, TellWhatTheyLeaveSinceItIsHidden) {
   const scoped_value_t<board_view_t*> seen(sitting.design().view, &view);
   EXPECT_EQ(lineAfter("unrouteTree"), "Unroute: 4 hidden in Colours stay");
   EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 4 hidden in Colours stay");
+  EXPECT_EQ(lineAfter("tidyTree"), "Tidy: 4 hidden in Colours");
   EXPECT_TRUE(lineAfter("checkTree").ends_with("Checked without what is hidden in Colours"));
 }
 
