@@ -1,5 +1,6 @@
 #include "batch/batch_job.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
@@ -70,6 +71,15 @@ void tellMissingNets(const design_t& design, const route_control_t& control) {
       failureMessage("No_such_net_" + name);
 }
 
+// A job without any passes ends as if all were well, and leaves the board as it was.
+void tellOddNumbers(const rcf_job_t& job) {
+  const bool isRouting = job.letter == 'F' || job.letter == 'M';
+  if (isRouting && (job.effort < 1 || job.effort > 10)) failureMessage("Effort_goes_from_1_to_10");
+  const bool isSpacing = job.letter == 'S' || job.letter == 'O';
+  if (job.letter == 'M' ? job.passes < 1 : isSpacing && std::max(job.smoothPasses, job.ospPasses) < 1)
+    failureMessage("No_passes");
+}
+
 }  // namespace
 
 std::unique_ptr<user_interface_t> batchUserInterface(const batch_files_t& files) {
@@ -96,6 +106,7 @@ bool runBatchJob(const batch_files_t& files) {
   applyControlNets(design, control);
   // Loading that is stopped leaves the rest of the design out.
   if (!checkInterrupt()) tellMissingNets(design, control);
+  tellOddNumbers(control.job);
   return runRcfJob(workspace.router, control, files, before);
 }
 

@@ -265,6 +265,19 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   EXPECT_EQ(stages(), ".mp_str 2 1 10 2 .mp_end 1 0 0 2 0 20000 t S");
 }
 
+TEST_F(BatchRun, NumbersThatMakeNoJobAreTold) {
+  const std::pair<const char*, const char*> cases[] = {{"F 99", "Effort_goes_from_1_to_10"},
+                                                       {"M 0 1 0", "Effort_goes_from_1_to_10"},
+                                                       {"M 10 0 4", "No_passes"},
+                                                       {"S -1", "No_passes"}};
+  for (const auto& [job, error] : cases) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL), 0);
+    EXPECT_TRUE(holds(scratch.read("run.sta"), error)) << job;
+  }
+  EXPECT_EQ(runJob(".rcf 2 .job S 0 O 1" + ALL), 0);
+  EXPECT_FALSE(holds(scratch.read("run.sta"), "No_passes"));
+}
+
 TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {
   const struct {
     std::string control, board, error;
