@@ -265,6 +265,21 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   EXPECT_EQ(stages(), ".mp_str 2 1 10 2 .mp_end 1 0 0 2 0 20000 t S");
 }
 
+// A's way leads through a keep-out, for want of another, and ends 10 um beside the centre of its pin.
+TEST_F(BatchRun, PinsThatHoldTogetherByTouchAreJoinedForGood) {
+  scratch.write("touching.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .boa 4 0 0 400000 0 0 400000 0 400000 200000 0 400000 200000 0 200000 0 0 200000 0 0 0
+.net "A" U S 10000 V "" .net "B" U S 10000 V ""
+.trn 1 1 4 190000 -10000 210000 -10000 0 210000 -10000 210000 210000 0 210000 210000 190000 210000 0
+190000 210000 190000 -10000 0 .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S
+.sym "S" 4 "a" 50000 100000 350000 100000 50000 30000 150000 30000 .pak "K" "S" 4 "a" "P" 15 "P" 15 "P" 15 "P" 15
+.par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .con "B" "U" 3 "U" 4
+.rou "A" 1 10000 U 50000 100000 349000 100000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 3 0" + ALL, "touching.rif"), 0);
+  EXPECT_TRUE(stages().starts_with(".mp_str 3 1 10 2 .mp_end 1 1 0 ")) << stages();
+}
+
 TEST_F(BatchRun, NumbersThatMakeNoJobAreTold) {
   const std::pair<const char*, const char*> cases[] = {{"F 99", "Effort_goes_from_1_to_10"},
                                                        {"M 0 1 0", "Effort_goes_from_1_to_10"},

@@ -194,19 +194,11 @@ class net_router_t {
     computeGroupWeights(router_.search, net_);
   }
 
-  // Pins that older copper joins by touch alone are joined for good: nothing may take them apart.
   void joinOlderCopper() {
-    for (group_t* group = net_.groups; group; group = group->next) group->state = group_state_t::pending;
-    std::vector<item_t*> items;
-    for (group_t* source = net_.groups; source; source = source->next) {
-      source->state = group_state_t::source;
-      while (joinWhatTouches(router_.search, *source, items)) {
-        score(route_result_t::routed);
-        reportConnection(router_, items, route_result_t::routed);
-      }
-      source->state = group_state_t::idle;
-    }
-    if (!counted_.empty()) refreshNetConnections(design_, net_);
+    joinWhatTouches(router_.search, [this](const std::vector<item_t*>& items) {
+      score(route_result_t::routed);
+      reportConnection(router_, items, route_result_t::routed);
+    });
   }
 
   // What is left of the net may join pins past those that belong between them.

@@ -6,9 +6,11 @@
 #include <utility>
 #include <vector>
 
+#include "design/editing/delete_item.h"
 #include "design/editing/join_copper.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
+#include "design/items/board.h"
 #include "design/records/statistics.h"
 #include "design/settings/locked_redraw.h"
 #include "router/passes/autoroute.h"
@@ -29,6 +31,8 @@
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/run_start.h"
 #include "router/passes/trials/untangling.h"
+#include "router/path/route_connection.h"
+#include "router/search/current_net.h"
 #include "runtime/program/program_options.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/system/processor_time.h"
@@ -261,15 +265,23 @@ class pass_loop_t {
       if (!checkInterrupt()) tuneDelays(router_, *net);
   }
 
-  // Routes may have been laid over pads and tracks of their own net, which then need no other way.
-  void joinWhatTouches() {
-    for (net_t* net : nets_)
+  // Routes may have been laid over pads and tracks of their own net, which then need no other way, and old
+  // ones that hold together by touch alone may have come back.
+  void joinOpenNets() {
+    for (net_t* net : nets_) {
       if (!net->connections.empty()) joinTouchingCopper(design_, *net);
+      const bool mayJoin = !design_.options.smoothing && net->fixState != net_fix_t::fixed;
+      if (!mayJoin || net->connections.empty()) continue;
+      const deferred_delete_t deferred(design_);
+      tellNetChanging(design_, *net);
+      makeCurrentRouteNet(router_.search, *net);
+      joinWhatTouches(router_.search, [](const std::vector<item_t*>&) {});
+    }
   }
 
   void endPass() {
     tuneAllDelays();
-    joinWhatTouches();
+    joinOpenNets();
     markErrorsOfOthers();
     markErrors();
     if (!design_.options.smoothing) takeScore(router_, nets_);

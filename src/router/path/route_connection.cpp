@@ -7,6 +7,7 @@
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/way_back.h"
+#include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
 #include "push/push_engine.h"
 #include "router/path/pad_entry.h"
@@ -157,11 +158,21 @@ route_result_t routeConnection(search_t& search, group_t& source, int effortMode
   return result;
 }
 
-bool joinWhatTouches(search_t& search, group_t& source, std::vector<item_t*>& newItems) {
-  const std::optional<found_route_t> link = findShortLink(search, source, link_gap_t::none);
-  if (!link) return false;
-  newItems = pathToItems(search, link->path, source, true);
-  return route_insertion_t(search, *link, newItems).join();
+void joinWhatTouches(search_t& search, const std::function<void(const std::vector<item_t*>&)>& joined) {
+  net_t& net = *search.current.net;
+  bool hasJoined = false;
+  for (group_t* group = net.groups; group; group = group->next) group->state = group_state_t::pending;
+  for (group_t* source = net.groups; source; source = source->next) {
+    source->state = group_state_t::source;
+    while (const std::optional<found_route_t> link = findShortLink(search, *source, link_gap_t::none)) {
+      std::vector<item_t*> items = pathToItems(search, link->path, *source, true);
+      if (!route_insertion_t(search, *link, items).join()) break;
+      hasJoined = true;
+      joined(items);
+    }
+    source->state = group_state_t::idle;
+  }
+  if (hasJoined) refreshNetConnections(search.design, net);
 }
 
 }  // namespace kavit
