@@ -275,6 +275,7 @@ TEST(Ratsnest, OrderedNetsAreJoinedInTheOrderOfTheirPins) {
        {{9000, "1"}, {4000, "2"}, {2000, "2"}, {1000, "3"}},
        {{4000, 1000}},
        {{2, 9}, {2, 4}}},
+      {"copper goes on from its nearer end", {{1000}, {5000}, {6000}}, {{5000, 1000}}, {{5, 6}}},
   };
   for (const ordered_case_t& c : cases) EXPECT_EQ(chainOf(c), c.connections) << c.name;
 }

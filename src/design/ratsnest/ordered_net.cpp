@@ -170,13 +170,27 @@ class ordered_net_t {
       if (!follows(i, top)) continue;
       pin_group_t& next = group(i);
       const int before = i == top ? anchor : group(next.parent).exit;
-      next.entry = next.exit = before < 0 ? next.nodes.back() : bestEntry(next, before);
+      next.entry = next.exit = before < 0 ? firstOf(next) : bestEntry(next, before);
       if (before >= 0) link(next.entry, before);
       if (next.nodes.size() < 2) continue;
       const daisy_chain_t chain = buildDaisyChain(ratsnest_, forest_, next, next.entry);
       for (const ratsnest_link_t made : chain.links) link(made.a, made.b);
       next.exit = chain.way.back();
     }
+  }
+
+  // The first pin, or another end of the copper that joins it to others, if the chain is shorter from there.
+  int firstOf(const pin_group_t& group) {
+    int best = group.nodes.back();
+    int32_t least = entryCost(best, group, false);
+    for (const int node : group.nodes) {
+      if (!forest_.joined().areJoined(node, group.nodes.back())) continue;
+      const int32_t cost = entryCost(node, group, false);
+      if (cost >= least) continue;
+      best = node;
+      least = cost;
+    }
+    return best;
   }
 
   int bestEntry(const pin_group_t& to, int from) const {
