@@ -517,6 +517,24 @@ TEST_F(Passes, OldWaysComeBackWithoutNewConflicts) {
   EXPECT_EQ(board.tracksOf(a), before);
 }
 
+// The old way out of the first pad, which is in conflict, ends beside the middle of its via. Without that
+// piece it would join the pins as well, but by touch alone.
+TEST_F(Passes, OldWaysThatComeBackAreJoinedForGood) {
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0}).sides = 0;
+  for (const point_t at : {point_t{20000, 0}, {20000, 9000}}) board.pad(net, at);
+  board.track(net, {0, 0}, {5000, 0});
+  board.track(net, {5000, 0}, {5050, 0});
+  board.via(net, {5050, 0});
+  board.track(net, {5050, 0}, {20000, 0}, 2);
+  setObjectFixState(design, board.track(board.net("B"), {3000, -1000}, {3000, 1000}), fix_state_t::fixed);
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(1);
+  autoRouteSelected(router, true);
+  EXPECT_TRUE(net.connections.empty());
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;
