@@ -158,15 +158,12 @@ class job_runner_t {
 
   bool settleShorts(run_start_t& atStart) {
     const std::vector<net_t*> nets = selectedNets(design_);
-    const int errors = takeScore(router_, nets).errors;
     if (!atStart.settleShorts()) return false;
     if (!savedPass_) return true;
     pass_record_t& record = savedPass_->second;
-    record.errors += takeScore(router_, nets).errors - errors;
+    record.errors = countErrors(design_, nets);
     record.failed = 0;
     for (const net_t* net : nets) record.failed += missingConnectionCount(*net);
-    // An error on the way to a loose track takes the place of a connection that pins need.
-    record.failed = std::min(record.failed, countNetConnections(nets) - record.errors);
     return true;
   }
 

@@ -72,7 +72,7 @@ void progress_reporter_t::passEnds(const router_t& router) {
   }
   const int number = passesBefore_ + router.pass.passNumber;
   const pass_record_t record{.errors = end.errors,
-                             .failed = end.total - end.completed - end.errors,  // in fixed nets, too
+                             .failed = end.total - end.completed - router.pass.errors,  // in fixed nets, too
                              .tracks = end.tracks,
                              .vias = end.vias,
                              .length = length,

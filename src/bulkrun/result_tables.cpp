@@ -1,5 +1,6 @@
 #include "bulkrun/result_tables.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "runtime/catalogue/message_catalogue.h"
@@ -82,7 +83,8 @@ void result_tables_t::printMultiPasses(const stage_record_t& stage, bool smoothi
       "Pass Routed  Errors  Failed  Segments     Length   Vias     Time      %",
       "---- ------  ------  ------  --------     ------   ----     ----      -");
   for (const auto& [number, pass] : stage.byPass) {
-    const int64_t routed = pass.handled - pass.errors - pass.failed;
+    // Loose tracks may be in conflict where no pins are joined.
+    const int64_t routed = std::max<int64_t>(pass.handled - pass.errors - pass.failed, 0);
     const std::string copper =
         pass.ended ? MIOplug("%7d   %7.1f\"  %5d", {pass.tracks, inches(pass.length), pass.vias}) : "";
     printRow(number, pass.ended,

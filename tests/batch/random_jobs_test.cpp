@@ -83,11 +83,9 @@ class RandomJobs : public testing::Test {
     for (const auto& [number, pass] : told.multi->byPass)
       if (pass.saved) saved = &pass;
     if (!saved) return;
-    // An error on a way to a loose track takes the place of a connection that pins need.
-    const int64_t missing = std::min(board.missing, told.multi->total - saved->errors);
-    EXPECT_GE(saved->failed, missing);
+    EXPECT_GE(saved->failed, board.missing);
     if (told.smoothing) return;  // it may find a way
-    EXPECT_EQ(saved->failed, missing);
+    EXPECT_EQ(saved->failed, board.missing);
     // Those of tracks that were there before are not the job's.
     const bool hasNewConflicts = !std::ranges::includes(before.conflicts, board.conflicts);
     EXPECT_TRUE(saved->errors > 0 ? !board.conflicts.empty() : !hasNewConflicts);

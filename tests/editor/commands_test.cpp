@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "design/connectivity/net_walk.h"
+#include "design/design_texts.h"
 #include "design/interaction/selection.h"
 #include "design/settings/option_setters.h"
 #include "editor/glue/application.h"
@@ -314,6 +315,19 @@ TEST(Commands, TellWhatTheyLeaveSinceItIsHidden) {
   EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 4 hidden in Colours stay");
   EXPECT_EQ(lineAfter("tidyTree"), "Tidy: 4 hidden in Colours");
   EXPECT_TRUE(lineAfter("checkTree").ends_with("Checked without what is hidden in Colours"));
+}
+
+TEST(Commands, AutorouteCountsTheErrorsThatItLeaves) {
+  std::string board = smallBoard();
+  const std::string track = "1 10000 U 200000 200000", crossing = R"(1 10000 F 200000 200000 800000 200000
+    .rou "B2" 1 10000 F 500000 100000 500000 300000 .rou "A")";
+  board.replace(board.find(track), track.size() + 14, crossing);
+  test_editor_t sitting({.design = board});
+  sitting.call("selectAll");
+  sitting.call("autoRouteTree");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "1 error(s) stay");
+  EXPECT_EQ(wordsOf(shownReport(sitting).substr(shownReport(sitting).find("---\n"))).at(5), "1")
+      << shownReport(sitting);
 }
 
 TEST(Commands, TheMessageLineTellsWhatIsNotThere) {

@@ -280,6 +280,19 @@ TEST_F(BatchRun, PinsThatHoldTogetherByTouchAreJoinedForGood) {
   EXPECT_TRUE(stages().starts_with(".mp_str 3 1 10 2 .mp_end 1 1 0 ")) << stages();
 }
 
+// A crosses B's track, which may not move, and B has a connection to route.
+TEST_F(BatchRun, ErrorsOfWhatStaysAreCountedAndMarked) {
+  for (const auto& [layers, fix] : {std::pair<std::string, std::string>{"0", "F"}, {"2", "U"}}) {
+    const std::string a = "1 25400 " + fix + " ", b = a + "2540000 400000 2540000 900000";
+    scratch.write("crossing.rif",
+                  changed(TWO_NETS, ".eof",
+                          ".rou \"A\" " + a + "1270000 635000 3810000 635000 .rou \"B\" " + b + " .eof"));
+    EXPECT_EQ(runJob(".rcf 2 .job M 10 2 0 .lay " + layers + " .sig \"*\" .eof", "crossing.rif"), 0);
+    EXPECT_NE(stages().find(".mp_end 1 1 0 "), std::string::npos) << stages();
+    EXPECT_NE(routing().find(a + "E 1270000 635000 3810000 635000"), std::string::npos) << routing();
+  }
+}
+
 TEST_F(BatchRun, NumbersThatMakeNoJobAreTold) {
   const std::pair<const char*, const char*> cases[] = {{"F 99", "Effort_goes_from_1_to_10"},
                                                        {"M 0 1 0", "Effort_goes_from_1_to_10"},

@@ -22,6 +22,7 @@
 #include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/board_score.h"
 #include "router/passes/memory_routing.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
@@ -374,6 +375,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     text = "Tracks keep their width: Change Width";
   editor.messageLine->note(text);
+  if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
+    editor.messageLine->addNote(formatted("%d error(s) stay", errors));
   if (text.find("inactive") == std::string::npos)
     editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
 }

@@ -16,14 +16,17 @@ namespace kavit {
 
 namespace {
 
-// Of two ways that cross, one counts. What lies beyond the routing area or on other layers is not this run's.
-int countWaysInConflict(design_t& design, const net_t& net, std::unordered_set<const item_t*>& counted) {
+// Of two ways that cross, one counts. Only what the filter takes can be what has to go.
+template <class Filter>
+int countWaysInConflict(design_t& design, const net_t& net, std::unordered_set<const item_t*>& counted,
+                        Filter mayGo) {
   int ways = 0;
   for (item_t* item : itemsOf(net)) {
-    if (!ripUpCandidate(design, *item)) continue;
-    if (counted.contains(item) ||
-        !forEachRouteConflict(design, *item, [&](const item_t& other) { return !counted.contains(&other); }))
-      continue;
+    if (!mayGo(*item)) continue;
+    const auto counts = [&](const item_t& other) {
+      return isErrorOfBoard(other) && !counted.contains(&other);
+    };
+    if (counted.contains(item) || !forEachRouteConflict(design, *item, counts)) continue;
     ++ways;
     for (const item_t* onWay : collectTrackRun(design, *item)) {
       counted.insert(onWay);
@@ -41,22 +44,30 @@ int countWantedConnections(router_t& router, net_t& net) {
   }));
 }
 
+// Which of two ways counts must not change with the order of a round.
+std::vector<net_t*> inDesignOrder(const design_t& design, const std::vector<net_t*>& nets) {
+  const std::unordered_set<const net_t*> inRun(nets.begin(), nets.end());
+  std::vector<net_t*> ordered;
+  for (const auto& net : design.nets)
+    if (inRun.contains(net.get())) ordered.push_back(net.get());
+  return ordered;
+}
+
 }  // namespace
 
 board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
   board_score_t score;
   int leftAlone = 0, toLooseTracks = 0;
   std::unordered_set<const item_t*> counted;
-  const std::unordered_set<const net_t*> inRun(nets.begin(), nets.end());
-  // In the order of the design: which of two ways counts must not change with that of a round.
-  for (const auto& net : router.design.nets) {
-    if (!inRun.contains(net.get())) continue;
+  // What lies beyond the routing area or on other layers is not this run's.
+  const auto mayGo = [&](item_t& item) { return ripUpCandidate(router.design, item); };
+  for (net_t* net : inDesignOrder(router.design, nets)) {
     const bool isFixed = net->fixState == net_fix_t::fixed;
     const int wanted = countWantedConnections(router, *net);
     (isFixed ? leftAlone : score.failed) += wanted;
     if (wanted > 0) toLooseTracks += std::max(wanted - missingConnectionCount(*net), 0);
     if (router.design.options.errors && !isFixed)
-      score.errors += countWaysInConflict(router.design, *net, counted);
+      score.errors += countWaysInConflict(router.design, *net, counted, mayGo);
   }
   route_pass_state_t& pass = router.pass;
   pass.errors = score.errors;
@@ -64,6 +75,17 @@ board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
   pass.toLooseTracks = toLooseTracks;
   pass.routed = pass.connectionsToRoute - score.missing() - leftAlone;
   return score;
+}
+
+int countErrors(design_t& design, const std::vector<net_t*>& nets) {
+  int errors = 0;
+  std::unordered_set<const item_t*> counted;
+  const auto isRouting = [](const item_t& item) {
+    return isTrack(item.kind) || item.kind == item_kind_t::via;
+  };
+  for (const net_t* net : inDesignOrder(design, nets))
+    errors += countWaysInConflict(design, *net, counted, isRouting);
+  return errors;
 }
 
 }  // namespace kavit

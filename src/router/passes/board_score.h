@@ -10,6 +10,7 @@
 
 namespace kavit {
 
+struct design_t;
 struct router_t;
 
 struct board_score_t {
@@ -28,5 +29,9 @@ struct board_score_t {
 
 // Makes it the score of the pass, too.
 board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets);
+
+// The same errors with those of routing that no run may touch: what is fixed, wide on purpose, or on layers
+// that are not active.
+int countErrors(design_t& design, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

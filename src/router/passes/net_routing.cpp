@@ -58,13 +58,14 @@ bool checkLayerParts(router_t& router, item_t& item) {
 }
 
 bool checkWhole(router_t& router, item_t& item) {
-  bool isClear = true;
+  bool isClear = true, isError = false;
   forEachRouteConflict(router.design, item, [&](const item_t& other) {
     router.pass.conflicts.add(other);
     isClear = false;
+    isError |= isErrorOfBoard(other);
     return false;
   });
-  if (!isClear) setItemErrorMark(router.design, item, true);
+  if (isError) setItemErrorMark(router.design, item, true);
   return isClear;
 }
 
@@ -73,7 +74,7 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
   for (item_t* item : itemsOf(net))
     if (isFixedOrHeld(*item) && forEachRouteConflict(design, *item, [&](item_t& other) {
           const bool isRouting = isTrack(other.kind) || other.kind == item_kind_t::via;
-          return !isRouting || isFixedOrHeld(other);
+          return isErrorOfBoard(other) && (!isRouting || isFixedOrHeld(other));
         }))
       setItemErrorMark(design, *item, true);
 }

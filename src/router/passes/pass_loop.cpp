@@ -251,6 +251,7 @@ class pass_loop_t {
     if (pass_.deadEnds) pass_.deadEnds->startPass(pass_.failed <= FEW_MISSING);
     pass_.active = true;
     pass_.round = 1;
+    pass_.lastingErrors = 0;
     pass_.routed = pass_.errors = pass_.failed = pass_.toLooseTracks = 0;
     setPassCosts(router_.costs, router_.settings, router_.design, completion,
                  looksAgain ? 1 : pass_.passNumber);
@@ -284,7 +285,10 @@ class pass_loop_t {
     joinOpenNets();
     markErrorsOfOthers();
     markErrors();
-    if (!design_.options.smoothing) takeScore(router_, nets_);
+    if (!design_.options.smoothing) {
+      takeScore(router_, nets_);
+      pass_.lastingErrors = std::max(countErrors(design_, nets_) - pass_.errors, 0);
+    }
     countNetsWithDelayErrors();
     const route_stats_t stats = programOptions().batch ? batchRouteStats(design_) : boardRouteStats(design_);
     pass_.vias = stats.vias;

@@ -20,6 +20,7 @@ struct route_pass_state_t : run_state_t {
   // Connections: counted as the first round goes, and read off the board whenever a round has ended.
   int routed = 0, errors = 0, failed = 0;
   int toLooseTracks = 0;  // of those that are missing, needed by no pin
+  int lastingErrors = 0;  // of routing that the run leaves as it is; known when a pass ends
   int connectionsToRoute = 0, totalConnections = 0, selectedConnections = 0;
   int netsWithRouting = 0, netsWithPinOrder = 0, netsWithDelayErrors = 0;
   // Added in this pass; once it has ended, of the whole board.

@@ -19,6 +19,10 @@ void ripUpItems(design_t& design, net_t& net, std::vector<item_t*> items);
 // What is too close to a track or via, or to the copper that a pad or a via that stays has on an inner layer
 // only because the track ends there. Until visit returns true; returns whether it did.
 bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bool(item_t&)>& visit);
+// Whether a conflict with it is one for everybody. The border of a routing area only tells where to route.
+inline bool isErrorOfBoard(const item_t& other) {
+  return other.kind != item_kind_t::routing_area;
+}
 // Whether a track or via may be ripped up at all.
 bool ripUpCandidate(const design_t& design, item_t& item);
 

@@ -75,7 +75,7 @@ void autoroute_report_t::writeRow(const router_t& router, bool isFinal) {
     attempted = pass.selectedConnections;
 
   std::string row = formatted("%3d  %6d %6d", pass.passNumber, router.design.totalConnections, attempted);
-  if (!smoothing) row += formatted(" %6d %7d %6d", routed, pass.errors, pass.failed);
+  if (!smoothing) row += formatted(" %6d %7d %6d", routed, pass.errors + pass.lastingErrors, pass.failed);
   if (pass.netsWithPinOrder > 0) row += formatted(" %7d          ", pass.netsWithDelayErrors);
   row += formatted(" %6d %6d %11s%10s", pass.vias, pass.segments,
                    formatLength(router.design.rules.units, pass.length).c_str(),

@@ -46,8 +46,8 @@ pass_statistics_t passStatistics(const router_t& router) {
   const route_pass_state_t& pass = router.pass;
   const int completed = pass.totalConnections + pass.routed + pass.toLooseTracks - pass.connectionsToRoute;
   return {pass.totalConnections,
-          std::clamp(completed, 0, pass.totalConnections),
-          pass.errors,
+          std::min(completed, pass.totalConnections),
+          pass.errors + pass.lastingErrors,
           pass.failed,
           pass.vias,
           pass.segments,
