@@ -87,13 +87,19 @@ class job_runner_t {
     design_.options.undoLimit = 0;
     runJob();
     stopIfAsked();
-    if (!results_.isSaved()) results_.save();
+    if (!results_.isSaved()) saveMarked();
     tell({.status = 'F'});
     return results_.areInPlace();
   }
 
  private:
   void tell(const rcf_status_t& news) { status_.append(statusRecords(news)); }
+
+  // What has gone or moved may have been the reason for marks of nets that are not selected.
+  void saveMarked() {
+    for (const auto& net : design_.nets) markNetErrors(router_, *net);
+    results_.save();
+  }
 
   void runJob() {
     switch (job_.letter) {
@@ -169,8 +175,7 @@ class job_runner_t {
 
   // Smoothing may find nothing to do and nothing to tell, so the pass that was saved is told anew.
   void saveAnew() {
-    for (net_t* net : selectedNets(design_)) markNetErrors(router_, *net);
-    results_.save();
+    saveMarked();
     if (!savedPass_) return;
     const route_stats_t stats = batchRouteStats(design_);
     auto& [number, record] = *savedPass_;
@@ -234,8 +239,7 @@ class job_runner_t {
   // The record that ends a stage takes its time from `start` on.
   void endStage(const std::string& record) {
     stopIfAsked();
-    for (net_t* net : selectedNets(design_)) markNetErrors(router_, *net);
-    results_.save();
+    saveMarked();
     status_.compact();
     status_.append(record);
   }

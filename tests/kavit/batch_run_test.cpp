@@ -226,6 +226,12 @@ TEST_F(BatchRun, JobsThatDoNotRouteMarkErrorsToo) {
               ".rou \"B\" 1 25400 U E 2540000 400000 2540000 900000")
         << job;
   }
+  scratch.write("marked.rif", scratch.read("out.rif"));
+  for (const std::string job : {"N", "M 10 2 0"}) {
+    EXPECT_EQ(runJob(".rcf 2 .job " + job + " .lay 0 .sig \"A\" .eof", "marked.rif"), 0);
+    EXPECT_TRUE(routing().ends_with(".rou \"B\" 1 25400 U 2540000 400000 2540000 900000"))
+        << "B is clear now: " << routing();
+  }
 }
 
 TEST_F(BatchRun, TracksAreSpreadInPasses) {

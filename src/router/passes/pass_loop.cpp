@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/join_copper.h"
 #include "design/interaction/selection.h"
@@ -306,11 +307,18 @@ class pass_loop_t {
     for (net_t* net : nets_) markNetErrors(router_, *net);
   }
 
-  // Of what was pushed. It may have been clear for a while, and have lost its mark.
+  // Of what was pushed: it may have been clear for a while, and have lost its mark. And of what may have lost
+  // the reason for it, unless a check has put its letters there.
   void markErrorsOfOthers() {
-    const std::unordered_set<const net_t*> own(nets_.begin(), nets_.end());
-    for (net_t* net : atStart_->nets())
-      if (!own.contains(net)) markNetErrors(router_, *net);
+    const std::vector<net_t*> pushed = atStart_->nets();
+    std::unordered_set<const net_t*> others(pushed.begin(), pushed.end());
+    const auto isMarked = [](const item_t* item) { return item->errorMark; };
+    for (const auto& net : design_.nets)
+      if (design_.errorMarkers.empty() && std::ranges::any_of(itemsOf(*net), isMarked))
+        others.insert(net.get());
+    for (const net_t* net : nets_) others.erase(net);
+    for (const auto& net : design_.nets)
+      if (others.contains(net.get())) markNetErrors(router_, *net);
   }
 
   void noteOldConflicts() {
