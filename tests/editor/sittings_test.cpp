@@ -155,24 +155,31 @@ TEST(Sitting, WhatWasRecordedPlaysTheSame) {
   EXPECT_EQ(user.errors, "");
 }
 
-TEST(Sitting, ARouteThatEndedForAnExitEndsInTheMacroToo) {
-  sitting_t user;
-  user.play(menu("MACROS_DEFMACRO") + typed("mine"));
-  for (const std::string& event :
-       {menu("HIDMENU_MANROUTE"), at("click", 10, 10), at("click", 15, 10), at("move", 15, 15)})
-    user.send(event);
-  user.user.whenIdle = [&](bool) { user.interpreter().UICpushTextEvent(answer("CANCEL")); };
-  user.send(menu("FILE_FINISH"));
-  user.user.whenIdle = {};
-  for (const std::string& event : {at("click", 10, 30), at("click", 10, 25), menu("MACROS_FINMACRO")})
-    user.send(event);
-  EXPECT_TRUE(user.hasTrackAt(27));
-  for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));
-  ASSERT_FALSE(user.hasTrackAt(10) || user.hasTrackAt(27));
-  user.play(menu("MACROS_EXECMACRO") + typed("mine"));
-  EXPECT_TRUE(user.hasTrackAt(27) && !user.hasTrackAt(17));
-  EXPECT_EQ(user.interpreter().macros().refusedEntries(), 0);
-  EXPECT_EQ(user.errors, "");
+TEST(Sitting, ACommandThatWasCalledOffOnlyEndsTheRouteInAMacro) {
+  const std::pair<std::string, std::string> cases[] = {{menu("FILE_FINISH"), answer("CANCEL")},
+                                                       {menu("FILE_CLOSE"), answer("CANCEL")},
+                                                       {menu("FILE_REVERT"), CANCEL}};
+  for (const auto& [command, calledOff] : cases) {
+    SCOPED_TRACE(command);
+    sitting_t user;
+    user.play(menu("MACROS_DEFMACRO") + typed("mine"));
+    for (const std::string& event :
+         {menu("HIDMENU_MANROUTE"), at("click", 10, 10), at("click", 15, 10), at("move", 15, 15)})
+      user.send(event);
+    user.user.whenIdle = [&](bool) { user.interpreter().UICpushTextEvent(calledOff); };
+    user.send(command);
+    user.user.whenIdle = {};
+    for (const std::string& event : {at("click", 10, 30), at("click", 10, 25), menu("MACROS_FINMACRO")})
+      user.send(event);
+    EXPECT_TRUE(user.hasTrackAt(27));
+    for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));
+    ASSERT_FALSE(user.hasTrackAt(10) || user.hasTrackAt(27));
+    user.play(menu("EDIT_ALL") + menu("HIDMENU_FIX") + menu("EDIT_NONE"));  // a change from before the macro
+    user.play(menu("MACROS_EXECMACRO") + typed("mine"), calledOff);
+    EXPECT_TRUE(user.hasTrackAt(27) && !user.hasTrackAt(17));
+    EXPECT_EQ(user.interpreter().macros().refusedEntries(), 0);
+    EXPECT_EQ(user.errors, "");
+  }
 }
 
 // Presses keys and the top bar while the editor routes, once.

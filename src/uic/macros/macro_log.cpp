@@ -54,7 +54,9 @@ void macro_log_t::UIClogEvent(int code, event_values_t values) {
   const output_t& log = outputs_.stateLog;
   if (!file_) log.write("WARNING : No event macro log fptr defined\n");
   if (player_.UICinEventMacro()) log.write("WARNING : Still executing event macro\n");
-  if (!file_ || isPaused_ || player_.UICinEventMacro()) return;
+  if (!file_ || isPaused_) return;
+  if (code == EVENT_MENU) lastCommand_ = std::ftell(file_.get());
+  if (player_.UICinEventMacro()) return;
   const UICeventDef* event = UICeventByCode(code);
   if (!event) return log.write("Is not a normal event\n");
   if (event->external) return log.print("%s : Is not a loggable event\n", event->name);
@@ -65,13 +67,12 @@ void macro_log_t::UIClogEvent(int code, event_values_t values) {
       !event->parameters.empty() && event->parameters.front().type == type_t::dialogueId;
   const bool tellsView = hasMoved || (afterCommand_ && !isInDialogue);
   afterCommand_ = !hasPoint(values) || (afterCommand_ && !tellsView);
-  lastRecord_ = std::ftell(file_.get());
   std::fputs(macroRecord(*event, values, forms_, tellsView ? view : "").c_str(), file_.get());
 }
 
 void macro_log_t::dropRecord() {
   if (!file_ || isPaused_ || player_.UICinEventMacro()) return;
-  if (::ftruncate(fileno(file_.get()), lastRecord_) == 0) std::fseek(file_.get(), lastRecord_, SEEK_SET);
+  if (::ftruncate(fileno(file_.get()), lastCommand_) == 0) std::fseek(file_.get(), lastCommand_, SEEK_SET);
   view_.clear();
 }
 

@@ -40,8 +40,8 @@ class macro_log_t {
       UIClogEvent(*code, std::array<value_t, sizeof...(Values)>{toValue(values)...});
   }
 
-  // For a command that is not to be part of a macro: its event goes, and nothing is recorded until it is
-  // over.
+  // For a command that is not to be part of a macro: what it has recorded goes, and nothing more is recorded
+  // until it is over.
   void dropRecord();
   void pauseRecording(bool on) { isPaused_ = on; }
 
@@ -58,7 +58,7 @@ class macro_log_t {
   std::string macro_, recording_;  // the files of the finished macro and of the one that is being recorded
   std::string view_;               // as the last event that tells it has it
   bool afterCommand_ = false;      // there was more than the pointer since
-  long lastRecord_ = 0;            // where it begins
+  long lastCommand_ = 0;           // where the last one from a menu begins
   bool isPaused_ = false;
 };
 
