@@ -67,11 +67,25 @@ TEST_F(delta_changes_t, WhatDoesNotFitChangesNothingAndSaysWhy) {
   EXPECT_TRUE(load(R"(.rif .net "A" U S 100 V "" .via "A" "V" 0 0 1 2 U .com "U2" "" "b" 0 0 0 0 .eof)"));
 }
 
-TEST_F(delta_changes_t, RoutingThatMeetsNoPinIsPerhapsThatOfAnotherDesign) {
+TEST_F(delta_changes_t, RoutingThatMissesItsPinsIsTold) {
   EXPECT_TRUE(load(R"(.rif .net "A" U S 100 V "" .rou "A" 1 100 U 100000 100000 150000 100000 .eof)"));
   EXPECT_EQ(said, "");
   EXPECT_TRUE(load(R"(.rif .net "A" U S 100 V "" .rou "A" 1 100 U 100000 150000 150000 150000 .eof)"));
-  EXPECT_TRUE(said.starts_with("The new routing of net A meets no pin.")) << said;
+  EXPECT_TRUE(said.starts_with("The new routing of net A misses pins.")) << said;
+}
+
+TEST_F(delta_changes_t, BondWiresThatADieHasLeftAreTold) {
+  const std::string wire = R"(.bpd "A" "P" 86000 100000 1 2 0 U .rou "A" 1 20 U 95000 100000 86000 100000 )";
+  const auto module = loadText(boardText("1 B 2 X 3 Y 4 B") +
+                               R"(.net "A" U S 100 V "" .pad "P" 0 1 2 1 -300 0 300 0 32766 S
+                  .sym "S" 1 "a" -5000 0 .pak "K" "S" 1 "a" "P" 15 B .par "DIE" "K" 0
+                  .com "U1" "DIE" "a" 100000 100000 0 0 .con "A" "U1" 1 )" +
+                               wire);
+  for (const auto& [move, isTold] : {std::pair("", false), {R"(.com "U1" "" "" 100000 120000 0 0 )", true}}) {
+    scratch.write("a.oif", std::string(".rif ") + move + R"(.net "A" U S 100 V "" )" + wire + ".eof");
+    EXPECT_TRUE(loadDeltaFile(*module, scratch.file("a.oif")));
+    EXPECT_EQ(said.starts_with("The new routing of net A misses pins."), isTold) << said;
+  }
 }
 
 TEST_F(delta_changes_t, NetsGetTheRoutingOfTheDelta) {

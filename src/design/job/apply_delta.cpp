@@ -10,6 +10,7 @@
 #include "design/editing/delete_item.h"
 #include "design/editing/strip_routing.h"
 #include "design/items/board.h"
+#include "design/items/wire_bonds.h"
 #include "design/records/component_move.h"
 #include "design/records/load_design.h"
 #include "design/records/pad_shapes.h"
@@ -52,31 +53,43 @@ void placeComponent(design_t& design, const rif_component_rec_t& placed) {
   if (place() != before) applyComponentSide(design, component);  // else its tracks stay as they are
 }
 
+bool isPin(item_kind_t kind) {
+  return kind == item_kind_t::pad || kind == item_kind_t::bond_pad;
+}
+
 // Whether the net has tracks and pins, and all of the tracks lie apart from the pins.
 bool missesItsPins(const net_t& net) {
-  const auto isPin = [](item_kind_t kind) {
-    return kind == item_kind_t::pad || kind == item_kind_t::bond_pad;
-  };
   const auto has = [](const std::vector<item_t*>& items, auto isWanted) {
     return std::ranges::any_of(items, [&](const item_t* item) { return isWanted(item->kind); });
   };
   const std::vector<item_t*> all = itemsOf(net);
-  if (net.isUnassigned() || !has(all, isTrack) || !has(all, isPin)) return false;
+  if (!has(all, isTrack) || !has(all, isPin)) return false;
   for (const group_t* group = net.groups; group; group = group->next)
     if (const std::vector<item_t*> items = itemsOf(*group); has(items, isTrack) && has(items, isPin))
       return false;
   return true;
 }
 
-// A delta knows its design only by names, which another one may have, too.
-void tellOfForeignRouting(const design_t& design, const rif_design_t& delta) {
+bool hasWireInTheAir(const design_t& design, const net_t& net) {
+  return std::ranges::any_of(itemsOf(net), [&](item_t* item) {
+    return isWireBond(design, *item) &&
+           !(isPin(followTrack(*item, AT_START)->kind) && isPin(followTrack(*item, AT_END)->kind));
+  });
+}
+
+// A delta knows its design only by names, which another one may have, too, and not what has moved since.
+void tellOfMissedPins(const design_t& design, const rif_design_t& delta) {
   std::vector<net_t*> nets = netsOf(design, delta);
-  std::erase_if(nets, [](const net_t* net) { return !missesItsPins(*net); });
+  std::erase_if(nets, [&](const net_t* net) {
+    return net->isUnassigned() || !(missesItsPins(*net) || hasWireInTheAir(design, *net));
+  });
   if (nets.empty()) return;
   const std::string others = nets.size() > 1 ? formatted(" and of %zu more", nets.size() - 1) : "";
-  userInterface().showMessage(message_kind_t::warning, 0,
-                              "The new routing of net " + nets.front()->name() + others +
-                                  " meets no pin.\nIs this the delta of another design? Undo takes it back.");
+  userInterface().showMessage(
+      message_kind_t::warning, 0,
+      "The new routing of net " + nets.front()->name() + others +
+          " misses pins.\nIf the delta is of another design, or a component has moved "
+          "since, Undo takes it back.");
 }
 
 }  // namespace
@@ -109,7 +122,7 @@ bool loadDeltaFile(design_t& design, const std::string& path) {
   if (!delta) return false;
   applyDelta(design, *delta, delta_source_t::user);
   tellStepEnded(design);
-  tellOfForeignRouting(design, *delta);
+  tellOfMissedPins(design, *delta);
   return true;
 }
 
