@@ -296,7 +296,7 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
 
 namespace {
 
-// Of the tracks that lead into a pad, what lies within its copper.
+// Of the tracks that lead into a pad, what lies within its copper, or ends where its own copper touches that.
 int64_t lengthWithin(design_t& design, const pin_chain_t& chain, pad_item_t& pad) {
   int64_t length = 0;
   for (const item_t* at = chain.before(pad); at; at = chain.before(*at)) {
@@ -304,7 +304,8 @@ int64_t lengthWithin(design_t& design, const pin_chain_t& chain, pad_item_t& pad
     const int layer = at->layers.low;
     const item_part_t* copper = isTrack(at->kind) ? partOnLayer(pad, layer) : nullptr;
     const auto isWithin = [&](point_t end) {
-      return itemSeparation(trialTrack(design, *pad.net(), {end, end}, 0, layer), *copper).distance < 1;
+      const track_item_t round = trialTrack(design, *pad.net(), {end, end}, asTrack(*at).width, layer);
+      return itemSeparation(round, *copper).distance < 1;
     };
     if (!copper || !isWithin(itemEndPoints(*at).start) || !isWithin(itemEndPoints(*at).end)) break;
     length += wholeLength(*at);

@@ -195,6 +195,22 @@ TEST(PinOrder, RingsCountFromAnyRoot) {
   }
 }
 
+TEST(PinOrder, WhatTouchesAPinPassesItWithoutAStub) {
+  for (const coord_t away : {140, 160}) {
+    delay_fixture_t board;
+    board.setRules();
+    board.pin("1", {0, 0});
+    board.pin("2", {4000, away});
+    board.pin("3", {9000, 0});
+    board.track(board.clock, {0, 0}, {4000, 0});
+    board.track(board.clock, {4000, 0}, {9000, 0});
+    board.track(board.clock, {4000, 0}, {4000, away});
+    board.connect();
+    board.clock.maxStub = 0;
+    EXPECT_EQ(countOrderErrors(board.design, board.clock), away > 150) << away;
+  }
+}
+
 // Their chain runs between the two that are farthest apart, whichever comes first.
 TEST(PinOrder, PinsWithoutAnOrderHangBesideTheLongestChain) {
   delay_fixture_t board;

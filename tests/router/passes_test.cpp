@@ -607,6 +607,24 @@ TEST_F(Passes, KeepsTracksThatJoinPinsByTouchAlone) {
   EXPECT_EQ(std::ranges::count(board.tracksOf(net), older), 1);
 }
 
+// A part was moved: the track from the first pin to the last one touches the edge of its pad.
+TEST_F(Passes, JoinsAMovedPinToTheTrackThatPassesIt) {
+  net_t& net = board.net("A");
+  rif_class_rec_t rules;
+  net.record->netClass.target = &rules;
+  net.ordered = net.record->ordered = true;
+  net.maxStub = 0;
+  for (const point_t at : {point_t{0, 0}, {5000, 340}, {10000, 0}})
+    board.router_fixture_t::pad(net, at, {}, 300).sides = ALL_SIDES;
+  board.track(net, {0, 0}, {5000, 0});
+  board.track(net, {5000, 0}, {10000, 0});
+  board.finish();
+  board.selectAll();
+  board.options.reroute = false;
+  route();
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 // The connection starts at the open end of a track of 20000. Another end that leads to no pin is no branch.
 TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   net_t& net = board.net("A");

@@ -27,7 +27,7 @@ class ordered_connection_t {
         terminals_(terminals),
         items_(newItems),
         errors_(countOrderErrors(design_, net)),
-        passed_(countPassed()) {}
+        passed_(countPassed(errors_)) {}
 
   route_result_t route(group_t& source) {
     group_t* from = &source;
@@ -57,10 +57,13 @@ class ordered_connection_t {
 
   // An open pin may count as an error. Then its way must not make another in place of that. Where the net has
   // no class, being out of order is none.
-  size_t countPassed() const {
-    return errors_ > 0 || !net_.record->netClass.target ? countPassedPins(design_, net_) : 0;
+  size_t countPassed(int errors) const {
+    return errors > 0 || !net_.record->netClass.target ? countPassedPins(design_, net_) : 0;
   }
-  bool keepsOrder() const { return countOrderErrors(design_, net_) <= errors_ && countPassed() <= passed_; }
+  bool keepsOrder() const {
+    const int errors = countOrderErrors(design_, net_);
+    return errors <= errors_ && countPassed(errors) <= passed_;
+  }
 
   // The connection may end at older copper where nothing can join in order. The pins themselves may do.
   route_result_t joinPins() {
