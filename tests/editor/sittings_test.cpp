@@ -856,6 +856,16 @@ TEST(Sitting, AMacroEndsWhereOnlyItsRecordingFoundSomething) {
   }
 }
 
+TEST(Sitting, AMacroTellsOfARefusedFieldUnlessItWasRefusedBefore) {
+  for (const bool wasRefused : {false, true}) {
+    sitting_t user;
+    user.play(menu("EDIT_PIN") + "dlg_edittext PIN_DLG_ID DLG_PIN_PIN_NUMBER_ANS x\n" +
+              "dlg_select PIN_DLG_ID DLG_PIN_OK_BUT" + (wasRefused ? " gives failed\n" : "\n") +
+              "dlg_select PIN_DLG_ID DLG_PIN_CANCEL_BUT\n" + menu("EDIT_ALL"));
+    EXPECT_EQ(user.hint(), wasRefused ? "Click selects, drag moves" : "Illegal integer.");
+  }
+}
+
 TEST(Sitting, AMacroTellsOfEventsThatNobodyTook) {
   sitting_t user;
   user.play(menu("FILE_CLOSE") + menu("HIDMENU_AROUTE"));

@@ -171,11 +171,15 @@ void application_t::settleSearch(bool found) {
 }
 
 void application_t::noteFileFailure() {
-  constexpr std::string_view FAILED = "failed";
   fileFailed = true;
+  if (!hasFailedBefore() && isPlaying()) cutMacro();
+}
+
+bool application_t::hasFailedBefore() {
+  constexpr std::string_view FAILED = "failed";
   std::string recorded(isPlaying() ? "" : FAILED);
   editor_.interpreter->macroLog().settle(recorded);
-  if (isPlaying() && recorded != FAILED) cutMacro();
+  return isPlaying() && recorded == FAILED;
 }
 
 // Macros begin on the first layer. One that ends on another has chosen it.

@@ -44,6 +44,8 @@ class application_t : public uic::application_t {
   // For every file that could not be opened or saved. A macro ends there, unless it failed when recorded,
   // too: it would go on with another board.
   void noteFileFailure();
+  // For what fails while a macro plays: whether it did when that was recorded. Recording keeps it.
+  bool hasFailedBefore();
   // A macro is locked while any interaction that these count is in progress.
   void incrementFlag();
   void decrementFlag();

@@ -328,7 +328,10 @@ void hooks_t::askNext(const std::string& question) {
 
 void hooks_t::hooksErrorShow(std::string_view text) {
   const std::string field = shown_.empty() ? "" : focusedFieldName(shown_.back().id);
-  hooksAlert(field.empty() ? std::string(text) : std::string(text) + "\nField: " + field, alert_t::error);
+  if (field.empty()) return hooksAlert(text, alert_t::error);
+  // Where it was refused while a macro was recorded, too, the macro goes on to put it right.
+  const alert_t kind = editor_.application->hasFailedBefore() ? alert_t::information : alert_t::error;
+  hooksAlert(std::string(text) + "\nField: " + field, kind);
 }
 
 void hooks_t::hooksAlert(std::string_view text, alert_t kind) {

@@ -80,7 +80,8 @@ void macro_log_t::settle(std::string& outcome) {
   if (player_.UICinEventMacro() && !player_.outcomes.empty()) {
     outcome = std::move(player_.outcomes.front());
     player_.outcomes.pop_front();
-  } else if (file_ && !player_.UICinEventMacro() && std::fseek(file_.get(), -RECORD_END, SEEK_CUR) == 0) {
+  } else if (file_ && !isPaused_ && !player_.UICinEventMacro() &&
+             std::fseek(file_.get(), -RECORD_END, SEEK_CUR) == 0) {
     std::fprintf(file_.get(), "%s %s )\n", OUTCOME, asLineToken(outcome).c_str());
   }
 }
