@@ -214,6 +214,9 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     const scoped_value_t large(design.options.mitreMin, 10'000'000);
     sitting.send("menu TOPBAR_TOOLS_MITRE");
     EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) stay: no room");
+    const scoped_value_t small(design.options.mitreMax, 10'000);
+    sitting.send("menu TOPBAR_TOOLS_MITRE");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: shortest is above longest");
   }
   sitting.send("menu TOPBAR_TOOLS_MITRE");
   sitting.call("destroySelection");

@@ -136,6 +136,8 @@ std::string cornersLeft(const design_t& design) {
          (offGrid == 0 ? "" : formatted(", %zu off grid", offGrid));
 }
 std::string whyNotMitred(const design_t& design) {
+  const coord_t longest = design.options.mitreMax;
+  if (longest > 0 && design.options.mitreMin > longest) return "shortest is above longest";
   const std::string left = cornersLeft(design);
   return left.empty() ? "no corner can be cut" : left;
 }
