@@ -159,6 +159,23 @@ class fan_out_t {
     return direction == RIGHT ? point_t{touching.ur.x + length, 0} : point_t{0, touching.ur.y + length};
   }
 
+  // A via that a fan-out has left, on the last leg or so little beside its end that the new one would overlap
+  // it.
+  static pad_item_t* viaThere(const pad_item_t& pad, std::span<const point_t> points,
+                              const fanout_via_t& via) {
+    const point_t end = points.back(), from = points.size() > 1 ? points[points.size() - 2] : pad.position;
+    for (item_t* item : itemsOf(*pad.net())) {
+      if (item->kind != item_kind_t::via || via.choice.spiral) continue;
+      pad_item_t& old = asPad(*item);
+      const bool reaches =
+          old.layers.contains(via.choice.span.low) && old.layers.contains(via.choice.span.high);
+      if (reaches && pointDistance(old.position, end) < via.extent.ur.x - via.extent.ll.x &&
+          crossProduct(from, end, old.position) == 0)
+        return &old;
+    }
+    return nullptr;
+  }
+
   // Returns why it has not, or an empty text.
   std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     const int layer = padRoutingLayer(design_, pad);
@@ -178,6 +195,8 @@ class fan_out_t {
       point = toCoordPoint({1.0 * pad.position.x + offset.x, 1.0 * pad.position.y + offset.y});
     }
     if (!options_.viasOffGrid) points.push_back(nearGridPoint(points.back(), design_.rules.viaGrid));
+    pad_item_t* const there = viaThere(pad, points, *via);
+    if (there) points.back() = there->position;
     new_fanout_t fanout(design_, pad, layer, points, *via);
     // A footprint may have its via on the pad, but none that is meant to stand beside it touches it.
     const bool mayBeOnPad =
@@ -185,7 +204,10 @@ class fan_out_t {
     if (!mayBeOnPad && hasViaOnPad(fanout.items(), pad))
       return footprint ? "would touch their via" : TOO_SHORT;
     if (!fanout.fits()) return WITHOUT_ROOM;
-    fanout.insert({connectionAt(pad)});
+    if (there)
+      fanout.insertUpTo(*there);
+    else
+      fanout.insert({connectionAt(pad)});
     return {};
   }
 

@@ -186,4 +186,15 @@ void new_fanout_t::insert(const std::vector<item_t*>& connections) {
   syncItemLayerParts(design_, *last);
 }
 
+void new_fanout_t::insertUpTo(pad_item_t& via) {
+  tellNetChanging(design_, *pad_.net());
+  deleteItem(design_, items_.back());
+  items_.pop_back();
+  for (item_t* item : items_) addItemToDesign(design_, *item);
+  std::vector<item_t*> tracks = std::exchange(items_, {});
+  insertPathItems(design_, pad_, via, pad_.position, via.position, tracks);
+  syncItemLayerParts(design_, pad_);
+  syncItemLayerParts(design_, via);
+}
+
 }  // namespace kavit

@@ -46,6 +46,8 @@ class new_fanout_t {
   const std::vector<item_t*>& items() const { return items_; }
   // These connections of the pad go on from the via, which is joined to a plane of the net that it touches.
   void insert(const std::vector<item_t*>& connections);
+  // A via of the net that stands where its own would takes the place of that.
+  void insertUpTo(pad_item_t& via);
 
  private:
   bool padHasRoom() const;

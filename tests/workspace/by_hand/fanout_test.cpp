@@ -1,3 +1,4 @@
+#include "design/editing/unroute.h"
 #include "tools/fanout/fan_out.h"
 #include "tools/fanout/fanout_edit.h"
 #include "tools/fanout/footprint_capture.h"
@@ -56,6 +57,21 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   options.viasUnderSmd = true;
   fanOut("U1", {3});
   EXPECT_EQ(viasOf("A").size(), 5u);
+}
+
+TEST_F(Fanout, TakesAViaThatIsThere) {
+  fanOut("U1", {0});
+  for (const coord_t length : {1000, 1100}) {
+    footprints.length1 = length;
+    workspace.run("unroute", [&] {
+      for (item_t* item : itemsOf(net("A")))
+        if (isTrack(item->kind)) unrouteItem(design, *item);
+    });
+    ASSERT_EQ(viasOf("A").size(), 1u);
+    fanOut("U1", {0});
+    EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}}));
+    EXPECT_EQ(net("A").connections.size(), 5u);
+  }
 }
 
 TEST_F(Fanout, HasTheViaThatTheNetWantsForItsLayers) {
