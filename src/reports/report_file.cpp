@@ -55,6 +55,14 @@ bool beginsAsReport(const std::string& path) {
          std::getline(file, date) && date.starts_with("Report generated at ");
 }
 
+bool holdsDesignOrSettings(const std::string& path) {
+  std::error_code error;
+  std::ifstream file;
+  if (std::filesystem::is_regular_file(path, error)) file.open(path);
+  std::string word;
+  return file >> std::setw(5) >> word && (word == ".rif" || word == ".set");
+}
+
 bool addText(const std::string& path, const std::string& text, const std::string& model) {
   descriptor_t file = openToAppend(path, model);
   return file.get() >= 0 && writeWhole(file.get(), text) && file.close() == 0;
@@ -71,7 +79,8 @@ bool replaceText(const std::string& path, const std::string& text, const std::st
 
 }  // namespace
 
-bool belongsToJob(const std::string& path, const design_t& design, const job_t& job) {
+bool belongsToDesign(const std::string& path, const design_t& design, const job_t& job) {
+  if (holdsDesignOrSettings(path)) return true;
   for (const char* extension : {".oif", ".set", ".rlk"})
     if (isSameFile(path, withoutExtension(design.path) + extension)) return true;
   return isSameFile(path, design.path) || isSameFile(path, job.designFileName(withMember(job.name()), false));
@@ -101,7 +110,7 @@ report_file_result_t writeReportFile(const design_t& design, const job_t& job, c
   const report_options_t& options = design.options.report;
   const std::string path = job.directory().reportFilePath(job.name(), options.fileName);
   if (path.empty()) return report_file_result_t::noFileName;
-  if (belongsToJob(path, design, job)) return report_file_result_t::ofJob;
+  if (belongsToDesign(path, design, job)) return report_file_result_t::ofJob;
   if (!options.isFileChosen && !isForReports(path, design)) return report_file_result_t::notChosen;
   const std::string section = headerOf(title, job.name()) + text;
   const bool written = options.overwrite ? replaceText(path, section, design.rightsModel())

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int REPORT_NOT_WRITTEN = 9250066;
 constexpr std::string_view NOT_WRITTEN_TEXT = "Failed to write report file.";
-constexpr std::string_view BELONGS_TO_DESIGN = " belongs to the design.";
+constexpr std::string_view BELONGS_TO_DESIGN = " belongs to a design.";
 
 }  // namespace
 
@@ -98,7 +98,7 @@ bool reporter_t::confirmFile(const std::string& name) {
   const bool isNew = name != options.fileName;
   if (!isNew && options.isFileChosen) return true;
   const std::string path = filePath(name);
-  if (belongsToJob(path, design_, job_)) {
+  if (belongsToDesign(path, design_, job_)) {
     userInterface().showMessage(message_kind_t::warning, 0, path + std::string(BELONGS_TO_DESIGN));
     return false;
   }

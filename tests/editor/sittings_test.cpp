@@ -543,7 +543,7 @@ TEST(Sitting, FootprintsReplaceNothingThatBelongsToTheDesign) {
     user.editor.workspace->footprints.outName = user.scratch.file(file);
     user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTWRITE"));
     EXPECT_EQ(user.scratch.read(file), before);
-    EXPECT_TRUE(user.hint().ends_with(" belongs to the design: macro ended")) << user.hint();
+    EXPECT_TRUE(user.hint().ends_with(" belongs to a design: macro ended")) << user.hint();
   }
 }
 

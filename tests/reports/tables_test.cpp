@@ -36,7 +36,7 @@ TEST_F(tables_test_t, ComponentsWithASelectedPad) {
   design.options.report.fileName = design.path;
   EXPECT_FALSE(reporter.writeTable(table));
   EXPECT_EQ(messages, std::vector<std::string>{"9250062 Failed to write report file.\n" + design.path +
-                                               " belongs to the design."});
+                                               " belongs to a design."});
 
   for (const std::string alternate : {"a", "b"}) {
     ASSERT_TRUE(writeFootprintFile(scratch.file("feet"), {{"S", alternate, {{1, {{500, 0}}}}}}));

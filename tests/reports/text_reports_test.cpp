@@ -114,8 +114,10 @@ TEST_F(text_reports_test_t, FilesOfTheJobAndFailedWritesAreRefused) {
   const std::string before = scratch.read("job.rif");
   std::filesystem::create_symlink(scratch.file("job.rif"), scratch.file("link.rep"));
   std::filesystem::create_symlink("/dev/full", scratch.file("full.rep"));
+  scratch.write("other.rif", before);
   design.options.report.toFile = design.options.report.isFileChosen = true;
-  for (const char* name : {"job.rif", "./job.oif", "job.set", "job.rlk", "link", "full", "nowhere/report"}) {
+  for (const char* name :
+       {"job.rif", "./job.oif", "job.set", "job.rlk", "link", "full", "nowhere/report", "other.rif"}) {
     design.options.report.fileName = scratch.file(name);
     brdstat(reporter);
     ASSERT_EQ(messages.size(), 1u) << name;

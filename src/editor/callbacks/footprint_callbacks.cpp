@@ -100,9 +100,9 @@ bool mayWrite(editor_t& editor, const std::string& path, bool isChosen) {
 
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
   const std::string path = workspace.footprints.outName;
-  if (!path.empty() && belongsToJob(path, workspace.design, workspace.job)) {
+  if (!path.empty() && belongsToDesign(path, workspace.design, workspace.job)) {
     editor.application->noteFileFailure();
-    return editor.hooks->hooksWarningShow(path + " belongs to the design.");
+    return editor.hooks->hooksWarningShow(path + " belongs to a design.");
   }
   const bool isChosen = workspace.footprints.isOutNameChosen;
   if (writeFootprints(workspace.design, workspace.footprints,
