@@ -26,6 +26,7 @@
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
+#include "runtime/scoped_value.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/optimum_spacing.h"
 #include "tools/edit/selection_commands.h"
@@ -153,24 +154,38 @@ class job_runner_t {
     run_start_t atStart(design_);
     setRoutingOptions();
     autoRoute('M');
-    if (job_.smoothPasses > 0 && isNearlyDone()) startAnew();
-    applyControlNets(design_, control_);  // the new routing too
+    if (!results_.isSaved()) stopIfAsked();
+    if (goesOnToSmooth() && isNearlyDone()) startAnew();
+    if (!checkInterrupt()) applyControlNets(design_, control_);  // the new routing too
+    // Also when the job was stopped.
     const bool hasSettled = settleShorts(atStart);
-    if (job_.smoothPasses > 0) bringSelectedPairsTogether(router_);
-    if (hasSettled || job_.smoothPasses > 0) saveAnew();
-    if (job_.smoothPasses > 0) smooth();
+    if (goesOnToSmooth()) bringSelectedPairsTogether(router_);
+    if (hasSettled || goesOnToSmooth()) saveAnew();
+    stopIfAsked();
+    if (goesOnToSmooth()) smooth();
     spaceOut();
   }
 
+  bool goesOnToSmooth() const { return job_.smoothPasses > 0 && !checkInterrupt(); }
+
   bool settleShorts(run_start_t& atStart) {
     const std::vector<net_t*> nets = selectedNets(design_);
-    if (!atStart.settleShorts()) return false;
+    const auto route = [&](const std::vector<net_t*>& open) { routeAmongOthers(open); };
+    if (!atStart.settleShorts(route)) return false;
     if (!savedPass_) return true;
     pass_record_t& record = savedPass_->second;
     record.errors = countErrors(design_, nets);
     record.failed = 0;
     for (const net_t* net : nets) record.failed += missingConnectionCount(*net);
     return true;
+  }
+
+  void routeAmongOthers(const std::vector<net_t*>& open) {
+    tool_options_t& options = design_.options;
+    const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
+        reroute(options.reroute, false), silent(router_.followers.muted, true);
+    options.passes = 1;
+    runRoutePasses(router_, open);
   }
 
   // Smoothing may find nothing to do and nothing to tell, so the pass that was saved is told anew.
@@ -224,6 +239,7 @@ class job_runner_t {
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRoute('S');
+    stopIfAsked();
   }
 
   void autoRoute(char letter, int passesBefore = 0) {
@@ -231,7 +247,6 @@ class job_runner_t {
     const following_t following(router_.followers, reporter);
     autoRouteSelected(router_);
     if (reporter.savedPass()) savedPass_ = reporter.savedPass();
-    stopIfAsked();
   }
 
   // --- Stages without connections to follow ---

@@ -14,6 +14,18 @@ namespace {
 const std::string ALL = " .lay 0 .sig \"*\" .eof";
 const std::string NONE = " .lay 0 .sig \"NONE\" .eof";
 
+// A passes both ends of B a little too close. The way across B has fewer errors, but is a short.
+const std::string A_LITTLE_TOO_CLOSE = R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .boa 4 0 0 400000 0 0 400000 0 400000 400000 0 400000 400000 0 400000 0 0 400000 0 0 0
+.net "B" U S 10000 V "" .net "A" U S 10000 V "" .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S
+.sym "S" 5 "a" 35000 200000 365000 200000 200000 20000 150000 380000 250000 380000
+.pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
+.con "B" "U" 1 "U" 2 .con "A" "U" 3 "U" 4 "U" 5 .rou "B" 1 10000 U 35000 200000 365000 200000
+.rou "A" 1 10000 U 200000 20000 15000 20000 1 10000 U 15000 20000 15000 380000
+1 10000 U 15000 380000 150000 380000 1 10000 U 200000 20000 385000 20000
+1 10000 U 385000 20000 385000 380000 1 10000 U 385000 380000 250000 380000 .eof)";
+
 class BatchRun : public Program {
  protected:
   BatchRun() { scratch.write("in.rif", TWO_NETS); }
@@ -57,6 +69,10 @@ class BatchRun : public Program {
     const std::string text = joined(wordsOf(scratch.read("out.rif")));
     const size_t at = text.find(".rou");
     return at == std::string::npos ? "" : text.substr(at, text.size() - at - 5);
+  }
+  void expectOldWays() {
+    for (const char* passage : {"15000 20000 15000 380000", "385000 20000 385000 380000"})
+      EXPECT_NE(routing().find(passage), std::string::npos) << routing();
   }
   std::vector<std::string> sortedWords(const std::string& name) {
     std::vector<std::string> words = wordsOf(scratch.read(name));
@@ -157,21 +173,10 @@ TEST_F(BatchRun, ASecondRunLeavesNoMoreConflictsThanTheFirst) {
   EXPECT_LE(conflictsAfter("again.rif"), first);
 }
 
-// A passes both ends of B a little too close. The way across B has fewer errors, but is a short.
 TEST_F(BatchRun, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
-  scratch.write("close.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
-.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
-10000 P-R 10000 .boa 4 0 0 400000 0 0 400000 0 400000 400000 0 400000 400000 0 400000 0 0 400000 0 0 0
-.net "B" U S 10000 V "" .net "A" U S 10000 V "" .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S
-.sym "S" 5 "a" 35000 200000 365000 200000 200000 20000 150000 380000 250000 380000
-.pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
-.con "B" "U" 1 "U" 2 .con "A" "U" 3 "U" 4 "U" 5 .rou "B" 1 10000 U 35000 200000 365000 200000
-.rou "A" 1 10000 U 200000 20000 15000 20000 1 10000 U 15000 20000 15000 380000
-1 10000 U 15000 380000 150000 380000 1 10000 U 200000 20000 385000 20000
-1 10000 U 385000 20000 385000 380000 1 10000 U 385000 380000 250000 380000 .eof)");
+  scratch.write("close.rif", A_LITTLE_TOO_CLOSE);
   EXPECT_EQ(runJob(".rcf 2 .job M 10 3 1" + ALL, "close.rif"), 0);
-  for (const char* passage : {"15000 20000 15000 380000", "385000 20000 385000 380000"})
-    EXPECT_NE(routing().find(passage), std::string::npos) << routing();
+  expectOldWays();
   EXPECT_NE(stages().find(".mp_end 1 2 0 7 0 6653 t S"), std::string::npos) << stages();
 }
 
@@ -382,17 +387,19 @@ TEST_F(BatchRun, ResultsAndStatusMayGoToTheOutput) {
   EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.status F\n"));
 }
 
+// Also where the pass that was saved has shorts that the board did not have.
 TEST_F(BatchRun, AStoppedJobLeavesTheLastSavedResults) {
+  scratch.write("close.rif", A_LITTLE_TOO_CLOSE);
   std::signal(SIGHUP, SIG_DFL);  // who runs tests with nohup has it ignored
   for (const std::string signal : {"TERM", "HUP"}) {
-    const std::string untilItHasSaved = "sh -c '\"$0\" \"$@\" & for i in $(seq 600); do [ -s " +
-                                        scratch.file("out.rif") + " ] && break; sleep 0.1; done; kill -" +
+    const std::string untilItHasSaved = "sh -c '\"$0\" \"$@\" & for i in $(seq 6000); do [ -s " +
+                                        scratch.file("out.rif") + " ] && break; sleep 0.01; done; kill -" +
                                         signal + " $!; wait $!' '" KAVIT_PROGRAM "'";
     std::filesystem::remove(scratch.file("out.rif"));
-    EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "in.rif", untilItHasSaved), 1) << signal;
+    EXPECT_EQ(runJob(".rcf 2 .job M 10 3 99999" + ALL, "close.rif", untilItHasSaved), 1) << signal;
     EXPECT_TRUE(ends(scratch.read("run.sta"), "\n.err \"JOB_STOPPED\"\n")) << signal;
     EXPECT_EQ(runJob(".rcf 2 .job U" + NONE, "out.rif"), 0);
-    EXPECT_NE(routing(), "");
+    expectOldWays();
   }
 }
 

@@ -157,7 +157,7 @@ TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
 
 // A passes both ends of B a little too close. The way across it has fewer errors, but is a short.
 TEST_F(Completion, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
-  net_t &b = board.net("B"), &a = board.net("A");
+  net_t &b = board.net("B"), &a = board.net("A"), &c = board.net("C");
   for (const coord_t side : {-1, 1}) {
     board.pad(b, {side * 6000, 6000});
     const coord_t door = side * 6180;
@@ -170,13 +170,14 @@ TEST_F(Completion, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
     board.keepOut({{side * 3000 - 100, 12300}, {side * 3000 + 100, 41000}});
   }
   board.pad(a, {0, 0});
+  for (const coord_t y : {3000, 9000}) board.pad(c, {-9000, y});
   board.keepOut({{-100, -31000}, {100, -300}});
   board.track(b, {-6000, 6000}, {6000, 6000}, 1);
   finish();
-  ASSERT_EQ(countOpenConnections(nets), 0);
+  ASSERT_EQ(countOpenConnections(nets), 1);
   const auto before = board.tracksOf(a);
   autoRouteSelected(router);
-  EXPECT_EQ(countOpenConnections(nets), 0);
+  EXPECT_EQ(countOpenConnections(nets), 1);
   EXPECT_EQ(board.tracksOf(a), before);
 }
 

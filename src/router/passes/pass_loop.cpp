@@ -36,6 +36,7 @@
 #include "router/search/current_net.h"
 #include "runtime/program/program_options.h"
 #include "runtime/program/user_interface.h"
+#include "runtime/scoped_value.h"
 #include "runtime/system/processor_time.h"
 
 namespace kavit {
@@ -122,12 +123,13 @@ class pass_loop_t {
 
   bool negotiates() const { return settlesConflicts(design_.options); }
 
-  bool mustOpenConflicts() const { return !leavesErrors_ && negotiates(); }
+  // When it ends. A job does so when all its runs are over.
+  bool clearsUp() const { return negotiates() && !(leavesErrors_ && programOptions().batch); }
 
   bool anotherPassHelps() const {
     if (isOver_) return false;
     // One that is stopped at once still clears up.
-    if (checkInterrupt()) return pass_.passNumber > 1 && mustOpenConflicts() && pass_.errors > 0;
+    if (checkInterrupt()) return pass_.passNumber > 1 && clearsUp() && pass_.errors > 0;
     return pass_.passNumber == 1 || design_.options.smoothing || canImprove();
   }
   bool isLastPass() const {
@@ -184,9 +186,16 @@ class pass_loop_t {
     const bool mayConflict = leavesErrors_ && design_.options.errors;
     const conflicts_left_t atMost = checkInterrupt() ? conflicts_left_t::old : conflicts_left_t::none;
     atStart_->restoreLostConnections(mayConflict ? conflicts_left_t::any : atMost);
-    // In a job more runs follow that settle more.
-    const bool isLastRun = !programOptions().batch || checkInterrupt();
-    if (isOver_ && isLastRun && mayConflict) atStart_->settleShorts();
+    if (isOver_ && clearsUp() && mayConflict)
+      atStart_->settleShorts([&](const std::vector<net_t*>& open) { routeAmongOthers(open); });
+  }
+
+  void routeAmongOthers(const std::vector<net_t*>& open) {
+    tool_options_t& options = design_.options;
+    const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
+        reroute(options.reroute, false);
+    for (const net_t* net : open) reopenConnections(design_, *net);
+    sweepNets(router_, open, effortMode_);
   }
 
   void smooth() {

@@ -7,9 +7,13 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/join_copper.h"
+#include "design/items/board.h"
+#include "design/ratsnest/connections.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/old_ways.h"
+#include "runtime/memory/list.h"
 #include "runtime/scoped_value.h"
 
 namespace kavit {
@@ -26,15 +30,28 @@ bool hasTouched(const item_t& item, const separation_t& conflict) {
   return false;
 }
 
-// Places where the routing of a net touches copper of others.
-int64_t countShorts(design_t& design, const net_t& net) {
-  int64_t shorts = 0;
+// The routing of a net that touches copper of others.
+std::vector<item_t*> itemsInShort(design_t& design, const net_t& net) {
+  std::vector<item_t*> items;
   for (item_t* item : itemsOf(net))
-    if (isTrack(item->kind) || item->kind == item_kind_t::via)
-      shorts += std::ranges::count_if(checkItem(design, *item), [&](const separation_t& conflict) {
-        return hasTouched(*item, conflict);
-      });
-  return shorts;
+    if ((isTrack(item->kind) || item->kind == item_kind_t::via) &&
+        std::ranges::any_of(checkItem(design, *item),
+                            [&](const separation_t& conflict) { return hasTouched(*item, conflict); }))
+      items.push_back(item);
+  return items;
+}
+
+// Takes out of it what may go. Returns whether there was any.
+bool openShorts(design_t& design, net_t& net) {
+  std::vector<item_t*> items = itemsInShort(design, net);
+  std::erase_if(items, [&](item_t* item) { return !ripUpCandidate(design, *item); });
+  if (items.empty()) return false;
+  const deferred_delete_t deferred(design);
+  tellNetChanging(design, net);
+  ripUpItems(design, net, std::move(items));
+  refreshNetConnections(design, net);
+  joinTouchingCopper(design, net);
+  return true;
 }
 
 bool isInConflict(design_t& design, const net_t& net) {
@@ -111,28 +128,55 @@ void run_start_t::restoreLostConnections(conflicts_left_t left) {
   }
 }
 
-bool run_start_t::settleShorts() {
-  std::vector<const changed_t*> joined;  // at the start as well as now
+bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
+  std::vector<const changed_t*> nets;
   for (const changed_t& before : changed())
-    if (before.open <= openIn(*before.net)) joined.push_back(&before);
-  const auto countAll = [&] {
-    int64_t shorts = 0;
-    for (const changed_t* before : joined) shorts += countShorts(design(), *before->net);
-    return shorts;
+    if (!before.net->isUnassigned()) nets.push_back(&before);
+  const auto count = [&] {
+    size_t shorts = 0;
+    int open = 0;
+    for (const changed_t* before : nets) {
+      shorts += itemsInShort(design(), *before->net).size();
+      open += openIn(*before->net).first;
+    }
+    return std::pair(shorts, open);
   };
-  const int64_t found = countAll();
-  if (found == 0) return false;
+  const auto [shortsFound, openFound] = count();
+  if (shortsFound == 0) return false;
   changed_nets_t trial(design());
-  std::vector<const changed_t*> waiting = joined;
-  const auto goesBack = [&](const changed_t* before) {
-    if (countShorts(design(), *before->net) == 0) return false;
-    takeBack(*before);
-    return true;
+  if (std::vector<net_t*> opened = putBackWhatIsShort(nets); !opened.empty()) routeAmongOthers(opened);
+  if (trial.count() == 0) return false;
+  const auto [shorts, open] = count();
+  // A conflict is as good as an open connection, unless nobody finds the shorts among what is too close.
+  const auto hasOthers = [&] {
+    return std::ranges::any_of(nets, [&](const changed_t* now) { return isInConflict(design(), *now->net); });
   };
-  while (std::erase_if(waiting, goesBack) > 0) continue;  // what came back may touch others
-  if (countAll() < found) return true;
+  if (shorts < shortsFound && (open <= openFound || hasOthers())) return true;
   trial.takeBack();
   return false;
+}
+
+// Old ways that come back may touch others. Those that had less routing at the start lose what is in the way
+// then, and are returned.
+std::vector<net_t*> run_start_t::putBackWhatIsShort(std::vector<const changed_t*> nets) {
+  const size_t all = nets.size();
+  const auto goesBack = [&](const changed_t* before) {
+    const int joined = before->open.first - openIn(*before->net).first;
+    if (joined > 0 || (joined == 0 && itemsInShort(design(), *before->net).empty())) return false;
+    takeBack(*before);
+    joinTouchingCopper(design(), *before->net);
+    return true;
+  };
+  std::vector<net_t*> opened;
+  for (size_t known = 0;; known = opened.size()) {
+    while (std::erase_if(nets, goesBack) > 0) continue;
+    if (nets.size() < all)
+      for (const changed_t* before : nets)
+        if (openShorts(design(), *before->net)) opened.push_back(before->net);
+    if (opened.size() > known) continue;
+    listUnique(opened);
+    return opened;
+  }
 }
 
 }  // namespace kavit

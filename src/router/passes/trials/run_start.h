@@ -2,7 +2,9 @@
 // again, and others may have given a connection of one net for those of others.
 #pragma once
 
+#include <functional>
 #include <unordered_map>
+#include <vector>
 
 #include "checks/joined_by_touch.h"
 #include "router/passes/trials/changed_nets.h"
@@ -13,6 +15,8 @@ enum class conflicts_left_t { none, old, any };
 
 class run_start_t : public changed_nets_t {
  public:
+  using route_nets_t = std::function<void(const std::vector<net_t*>&)>;
+
   using changed_nets_t::changed_nets_t;
   void netChanging(net_t& net) override;
 
@@ -23,13 +27,15 @@ class run_start_t : public changed_nets_t {
   // has taken its place is opened.
   void restoreLostConnections(conflicts_left_t left);
   // Nets that touch others get their old routing back where that leaves fewer shorts. A board on which copper
-  // is a little too close still works. Returns whether anything has changed.
-  bool settleShorts();
+  // is a little too close still works. Those that had less of it before are routed again among the others.
+  // Returns whether anything has changed.
+  bool settleShorts(const route_nets_t& routeAmongOthers);
 
  private:
   // With its old routing.
   bool mayConflict(const net_t& net, conflicts_left_t left) const;
   bool restore(const changed_t& before, conflicts_left_t left);
+  std::vector<net_t*> putBackWhatIsShort(std::vector<const changed_t*> nets);
 
   std::unordered_map<const net_t*, pin_pieces_t> joined_;
   std::unordered_set<const net_t*> inConflict_;
