@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "checks/delay_fixture.h"
+#include "checks/pin_order.h"
 #include "design/editing/unroute.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
@@ -605,6 +607,23 @@ TEST_F(Passes, KeepsTracksThatJoinPinsByTouchAlone) {
   const auto older = board.tracksOf(net).front();
   route();
   EXPECT_EQ(std::ranges::count(board.tracksOf(net), older), 1);
+}
+
+// Ways between the first pins of a row must not shut in those that come later.
+TEST(PassesInOrder, LeaveRoomForTheNextPins) {
+  const std::pair<coord_t, std::vector<coord_t>> cases[] = {{-1, {2, 1, 4, 0, 3}}, {0, {0, 4, 1, 3, 2}}};
+  for (const auto& [longestStub, places] : cases) {
+    delay_board_t<routed_board_t> board{"X"};
+    board.setRules();
+    board.clock.maxStub = longestStub;
+    for (const coord_t place : places)
+      board.pin(std::to_string(board.component.pins.size()), {place * 300, 0}).sides = ALL_SIDES;
+    board.finish();
+    board.selectAll();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(board.clock), "") << longestStub;
+    EXPECT_EQ(countOrderErrors(board.design, board.clock), 0) << longestStub;
+  }
 }
 
 // A part was moved: the track from the first pin to the last one touches the edge of its pad.

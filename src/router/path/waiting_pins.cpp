@@ -14,7 +14,9 @@ constexpr int TRACKS_BETWEEN = 2;
 
 bool isWaitingPin(const item_t& item, const net_t* routed) {
   const net_t* net = item.net();
-  return item.kind == item_kind_t::pad && net != routed && !net->connections.empty() &&
+  // In a net with a pin order each pin waits for its turn.
+  const bool isJoined = net == routed && (!net->ordered || item.group->state != group_state_t::idle);
+  return item.kind == item_kind_t::pad && !isJoined && !net->connections.empty() &&
          onlyConnectionsAttached(item);
 }
 

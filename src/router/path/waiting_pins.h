@@ -11,7 +11,7 @@ bool isWaitingPin(const item_t& item, const net_t* routed);
 // Copper of this size that comes so near to a waiting pin crowds it: two more tracks no longer fit in
 // between.
 coord_t waitingPinReach(const search_t& search, coord_t size, int layer);
-// Pins of other nets that copper of this size at a point crowds.
+// Waiting pins that copper of this size at a point crowds.
 int crowdedPins(const search_t& search, point_t at, coord_t size, int layer);
 
 }  // namespace kavit
