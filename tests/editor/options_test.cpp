@@ -122,7 +122,7 @@ TEST_F(Options, ValidatorsSayWhyTheyRefuse) {
       {"validInt", "-", ""}, {"validInt", "1.5", "Illegal integer."}, {"validFilename", "", badName},
       {"validFilename", "a*", badName}, {"validFilename", " ~/a_1.rep", ""}, {"validDouble", " +1.5e3 ", ""},
       {"validDouble", "1.5mm", notReal}, {"validDouble", "0,8", notReal + "\nWrite 0.5, not 0,5."}, {"validDouble", "+-1", notReal}, {"validDouble", "nan", notReal},
-      {"validSigName", " ", ""}, {"validSigName", " B2", ""}, {"validSigName", "b2", "Signal does not exist."},
+      {"validSigName", " ", ""}, {"validSigName", " B2", ""}, {"validSigName", "b2", "Signal does not exist.\nCapital and small letters count."},
       {"validGrid", "5", ""}, {"validGrid", "0", offGrid},
       {"validGrid", "1", offGrid}, {"validWid", "1000", ""}, {"validWid", "1000.001", above + "At most 1000.0000 thou."},
       {"validWid", "-1", below + "At least 0.0000 thou."}, {"validUndo", "0", ""}, {"validUndo", "-1", "Positive integer expected."},

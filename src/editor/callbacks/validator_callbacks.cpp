@@ -152,7 +152,8 @@ objection_t width(const design_t& design, std::string& text) {
 
 objection_t netName(const design_t& design, std::string& text) {
   trim(text);
-  return unless(text.empty() || !findNet(design, text)->isUnassigned(), 9250015, "Signal does not exist.");
+  return unless(text.empty() || !findNet(design, text)->isUnassigned(), 9250015, "Signal does not exist.",
+                "Capital and small letters count.");
 }
 
 objection_t viaName(const design_t& design, std::string& text) {

@@ -145,7 +145,7 @@ std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogu
 }
 
 void tellNoNetMatches(std::string_view pattern) {
-  std::string text = "No net matches.";
+  std::string text = "No net matches.\nCapital and small letters count.";
   if (pattern.find_first_of("~&|(){}@") != std::string_view::npos && !pattern.starts_with('"'))
     text += "\nPut quotes around a name with one of ~ & | ( ) { } @ in it.";
   userInterface().showMessage(message_kind_t::information, 0, text);
