@@ -155,11 +155,13 @@ void updateItemsColour(design_view_t& view, const design_t& design) {
     UIFsetItemValue(COLOR_DLG_ID, DLG_COLOR_WILDCARD_VAL, maps.pattern(patterns.front()));
 }
 
-void updateColorMap(design_view_t& view, const design_t& design, int colour) {
+void updateColorMap(design_view_t& view, message_line_t& line, const design_t& design, int colour) {
   if (colour < 0 || colour > LAST_COLOUR) return;
   colour_maps_t& maps = edited(view);
   const std::vector<int> patterns = PATTERNS.selected(maps.count());
+  bool isPainted = false;
   const auto paint = [&](colour_item_t code, const std::vector<int>& layers, int map) {
+    isPainted |= !layers.empty();
     for (const int layer : layers) maps.setColourMapEntry(code, layer, map, static_cast<colour_t>(colour));
   };
   const std::vector<int> layers = selectedLayers(design), allLayers = presentLayers(design);
@@ -169,6 +171,7 @@ void updateColorMap(design_view_t& view, const design_t& design, int colour) {
     for (int map = 0; map < maps.count(); ++map)
       if (GLOBAL_ITEMS[row].code != connection || std::ranges::binary_search(patterns, map))
         paint(GLOBAL_ITEMS[row].code, allLayers, map);
+  if (!isPainted) line.note("Choose nets, layers and items");
 }
 
 void acceptColMap(design_view_t& view) {
