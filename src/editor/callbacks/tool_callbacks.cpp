@@ -326,7 +326,7 @@ bool hasOtherWidths(const design_t& design) {
 
 // Names the option that has most likely left connections open. It may have been set for something else,
 // months ago, and leaves no trace in the window.
-std::string leftOpenText(const design_t& design) {
+std::string leftOpenText(const design_t& design, bool hasGivenUp) {
   std::ptrdiff_t open = 0;
   bool isBelowRules = false;
   const bool isTyped = design.options.widthType == width_type_t::typed;
@@ -344,6 +344,7 @@ std::string leftOpenText(const design_t& design) {
   if (const coord_t grid = design.rules.trackGrid; grid > design.description.board.trackGrid)
     return formatted("%td open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
   if (isTyped) return formatted("%td open with typed width %s", open, width.c_str());
+  if (hasGivenUp) return formatted("%td open: more passes gain nothing", open);
   return formatted(design.options.widthType == width_type_t::unnecked ? "%td open with Unnecked tracks"
                                                                       : "%td connection(s) stay open",
                    open);
@@ -371,7 +372,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
                ? "No connection is open"
                : whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   else if (text.empty())
-    text = leftOpenText(design);
+    text = leftOpenText(design, workspace.router.pass.passNumber <= design.options.passes);
   if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
     text = formatted("%zu finished net(s) laid anew", changed);
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
