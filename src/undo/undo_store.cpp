@@ -1,6 +1,7 @@
 #include "undo/undo_store.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "design/design.h"
 #include "design/editing/join_copper.h"
@@ -148,6 +149,8 @@ void undo_store_t::keepStep(const std::string& name, int level) {
   step.level = level;
   step.named = true;
   step.asSaved = std::move(asSaved_);
+  std::ranges::copy_if(step.asSaved, std::back_inserter(step.untouched),
+                       [](const bool* modified) { return !*modified; });
   step.connections = std::move(connections_);
 }
 
@@ -200,7 +203,9 @@ bool undo_store_t::undoStep(int level) {
 bool undo_store_t::redoStep(int level) {
   if (running_ || depth_ > 0) return false;
   const operation_scope_t operation("Redoing");
-  return exchange(redoSteps_, undoSteps_, level);
+  if (!exchange(redoSteps_, undoSteps_, level)) return false;
+  markAsSaved(undoSteps_.front().untouched);
+  return true;
 }
 
 // The file gets the state that its own replaces, and so serves the way back.

@@ -39,6 +39,7 @@ struct undo_step_t {
   int level = 0;              // shared with other tools that work on the job; 0 when there are none
   bool named = false;         // its operation has ended
   as_saved_t asSaved = {};    // and are again when it is undone
+  as_saved_t untouched = {};  // those that still were at its end, and are again when it is redone
   connections_before_t connections = {};  // with what the file holds
 };
 

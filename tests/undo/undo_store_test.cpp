@@ -248,6 +248,20 @@ TEST_F(Undo, TheLimitIsKept) {
   EXPECT_TRUE(net("C").modified);
 }
 
+TEST_F(Undo, WhatIsRedoneChangesNoMoreThanBefore) {
+  {
+    undo_brackets_t brackets(*store);
+    const undo_operation_t operation(brackets, "Fix");
+    tellComponentChanging(*design, part("U1"));
+    part("U1").record->fixed = true;
+  }
+  for (const bool isDone : {true, false, true}) {
+    EXPECT_EQ(part("U1").modified, isDone);
+    for (const char* name : {"A", "B", "C"}) EXPECT_FALSE(net(name).modified) << name;
+    isDone ? store->undoStep() : store->redoStep();
+  }
+}
+
 // Commands announce what they may change.
 TEST_F(Undo, AnOperationThatChangesNothingLeavesNoStepAndCostsNone) {
   design->options.undoLimit = 1;
