@@ -34,11 +34,12 @@ item_t* netPlaneItem(const net_t& net) {
   return item;
 }
 
-// The next layer above that is no plane, or else the next one below; 0 when there is none.
+// The next layer above that takes tracks, or else the next one below; 0 when there is none.
 int neighbouringLayer(const layer_table_t& layers, int layer) {
   int found = 0;
   for (int other = layers.first; other <= layers.last && found < layer; ++other)
-    if (layers[other].present && other != layer && !layers[other].isPlane()) found = other;
+    if (layers[other].present && other != layer && !layers[other].isPlane() && !layers[other].isBond())
+      found = other;
   return found;
 }
 

@@ -324,6 +324,16 @@ TEST_F(SpecialFanout, IsMeasuredFromTheEdgeOfATurnedBondPad) {
   }
 }
 
+TEST_F(SpecialFanout, LeadsAwayFromTheWiresOnTheUnderside) {
+  open(boardText("1 X 2 Y 3 B") + R"(.net "A" U S 100 V "V"
+      .pad "V" 100 1 2 1 -200 0 200 0 32766 S 1 2 1 -200 0 200 0 32766
+      .pad "P" 0 2 2 1 -300 0 300 0 32766 S 2 2 1 -300 0 300 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 4 .par "CHIP" "K" 0
+      .com "U1" "CHIP" "a" 10000 10000 0 0 .com "U2" "CHIP" "a" 30000 10000 0 0 .con "A" "U1" 1 "U2" 1)");
+  fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{11000, 10000}, {31000, 10000}}));
+}
+
 TEST_F(SpecialFanout, NamesTheCurrentLayerWhereAPadIsOnSeveralOthers) {
   open(boardText("1 B 2 X 3 Y") + R"(.net "A" U S 100 V "V"
       .pad "V" 100 2 3 1 -200 0 200 0 32766 S 2 3 1 -200 0 200 0 32766
