@@ -452,6 +452,11 @@ TEST(Sitting, AMacroGivesBackTheUsersLayer) {
   setCurLayer(user.design(), 2);
   user.play("gl_standaloneMacro\n" + menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.design().layers.current(), 2);
+  const std::string hidesIt = "dlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_DISPLAY + 2);
+  user.play("gl_standaloneMacro\n" + menu("SETUP_LAYERS") + hidesIt +
+            " gives off\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n");
+  EXPECT_EQ(user.design().layers.current(), 2);
+  EXPECT_TRUE(user.design().layers[2].displayed && user.design().layers[2].active);
   setCurLayer(user.design(), 1);
   user.play("gl_standaloneMacro\n" + menu("HIDMENU_LAYDOWN"));
   EXPECT_EQ(user.design().layers.current(), 2) << "the macro has chosen it";
@@ -593,11 +598,13 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   EXPECT_EQ(user.editor.messageLine->text(), "late.oif brings nothing new");
 }
 
-TEST(Sitting, ATrackGridOtherThanTheDesignsIsToldWhenItOpens) {
+TEST(Sitting, ATrackGridOtherThanTheDesignsIsTold) {
   sitting_t user;
   user.call("setTrkGrid", "5");
   user.play(menu("FILE_SAVESETT") + typed(user.job) + menu("FILE_REVERT"));
   EXPECT_TRUE(holds(user.hint(), "Track grid by settings: 5")) << user.hint();
+  user.play(menu("FILE_LOADSETT") + typed(user.job));
+  EXPECT_TRUE(holds(user.hint(), "Loaded board.set. Track grid by settings: 5")) << user.hint();
 }
 
 TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {

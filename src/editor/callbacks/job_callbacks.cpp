@@ -38,18 +38,17 @@ void tellOfLeftChanges(editor_t& editor, const job_t& job) {
 }
 
 // Who has changed the design file since would wait for its grid in vain, and a save replaces it.
-void tellOfOtherGrid(const editor_t& editor) {
-  const board_rules_t& rules = editor.design.rules;
-  if (rules.trackGrid != editor.design.description.board.trackGrid)
-    editor.messageLine->note("Track grid by settings: " + formatLength(rules.units, rules.trackGrid) + ' ' +
-                             rules.units.name);
+std::string otherGrid(const design_t& design) {
+  const board_rules_t& rules = design.rules;
+  if (rules.trackGrid == design.description.board.trackGrid) return {};
+  return "Track grid by settings: " + formatLength(rules.units, rules.trackGrid) + ' ' + rules.units.name;
 }
 
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
   if (status == JOB_LOADED) editor.application->lastFolder = directoryName(editor.design.path);
   createJobLoadedEvent(editor, name, status);
-  if (status == JOB_LOADED) tellOfOtherGrid(editor);
+  if (status == JOB_LOADED) editor.messageLine->addNote(otherGrid(editor.design));
   if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfLeftChanges(editor, job);
   return status;
 }
@@ -77,7 +76,9 @@ void loadDelta(workspace_t& workspace, message_line_t& line, const design_t&, co
 void loadSettings(editor_t& editor, job_t& job, const design_t&, const std::string& name) {
   const bool isLoaded = job.loadSettings(name);
   set_window_size(editor);
-  if (isLoaded) editor.messageLine->note("Loaded " + baseName(name, ".set") + ".set");
+  if (!isLoaded) return;
+  editor.messageLine->note("Loaded " + baseName(name, ".set") + ".set");
+  editor.messageLine->addNote(otherGrid(editor.design));
 }
 
 // A macro holds the choice as if it had been typed into the dialogue that stands in for the chooser.

@@ -190,6 +190,8 @@ void application_t::endPlayback() {
   if (before && before->job == design.path && before->layer != design.layers.current() &&
       design.layers.current() == layerIndex(design.layers, 1)) {
     setCurLayer(design, before->layer);
+    setLayerActive(design, before->layer, true);  // the macro may have switched it off meanwhile
+    setLayerDisplay(design, before->layer, true);
     editor_.interpreter->UICdoModalArgs("showLayer");
   }
   const std::string error = std::exchange(errorInMacro, {});
