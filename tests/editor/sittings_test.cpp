@@ -607,6 +607,18 @@ TEST(Sitting, ATrackGridOtherThanTheDesignsIsTold) {
   EXPECT_TRUE(holds(user.hint(), "Loaded board.set. Track grid by settings: 5")) << user.hint();
 }
 
+TEST(Sitting, SettingsThatKeepFewerUndoStepsSaySo) {
+  sitting_t user;
+  user.call("setUndoLimit", 1);
+  user.play(menu("FILE_SAVESETT") + typed("few"));
+  user.call("setUndoLimit", 50);
+  for (const std::string command : {"HIDMENU_AROUTE", "EDIT_ALL", "HIDMENU_UNROUTE"}) user.play(menu(command));
+  ASSERT_EQ(user.steps(), 2u);
+  user.play(menu("FILE_LOADSETT") + typed("few"));
+  EXPECT_EQ(user.steps(), 1u);
+  EXPECT_EQ(user.hint(), "Loaded few.set. Undo steps by settings: 1");
+}
+
 TEST(Sitting, ChangesThatADesignDoesNotHaveYetAreToldWhenItOpens) {
   sitting_t user;
   user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVEDELTA") + typed(user.job) + menu("FILE_REVERT") +

@@ -15,6 +15,7 @@
 #include "editor/windows/message_line.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
+#include "runtime/text/formatted.h"
 #include "uic/interpreter.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
@@ -74,11 +75,15 @@ void loadDelta(workspace_t& workspace, message_line_t& line, const design_t&, co
 }
 
 void loadSettings(editor_t& editor, job_t& job, const design_t&, const std::string& name) {
+  const std::vector<undo_step_t>& steps = editor.workspace->undoStore.undoSteps();
+  const size_t stepsBefore = steps.size();
   const bool isLoaded = job.loadSettings(name);
   set_window_size(editor);
   if (!isLoaded) return;
   editor.messageLine->note("Loaded " + baseName(name, ".set") + ".set");
   editor.messageLine->addNote(otherGrid(editor.design));
+  if (steps.size() < stepsBefore)
+    editor.messageLine->addNote(formatted("Undo steps by settings: %zu", steps.size()));
 }
 
 // A macro holds the choice as if it had been typed into the dialogue that stands in for the chooser.
