@@ -159,19 +159,23 @@ class fan_out_t {
     return direction == RIGHT ? point_t{touching.ur.x + length, 0} : point_t{0, touching.ur.y + length};
   }
 
-  // A via that a fan-out has left, on the last leg or so little beside its end that the new one would overlap
-  // it.
-  static pad_item_t* viaThere(const pad_item_t& pad, std::span<const point_t> points,
-                              const fanout_via_t& via) {
+  // Where the new via would overlap one of its net, the way ends at that, straight on or round a corner.
+  static pad_item_t* endAtViaThere(const pad_item_t& pad, std::vector<point_t>& points,
+                                   const fanout_via_t& via) {
     const point_t end = points.back(), from = points.size() > 1 ? points[points.size() - 2] : pad.position;
+    const layer_span_t span = via.choice.span;
     for (item_t* item : itemsOf(*pad.net())) {
       if (item->kind != item_kind_t::via || via.choice.spiral) continue;
       pad_item_t& old = asPad(*item);
-      const bool reaches =
-          old.layers.contains(via.choice.span.low) && old.layers.contains(via.choice.span.high);
-      if (reaches && pointDistance(old.position, end) < via.extent.ur.x - via.extent.ll.x &&
-          crossProduct(from, end, old.position) == 0)
-        return &old;
+      const point_t at = old.position;
+      const bool isAhead = crossProduct(from, end, at) == 0;
+      if (!old.layers.contains(span.low) || !old.layers.contains(span.high) ||
+          pointDistance(at, end) >= via.extent.ur.x - via.extent.ll.x ||
+          !(isAhead || at.x == end.x || at.y == end.y))
+        continue;
+      if (isAhead) points.pop_back();
+      points.push_back(at);
+      return &old;
     }
     return nullptr;
   }
@@ -194,9 +198,9 @@ class fan_out_t {
       const point_t offset = footOffsetToBoard(*pad.component, point);
       point = toCoordPoint({1.0 * pad.position.x + offset.x, 1.0 * pad.position.y + offset.y});
     }
-    if (!options_.viasOffGrid) points.push_back(nearGridPoint(points.back(), design_.rules.viaGrid));
-    pad_item_t* const there = viaThere(pad, points, *via);
-    if (there) points.back() = there->position;
+    const point_t onGrid = nearGridPoint(points.back(), design_.rules.viaGrid);
+    if (!options_.viasOffGrid && onGrid != points.back()) points.push_back(onGrid);
+    pad_item_t* const there = endAtViaThere(pad, points, *via);
     new_fanout_t fanout(design_, pad, layer, points, *via);
     // A footprint may have its via on the pad, but none that is meant to stand beside it touches it.
     const bool mayBeOnPad =

@@ -205,6 +205,14 @@ TEST_F(SpecialFanout, JoinsAPadOfItsNetThatItEndsOn) {
   EXPECT_TRUE(net("A").connections.empty());
 }
 
+TEST_F(SpecialFanout, EndsAtAViaThatItsOwnWouldOverlap) {
+  open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.via "A" "V" 9000 10100 1 2 U)");
+  fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{9000, 10100}}));
+  EXPECT_TRUE(net("A").connections.empty());
+  EXPECT_TRUE(isClear("A"));
+}
+
 TEST_F(SpecialFanout, NeedsAComponentThatSaysOnWhichSide) {
   open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.bpd "A" "P" 20000 10000 1 1 0 U)");
   workspace.footprints.length1 = 1000;
