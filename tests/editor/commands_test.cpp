@@ -406,6 +406,12 @@ TEST(Commands, AMoveIsKeptOrTakenBack) {
     EXPECT_EQ(sitting.result<bool>("canUndo"), keep);
   }
 
+  sitting.design().options.moveComponents = true;
+  start({200'000, 200'000});
+  sitting.call("doMoveSegment", point_t{200'000, 1'200'000});
+  sitting.call("endMoveSegment");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "1 connection(s) opened");
+
   sitting.call("selectAll");
   sitting.call("unrouteTree");
   EXPECT_EQ(openConnections(sitting.design()), 3u);

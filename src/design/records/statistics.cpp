@@ -37,6 +37,12 @@ int missingConnectionCount(const net_t& net) {
   return std::max(static_cast<int>(apart.size()) - 1, 0);
 }
 
+int openConnectionCount(const design_t& design) {
+  size_t open = 0;
+  for (const auto& net : design.nets) open += net->connections.size();
+  return static_cast<int>(open);
+}
+
 route_stats_t& route_stats_t::operator+=(const route_stats_t& other) {
   vias += other.vias;
   blind += other.blind;

@@ -13,6 +13,7 @@ struct design_t;
 int netConnectionCount(const net_t& net);
 // Those that are still to be routed between its pins and copper areas: loose tracks need none.
 int missingConnectionCount(const net_t& net);
+int openConnectionCount(const design_t& design);           // of all nets, with those to loose tracks
 std::vector<const item_t*> terminalsOf(const net_t& net);  // these pins and areas
 
 struct route_stats_t {

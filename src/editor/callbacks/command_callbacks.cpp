@@ -1,5 +1,6 @@
 // Moving items with the mouse, undo, and what looks after the whole board.
 #include "checks/net_laws.h"
+#include "editor/callbacks/opened_connections.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/reports/report_window.h"
@@ -30,6 +31,7 @@ void endMoveSegment(editor_t& editor, drag_session_t& drag) {
   const std::string obstacle = drag.obstacle();
   drag.end();
   if (!drag.whyUnmoved().empty()) editor.messageLine->note(obstacle.empty() ? drag.whyUnmoved() : obstacle);
+  opened_connections_t(editor.design, drag.openAtStart()).tell(*editor.messageLine);
   closeReportWindow(editor);
 }
 

@@ -14,6 +14,7 @@
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/records/moving_items.h"
+#include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
 #include "router/router.h"
@@ -144,6 +145,7 @@ move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coor
   previous_ = cursor_ = cursor;
   home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor};
   whyUnmoved_.clear();
+  openAtStart_ = openConnectionCount(design_);
   begin(*item);
   return move_start_t::started;
 }

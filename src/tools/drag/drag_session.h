@@ -39,6 +39,7 @@ class drag_session_t final : public tool_session_t {
   std::string remark() const { return component_ ? component_->remark() : ""; }
   // Why the drag that has ended has left all as it was. Empty when it has not.
   const std::string& whyUnmoved() const { return whyUnmoved_; }
+  int openAtStart() const { return openAtStart_; }  // connections of the board
   coord_t cursorGrid() const;
   overlay_t overlay() const override;
 
@@ -70,6 +71,7 @@ class drag_session_t final : public tool_session_t {
   };
   home_t home_;  // of the item, where the drag began
   point_t previous_, cursor_;
+  int openAtStart_ = 0;
   std::string whyUnmoved_;
   std::optional<scoped_value_t<int>>
       oneUndoStep_;  // a move can be cancelled even when the user keeps no steps

@@ -8,6 +8,8 @@
 #include "push/push_nodes.h"
 #include "router/pairs/shield_route.h"
 #include "router/router.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 #include "tools/checked_step.h"
 
@@ -60,7 +62,12 @@ shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
     }
     pause.setRepaint(anyHasShield);
   }
-  if (!anyHasShield) showMessage(9250063, "None of the selected signals have a valid shield attribute.");
+  const std::string& chosen = router.design.options.shieldSignal;
+  if (!chosen.empty() && findNet(router.design, chosen)->isUnassigned())
+    userInterface().showMessage(message_kind_t::warning, 9250114,
+                                MIOplug(MIOgetMessage(9250114, "The design has no net %s."), {chosen}));
+  else if (!anyHasShield)
+    showMessage(9250063, "None of the selected signals have a valid shield attribute.");
   return left;
 }
 

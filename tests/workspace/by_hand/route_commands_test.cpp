@@ -340,6 +340,9 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   options.shieldSignal = "A";
   run(shieldNets, "A");
   EXPECT_EQ(messages, std::vector{9250063});
+  options.shieldSignal = "gone";
+  run(shieldNets);
+  EXPECT_EQ(messages.back(), 9250114);
   options.shieldSignal = "G";
   run(shieldNets);
   for (const char* piece : {"10400,9800-19600,9800", "10400,10200-14600,10200", "15400,10200-19600,10200"})
