@@ -164,20 +164,32 @@ class fan_out_t {
                                    const fanout_via_t& via) {
     const point_t end = points.back(), from = points.size() > 1 ? points[points.size() - 2] : pad.position;
     const layer_span_t span = via.choice.span;
+    const coord_t radius = (via.extent.ur.x - via.extent.ll.x) / 2;  // a shorter way lies in the via
     for (item_t* item : itemsOf(*pad.net())) {
       if (item->kind != item_kind_t::via || via.choice.spiral) continue;
       pad_item_t& old = asPad(*item);
       const point_t at = old.position;
       const bool isAhead = crossProduct(from, end, at) == 0;
       if (!old.layers.contains(span.low) || !old.layers.contains(span.high) ||
-          pointDistance(at, end) >= via.extent.ur.x - via.extent.ll.x ||
-          !(isAhead || at.x == end.x || at.y == end.y))
+          pointDistance(at, end) >= 2 * radius ||
+          !(isAhead || at.x == end.x || at.y == end.y || pointDistance(at, end) < radius))
         continue;
       if (isAhead) points.pop_back();
       points.push_back(at);
       return &old;
     }
     return nullptr;
+  }
+
+  // Solder would run into the via of one pad from the next one of its net, too.
+  bool isOnOtherPad(const std::vector<item_t*>& fanout, const pad_item_t& pad) const {
+    return !design_.options.viasUnderSmd &&
+           std::ranges::any_of(itemsOf(*pad.net()), [&](const item_t* other) {
+             return other != &pad &&
+                    (other->kind == item_kind_t::pad || other->kind == item_kind_t::bond_pad) &&
+                    other->layers.low == other->layers.high &&
+                    fanout.back()->layers.contains(other->layers.low) && hasViaOnPad(fanout, asPad(*other));
+           });
   }
 
   // Returns why it has not, or an empty text.
@@ -207,7 +219,7 @@ class fan_out_t {
         design_.options.viasUnderSmd || (footprint && pointItemDistance(points.back(), pad) <= 0);
     if (!mayBeOnPad && hasViaOnPad(fanout.items(), pad))
       return footprint ? "would touch their via" : TOO_SHORT;
-    if (!fanout.fits()) return WITHOUT_ROOM;
+    if (!fanout.fits() || isOnOtherPad(fanout.items(), pad)) return WITHOUT_ROOM;
     if (there)
       fanout.insertUpTo(*there);
     else

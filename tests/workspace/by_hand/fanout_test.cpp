@@ -201,6 +201,9 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
 TEST_F(SpecialFanout, JoinsAPadOfItsNetThatItEndsOn) {
   open(handJob() + padsOf("A", {{10000, 10000}, {9000, 10000}}));
   fanOutA();
+  EXPECT_EQ(viasOf("A"), (points_t{{8000, 10000}})) << "solder would run into the other";
+  options.viasUnderSmd = true;
+  fanOutA();
   EXPECT_EQ(viasOf("A"), (points_t{{8000, 10000}, {9000, 10000}}));
   EXPECT_TRUE(net("A").connections.empty());
 }
