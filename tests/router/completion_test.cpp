@@ -181,6 +181,30 @@ TEST_F(Completion, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
   EXPECT_EQ(board.tracksOf(a), before);
 }
 
+// B's way and A's were closed, and B can only go across D. When it comes back, A has another place.
+TEST_F(Completion, OldWaysThatComeBackKeepNoOthersInConflict) {
+  net_t &b = board.net("B"), &a = board.net("A"), &d = board.net("D");
+  for (const coord_t x : {-6000, 6000}) board.pad(d, {x, 6000});
+  board.track(d, {-6000, 6000}, {6000, 6000}, 1);
+  for (const coord_t y : {0, 12000}) {
+    board.pad(b, {-3000, y});
+    board.track(b, {-3000, y}, {-8000, y}, 1);
+  }
+  board.track(b, {-8000, 0}, {-8000, 12000}, 1);
+  for (const coord_t y : {1000, 5000}) board.pad(a, {-9000, y});
+  board.track(a, {-9000, 1000}, {-9000, 5000}, 1);
+  board.keepOut({{-31000, 5900}, {-6200, 6100}});
+  board.keepOut({{6200, 5900}, {41000, 6100}});
+  board.keepOut({{-10200, 2900}, {-8200, 3100}});
+  board.keepOut({{-3100, -31000}, {-2900, -300}});
+  board.keepOut({{-3100, 12300}, {-2900, 41000}});
+  finish();
+  const auto before = board.tracksOf(b);
+  autoRouteSelected(router);
+  EXPECT_EQ(board.whatIsWrong(a), "");
+  EXPECT_EQ(board.tracksOf(b), before);
+}
+
 // Nothing leads to A's first pin any more. B was put onto the way between the others.
 TEST_F(Completion, AWayThatMustStayKeepsNoOthersInConflict) {
   net_t &a = board.net("A"), &b = board.net("B");

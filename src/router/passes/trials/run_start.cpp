@@ -13,7 +13,6 @@
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/old_ways.h"
-#include "runtime/memory/list.h"
 #include "runtime/scoped_value.h"
 
 namespace kavit {
@@ -141,11 +140,13 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
     }
     return std::pair(shorts, open);
   };
+  const auto hadWay = [&](const changed_t* before) {
+    return before->open.first <= openIn(*before->net).first && !itemsInShort(design(), *before->net).empty();
+  };
+  if (std::ranges::none_of(nets, hadWay)) return false;
   const auto [shortsFound, openFound] = count();
-  if (shortsFound == 0) return false;
   changed_nets_t trial(design());
-  if (std::vector<net_t*> opened = putBackWhatIsShort(nets); !opened.empty()) routeAmongOthers(opened);
-  if (trial.count() == 0) return false;
+  leadApart(nets, routeAmongOthers);
   const auto [shorts, open] = count();
   // A conflict is as good as an open connection, unless nobody finds the shorts among what is too close.
   const auto hasOthers = [&] {
@@ -156,27 +157,21 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   return false;
 }
 
-// Old ways that come back may touch others. Those that had less routing at the start lose what is in the way
-// then, and are returned.
-std::vector<net_t*> run_start_t::putBackWhatIsShort(std::vector<const changed_t*> nets) {
-  const size_t all = nets.size();
+// Nets that touch others look for a way among them. Those that find none go back to their old one, and so it
+// is the turn of whoever has come there.
+void run_start_t::leadApart(std::vector<const changed_t*> nets, const route_nets_t& routeAmongOthers) {
   const auto goesBack = [&](const changed_t* before) {
-    const int joined = before->open.first - openIn(*before->net).first;
-    if (joined > 0 || (joined == 0 && itemsInShort(design(), *before->net).empty())) return false;
+    if (openIn(*before->net).first <= before->open.first) return false;
     takeBack(*before);
     joinTouchingCopper(design(), *before->net);
     return true;
   };
-  std::vector<net_t*> opened;
-  for (size_t known = 0;; known = opened.size()) {
-    while (std::erase_if(nets, goesBack) > 0) continue;
-    if (nets.size() < all)
-      for (const changed_t* before : nets)
-        if (openShorts(design(), *before->net)) opened.push_back(before->net);
-    if (opened.size() > known) continue;
-    listUnique(opened);
-    return opened;
-  }
+  do {
+    std::vector<net_t*> opened;
+    for (const changed_t* before : nets)
+      if (openShorts(design(), *before->net)) opened.push_back(before->net);
+    if (!opened.empty()) routeAmongOthers(opened);
+  } while (std::erase_if(nets, goesBack) > 0);
 }
 
 }  // namespace kavit

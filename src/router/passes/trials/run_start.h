@@ -26,16 +26,15 @@ class run_start_t : public changed_nets_t {
   // the same again; when no conflicts may be left, all of it but what was in conflict. Unless any may, what
   // has taken its place is opened.
   void restoreLostConnections(conflicts_left_t left);
-  // Nets that touch others get their old routing back where that leaves fewer shorts. A board on which copper
-  // is a little too close still works. Those that had less of it before are routed again among the others.
-  // Returns whether anything has changed.
+  // Nets that touch others find other ways, or get their old ones back, where that leaves fewer shorts: a
+  // board on which copper is a little too close still works. Returns whether anything has changed.
   bool settleShorts(const route_nets_t& routeAmongOthers);
 
  private:
   // With its old routing.
   bool mayConflict(const net_t& net, conflicts_left_t left) const;
   bool restore(const changed_t& before, conflicts_left_t left);
-  std::vector<net_t*> putBackWhatIsShort(std::vector<const changed_t*> nets);
+  void leadApart(std::vector<const changed_t*> nets, const route_nets_t& routeAmongOthers);
 
   std::unordered_map<const net_t*, pin_pieces_t> joined_;
   std::unordered_set<const net_t*> inConflict_;
