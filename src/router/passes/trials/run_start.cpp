@@ -161,7 +161,8 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
 // is the turn of whoever has come there.
 void run_start_t::leadApart(std::vector<const changed_t*> nets, const route_nets_t& routeAmongOthers) {
   const auto goesBack = [&](const changed_t* before) {
-    if (openIn(*before->net).first <= before->open.first) return false;
+    const auto [betweenPins, inAll] = openIn(*before->net);
+    if (betweenPins <= before->open.first && inAll <= before->open.second) return false;
     takeBack(*before);
     joinTouchingCopper(design(), *before->net);
     return true;
