@@ -2,6 +2,7 @@
 // all changes back. For whatever is only tried.
 #pragma once
 
+#include <deque>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -38,13 +39,14 @@ class changed_nets_t : public design_events_t {
   };
   // Connections between pins that do not even touch, and then all, also to loose tracks.
   std::pair<int, size_t> openIn(const net_t& net) const;
-  const std::vector<changed_t>& changed() const { return changed_; }
+  // What it holds stays in its place when more nets change.
+  const std::deque<changed_t>& changed() const { return changed_; }
   void takeBack(const changed_t& changed);
   design_t& design() const { return design_; }
 
  private:
   design_t& design_;
-  std::vector<changed_t> changed_;
+  std::deque<changed_t> changed_;
   std::unordered_set<const net_t*> known_;  // those that have changed
 };
 

@@ -45,10 +45,12 @@ bool openShorts(design_t& design, net_t& net) {
   std::vector<item_t*> items = itemsInShort(design, net);
   std::erase_if(items, [&](item_t* item) { return !ripUpCandidate(design, *item); });
   if (items.empty()) return false;
-  const deferred_delete_t deferred(design);
   tellNetChanging(design, net);
-  ripUpItems(design, net, std::move(items));
-  refreshNetConnections(design, net);
+  {
+    const deferred_delete_t deferred(design);
+    ripUpItems(design, net, std::move(items));
+    refreshNetConnections(design, net);
+  }
   joinTouchingCopper(design, net);
   return true;
 }
