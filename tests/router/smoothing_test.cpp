@@ -114,6 +114,29 @@ TEST(SmoothingOnPlanes, KeepsAViaThatPinsShare) {
   EXPECT_EQ(netRouteStats(board.design, net).vias, 1);
 }
 
+// Two carry heat from a pad into the plane, one carries current from one area to the next. No track needs
+// them, and the net is completed and then laid anew all around.
+TEST(ViasThatTieLayersTogether, StayWhenTheirNetIsRouted) {
+  routed_board_t board("XPY");
+  net_t& net = board.net("A");
+  board.area(item_kind_t::power_plane, net, {{-20000, -20000}, {30000, 20000}}, spanOf(2, 2));
+  for (const int layer : {1, 3}) board.copper(net, {{0, 9000}, {9000, 11000}}, layer);
+  board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1), 500);
+  board.router_fixture_t::pad(net, {20000, 0}, spanOf(1, 1));
+  std::vector<item_handle_t> vias;
+  for (const point_t at : {point_t{-300, 0}, {300, 0}, {5000, 10000}})
+    vias.push_back(board.design.store.handle(&board.via(net, at)));
+  board.finish();
+  board.selectAll();
+  for (const bool smooths : {false, true}) {
+    if (smooths) board.smooth();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(net), "") << smooths;
+    const auto isThere = [&](item_handle_t via) { return board.design.store.find(via) != nullptr; };
+    EXPECT_TRUE(std::ranges::all_of(vias, isThere)) << smooths;
+  }
+}
+
 // The first half of A gets room where B ends, and then the second half finds no way any more.
 TEST(SmoothingWithPushing, TakesBackWhatMadeRoomForNothing) {
   routed_board_t board("U");

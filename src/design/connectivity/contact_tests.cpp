@@ -125,6 +125,18 @@ bool hasContactOnLayer(const item_t& item, int layer) {
   });
 }
 
+bool tiesLayersTogether(const design_t& design, const item_t& via) {
+  layer_span_t common = via.layers;
+  return design.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
+    const item_t& other = *part.item;
+    const bool isTied = other.net() == via.net() && other.kind != item_kind_t::via &&
+                        (isPadKind(other.kind) || isCopperArea(other.kind)) && holdsCopper(part) &&
+                        copperTouches(via, part);
+    if (isTied) common = common.clippedTo(other.layers);
+    return common.low > common.high;
+  });
+}
+
 item_t* copperAreaPad(item_t& item) {
   if (item.kind != item_kind_t::copper) return nullptr;
   std::vector<item_t*> island{&item};

@@ -4,6 +4,7 @@
 
 #include "checks/clearance_check.h"
 #include "checks/short_cuts.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
@@ -69,6 +70,11 @@ bool endsLastingTrack(design_t& design, const item_t& via) {
   });
 }
 
+// Nor has smoothing a shorter way for what no way needs: it is there for heat or return currents.
+bool isThereOnPurpose(design_t& design, item_t& via) {
+  return design.options.smoothing && tiesLayersTogether(design, via) && itemIsClear(design, via);
+}
+
 bool mustStay(design_t& design, item_t& item) {
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
@@ -76,7 +82,7 @@ bool mustStay(design_t& design, item_t& item) {
   // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
          (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
-          endsLastingTrack(design, item));
+          endsLastingTrack(design, item) || isThereOnPurpose(design, item));
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.
