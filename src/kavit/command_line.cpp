@@ -34,7 +34,9 @@ std::optional<int> wholeNumber(const std::string& word) {
 report_mode_t findReportMode(const std::string& name) {
   if (name == "block") return report_mode_t::block;
   if (name == "small") return report_mode_t::small;
-  return report_mode_t::separate;  // written "seperate", and whatever else is asked for
+  if (name != "seperate" && name != "separate")
+    logFprintf(stderr, "-rep %s: no such mode, taken as seperate\n", name.c_str());
+  return report_mode_t::separate;
 }
 
 void takeBatchFiles(command_line_t& line, arguments_t arguments) {

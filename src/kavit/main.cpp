@@ -86,6 +86,7 @@ int runBatch(const command_line_t& line) {
   try {
     handleHangUp();
     openMessages();
+    for (const std::string& word : line.otherWords) errorLine(word + " on the command line is passed over");
     isInPlace = runBatchJob(line.batchFiles);
   } catch (...) {
     const int status = reportFailure();
