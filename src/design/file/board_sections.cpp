@@ -1,6 +1,8 @@
 // .btp board technology, .rol layers, .uni display units, .mtr mitre and .fat fattening lengths.
 #include <array>
 #include <optional>
+#include <string>
+#include <utility>
 
 #include "design/file/fields.h"
 #include "design/file/section_records.h"
@@ -87,9 +89,13 @@ void writeBoardRecord(token_file_t& file, const rif_board_rec_t& board) {
 }
 
 std::vector<rif_layer_rec_t> readLayerTableRecord(token_file_t& file) {
+  std::array<bool, 256> seen{};
   auto layers = readNewestFirst(file, integerFollows, [&] {
     rif_layer_rec_t layer;
     layer.number = static_cast<layer_t>(readInteger(file, 1, 255));
+    if (std::exchange(seen[layer.number], true))  // is it a plane, or for tracks?
+      fatalError(file.errorBase() + ERROR_READING_TOKEN,
+                 file.path() + ": layer " + std::to_string(layer.number) + " stands twice");
     if (textFollows(file)) layer.name = readText(file);
     layer.letter = readLetter(file, "XYUANPB");
     if (layer.letter == 'B' && takeKeyword(file, "S")) layer.bondValue = readInteger(file, 0, 255);
