@@ -59,7 +59,7 @@ namespace {
 
 // Pads stand for what is to be changed: their component or their fan-out.
 bool isFixed(const design_t& design, const workpiece_t& piece, const item_t& item) {
-  if (&piece == &workpieces::COMPONENT_PAD) return asPad(item).component->record->fixed;
+  if (&piece == &workpieces::COMPONENT_PAD) return asPad(item).component->isFixed();
   if (&piece == &workpieces::PAD_WITH_FANOUT)
     return std::ranges::any_of(fanoutOf(design, item).items,
                                [](const item_t* of) { return isFixedOrHeld(*of); });

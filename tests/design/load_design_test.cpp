@@ -181,6 +181,39 @@ TEST(LoadDesign, TellsOfPinsThatNetsLack) {
       << messages.text;
 }
 
+TEST(LoadDesign, TellsOfRecordsThatItLacksOrHasTwice) {
+  constexpr int LACKED = 9250115, REPEATED = 9250116, WITHOUT_WIDTH = 9250117, LACKED_PINS = 9250108;
+  const std::string whole = boardText() + ".net \"A\" U S 10 V \"P\" .net \"B\" U S 10 V \"P\" " + FOUR_PINS +
+                            ".com \"U\" \"T\" \"a\" 0 0 0 0 .com \"V\" \"T\" \"a\" 0 9000 0 0 "
+                            ".con \"A\" \"U\" 1 \"U\" 2 \"V\" 1 .con \"B\" \"U\" 3 \"V\" 3 ";
+  struct case_t {
+    std::string from, to;
+    std::vector<int> numbers;
+    std::string line;
+  };
+  const case_t cases[] = {
+      {"V \"P\"", "V \"P\"", {}, ""},
+      {"V \"P\"", "V \"VIA\"", {LACKED}, "\nvia VIA, for A"},
+      {"V \"P\" .net", "V \"P\" C \"fast\" .net", {LACKED}, "\nclass fast, for A"},
+      {"\"a\" \"P\" 15", "\"a\" \"Q\" 15", {LACKED, LACKED_PINS}, "\npad stack Q, for U-1 and 1 more"},
+      {"\"V\" \"T\" \"a\"", "\"V\" \"T\" \"b\"", {LACKED, LACKED_PINS}, "\nalternate b, for V"},
+      {"\"V\" \"T\"", "\"V\" \"S\"", {LACKED, LACKED_PINS}, "\npart S, for V"},
+      {".con \"B\"", ".con \"C\"", {LACKED}, "\nnet C, for U-3 and 1 more"},
+      {".com \"V\"", ".com \"U\"", {REPEATED, LACKED_PINS}, "\ncomponent U"},
+      {".net \"B\"", ".net \"A\"", {REPEATED, LACKED}, "\nnet A"},
+      {"\"A\" U S 10", "\"A\" U S 0", {WITHOUT_WIDTH}, "\nA"},
+      {"\"A\" U S 10", "\"A\" U S 0 2 10", {}, ""},
+  };
+  for (const case_t& expected : cases) {
+    messages_t messages;
+    const user_interface_scope_t scope(messages);
+    std::string text = whole;
+    loadText(text.replace(text.find(expected.from), expected.from.size(), expected.to));
+    EXPECT_EQ(messages.numbers, expected.numbers) << expected.to;
+    EXPECT_NE(messages.text.find(expected.line), std::string::npos) << messages.text;
+  }
+}
+
 // As when a net got another name after it was routed.
 TEST(LoadDesign, TellsOfRoutingWhoseNetIsGone) {
   messages_t messages;

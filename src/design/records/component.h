@@ -44,10 +44,12 @@ struct component_t {
   std::vector<component_pin_t> pins;  // pin n of the file is pins[n - 1]
   std::vector<pad_item_t*> bondPads;  // one a record, null where not made
   std::vector<item_t*> areas;         // keep-outs, copper, text and outlines that move with it
+  bool isFound = true;                // by its name; else files, those of undo too, would change another one
   bool modified = false;
   bool undoRecorded = false;
 
   const std::string& name() const;
+  bool isFixed() const;
 };
 
 }  // namespace kavit

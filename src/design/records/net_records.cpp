@@ -8,7 +8,6 @@
 #include "design/file/read_design.h"
 #include "design/settings/units.h"
 #include "geometry/edge.h"
-#include "runtime/program/listed_message.h"
 #include "runtime/text/natural_order.h"
 
 namespace kavit {
@@ -123,27 +122,14 @@ struct pin_attributes_t {
   }
 };
 
-std::string pinOfNets(const std::string& component, int pin, const std::string& nets) {
-  return component + "-" + std::to_string(pin) + ": " + nets;
-}
-
 // Records come newest first, so that the first net of a pin stays.
 void connectPins(design_t& design) {
   name_table_t<diff_pair_t> pairs;
-  // A net may look complete without the pins that it lacks.
-  listed_message_t inTwoNets(9250109, "Pins are in two nets. They stay in the first:");
-  listed_message_t missing(9250108, "The design does not have these pins:");
   for (const rif_con_rec_t& connection : design.description.connections)
     for (const rif_con_node_t& node : connection.nodes) {
       component_t* component = node.component.target;
-      if (!component || node.pin < 1 || static_cast<size_t>(node.pin) > component->pins.size()) {
-        missing.add(pinOfNets(node.component.name, node.pin, connection.net.name));
-        continue;
-      }
+      if (!component || node.pin < 1 || static_cast<size_t>(node.pin) > component->pins.size()) continue;
       component_pin_t& pin = component->pins[static_cast<size_t>(node.pin) - 1];
-      if (!pin.net->isUnassigned() && pin.net != connection.net.target)
-        inTwoNets.add(pinOfNets(component->record->name, node.pin,
-                                connection.net.target->name() + ", " + pin.net->name()));
       pin.net = connection.net.target;
       pin.info = nullptr;
       if (!node.attributes.empty()) pin.attributes = &node.attributes;
@@ -154,8 +140,6 @@ void connectPins(design_t& design) {
       if (attributes.diffPair) attributes.info.diffPair = internDiffPair(design, pairs, *attributes.diffPair);
       pin.info = design.pinInfos.emplace_back(std::make_unique<pin_info_t>(attributes.info)).get();
     }
-  inTwoNets.show();
-  missing.show();
 }
 
 std::vector<rif_attr_t> distinctInOrder(std::vector<rif_attr_t> attributes) {
@@ -184,6 +168,8 @@ void buildDesignRecords(design_t& design) {
   }
 
   buildNameTables(design);
+  for (const auto& component : design.components)
+    component->isFound = findComponent(design, component->name()) == component.get();
   resolveDesignNames(design, description);
 
   takeStubLengths(design);

@@ -26,6 +26,10 @@ const std::string& component_t::name() const {
   return record->name;
 }
 
+bool component_t::isFixed() const {
+  return record->fixed || !isFound;
+}
+
 const std::string& pad_definition_t::name() const {
   static const std::string TERMINAL = "Wirebond Terminal";
   return record ? record->name : TERMINAL;

@@ -390,7 +390,7 @@ size_t fixedComponents(const design_t& design) {
     for (const item_t* item : itemsOf(*net)) {
       const component_t* component =
           item->selected && item->kind == item_kind_t::pad ? asPad(*item).component : nullptr;
-      if (component && component->record->fixed) fixed.insert(component);
+      if (component && component->isFixed()) fixed.insert(component);
     }
   return fixed.size();
 }

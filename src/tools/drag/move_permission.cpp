@@ -38,7 +38,7 @@ std::optional<refusal_t> whyNotMovable(const design_t& design, item_t& item) {
   }
   if (item.kind == item_kind_t::pad) {
     const component_t* component = asPad(item).component;
-    return component && !component->record->fixed ? std::nullopt : std::optional(FIXED);
+    return component && !component->isFixed() ? std::nullopt : std::optional(FIXED);
   }
   if (isFixedOrHeld(item)) return FIXED;
   if (isPadKind(item.kind) && hasInactiveLayer(design, item))

@@ -247,7 +247,7 @@ components_left_t changeComponents(design_t& design, const std::vector<component
                                    Change&& change) {
   components_left_t left;
   for (component_t* component : components) {
-    if (component->record->fixed)
+    if (component->isFixed())
       ++left.fixed;
     else if (!changeComponent(design, *component,
                               [&](const move_check_t& check) { return change(*component, check); }))

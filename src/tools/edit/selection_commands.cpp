@@ -37,8 +37,8 @@ void componentChanges(design_t& design, component_t& component) {
 
 void fixComponent(design_t& design, item_t& pad, bool fixed) {
   component_t* component = asPad(pad).component;
-  if (!design.options.moveComponents || !component || component->record->fixed == fixed ||
-      !itemInRoutingArea(design, pad))
+  if (!design.options.moveComponents || !component || !component->isFound ||
+      component->record->fixed == fixed || !itemInRoutingArea(design, pad))
     return;
   componentChanges(design, *component);
   component->record->fixed = fixed;

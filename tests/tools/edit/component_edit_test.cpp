@@ -107,6 +107,22 @@ TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehindAndOfPartsBe
   EXPECT_EQ(rotateSelectedComponents(design).parked, 1);
 }
 
+// Undo would find the last one by the name, and put that into the place of the first.
+TEST_F(component_edit_test_t, OfComponentsWithOneNameOnlyTheLastOneMoves) {
+  std::string text = PARTS;
+  const std::unique_ptr<design_t> board = loadText(text.replace(text.find(".com \"U3\""), 9, ".com \"U1\""));
+  undo_store_t steps(*board);
+  board->options.moveComponents = board->options.errors = true;
+  component_t &first = *board->components[0], &last = *board->components[2];
+  selectItem(*board, *first.pins[0].pad, true);
+  unfixSelectedItems(*board);
+  steps.openUndoOperation();
+  EXPECT_EQ(rotateSelectedComponents(*board).fixed, 1);
+  steps.closeUndoOperation("Rotate");
+  steps.undoStep();
+  EXPECT_EQ(placeOf(last), (point_t{20000, 14000}));
+}
+
 TEST_F(component_edit_test_t, NetsOfAMovedComponentAreRoutedWhenWanted) {
   drag_session_t session(router, brackets);
   design.options.moveComponents = design.options.routeOnComponentMove = design.options.combined = true;
