@@ -169,12 +169,13 @@ class fan_out_t {
       if (item->kind != item_kind_t::via || via.choice.spiral) continue;
       pad_item_t& old = asPad(*item);
       const point_t at = old.position;
-      const bool isAhead = crossProduct(from, end, at) == 0;
       if (!old.layers.contains(span.low) || !old.layers.contains(span.high) ||
-          pointDistance(at, end) >= 2 * radius ||
-          !(isAhead || at.x == end.x || at.y == end.y || pointDistance(at, end) < radius))
+          pointDistance(at, end) >= 2 * radius)
         continue;
-      if (isAhead) points.pop_back();
+      if (crossProduct(from, end, at) == 0)
+        points.pop_back();
+      else if (pointDistance(at, end) >= radius)
+        points.back() = from.x == end.x ? point_t{end.x, at.y} : point_t{at.x, end.y};
       points.push_back(at);
       return &old;
     }

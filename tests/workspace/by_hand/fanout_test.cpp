@@ -209,10 +209,11 @@ TEST_F(SpecialFanout, JoinsAPadOfItsNetThatItEndsOn) {
 }
 
 TEST_F(SpecialFanout, EndsAtAViaThatItsOwnWouldOverlap) {
-  open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.via "A" "V" 9000 10100 1 2 U)");
+  open(handJob() + padsOf("A", {{10000, 10000}, {10000, 20000}}) +
+       R"(.via "A" "V" 9000 10100 1 2 U .via "A" "V" 9200 20200 1 2 U)");
   fanOutA();
-  EXPECT_EQ(viasOf("A"), (points_t{{9000, 10100}}));
-  EXPECT_TRUE(net("A").connections.empty());
+  EXPECT_EQ(viasOf("A"), (points_t{{9000, 10100}, {9200, 20200}}));
+  EXPECT_EQ(net("A").connections.size(), 1u) << "from the one pad to the other";
   EXPECT_TRUE(isClear("A"));
 }
 
