@@ -102,6 +102,29 @@ bool readLayoutOrTell(session_t& session, const std::string& path, layout::layou
                   [&] { read = layout::readLayout(path); });
 }
 
+file_state_t& layoutOfJob(session_t& session, const std::string& layout, const std::string& job) {
+  namespace fs = std::filesystem;
+  return session
+      .layoutsOfJobs[{fs::absolute(layout).lexically_normal(), fs::absolute(job).lexically_normal()}];
+}
+
+// Whether the layout holds nothing that is younger than the job. After another session times must tell, and a
+// job that was saved last may still have missed a change: where the two differ, one may be.
+bool isAsJobKnowsIt(session_t& session, const std::string& layout, const std::string& job, bool differs) {
+  const file_state_t known = layoutOfJob(session, layout, job);
+  if (known != file_state_t()) return fileState(layout) == known;
+  std::error_code error;
+  return !differs && std::filesystem::last_write_time(layout, error) <=
+                         std::filesystem::last_write_time(job + ".rif", error);
+}
+
+std::string firstOf(const std::vector<std::string>& names) {
+  constexpr size_t MOST = 10;
+  std::string text;
+  for (size_t i = 0; i < std::min(names.size(), MOST); ++i) text += (i > 0 ? ", " : "") + names[i];
+  return names.size() > MOST ? text + " and " + std::to_string(names.size() - MOST) + " more" : text;
+}
+
 // The new directory may hold another job of that name.
 void nameJobFrom(session_t& session, const std::string& directory) {
   std::string& job = session.parameters.job;
@@ -199,10 +222,14 @@ bool checkGenerate(session_t& session, std::string& names) {
 void generateJob(session_t& session, const std::string& names) {
   const std::vector<std::string> words = wordsOf(names);
   const std::string source = words[0], design = words.back() + ".rif";
+  const file_state_t state = fileState(source);
   layout::layout_t read;
   if (session.requireFile(source) && isFree(session, design) && session.confirmOverwrite(design) &&
       readLayoutOrTell(session, source, read))
-    succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design, source); });
+    succeeds(session, "Could not generate RIF", [&] {
+      layout::writeJob(read, design, source);
+      layoutOfJob(session, source, words.back()) = state;
+    });
 }
 
 bool checkRebuild(session_t& session, std::string& names) {
@@ -220,12 +247,40 @@ bool checkRebuild(session_t& session, std::string& names) {
 
 void rebuildLayout(session_t& session, const std::string& names) {
   const std::vector<std::string> words = wordsOf(names);
-  const std::string source = words[0], design = words[1] + ".rif", rebuilt = words.back();
-  layout::layout_t read;
-  if (session.requireFile(source) && session.requireFile(design) && session.confirmOverwrite(rebuilt) &&
-      readLayoutOrTell(session, source, read) &&
-      succeeds(session, "Could not add RIF to QDA", [&] { layout::mergeJob(read, design); }))
-    succeeds(session, "Failed to convert to PCB", [&] { layout::writeLayout(read, rebuilt, source); });
+  const std::string source = words[0], job = words[1], design = job + ".rif", rebuilt = words.back();
+  layout::layout_t read, routed;
+  if (!session.requireFile(source) || !session.requireFile(design) ||
+      !readLayoutOrTell(session, source, read) ||
+      !succeeds(session, "Could not add RIF to QDA", [&] { routed = layout::readRoutedJob(read, design); }))
+    return;
+
+  const std::string moved = firstOf(layout::partsElsewhere(read, routed)),
+                    cut = firstOf(layout::netsWithLostPins(read, routed));
+  const bool isKnown = isAsJobKnowsIt(session, source, job, !moved.empty() || !cut.empty()),
+             replacesSource = fileState(rebuilt) == fileState(source);
+  const std::string doubt = source + " may have changed since " + design + " was made from it.\r\n",
+                    elsewhere =
+                        "Parts that stand or are fixed otherwise in " + design + ": " + moved + ".\r\n";
+  if (!isKnown && session.state == interaction_t::strategy && (replacesSource || !moved.empty())) {
+    session.showError(doubt + (moved.empty() ? "" : elsewhere) + "Nothing is rebuilt: do it by hand.");
+    return;
+  }
+  const bool movesParts =
+      isKnown || moved.empty() || session.front.askYesNo(elsewhere + "Place them as there ?", false);
+  if (!session.confirmOverwrite(rebuilt, false, !isKnown && replacesSource ? doubt : "") ||
+      !succeeds(session, "Failed to convert to PCB", [&] {
+        layout::mergeJob(read, std::move(routed), movesParts);
+        layout::writeLayout(read, rebuilt, source);
+      }))
+    return;
+
+  if (movesParts) layoutOfJob(session, rebuilt, job) = fileState(rebuilt);
+  if (movesParts && !moved.empty()) session.writeReportLine("Placed as in " + design + ": " + moved + ".");
+  if (resultsAreNewer(job))
+    session.writeReportLine("Without the results in " + job + ".oif: save them first.");
+  if (!movesParts || !cut.empty())
+    session.showInfo("Some routing may not fit its pins" + (cut.empty() ? "" : ", as that of " + cut) +
+                     ".\r\nTo mend it, make a job from " + rebuilt + " and route that.");
 }
 
 // --- The system ---

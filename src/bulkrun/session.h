@@ -71,6 +71,8 @@ class session_t {
 
   // The design that each job's results were routed from, as it was then.
   std::map<std::string, file_state_t> designsOfResults;
+  // The layout that a job was made from or put into, as it was then; by the full names of both.
+  std::map<std::pair<std::string, std::string>, file_state_t> layoutsOfJobs;
 
  private:
   bool show(message_kind_t kind, const std::string& text);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <tuple>
 
 #include "design/file/fields.h"
 #include "design/file/sections.h"
@@ -94,11 +95,13 @@ std::map<std::string, rif_component_rec_t*> componentsByName(rif_design_t& desig
   fatalError(DESIGN_FILE_ERRORS + ERROR_READING_TOKEN, jobPath + ": the layout has no \"" + name + "\"");
 }
 
-void giveRoutingTheLayoutsNames(rif_design_t& job, layout_t& layout, const std::string& jobPath) {
+void giveTheLayoutsNames(rif_design_t& job, layout_t& layout, const std::string& jobPath) {
   std::set<std::string> netNames{""};  // routing of no net
   forEachNetName(layout, [&](const std::string& name) { netNames.insert(name); });
-  forEachNetNameOfRouting(job, [&](std::string& name) {
+  forEachNetName(job, [](std::string& name) {
     if (const size_t mark = name.find('$'); mark != std::string::npos) name.erase(0, mark + 1);
+  });
+  forEachNetNameOfRouting(job, [&](const std::string& name) {
     if (!netNames.contains(name)) notInLayout(jobPath, name);
   });
 
@@ -109,14 +112,10 @@ void giveRoutingTheLayoutsNames(rif_design_t& job, layout_t& layout, const std::
       if (!padNames.contains(record.definition.name)) notInLayout(jobPath, record.definition.name);
 }
 
-void takePlace(rif_component_rec_t& component, const rif_component_rec_t& placed) {
-  component.alternate = placed.alternate;
-  component.x = placed.x;
-  component.y = placed.y;
-  component.rotation = placed.rotation;
-  component.side = placed.side;
-  component.fixed = placed.fixed;
-  component.bondPads = placed.bondPads;
+template <class component_t>
+auto placeOf(component_t& component) {
+  return std::tie(component.alternate, component.x, component.y, component.rotation, component.side,
+                  component.fixed, component.bondPads);
 }
 
 void movePinFieldsToComponents(rif_design_t& design) {
@@ -154,14 +153,41 @@ void writeJob(layout_t layout, const std::string& jobPath, const std::string& mo
   writeFile(layout, jobPath, DESIGN_HEADER, model);
 }
 
-void mergeJob(layout_t& layout, const std::string& jobPath) {
+layout_t readRoutedJob(layout_t& layout, const std::string& jobPath) {
   rif_design_t job = readJob(jobPath);
-  giveRoutingTheLayoutsNames(job, layout, jobPath);
+  giveTheLayoutsNames(job, layout, jobPath);
   const auto components = componentsByName(layout);
   for (const rif_component_rec_t& placed : job.components)
     if (!components.contains(placed.name)) notInLayout(jobPath, placed.name);
+  return job;
+}
 
-  for (const rif_component_rec_t& placed : job.components) takePlace(*components.at(placed.name), placed);
+std::vector<std::string> partsElsewhere(layout_t& layout, const layout_t& job) {
+  const auto components = componentsByName(layout);
+  std::vector<std::string> names;
+  for (const rif_component_rec_t& placed : job.components)
+    if (placeOf(*components.at(placed.name)) != placeOf(placed)) names.push_back(placed.name);
+  return names;
+}
+
+std::vector<std::string> netsWithLostPins(const layout_t& layout, const layout_t& job) {
+  std::map<std::string, std::set<std::pair<std::string, int>>> pins;
+  for (const rif_con_rec_t& connection : layout.connections)
+    for (const rif_con_node_t& node : connection.nodes)
+      pins[connection.net.name].emplace(node.component.name, node.pin);
+  std::vector<std::string> names;
+  for (const rif_con_rec_t& connection : job.connections)
+    if (!std::ranges::all_of(connection.nodes, [&](const rif_con_node_t& node) {
+          return pins[connection.net.name].contains({node.component.name, node.pin});
+        }))
+      names.push_back(connection.net.name);
+  return names;
+}
+
+void mergeJob(layout_t& layout, layout_t job, bool withPlaces) {
+  const auto components = componentsByName(layout);
+  for (const rif_component_rec_t& placed : job.components)
+    if (withPlaces) placeOf(*components.at(placed.name)) = placeOf(placed);
   layout.vias = std::move(job.vias);
   layout.bondPads = std::move(job.bondPads);
   layout.routes = std::move(job.routes);

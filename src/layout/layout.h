@@ -5,6 +5,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "design/file/description.h"
 
@@ -18,9 +19,13 @@ void writeLayout(const layout_t& layout, const std::string& path, const std::str
 
 // The layout as a design file.
 void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {});
-// Takes routes, vias, free bond pads and the places of components from a routed job, which must name nothing
-// that the layout lacks.
-void mergeJob(layout_t& layout, const std::string& jobPath);
+// Under the layout's names. It must name nothing that the layout lacks.
+layout_t readRoutedJob(layout_t& layout, const std::string& jobPath);
+// Where the two differ: parts by their place, and nets that have lost pins since they were routed.
+std::vector<std::string> partsElsewhere(layout_t& layout, const layout_t& job);
+std::vector<std::string> netsWithLostPins(const layout_t& layout, const layout_t& job);
+// Takes the job's routes, vias and free bond pads, and the places of its parts where they are wanted.
+void mergeJob(layout_t& layout, layout_t job, bool withPlaces);
 
 // Rewrites a design file of an older version as version 6, without a default routing area.
 void upgradeRifFile(const std::string& path);

@@ -27,7 +27,7 @@ class Commands : public testing::Test, public front_t {
   void showBox(message_kind_t, const std::string& text) override { boxes += text; }
   bool askYesNo(const std::string& text, bool) override {
     question = text;
-    return true;
+    return answer;
   }
   void showHelp(const std::string& topic, const lines_t& lines) override {
     help = topic + ": " + lines.at(0);
@@ -51,6 +51,7 @@ class Commands : public testing::Test, public front_t {
   session_t session{*this, folder.programs};
   std::map<int, std::string> report;
   int lastLine = 0;
+  bool answer = true;
   std::string boxes, question, help, cancelsWhenThereIs = "never";
   std::function<void(strategy_editor_t&)> editing;
 };
@@ -253,6 +254,36 @@ TEST_F(Commands, ADesignThatWasSavedMeanwhileIsNotReplacedUnasked) {
   run({"single", "save"});
   EXPECT_TRUE(begins(question, "a.rif has been saved since")) << question;
   EXPECT_EQ(folder.read("a.oif"), "(none)");
+}
+
+TEST_F(Commands, RebuildingTakesNothingBackThatWasChangedInTheLayout) {
+  const auto changeLayout = [&](const std::string& from, const std::string& to) {
+    std::string text = folder.read("greenhouse.pcb");
+    ASSERT_TRUE(holds(text, from));
+    folder.write("greenhouse.pcb", text.replace(text.find(from), from.size(), to));
+  };
+  const std::string layoutsPlace = "\"STD\"\t5500000\t4100000\t90\t0";
+  folder.replaceRouter("sed 's/1350000\t3850000/1360000\t3850000/' $3 > $4");  // moves D1
+  folder.write("back.rtr", "rebuild greenhouse\n");
+  run({"generate greenhouse", "job greenhouse", "single", "save", "run back"});
+  EXPECT_TRUE(holds(takeReport(), "Placed as in greenhouse.rif: D1."));
+  EXPECT_TRUE(holds(folder.read("greenhouse.pcb"), "1360000\t3850000"));
+
+  // U3 is moved, and R9 goes over to another net.
+  changeLayout("\"STD\"\t5400000\t4300000\t0\t0", layoutsPlace);
+  changeLayout("\"R9\"\t1\n", "");
+  const std::string changed = folder.read("greenhouse.pcb");
+  run({"run back"});
+  session.layoutsOfJobs.clear();  // as after a new start
+  std::filesystem::last_write_time("greenhouse.rif", std::filesystem::file_time_type::clock::now());
+  run({"run back"});
+  EXPECT_EQ(folder.read("greenhouse.pcb"), changed);
+  EXPECT_TRUE(holds(takeReport(), "Nothing is rebuilt"));
+  answer = false;
+  run({"rebuild greenhouse greenhouse new"});
+  EXPECT_TRUE(holds(question, ": U3.")) << question;
+  EXPECT_TRUE(holds(folder.read("new.pcb"), layoutsPlace));
+  EXPECT_TRUE(holds(boxes, "as that of SCL"));
 }
 
 TEST_F(Commands, AStrangersFileIsNoResult) {
