@@ -125,6 +125,18 @@ std::string firstOf(const std::vector<std::string>& names) {
   return names.size() > MOST ? text + " and " + std::to_string(names.size() - MOST) + " more" : text;
 }
 
+// What the layout lacks may be left out by hand. In a strategy it may as well be the wrong job.
+bool readJobFor(session_t& session, const std::string& source, layout::layout_t& layout,
+                const std::string& design, layout::layout_t& job) {
+  const std::string complaint = "Could not add RIF to QDA";
+  if (!succeeds(session, complaint, [&] { job = layout::readRoutedJob(design); })) return false;
+  const std::string strangers = firstOf(layout::leaveOutStrangers(layout, job));
+  if (strangers.empty()) return true;
+  const std::string lack = source + " does not have what " + design + " has: " + strangers + ".";
+  if (session.state == interaction_t::strategy) return session.showError(complaint + "\r\n" + lack);
+  return session.front.askYesNo(lack + "\r\nRebuild without it ?", false);
+}
+
 // The new directory may hold another job of that name.
 void nameJobFrom(session_t& session, const std::string& directory) {
   std::string& job = session.parameters.job;
@@ -224,7 +236,9 @@ void generateJob(session_t& session, const std::string& names) {
   const std::string source = words[0], design = words.back() + ".rif";
   const file_state_t state = fileState(source);
   layout::layout_t read;
-  if (session.requireFile(source) && isFree(session, design) && session.confirmOverwrite(design) &&
+  const std::string unsaved = words.back() + ".oif holds results that were not saved.\r\n";
+  if (session.requireFile(source) && isFree(session, design) &&
+      session.confirmOverwrite(design, false, resultsAreNewer(words.back()) ? unsaved : "") &&
       readLayoutOrTell(session, source, read))
     succeeds(session, "Could not generate RIF", [&] {
       layout::writeJob(read, design, source);
@@ -250,8 +264,7 @@ void rebuildLayout(session_t& session, const std::string& names) {
   const std::string source = words[0], job = words[1], design = job + ".rif", rebuilt = words.back();
   layout::layout_t read, routed;
   if (!session.requireFile(source) || !session.requireFile(design) ||
-      !readLayoutOrTell(session, source, read) ||
-      !succeeds(session, "Could not add RIF to QDA", [&] { routed = layout::readRoutedJob(read, design); }))
+      !readLayoutOrTell(session, source, read) || !readJobFor(session, source, read, design, routed))
     return;
 
   const std::string moved = firstOf(layout::partsElsewhere(read, routed)),

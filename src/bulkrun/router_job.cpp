@@ -31,8 +31,8 @@ bool isDebugging() {
 // Later commands go on from the results, also where the design bears a time to come.
 void markResultsNewer(const std::string& job) {
   std::error_code error;
-  if (!resultsAreNewer(job))
-    fs::last_write_time(job + ".oif", fs::last_write_time(job + ".rif", error), error);
+  const fs::file_time_type saved = fs::last_write_time(job + ".rif", error);
+  if (!error && !resultsAreNewer(job)) fs::last_write_time(job + ".oif", saved, error);
 }
 
 bool canTakeResults(const std::string& job) {

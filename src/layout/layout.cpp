@@ -91,27 +91,6 @@ std::map<std::string, rif_component_rec_t*> componentsByName(rif_design_t& desig
   return components;
 }
 
-[[noreturn]] void notInLayout(const std::string& jobPath, const std::string& name) {
-  fatalError(DESIGN_FILE_ERRORS + ERROR_READING_TOKEN, jobPath + ": the layout has no \"" + name + "\"");
-}
-
-void giveTheLayoutsNames(rif_design_t& job, layout_t& layout, const std::string& jobPath) {
-  std::set<std::string> netNames{""};  // routing of no net
-  forEachNetName(layout, [&](const std::string& name) { netNames.insert(name); });
-  forEachNetName(job, [](std::string& name) {
-    if (const size_t mark = name.find('$'); mark != std::string::npos) name.erase(0, mark + 1);
-  });
-  forEachNetNameOfRouting(job, [&](const std::string& name) {
-    if (!netNames.contains(name)) notInLayout(jobPath, name);
-  });
-
-  std::set<std::string> padNames;
-  for (const rif_pad_rec_t& pad : layout.pads) padNames.insert(pad.name);
-  for (const auto* records : {&job.vias, &job.bondPads})
-    for (const rif_via_rec_t& record : *records)
-      if (!padNames.contains(record.definition.name)) notInLayout(jobPath, record.definition.name);
-}
-
 template <class component_t>
 auto placeOf(component_t& component) {
   return std::tie(component.alternate, component.x, component.y, component.rotation, component.side,
@@ -153,13 +132,29 @@ void writeJob(layout_t layout, const std::string& jobPath, const std::string& mo
   writeFile(layout, jobPath, DESIGN_HEADER, model);
 }
 
-layout_t readRoutedJob(layout_t& layout, const std::string& jobPath) {
+layout_t readRoutedJob(const std::string& jobPath) {
   rif_design_t job = readJob(jobPath);
-  giveTheLayoutsNames(job, layout, jobPath);
-  const auto components = componentsByName(layout);
-  for (const rif_component_rec_t& placed : job.components)
-    if (!components.contains(placed.name)) notInLayout(jobPath, placed.name);
+  forEachNetName(job, [](std::string& name) {
+    if (const size_t mark = name.find('$'); mark != std::string::npos) name.erase(0, mark + 1);
+  });
   return job;
+}
+
+std::vector<std::string> leaveOutStrangers(layout_t& layout, layout_t& job) {
+  std::set<std::string> parts, nets{""}, pads, strangers;  // there is routing of no net
+  for (const rif_component_rec_t& component : layout.components) parts.insert(component.name);
+  for (const rif_pad_rec_t& pad : layout.pads) pads.insert(pad.name);
+  forEachNetName(layout, [&](const std::string& name) { nets.insert(name); });
+  const auto isStranger = [&](const std::set<std::string>& known, const std::string& name) {
+    return !known.contains(name) && (strangers.insert(name), true);
+  };
+  std::erase_if(job.components, [&](const auto& component) { return isStranger(parts, component.name); });
+  std::erase_if(job.routes, [&](const auto& route) { return isStranger(nets, route.net.name); });
+  for (auto* records : {&job.vias, &job.bondPads})
+    std::erase_if(*records, [&](const auto& via) {
+      return isStranger(nets, via.net.name) || isStranger(pads, via.definition.name);
+    });
+  return {strangers.begin(), strangers.end()};
 }
 
 std::vector<std::string> partsElsewhere(layout_t& layout, const layout_t& job) {

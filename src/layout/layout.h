@@ -19,8 +19,10 @@ void writeLayout(const layout_t& layout, const std::string& path, const std::str
 
 // The layout as a design file.
 void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {});
-// Under the layout's names. It must name nothing that the layout lacks.
-layout_t readRoutedJob(layout_t& layout, const std::string& jobPath);
+// Under the names that the nets have in the layout.
+layout_t readRoutedJob(const std::string& jobPath);
+// Takes parts and routing out of the job that the layout has no part, net or via for, and names those.
+std::vector<std::string> leaveOutStrangers(layout_t& layout, layout_t& job);
 // Where the two differ: parts by their place, and nets that have lost pins since they were routed.
 std::vector<std::string> partsElsewhere(layout_t& layout, const layout_t& job);
 std::vector<std::string> netsWithLostPins(const layout_t& layout, const layout_t& job);

@@ -46,15 +46,16 @@ TEST_F(Layouts, AJobTellsWidthsInItsNamesAndKeepsTheOrderOfPins) {
 
 TEST_F(Layouts, RoutingAndPlacesComeBackUnderTheLayoutsNames) {
   layout_t layout = readLayout(folder.file("a.pcb"));
-  for (const char* stranger : {R"(.via "8$B" "P" 7 8 1 2 U)", R"(.via "8$A$0" "Q" 7 8 1 2 U)"}) {
-    folder.write("a.rif", ".rif 6 " + board("10$GND", "8$A$0", "30 40", stranger));
-    EXPECT_THROW(mergeJob(layout, readRoutedJob(layout, folder.file("a.rif")), true), failure_t);
-    EXPECT_EQ(layout.components[0].x, 10);
-  }
-  folder.write("a.rif", ".rif 6 " + board("10$GND", "8$A$0", "30 40", R"(.via "8$A$0" "P" 7 8 1 2 U)"));
-  mergeJob(layout, readRoutedJob(layout, folder.file("a.rif")), true);
+  folder.write(
+      "a.rif",
+      ".rif 6 " + board("10$GND", "8$A$0", "30 40",
+                        R"(.via "8$A$0" "P" 7 8 1 2 U .via "8$B" "P" 9 9 1 2 U .via "8$A$0" "Q" 9 9 1 2 U)"));
+  layout_t job = readRoutedJob(folder.file("a.rif"));
+  EXPECT_EQ(leaveOutStrangers(layout, job), (std::vector<std::string>{"B", "Q"}));
+  EXPECT_EQ(partsElsewhere(layout, job), std::vector<std::string>{"R1"});
+  mergeJob(layout, job, true);
   writeLayout(layout, folder.file("b.pcb"));
-  expectIn("b.pcb", {".pcb 1 .btp", R"(.net "GND")", R"("STD" 30 40)", R"(.via "A$0" "P" 7 8)"});
+  expectIn("b.pcb", {".pcb 1 .btp", R"(.net "GND")", R"("STD" 30 40)", R"(.via "A$0" "P" 7 8 1 2 U .eof)"});
   EXPECT_THROW(readLayout(folder.file("a.rif")), failure_t);
 }
 
