@@ -155,6 +155,10 @@ Oh
   folder.write("status", ".err \"No_such_nets\"");
   result_tables_t(session, "status", router_op_t::unroute).refreshRoutingResults(true);
   EXPECT_EQ(takeReport(), "No_such_nets\n");
+  folder.write("status", ".status F");
+  for (const router_op_t operation : {router_op_t::unroute, router_op_t::smooth})
+    result_tables_t(session, "status", operation).refreshRoutingResults(true);
+  EXPECT_EQ(takeReport(), "There was nothing to do.\n") << "the first needs no table";
   folder.write("status", ".mp_str x");
   tables.refreshRoutingResults(false);
   EXPECT_EQ(boxes, "Report translation error: 2");
