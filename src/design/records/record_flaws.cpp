@@ -199,7 +199,7 @@ bool hasTrackWidth(const design_t& design, const net_t& net) {
 }
 
 void tellOfMissingWidths(const design_t& design) {
-  listed_message_t message(9250117, "These nets have no track width. Type one in Options > Routing:");
+  listed_message_t message(9250117, "These nets have no track width (see Options > Routing):");
   for (const auto& net : design.nets)
     if (netConnectionCount(*net) > 0 && !hasTrackWidth(design, *net)) message.add(net->name());
   message.show();

@@ -1,4 +1,4 @@
-// A warning with a list of names below it, of which the first ten are shown.
+// A warning with a list of names below it, of which the first ten are shown, and how many more there are.
 #pragma once
 
 #include <string>
