@@ -192,9 +192,7 @@ void tellOfLostLayers(const design_t& design) {
 
 bool hasTrackWidth(const design_t& design, const net_t& net) {
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
-    if (std::max(netTrackWidth(design, net, layer, width_type_t::necked),
-                 netTrackWidth(design, net, layer, width_type_t::unnecked)) > 0)
-      return true;
+    if (netTrackWidth(design, net, layer, width_type_t::necked) > 0) return true;
   return false;
 }
 

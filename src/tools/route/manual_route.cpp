@@ -105,7 +105,9 @@ bool manual_route_t::startManRtp(point_t point, bool keepSelection) {
   if (!picked) return false;
   if (!startOn(*picked, point)) {
     end();
-    const std::string refusal = MIOgetMessage(9250050, "Cannot route item on the current layer.");
+    std::string refusal = MIOgetMessage(9250050, "Cannot route item on the current layer.");
+    if (netTrackWidth(design_, *picked->net(), design_.layers.current(), design_.options.widthType) == 0)
+      refusal += "\nIts net has no track width: Options > Routing";
     userInterface().showMessage(message_kind_t::information, 9250050,
                                 refusalByLayers(refusal, design_.layers));
     return false;
