@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <unistd.h>
 
 #include "bulkrun/file_names.h"
@@ -135,6 +136,25 @@ bool readJobFor(session_t& session, const std::string& source, layout::layout_t&
   const std::string lack = source + " does not have what " + design + " has: " + strangers + ".";
   if (session.state == interaction_t::strategy) return session.showError(complaint + "\r\n" + lack);
   return session.front.askYesNo(lack + "\r\nRebuild without it ?", false);
+}
+
+// For a layout that may have changed since the job was made from it: whether its parts take the places that
+// they have in the job. Nothing when it is not to be rebuilt, as in a strategy that would spoil changes.
+std::optional<bool> askAboutChanges(session_t& session, const std::string& source, const std::string& design,
+                                    const std::string& rebuilt, const std::string& moved) {
+  const bool replacesSource = fileState(rebuilt) == fileState(source);
+  const std::string doubt = source + " may have changed since " + design + " was made from it.\r\n",
+                    places = moved.empty() ? ""
+                                           : "Parts that stand or are fixed otherwise in " + design + ": " +
+                                                 moved + ".\r\n";
+  if (session.state == interaction_t::strategy) {
+    if (!replacesSource && moved.empty()) return true;
+    session.showError(doubt + places + "Nothing is rebuilt: do it by hand.");
+    return std::nullopt;
+  }
+  const bool movesParts = moved.empty() || session.front.askYesNo(places + "Place them as there ?", false);
+  if (!session.confirmOverwrite(rebuilt, false, replacesSource ? doubt : "")) return std::nullopt;
+  return movesParts;
 }
 
 // The new directory may hold another job of that name.
@@ -269,29 +289,27 @@ void rebuildLayout(session_t& session, const std::string& names) {
 
   const std::string moved = firstOf(layout::partsElsewhere(read, routed)),
                     cut = firstOf(layout::netsWithLostPins(read, routed));
-  const bool isKnown = isAsJobKnowsIt(session, source, job, !moved.empty() || !cut.empty()),
-             replacesSource = fileState(rebuilt) == fileState(source);
-  const std::string doubt = source + " may have changed since " + design + " was made from it.\r\n",
-                    elsewhere =
-                        "Parts that stand or are fixed otherwise in " + design + ": " + moved + ".\r\n";
-  if (!isKnown && session.state == interaction_t::strategy && (replacesSource || !moved.empty())) {
-    session.showError(doubt + (moved.empty() ? "" : elsewhere) + "Nothing is rebuilt: do it by hand.");
-    return;
-  }
-  const bool movesParts =
-      isKnown || moved.empty() || session.front.askYesNo(elsewhere + "Place them as there ?", false);
-  if (!session.confirmOverwrite(rebuilt, false, !isKnown && replacesSource ? doubt : "") ||
-      !succeeds(session, "Failed to convert to PCB", [&] {
-        layout::mergeJob(read, std::move(routed), movesParts);
-        layout::writeLayout(read, rebuilt, source);
+  const bool isKnown = isAsJobKnowsIt(session, source, job, !moved.empty() || !cut.empty());
+  const std::optional<bool> movesParts =
+      isKnown ? true : askAboutChanges(session, source, design, rebuilt, moved);
+  if (!movesParts || (isKnown && !session.confirmOverwrite(rebuilt))) return;
+
+  // A strategy asks nobody, so it keeps what it does not know.
+  const bool keepsOld =
+      session.state == interaction_t::strategy && fileState(rebuilt) != layoutOfJob(session, rebuilt, job);
+  const std::string old = keepsOld ? rebuilt + ".old" : "";
+  if (!succeeds(session, "Failed to convert to PCB", [&] {
+        layout::mergeJob(read, std::move(routed), *movesParts);
+        layout::writeLayout(read, rebuilt, source, old);
       }))
     return;
 
-  if (movesParts) layoutOfJob(session, rebuilt, job) = fileState(rebuilt);
-  if (movesParts && !moved.empty()) session.writeReportLine("Placed as in " + design + ": " + moved + ".");
+  if (*movesParts) layoutOfJob(session, rebuilt, job) = fileState(rebuilt);
+  if (*movesParts && !moved.empty()) session.writeReportLine("Placed as in " + design + ": " + moved + ".");
+  if (keepsOld) session.writeReportLine("The earlier " + rebuilt + " is in " + old + ".");
   if (resultsAreNewer(job))
     session.writeReportLine("Without the results in " + job + ".oif: save them first.");
-  if (!movesParts || !cut.empty())
+  if (!*movesParts || !cut.empty())
     session.showInfo("Some routing may not fit its pins" + (cut.empty() ? "" : ", as that of " + cut) +
                      ".\r\nTo mend it, make a job from " + rebuilt + " and route that.");
 }

@@ -56,11 +56,11 @@ void writeSections(const rif_design_t& design, const replaced_file_t& target, he
 // Reading and writing a record turns its entries round, and their order can matter: a second turn restores
 // it.
 void writeFile(const rif_design_t& design, const std::string& path, header_t header,
-               const std::string& model = {}) {
+               const std::string& model = {}, const std::string& keepOldAs = {}) {
   replaced_file_t target(path, DESIGN_FILE_ERRORS, model);
   writeSections(design, target, header);
   writeSections(readFile(token_file_t(target, "r"), header), target, header);
-  target.commit();
+  target.commit(keepOldAs);
 }
 
 // --- Names ---
@@ -118,8 +118,9 @@ layout_t readLayout(const std::string& path) {
   return readFile(token_file_t(path, "r", DESIGN_FILE_ERRORS), LAYOUT_HEADER);
 }
 
-void writeLayout(const layout_t& layout, const std::string& path, const std::string& model) {
-  writeFile(layout, path, LAYOUT_HEADER, model);
+void writeLayout(const layout_t& layout, const std::string& path, const std::string& model,
+                 const std::string& keepOldAs) {
+  writeFile(layout, path, LAYOUT_HEADER, model, keepOldAs);
 }
 
 void writeJob(layout_t layout, const std::string& jobPath, const std::string& model) {

@@ -14,8 +14,10 @@ namespace kavit::layout {
 using layout_t = rif_design_t;
 
 layout_t readLayout(const std::string& path);
-// A new file is for those who may use `model`, the file that it was made from.
-void writeLayout(const layout_t& layout, const std::string& path, const std::string& model = {});
+// A new file is for those who may use `model`, the file that it was made from. One that is replaced can be
+// kept.
+void writeLayout(const layout_t& layout, const std::string& path, const std::string& model = {},
+                 const std::string& keepOldAs = {});
 
 // The layout as a design file.
 void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {});

@@ -165,13 +165,18 @@ Oh
 }
 
 TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
+  folder.write("routed.pcb", "somebody's");
   run({"run greenhouse"});
   const std::string told = takeReport();
   EXPECT_EQ(told.find("ERROR"), std::string::npos) << told;
   for (const char* stretch : {"109 routes.", "100.0\n", "CORNER MITRING RESULTS"})
     EXPECT_TRUE(holds(folder.read("greenhouse.rep"), stretch)) << stretch << told;
   EXPECT_TRUE(holds(folder.read("routed.pcb"), ".rou\n\"GND\""));
-  EXPECT_EQ(folder.fileCount(), 6) << "programs, strategy, two layouts, the job and its report";
+  EXPECT_EQ(folder.fileCount(), 7)
+      << "programs, strategy, two layouts and an old one, the job and its report";
+  folder.write("again.rtr", "rebuild greenhouse greenhouse routed\n");
+  run({"run again"});
+  EXPECT_EQ(folder.read("routed.pcb.old"), "somebody's");
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
