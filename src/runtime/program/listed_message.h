@@ -1,8 +1,11 @@
-// A warning with a list of names below it, of which the first ten are shown, and how many more there are.
+// A warning with a list of names below it: the first ten, in a status file as many as it takes, and how many
+// more there are.
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace kavit {
 
@@ -14,9 +17,10 @@ class listed_message_t {
   void show() const;  // unless the list is empty
 
  private:
-  int number_, count_ = 0;
+  int number_;
   const char* text_;
-  std::string list_;
+  size_t count_ = 0;
+  std::vector<std::string> names_;
 };
 
 }  // namespace kavit
