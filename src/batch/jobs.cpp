@@ -25,6 +25,7 @@
 #include "router/passes/trials/run_start.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
+#include "runtime/program/listed_message.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 #include "tools/edit/mitre.h"
@@ -89,6 +90,7 @@ class job_runner_t {
     runJob();
     stopIfAsked();
     if (!results_.isSaved()) saveMarked();
+    tellMissedRules();
     tell({.status = 'F'});
     return results_.areInPlace();
   }
@@ -100,6 +102,16 @@ class job_runner_t {
   void saveMarked() {
     for (const auto& net : design_.nets) markNetErrors(router_, *net);
     results_.save();
+  }
+
+  // These nets count as routed.
+  void tellMissedRules() {
+    listed_message_t message(9250120, "Delays, stub lengths or pin orders of these nets are missed:");
+    for (net_t* net : selectedNets(design_)) {
+      checkNetDelays(design_, *net);
+      if (net->connections.empty() && net->delayViolations > 0) message.add(net->name());
+    }
+    message.show();
   }
 
   void runJob() {

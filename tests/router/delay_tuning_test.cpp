@@ -98,6 +98,18 @@ TEST_F(DelayTuning, ThroughAColumnOfPins) {
   route();
 }
 
+// Between them there is room for a way, but not for the loops that it needs.
+TEST_F(DelayTuning, OutOfAGridOfPins) {
+  const point_t end{0, 1000};
+  for (coord_t x = -4000; x <= 1000; x += 1000)
+    for (coord_t y = -3000; y <= 2000; y += 1000)
+      if (const point_t at{x, y}; at != point_t{} && at != end)
+        board.router_fixture_t::pad(board.net("GRID"), at, {}, 220);
+  board.net("GRID").fixState = net_fix_t::fixed;
+  addPin("B", end, 800, 890, spanOf(1, 1));
+  route();
+}
+
 TEST_F(DelayTuning, OverAVia) {
   board.clock.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(150));
   addPin("B", {8000, 6000}, 2500, 2550, spanOf(2, 2));

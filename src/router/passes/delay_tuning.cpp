@@ -200,4 +200,22 @@ double missedTime(design_t& design, net_t& net) {
   return errors.missing + errors.excess;
 }
 
+std::optional<early_signal_t> findEarlySignal(design_t& design, net_t& net) {
+  const delay_errors_t errors = findErrors(design, net);
+  if (errors.early.empty()) return {};
+  const early_pin_t& pin = errors.early.front();
+  rerootAtItem(design, *pin.source);
+  circle_guard_t circle(*pin.pad);
+  double length = 0, perUnit = 0;
+  for (item_t* at = pin.pad->start.first(); at && !circle.closedAt(at); at = at->start.first()) {
+    if (at->kind == item_kind_t::pad)
+      return perUnit > 0 ? std::optional(early_signal_t{at, pin.pad, length + pin.missing / perUnit})
+                         : std::nullopt;
+    if (!isTrack(at->kind)) continue;
+    length += itemLength(*at);
+    perUnit = std::max(perUnit, layerDelay(net, at->layers.low));
+  }
+  return {};
+}
+
 }  // namespace kavit

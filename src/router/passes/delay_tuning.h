@@ -2,9 +2,12 @@
 // would get the signal too early, the tracks on its way are led in loops.
 #pragma once
 
+#include <optional>
+
 namespace kavit {
 
 struct design_t;
+struct item_t;
 struct net_t;
 struct router_t;
 
@@ -14,5 +17,12 @@ bool tuneDelays(const router_t& router, net_t& net);
 
 // By how much signals come too early or too late, over all pins.
 double missedTime(design_t& design, net_t& net);
+
+// The first pin that gets the signal too early, and how long the way from the pin before should be.
+struct early_signal_t {
+  item_t *before, *pad;
+  double length;
+};
+std::optional<early_signal_t> findEarlySignal(design_t& design, net_t& net);
 
 }  // namespace kavit

@@ -22,6 +22,7 @@
 #include "push/narrow_ends.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/delay_tuning.h"
+#include "router/passes/detour_wall.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/route_in_order.h"
 #include "router/passes/trials/net_trial.h"
@@ -361,8 +362,13 @@ class net_router_t {
     routeForTime(!isLongEnough, net_.maxStub);
     // A signal that branches off on its way to the pin before is there too early, whatever that way is.
     if (!isLongEnough && net_.maxStub != 0 && missedTime(design_, net_) > 0) routeForTime(false, 0);
+    // Other pins may make the way round a wall longer than it would be.
+    for (const double share : {0.4, 0.7, 1.0})
+      for (const bool isUpright : {true, false})
+        if (const std::optional<early_signal_t> early = findEarlySignal(design_, net_))
+          routeForTime(false, net_.maxStub, wallAcross(*early, share, isUpright));
   }
-  void routeForTime(bool waysWander, coord_t longestStub) {
+  void routeForTime(bool waysWander, coord_t longestStub, const std::optional<box_t>& wall = {}) {
     const double missed = missedTime(design_, net_);
     const int ofOrder = countOrderErrors(design_, net_);
     const auto countConflicts = [&] { return std::ranges::count(counted_, &route_pass_state_t::errors); };
@@ -371,6 +377,7 @@ class net_router_t {
       {
         const scoped_value_t wander(pass_.waysWander, waysWander);
         const scoped_value_t stubs(net_.maxStub, longestStub);
+        const detour_wall_t stands(design_, wall);
         routeConnections();
       }
       tuneDelays(router_, net_);
