@@ -17,6 +17,7 @@
 #include "design/job/apply_delta.h"
 #include "design/loaded_design.h"
 #include "design/net_faults.h"
+#include "design/ratsnest/connections.h"
 #include "design/records/component_move.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
@@ -127,6 +128,30 @@ TEST_F(Undo, CopperThatIsOnlyJoinedIsAChangeToo) {
   EXPECT_TRUE(joined.connections.empty() && joined.modified);
   EXPECT_TRUE(steps.undoStep());
   EXPECT_EQ(joined.connections.size(), 1u);
+}
+
+// It leads to a bend, where the tracks that are left hold together without a junction. The end of one is
+// nearer.
+TEST_F(Undo, ARedoneUnrouteOpensTheConnectionWhereTheTrackWas) {
+  const std::string whole = "10000 10000 30000 10000";
+  std::string text = BOARD;
+  text.replace(text.find(whole), whole.size(),
+               "10000 10000 20000 10000 1 100 U 20000 10000 30000 10000 1 100 U 20000 10000 13000 5000");
+  const std::unique_ptr<design_t> loaded = loadText(text, loose_letter_t::unfixed);
+  undo_store_t steps(*loaded);
+  net_t& forked = *findNet(*loaded, "A");
+  const std::vector<item_t*> items = itemsOf(forked);
+  const auto isCut = [](const item_t* item) {
+    return isTrack(item->kind) && item->box.ll.x < 12000 && item->box.ur.y < 11000;
+  };
+  steps.openUndoOperation();
+  tellNetChanging(*loaded, forked);
+  unrouteItem(*loaded, **std::ranges::find_if(items, isCut));
+  steps.closeUndoOperation("Unroute");
+  const std::vector<line_t> open{{{10000, 10000}, {20000, 10000}}};
+  EXPECT_EQ(connectionPlaces(forked), open);
+  EXPECT_TRUE(steps.undoStep() && forked.connections.empty() && steps.redoStep());
+  EXPECT_EQ(connectionPlaces(forked), open);
 }
 
 TEST_F(Undo, ComponentsReturnWithTheirRouting) {

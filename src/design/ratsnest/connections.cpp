@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
@@ -126,6 +127,21 @@ std::vector<ratsnest_link_t> linksAt(const ratsnest_t& ratsnest, const std::vect
   return joined.islandSize(0) == ratsnest.size() ? links : std::vector<ratsnest_link_t>();
 }
 
+// Two tracks hold together without a junction, and where a connection is to end there must be one.
+std::vector<item_t*> makeJunctionsAt(design_t& design, const net_t& net, const std::vector<line_t>& places) {
+  std::vector<std::pair<item_t*, item_t*>> bends;
+  for (item_t* track : itemsOf(net))
+    for (item_t* next : track->end)
+      if (isTrack(track->kind) && isTrack(next->kind) &&
+          std::ranges::any_of(places, [bend = contactPosition(*track, *next)](const line_t& place) {
+            return place.start == bend || place.end == bend;
+          }))
+        bends.emplace_back(track, next);
+  std::vector<item_t*> junctions;
+  for (const auto& [track, next] : bends) junctions.push_back(insertJunctionBetween(design, *track, *next));
+  return junctions;
+}
+
 }  // namespace
 
 void MINCON(design_t& design, ratsnest_mode_t mode, net_t& net) {
@@ -163,10 +179,13 @@ std::vector<line_t> connectionPlaces(const net_t& net) {
 void connectAt(design_t& design, net_t& net, const std::vector<line_t>& places) {
   if (connectionPlaces(net) == places) return;
   const deferred_delete_t deferred(design);
+  const std::vector<item_t*> junctions = makeJunctionsAt(design, net, places);
   ratsnest_t ratsnest = readNet(design, net, ratsnest_mode_t::minimum);
   if (ratsnest.nodes.empty()) return;
   if (const std::vector<ratsnest_link_t> links = linksAt(ratsnest, places); !links.empty())
     connect(design, ratsnest, links);
+  else
+    for (item_t* junction : junctions) tidyJunction(design, *junction, false);
 }
 
 }  // namespace kavit
