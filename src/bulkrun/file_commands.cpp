@@ -119,6 +119,17 @@ bool isAsJobKnowsIt(session_t& session, const std::string& layout, const std::st
                          std::filesystem::last_write_time(job + ".rif", error);
 }
 
+// A strategy asks nobody, so it keeps what it replaces, unless that is as it knows it.
+std::string nameForOld(const session_t& session, const std::string& file, const file_state_t& known) {
+  const bool isKept =
+      session.state == interaction_t::strategy && fileExists(file) && fileState(file) != known;
+  return isKept ? file + ".old" : "";
+}
+
+void tellOfOld(session_t& session, const std::string& file, const std::string& old) {
+  if (!old.empty()) session.writeReportLine("The earlier " + file + " is in " + old + ".");
+}
+
 std::string firstOf(const std::vector<std::string>& names) {
   constexpr size_t MOST = 10;
   std::string text;
@@ -261,8 +272,10 @@ void generateJob(session_t& session, const std::string& names) {
       session.confirmOverwrite(design, false, resultsAreNewer(words.back()) ? unsaved : "") &&
       readLayoutOrTell(session, source, read))
     succeeds(session, "Could not generate RIF", [&] {
-      layout::writeJob(read, design, source);
+      const std::string old = nameForOld(session, design, {});
+      layout::writeJob(read, design, source, old);
       layoutOfJob(session, source, words.back()) = state;
+      tellOfOld(session, design, old);
     });
 }
 
@@ -294,10 +307,7 @@ void rebuildLayout(session_t& session, const std::string& names) {
       isKnown ? true : askAboutChanges(session, source, design, rebuilt, moved);
   if (!movesParts || (isKnown && !session.confirmOverwrite(rebuilt))) return;
 
-  // A strategy asks nobody, so it keeps what it does not know.
-  const bool keepsOld =
-      session.state == interaction_t::strategy && fileState(rebuilt) != layoutOfJob(session, rebuilt, job);
-  const std::string old = keepsOld ? rebuilt + ".old" : "";
+  const std::string old = nameForOld(session, rebuilt, layoutOfJob(session, rebuilt, job));
   if (!succeeds(session, "Failed to convert to PCB", [&] {
         layout::mergeJob(read, std::move(routed), *movesParts);
         layout::writeLayout(read, rebuilt, source, old);
@@ -306,7 +316,7 @@ void rebuildLayout(session_t& session, const std::string& names) {
 
   if (*movesParts) layoutOfJob(session, rebuilt, job) = fileState(rebuilt);
   if (*movesParts && !moved.empty()) session.writeReportLine("Placed as in " + design + ": " + moved + ".");
-  if (keepsOld) session.writeReportLine("The earlier " + rebuilt + " is in " + old + ".");
+  tellOfOld(session, rebuilt, old);
   if (resultsAreNewer(job))
     session.writeReportLine("Without the results in " + job + ".oif: save them first.");
   if (!*movesParts || !cut.empty())

@@ -123,14 +123,15 @@ void writeLayout(const layout_t& layout, const std::string& path, const std::str
   writeFile(layout, path, LAYOUT_HEADER, model, keepOldAs);
 }
 
-void writeJob(layout_t layout, const std::string& jobPath, const std::string& model) {
+void writeJob(layout_t layout, const std::string& jobPath, const std::string& model,
+              const std::string& keepOldAs) {
   std::map<std::string, std::string> jobNames;
   for (const rif_net_rec_t& net : layout.nets)
     jobNames[net.name] = std::to_string((net.width + THOU / 2) / THOU) + "$" + net.name;
   forEachNetName(layout, [&](std::string& name) {
     if (const auto renamed = jobNames.find(name); renamed != jobNames.end()) name = renamed->second;
   });
-  writeFile(layout, jobPath, DESIGN_HEADER, model);
+  writeFile(layout, jobPath, DESIGN_HEADER, model, keepOldAs);
 }
 
 layout_t readRoutedJob(const std::string& jobPath) {

@@ -20,7 +20,8 @@ void writeLayout(const layout_t& layout, const std::string& path, const std::str
                  const std::string& keepOldAs = {});
 
 // The layout as a design file.
-void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {});
+void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {},
+              const std::string& keepOldAs = {});
 // Under the names that the nets have in the layout.
 layout_t readRoutedJob(const std::string& jobPath);
 // Takes parts and routing out of the job that the layout has no part, net or via for, and names those.

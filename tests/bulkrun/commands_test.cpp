@@ -174,9 +174,11 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   EXPECT_TRUE(holds(folder.read("routed.pcb"), ".rou\n\"GND\""));
   EXPECT_EQ(folder.fileCount(), 7)
       << "programs, strategy, two layouts and an old one, the job and its report";
-  folder.write("again.rtr", "rebuild greenhouse greenhouse routed\n");
+  const std::string job = folder.read("greenhouse.rif");
+  folder.write("again.rtr", "rebuild greenhouse greenhouse routed\ngenerate greenhouse\n");
   run({"run again"});
   EXPECT_EQ(folder.read("routed.pcb.old"), "somebody's");
+  EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
