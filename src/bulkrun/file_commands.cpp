@@ -48,6 +48,17 @@ bool copyOrTell(session_t& session, const std::string& from, const std::string& 
   return false;
 }
 
+// A strategy asks nobody, so it keeps what it replaces, unless that is as it knows it.
+std::string nameForOld(const session_t& session, const std::string& file, const file_state_t& known) {
+  const bool isKept =
+      session.state == interaction_t::strategy && fileExists(file) && fileState(file) != known;
+  return isKept ? file + ".old" : "";
+}
+
+void tellOfOld(session_t& session, const std::string& file, const std::string& old) {
+  if (!old.empty()) session.writeReportLine("The earlier " + file + " is in " + old + ".");
+}
+
 // An editor that has it open would save its own state over what is written now.
 bool isFree(session_t& session, const std::string& design) {
   return !isLocked(design) || session.showError("Somebody has this design open in an editor\r\n'" + design +
@@ -117,17 +128,6 @@ bool isAsJobKnowsIt(session_t& session, const std::string& layout, const std::st
   std::error_code error;
   return !differs && std::filesystem::last_write_time(layout, error) <=
                          std::filesystem::last_write_time(job + ".rif", error);
-}
-
-// A strategy asks nobody, so it keeps what it replaces, unless that is as it knows it.
-std::string nameForOld(const session_t& session, const std::string& file, const file_state_t& known) {
-  const bool isKept =
-      session.state == interaction_t::strategy && fileExists(file) && fileState(file) != known;
-  return isKept ? file + ".old" : "";
-}
-
-void tellOfOld(session_t& session, const std::string& file, const std::string& old) {
-  if (!old.empty()) session.writeReportLine("The earlier " + file + " is in " + old + ".");
 }
 
 std::string firstOf(const std::vector<std::string>& names) {
@@ -241,6 +241,9 @@ void saveJob(session_t& session, const std::string& name) {
     }
     return;
   }
+  const std::string old = target == design ? "" : nameForOld(session, target, {});
+  if (!old.empty() && !copyOrTell(session, target, old)) return;
+  tellOfOld(session, target, old);
   if (!copyOrTell(session, resultsAreNewer(job) || replacesOther ? results : design, target)) return;
   session.openReportFile("");
   if (fileExists(job + ".rep"))

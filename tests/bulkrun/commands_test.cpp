@@ -175,9 +175,10 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   EXPECT_EQ(folder.fileCount(), 7)
       << "programs, strategy, two layouts and an old one, the job and its report";
   const std::string job = folder.read("greenhouse.rif");
-  folder.write("again.rtr", "rebuild greenhouse greenhouse routed\ngenerate greenhouse\n");
+  folder.write("other.rif", "somebody's");
+  folder.write("again.rtr", "rebuild greenhouse greenhouse routed\nsave other\ngenerate greenhouse\n");
   run({"run again"});
-  EXPECT_EQ(folder.read("routed.pcb.old"), "somebody's");
+  for (const char* name : {"routed.pcb.old", "other.rif.old"}) EXPECT_EQ(folder.read(name), "somebody's");
   EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
 }
 
