@@ -40,12 +40,4 @@ std::string hiddenText(const design_t& design, hidden_t what) {
   return formatted(allLayersAreDisplayed(design.layers) ? "%d hidden in Colours" : "%d hidden", hidden);
 }
 
-bool hidesByColour(const design_t& design) {
-  return allLayersAreDisplayed(design.layers) && std::ranges::any_of(design.nets, [&](const auto& net) {
-           return std::ranges::any_of(itemsOf(*net), [&](const item_t* item) {
-             return item->kind != item_kind_t::junction && !design.view->isShown(design, *item);
-           });
-         });
-}
-
 }  // namespace kavit

@@ -12,7 +12,5 @@ enum class hidden_t { connections, routing };
 // How many of these are hidden in nets that are selected as far as they can be seen, for the message line.
 // Empty when there are none.
 std::string hiddenText(const design_t& design, hidden_t what);
-// Whether items have no colour, though their layers are displayed.
-bool hidesByColour(const design_t& design);
 
 }  // namespace kavit

@@ -318,6 +318,10 @@ TEST(Commands, TellWhatTheyLeaveSinceItIsHidden) {
   EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 4 hidden in Colours stay");
   EXPECT_EQ(lineAfter("tidyTree"), "Tidy: 4 hidden in Colours");
   EXPECT_TRUE(lineAfter("checkTree").ends_with("Checked without what is hidden in Colours"));
+  sitting.call("destroySelection");
+  sitting.call("selectTyped", "A");
+  sitting.call("checkTree");
+  EXPECT_TRUE(sitting.editor.messageLine->text().ends_with("Part of the board was checked"));
 }
 
 TEST(Commands, AutorouteCountsTheErrorsThatItLeaves) {

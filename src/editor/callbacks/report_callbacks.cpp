@@ -2,9 +2,11 @@
 
 #include <utility>
 
+#include "checks/clearance_check.h"
 #include "checks/delay_rules.h"
 #include "design/connectivity/net_walk.h"
 #include "design/file/description.h"
+#include "design/interaction/board_view.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/wire_bonds.h"
@@ -18,7 +20,6 @@
 #include "reports/tables/diff_pairs.h"
 #include "reports/tables/net_statistics.h"
 #include "runtime/text/formatted.h"
-#include "tools/hidden_items.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -49,13 +50,21 @@ void diffList(design_t& design, list_dialogue_t& dialogue, message_line_t& line)
 }
 
 // Who has hidden a layer may have forgotten it.
-std::string partOfBoard(const design_t& design) {
+std::string partOfBoard(design_t& design) {
+  const bool isSelection = !noSelection(design);
+  bool leavesSeen = false, leavesHidden = false;
+  for (const auto& net : design.nets)
+    for (const item_t* item : itemsOf(*net)) {
+      if (!takesPartInChecks(*item) || (isSelection && item->selected)) continue;
+      (design.view->isShown(design, *item) ? leavesSeen : leavesHidden) = true;
+    }
+  if (!leavesHidden || (isSelection && leavesSeen)) return "Part of the board was checked";
+
   const layer_table_t& layers = design.layers;
   for (int layer = layers.first; layer <= layers.last; ++layer)
     if (layers[layer].hasUse() && !layers[layer].displayed)
       return formatted("Checked without layer %d, which is hidden", layer);
-  return hidesByColour(design) ? "Checked without what is hidden in Colours"
-                               : "Part of the board was checked";
+  return "Checked without what is hidden in Colours";
 }
 
 // No rule forbids them, but they cut the plane up.
@@ -94,7 +103,7 @@ void checkDelays(workspace_t& workspace, message_line_t& line) {
   delayTree(workspace.reporter);
   const design_t& design = workspace.design;
   if (const int layer = layerWithoutDelay(design); layer != 0)
-    line.addNote(formatted("No delay known for layer %d", indexLayer(design.layers, layer)));
+    line.addNote(formatted("No delay known for layer %d", layer));
 }
 
 void netStats(design_t& design, list_dialogue_t& dialogue, hooks_t& hooks) {
