@@ -259,6 +259,7 @@ void shieldTree(editor_t& editor, workspace_t& workspace) {
     if (left.unnamed > 0) text += (text.empty() ? "" : ", ") + formatted("%d net(s) name none", left.unnamed);
     if (!text.empty()) tell(*editor.messageLine, TITLE, text);
   }
+  tellOfTracksLeft(*editor.messageLine, workspace.design);
   opened.tell(*editor.messageLine);
 }
 

@@ -37,7 +37,7 @@ double turnFromSide(const edge_t& before, const edge_t& after) {
 // Goes round the tree of tracks below an item, once along each side of every track.
 class shield_tour_t {
  public:
-  explicit shield_tour_t(item_set_t& seen) : seen_(seen) {}
+  shield_tour_t(item_set_t& seen, bool mayHaveVias) : seen_(seen), mayHaveVias_(mayHaveVias) {}
 
   std::vector<guide_track_t> run(const item_t& start, layer_t layer) {
     layer_ = layer;
@@ -73,7 +73,7 @@ class shield_tour_t {
     double least = 0;
     for (const item_t* track : at.end) {
       if (!isTrack(track->kind) || seen_.contains(track)) continue;
-      if (tour_.empty() && track->layers.low != layer_) continue;
+      if ((tour_.empty() || !mayHaveVias_) && track->layers.low != layer_) continue;
       const double turn = tour_.empty() ? 0 : turnFromSide(tour_.back().edge, itemEdge(*track));
       const bool stays = track->layers.low == layer_, bestStays = best && best->layers.low == layer_;
       if (best && (stays == bestStays ? turn >= least : bestStays)) continue;
@@ -84,6 +84,7 @@ class shield_tour_t {
   }
 
   item_set_t& seen_;
+  bool mayHaveVias_;
   layer_t layer_ = 0;
   std::vector<const item_t*> way_;
   std::vector<guide_track_t> tour_;
@@ -101,7 +102,8 @@ bool isTrackEnd(const item_t& item, int layer) {
 // The ring round everything that hangs from the item.
 route_segments_t shieldRing(design_t& design, const net_t& net, item_t& start, int layer, item_set_t& seen) {
   rerootAtItem(design, start);
-  const std::vector<guide_track_t> tour = shield_tour_t(seen).run(start, static_cast<layer_t>(layer));
+  const std::vector<guide_track_t> tour =
+      shield_tour_t(seen, design.options.vias).run(start, static_cast<layer_t>(layer));
   if (tour.empty()) return {};
   route_segments_t ring = offsetRouteAlong(design, net, tour, {});
   if (ring.empty()) return {};
@@ -193,7 +195,8 @@ void routeShield(search_t& search, const group_t& signal, net_t& shieldNet) {
   item_set_t seen;
   for (item_t* item : itemsOf(signal)) {
     if (isPointItem(item->kind)) ends.push_back(item);
-    if (isWireBond(design, *item)) seen.insert(item);  // the ring leaves it out
+    if (isTrack(item->kind) && !design.layers[item->layers.low].isRouted())
+      seen.insert(item);  // the ring leaves it out
   }
   for (item_t* end : ends) {
     for (int layer = end->layers.low; layer <= end->layers.high && !isDeleted(*end); ++layer) {

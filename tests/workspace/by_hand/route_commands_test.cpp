@@ -373,6 +373,25 @@ TEST_F(RouteCommands, AShieldKeepsItsDistanceFromArcs) {
   }
 }
 
+TEST_F(RouteCommands, AShieldKeepsToActiveLayersAndLaysViasOnlyWhereTheyAreAllowed) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+       R"(.via "A" "V" 15000 10000 1 2 U .rou "A" 1 100 U 10000 10000 15000 10000
+          .rou "A" 2 100 U 15000 10000 20000 10000)");
+  const auto tracksOn = [&](int layer) {
+    return count("G", [=](const item_t& item) { return isTrack(item.kind) && item.layers.low == layer; });
+  };
+  options.shieldSignal = "G";
+  setLayerActive(design, 2, false);
+  run(shieldNets, "A");
+  EXPECT_GT(tracksOn(1), 0);
+  EXPECT_EQ(tracksOn(2), 0);
+  setLayerActive(design, 2, true);
+  options.vias = false;
+  run(shieldNets, "A");
+  EXPECT_GT(tracksOn(2), 0);
+  EXPECT_EQ(viasOf("G"), points_t());
+}
+
 TEST_F(RouteCommands, AShieldMayBelongToANetThatIsOnlyAPlane) {
   open(planeJob() + padsOf("B", {{10000, 10000}, {20000, 10000}}) +
        R"(.rou "B" 1 100 U 10000 10000 20000 10000)");
