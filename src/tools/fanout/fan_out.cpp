@@ -204,7 +204,7 @@ class fan_out_t {
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
     if (!via && options_.layer1 != 0 && options_.layer2 != 0)
       return "get no via for the layers in Options > Fan-out";
-    if (!via) return formatted("get no via from layer %d", indexLayer(design_.layers, layer));
+    if (!via) return formatted("get no via from layer %d", layer);
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
 
     for (point_t& point : points) {

@@ -125,7 +125,7 @@ std::string semi_auto_route_t::obstacle() const {
   const layer_table_t& layers = design_.layers;
   return layers[layers.current()].isRouted()
              ? "No way to here"
-             : formatted("No routing on layer %d: [ or ] changes it", indexLayer(layers, layers.current()));
+             : formatted("No routing on layer %d: [ or ] changes it", layers.current());
 }
 
 // --- Fixing and ending ---
