@@ -229,7 +229,7 @@ TEST_F(MoveCosts, AViaStandsWhereTheWayOnIsShort) {
   EXPECT_EQ(lineNodeApproach(router.search, node, right).cost, 1000);
   region.layers = spanOf(4, 4);
   EXPECT_EQ(lineNodeApproach(router.search, node, right).point, (point_t{1000, 300}));
-  EXPECT_EQ(lineNodeApproach(router.search, node, right).cost, 1300);
+  EXPECT_EQ(lineNodeApproach(router.search, node, right).cost, 1300 * router.costs.anyAngleFactor);
 }
 
 TEST_F(MoveCosts, AWayOutOfATrackStartsAtItsEndWhenThatIsNear) {

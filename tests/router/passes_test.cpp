@@ -685,5 +685,18 @@ TEST_F(Passes, OpensRoutingOnlyWithinTheLongestStub) {
   EXPECT_EQ(netFaults(net), "");
 }
 
+TEST(LayersWithoutABias, CostNoViaOnALongStraightWay) {
+  routed_board_t board("UU");
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.pad(net, {3000000, 0});
+  net.record->via.target = board.design.padDefinitions.front().get();
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  EXPECT_EQ(netRouteStats(board.design, net).vias, 0);
+}
+
 }  // namespace
 }  // namespace kavit

@@ -162,8 +162,8 @@ approach_t lineNodeApproach(const search_t& search, const search_node_t& node, c
   const point_t nearest = clampedPoint(node.entry, centres);
   const point_t at{anyWay || direction == 'X' ? nearest.x : node.entry.x,
                    anyWay || direction == 'Y' ? nearest.y : node.entry.y};
-  const int64_t length = std::abs(int64_t{at.x} - node.entry.x) + std::abs(int64_t{at.y} - node.entry.y);
-  return {at, static_cast<int32_t>(std::min<int64_t>(length, INFINITE_COST))};
+  // The track to there runs on the layer that the via comes from.
+  return {at, node.origin ? distanceCost(search, node.entry, at, node.origin->layers.low).value_or(0) : 0};
 }
 
 }  // namespace kavit
