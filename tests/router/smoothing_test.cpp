@@ -291,6 +291,20 @@ TEST_F(Smoothing, WideTracksStayWide) {
   EXPECT_EQ(board.tracksOf(net), before);
 }
 
+// Near the edge of the board they stay as well, but not across a hole that was cut later.
+TEST_F(Smoothing, WideTracksGoRoundHoles) {
+  board.area(item_kind_t::board_outline, *board.design.unassignedNet, {{-25000, -25000}, {35000, 35000}},
+             board.design.layers.range(), {{{9000, -1000}, {11000, 1000}}});
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0});
+  board.track(net, {0, 0}, {20000, 0}, 1, 400);
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(1);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 TEST_F(Smoothing, KeepsTheViaAtTheEndOfAFixedTrack) {
   detour();
   for (item_t* item : itemsOf(net))

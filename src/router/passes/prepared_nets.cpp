@@ -10,6 +10,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
+#include "geometry/edge_distance.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/rip_up.h"
 #include "router/router.h"
@@ -44,19 +45,29 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
   return places.empty();
 }
 
+// A hole that came later, say, leads through the middle of the track.
+bool isSawnThrough(const track_item_t& track, const item_t& edge) {
+  if (edge.kind != item_kind_t::board_outline) return false;
+  const auto crosses = [&](const edge_t& side) { return centreLineDistance(track.edge, side).distance == 0; };
+  const auto isCrossed = [&](const outline_t& outline) { return std::ranges::any_of(outline, crosses); };
+  const area_item_t& board = asArea(edge);
+  return std::ranges::any_of(board.outline, isCrossed) || std::ranges::any_of(board.holes, isCrossed) ||
+         !pointInCopper(track.edge.start, board);
+}
+
 // Somebody has given this track more width than a run would lay it with. The edge of the board, say, does not
-// mind a narrow track in its place any less, so only other copper is a reason to lay it anew.
+// mind a narrow track in its place any less: it is no reason to lay the track anew, unless it cuts it in two.
 bool isWideOnPurpose(design_t& design, item_t& track) {
   if (asTrack(track).width <= netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType))
     return false;
-  bool meetsCopper = false, meetsOther = false;
+  bool mustGo = false, meetsOther = false;
   forEachConflict(design, track, [&](const item_t& other) {
     const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
-    (isCopper ? meetsCopper : meetsOther) = true;
-    return meetsCopper;
+    (isCopper || isSawnThrough(asTrack(track), other) ? mustGo : meetsOther) = true;
+    return mustGo;
   });
   // Smoothing lays everything anew, a route only what is in conflict.
-  return !meetsCopper && (meetsOther || design.options.smoothing);
+  return !mustGo && (meetsOther || design.options.smoothing);
 }
 
 bool trackMustStay(design_t& design, item_t& track) {
@@ -70,9 +81,11 @@ bool endsLastingTrack(design_t& design, const item_t& via) {
   });
 }
 
-// Nor has smoothing a shorter way for what no way needs: it is there for heat or return currents.
+// No way needs it: it is there for heat or return currents. Where vias may lie in pads, most of these were
+// laid by a run before, and may still move for others.
 bool isThereOnPurpose(design_t& design, item_t& via) {
-  return design.options.smoothing && tiesLayersTogether(design, via) && itemIsClear(design, via);
+  const bool mayMove = design.options.viasUnderSmd && !design.options.smoothing;
+  return !mayMove && tiesLayersTogether(design, via) && itemIsClear(design, via);
 }
 
 bool mustStay(design_t& design, item_t& item) {
