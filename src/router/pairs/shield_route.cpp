@@ -12,6 +12,7 @@
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "geometry/corner_angle.h"
 #include "geometry/farthest_point.h"
@@ -90,10 +91,15 @@ class shield_tour_t {
   std::vector<guide_track_t> tour_;
 };
 
-bool isTrackEnd(const item_t& item, int layer) {
+// Like other routing, a shield keeps to the active layers and to the routing area.
+bool takesShield(const design_t& design, item_t& item) {
+  return isTrack(item.kind) && design.layers[item.layers.low].isRouted() && itemWithinArea(design, item);
+}
+
+bool isTrackEnd(const design_t& design, const item_t& item, int layer) {
   int tracks = 0;
-  forEachContact(item, [&](const item_t& other, contact_side_t) {
-    tracks += isTrack(other.kind) && other.layers.low == layer;
+  forEachContact(item, [&](item_t& other, contact_side_t) {
+    tracks += other.layers.low == layer && takesShield(design, other);
     return false;
   });
   return tracks == 1;
@@ -195,12 +201,11 @@ void routeShield(search_t& search, const group_t& signal, net_t& shieldNet) {
   item_set_t seen;
   for (item_t* item : itemsOf(signal)) {
     if (isPointItem(item->kind)) ends.push_back(item);
-    if (isTrack(item->kind) && !design.layers[item->layers.low].isRouted())
-      seen.insert(item);  // the ring leaves it out
+    if (isTrack(item->kind) && !takesShield(design, *item)) seen.insert(item);  // the ring leaves it out
   }
   for (item_t* end : ends) {
     for (int layer = end->layers.low; layer <= end->layers.high && !isDeleted(*end); ++layer) {
-      if (!design.layers[layer].isRouted() || !isTrackEnd(*end, layer)) continue;
+      if (!isTrackEnd(design, *end, layer)) continue;
       layShield(search, shieldNet, shieldRing(design, shieldNet, *end, layer, seen));
     }
   }
