@@ -103,10 +103,11 @@ bool manual_route_t::startManRtp(point_t point, bool keepSelection) {
   endActiveTool(design_);
   item_t* picked = pickStart(point, keepSelection);
   if (!picked) return false;
+  const net_t& pickedNet = *picked->net();  // the tidying at the end may delete what was picked
   if (!startOn(*picked, point)) {
     end();
     std::string refusal = MIOgetMessage(9250050, "Cannot route item on the current layer.");
-    if (netTrackWidth(design_, *picked->net(), design_.layers.current(), design_.options.widthType) == 0)
+    if (netTrackWidth(design_, pickedNet, design_.layers.current(), design_.options.widthType) == 0)
       refusal += "\nIts net has no track width: Options > Routing";
     userInterface().showMessage(message_kind_t::information, 9250050,
                                 refusalByLayers(refusal, design_.layers));
