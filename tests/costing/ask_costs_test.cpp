@@ -30,7 +30,7 @@ class AskCosts : public testing::Test {
 };
 
 TEST_F(AskCosts, WritesWhatDiffersFromTheUsualAnswers) {
-  ask("\n\n \n\n8\n" + file + "\n");
+  EXPECT_EQ(count(ask("\n\n \n\n8\n" + file + " of a blank\n"), "The costs are in '" + file + "'."), 1);
   EXPECT_EQ(directory.read("costs"), "");
   EXPECT_EQ(count(ask("\n\n\n\n\n" + file + "\ny\n"), "via.base"), 0);
   EXPECT_EQ(count(ask("+50\n0\n0\n100\n007\n" + file + "\ny\n"), "via.base"), 1) << "via.cost does nothing";
