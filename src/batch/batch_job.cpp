@@ -67,8 +67,10 @@ void tellMissingNets(const design_t& design, const route_control_t& control) {
   for (const std::string& pattern : control.nets)
     if (!netsMatching(design, pattern).empty()) known.insert(withoutWidth(pattern));
   for (const std::string& pattern : control.nets)
-    if (const std::string name = withoutWidth(pattern); known.insert(name).second)
+    if (std::string name = withoutWidth(pattern); known.insert(name).second) {
+      std::erase(name, '\\');  // in front of what would mean something else in a pattern
       failureMessage("No_such_net_" + name);
+    }
 }
 
 // A job without any passes ends as if all were well, and leaves the board as it was.

@@ -12,7 +12,6 @@ namespace kavit::bulkrun {
 namespace {
 
 constexpr long MOST_PASSES = 9999;
-constexpr size_t LONGEST_PATTERN_LIST = 199;
 
 bool isNumberFrom(const std::string& word, long lowest, long highest) {
   const std::optional<long> number = parseWholeNumber(word);
@@ -32,25 +31,36 @@ std::optional<std::string> takeRange(std::string_view& text) {
   return "[#" + std::to_string(first) + "-" + std::to_string(last) + "]";
 }
 
-// Takes one name from the front. A quote that closes it is taken too.
+// The router reads patterns as queries, in which these mean something.
+std::string asPlain(char c) {
+  const bool isPlain = std::string_view("\"\\*?[<=>~&|(){}@").find(c) == std::string_view::npos;
+  return isPlain ? std::string(1, c) : std::string{'\\', c};
+}
+
+// Takes one name from the front. A quote that closes it is taken too. In quotes only a range and a star at
+// the end are more than they seem.
 std::optional<std::string> takePattern(std::string_view& text, bool& quoted) {
-  const auto nameEnds = [&] { return text.empty() || text.front() == (quoted ? '"' : ' '); };
+  const auto endsAt = [&](std::string_view rest) {
+    return rest.empty() || rest.front() == (quoted ? '"' : ' ');
+  };
   std::string pattern;
-  while (!nameEnds()) {
+  while (!endsAt(text)) {
     const char c = text.front();
-    if (isRefusedInName(c)) return std::nullopt;
-    if (c == '[') {
-      const std::optional<std::string> range = takeRange(text);
-      if (!range || !nameEnds()) return std::nullopt;
-      pattern += *range;
+    std::string_view rest = text.substr(1);
+    std::optional<std::string> wildcard;
+    if (c == '*') wildcard = "*";
+    if (c == '[') wildcard = takeRange(rest = text);
+    if (wildcard && endsAt(rest)) {
+      pattern += *wildcard;
+      text = rest;
       continue;
     }
+    if (!quoted && (c == '*' || c == '[' || isRefusedInName(c))) return std::nullopt;
     text.remove_prefix(1);
-    if (c == '*' && !nameEnds()) return std::nullopt;
     if (c == '"')
       quoted = true;
     else
-      pattern += c;
+      pattern += asPlain(c);
   }
   if (!text.empty()) text.remove_prefix(1);
   quoted = false;
@@ -122,15 +132,12 @@ void setPasses(parameters_t& parameters, const std::string& normalised) {
 
 std::optional<std::vector<std::string>> toRouterPatternList(std::string_view text) {
   std::vector<std::string> patterns;
-  size_t length = 0;
   for (bool quoted = false; !text.empty();) {
     const std::optional<std::string> pattern = takePattern(text, quoted);
     if (!pattern) return std::nullopt;
-    if (pattern->empty()) continue;
-    length += pattern->size() + (patterns.empty() ? 2 : 3);  // with its quotes and a blank
-    patterns.push_back(*pattern);
+    if (!pattern->empty()) patterns.push_back(*pattern);
   }
-  return length <= LONGEST_PATTERN_LIST ? std::optional(patterns) : std::nullopt;
+  return patterns;
 }
 
 }  // namespace kavit::bulkrun

@@ -28,7 +28,7 @@ std::optional<std::string> normalisedNumberList(const std::string& text, long lo
 std::optional<std::string> normalisedPasses(const std::string& text);
 void setPasses(parameters_t& parameters, const std::string& normalised);
 
-// Names, NAME* and NAME[1-8], in quotes where they hold blanks, as patterns of the router.
+// Names, NAME* and NAME[1-8], in quotes where they hold blanks or signs, as patterns of the router.
 std::optional<std::vector<std::string>> toRouterPatternList(std::string_view text);
 
 }  // namespace kavit::bulkrun

@@ -59,7 +59,7 @@ std::string decorateQuotedNames(const std::string& names, const std::string& pre
                                 const std::string& suffix) {
   std::string list;
   for (const std::string& pattern : toRouterPatternList(names).value_or(std::vector<std::string>()))
-    list += (list.empty() ? "\"" : " \"") + prefix + pattern + suffix + "\"";
+    list += (list.empty() ? "" : " ") + tfQuote(prefix + pattern + suffix);
   return list;
 }
 

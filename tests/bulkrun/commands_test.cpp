@@ -9,6 +9,7 @@
 #include "bulkrun/router_job.h"
 #include "bulkrun/strategy.h"
 #include "bulkrun/strategy_editor.h"
+#include "design/interaction/attribute_query.h"
 #include "runtime/files/files.h"
 #include "support/look_for.h"
 
@@ -117,6 +118,16 @@ TEST_F(Commands, TheControlFileFollowsTheJobsWayOfNaming) {
   folder.write("a.rif", ".rif 4 .net \"A\"");
   EXPECT_EQ(routeControlText({.job = "a", .widths = "10"}, router_op_t::mitre),
             ".rcf 2\n.job C\n.lay 0\n.sig \"*$*\" \"*\" \"W10T*\"\n.eof\n");
+}
+
+TEST_F(Commands, QuotedNamesAreTakenAsTheyAre) {
+  for (const std::string name :
+       {"N$1", "Net-(C1-Pad1)", "R&D", "D[0]", "A=1", "~{A}|<B>?", "A*B", "a\\b", "@x", "Gr\xfcn 1"}) {
+    const auto patterns = toRouterPatternList("B* \"" + name + "\"");
+    ASSERT_TRUE(patterns && patterns->size() == 2) << name;
+    EXPECT_TRUE(wildMatch("*$" + patterns->back(), netValues("10$" + name, ""))) << name;
+    EXPECT_FALSE(wildMatch("*$" + patterns->back(), netValues("10$A1B", ""))) << name;
+  }
 }
 
 TEST_F(Commands, TablesGrowAndPrintEachFinishedRowOnce) {
