@@ -10,6 +10,7 @@
 
 #include "bulkrun/file_names.h"
 #include "design/job/left_changes.h"
+#include "bulkrun/routing_flaws.h"
 #include "design/job/lock_file.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
@@ -176,6 +177,22 @@ void nameJobFrom(session_t& session, const std::string& directory) {
   job.insert(0, directory + "/");
   if (!source) return;
   source.key() = job;
+// The layout may have got other parts, nets or rules than the routing was made for.
+void tellMisfits(session_t& session, const layout::layout_t& layout, const std::string& rebuilt,
+                 const std::string& design) {
+  succeeds(session, "Could not check " + rebuilt, [&] {
+    const temporary_file_t asDesign(temporaryPlace());
+    layout::writeJob(layout, asDesign.name());
+    const routing_flaws_t before = routingFlaws(design), now = routingFlaws(asDesign.name());
+    const int errors = std::max(now.errors - before.errors, 0),
+              open = std::max(now.openConnections - before.openConnections, 0);
+    if (errors + open > 0)
+      session.showInfo("Not all routing fits " + rebuilt + ": it has more errors (" + std::to_string(errors) +
+                       ") or open connections (" + std::to_string(open) + ")\r\nthan " + design +
+                       ". To mend it, make a job from it and route that.");
+  });
+}
+
   session.designsOfResults.insert(std::move(source));
 }
 
@@ -290,7 +307,8 @@ bool checkRebuild(session_t& session, std::string& names) {
   if (!isValidFileName(words[0])) return session.showError("Invalid original layout name");
   if (!session.resolveFileName(words[1], JOB_FILES) || !checkJobName(session, words[1])) return false;
   const std::string rebuilt = withDefaultExtension(backslashToSlash(words.back()), ".pcb");
-  if (!isValidFileName(rebuilt)) return session.showError("Invalid new layout name");
+  if (!isValidFileName(rebuilt) || lowerCase(extensionOf(rebuilt)) != ".pcb")
+    return session.showError("Invalid new layout name");
   if (!session.isChecking()) names = words[0] + " " + words[1] + " " + rebuilt;
   return true;
 }
@@ -303,9 +321,8 @@ void rebuildLayout(session_t& session, const std::string& names) {
       !readLayoutOrTell(session, source, read) || !readJobFor(session, source, read, design, routed))
     return;
 
-  const std::string moved = firstOf(layout::partsElsewhere(read, routed)),
-                    cut = firstOf(layout::netsWithLostPins(read, routed));
-  const bool isKnown = isAsJobKnowsIt(session, source, job, !moved.empty() || !cut.empty());
+  const std::string moved = firstOf(layout::partsElsewhere(read, routed));
+  const bool isKnown = isAsJobKnowsIt(session, source, job, !moved.empty());
   const std::optional<bool> movesParts =
       isKnown ? true : askAboutChanges(session, source, design, rebuilt, moved);
   if (!movesParts || (isKnown && !session.confirmOverwrite(rebuilt))) return;
@@ -322,9 +339,7 @@ void rebuildLayout(session_t& session, const std::string& names) {
   tellOfOld(session, rebuilt, old);
   if (resultsAreNewer(job))
     session.writeReportLine("Without the results in " + job + ".oif: save them first.");
-  if (!*movesParts || !cut.empty())
-    session.showInfo("Some routing may not fit its pins" + (cut.empty() ? "" : ", as that of " + cut) +
-                     ".\r\nTo mend it, make a job from " + rebuilt + " and route that.");
+  tellMisfits(session, read, rebuilt, design);
 }
 
 // --- The system ---

@@ -156,6 +156,14 @@ std::vector<std::string> leaveOutStrangers(layout_t& layout, layout_t& job) {
     std::erase_if(*records, [&](const auto& via) {
       return isStranger(nets, via.net.name) || isStranger(pads, via.definition.name);
     });
+  for (const rif_layer_rec_t& before : job.layers) {
+    const auto now = std::ranges::find(layout.layers, before.number, &rif_layer_rec_t::number);
+    if (now != layout.layers.end() && (now->letter != 'P' || before.letter == 'P')) continue;
+    const auto isOnIt = [&](const rif_route_seg_t& track) { return track.layer == before.number; };
+    for (rif_route_rec_t& route : job.routes)
+      if (std::erase_if(route.segments, isOnIt) > 0)
+        strangers.insert("routing layer " + std::to_string(before.number));
+  }
   return {strangers.begin(), strangers.end()};
 }
 
@@ -164,20 +172,6 @@ std::vector<std::string> partsElsewhere(layout_t& layout, const layout_t& job) {
   std::vector<std::string> names;
   for (const rif_component_rec_t& placed : job.components)
     if (placeOf(*components.at(placed.name)) != placeOf(placed)) names.push_back(placed.name);
-  return names;
-}
-
-std::vector<std::string> netsWithLostPins(const layout_t& layout, const layout_t& job) {
-  std::map<std::string, std::set<std::pair<std::string, int>>> pins;
-  for (const rif_con_rec_t& connection : layout.connections)
-    for (const rif_con_node_t& node : connection.nodes)
-      pins[connection.net.name].emplace(node.component.name, node.pin);
-  std::vector<std::string> names;
-  for (const rif_con_rec_t& connection : job.connections)
-    if (!std::ranges::all_of(connection.nodes, [&](const rif_con_node_t& node) {
-          return pins[connection.net.name].contains({node.component.name, node.pin});
-        }))
-      names.push_back(connection.net.name);
   return names;
 }
 

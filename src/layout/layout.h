@@ -24,11 +24,10 @@ void writeJob(layout_t layout, const std::string& jobPath, const std::string& mo
               const std::string& keepOldAs = {});
 // Under the names that the nets have in the layout.
 layout_t readRoutedJob(const std::string& jobPath);
-// Takes parts and routing out of the job that the layout has no part, net or via for, and names those.
+// Takes parts and routing out of the job that the layout has no part, net, via or layer for, and names those.
 std::vector<std::string> leaveOutStrangers(layout_t& layout, layout_t& job);
-// Where the two differ: parts by their place, and nets that have lost pins since they were routed.
+// The parts that have another place there.
 std::vector<std::string> partsElsewhere(layout_t& layout, const layout_t& job);
-std::vector<std::string> netsWithLostPins(const layout_t& layout, const layout_t& job);
 // Takes the job's routes, vias and free bond pads, and the places of its parts where they are wanted.
 void mergeJob(layout_t& layout, layout_t job, bool withPlaces);
 

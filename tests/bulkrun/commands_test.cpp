@@ -42,6 +42,11 @@ class Commands : public testing::Test, public front_t {
   void run(const lines_t& lines) {
     for (const std::string& line : lines) EXPECT_TRUE(executeCommand(session, line)) << line << boxes;
   }
+  void changeLayout(const std::string& from, const std::string& to) {
+    std::string text = folder.read("greenhouse.pcb");
+    ASSERT_TRUE(holds(text, from));
+    folder.write("greenhouse.pcb", text.replace(text.find(from), from.size(), to));
+  }
   std::string takeReport() {
     std::string text;
     for (const auto& [number, line] : std::exchange(report, {})) text += line + "\n";
@@ -84,6 +89,7 @@ TEST_F(Commands, AreNormalisedOrRefused) {
       {"re a .rif b", "File name not valid"},
       {std::string("generate a b") + '\0', "File name not valid"},
       {"re a b c?", "Invalid new layout name"},
+      {"re a b b.rif", "Invalid new layout name"},
       {"multi", "No job has been specified."},
       {"quit now", "This command takes no parameters"},
       {"c:", "Invalid drive name\nThis system has no drives: use cd."},
@@ -188,7 +194,9 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   const std::string job = folder.read("greenhouse.rif");
   folder.write("other.rif", "somebody's");
   folder.write("again.rtr", "rebuild greenhouse greenhouse routed\nsave other\ngenerate greenhouse\n");
+  changeLayout("\"RESISTOR\" \"CHIP_0603\"", "\"RESISTOR\" \"CHIP_1206\"");
   run({"run again"});
+  EXPECT_TRUE(holds(takeReport(), "Not all routing fits routed.pcb"));
   for (const char* name : {"routed.pcb.old", "other.rif.old"}) EXPECT_EQ(folder.read(name), "somebody's");
   EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
 }
@@ -280,11 +288,6 @@ TEST_F(Commands, ADesignThatWasSavedMeanwhileIsNotReplacedUnasked) {
 }
 
 TEST_F(Commands, RebuildingTakesNothingBackThatWasChangedInTheLayout) {
-  const auto changeLayout = [&](const std::string& from, const std::string& to) {
-    std::string text = folder.read("greenhouse.pcb");
-    ASSERT_TRUE(holds(text, from));
-    folder.write("greenhouse.pcb", text.replace(text.find(from), from.size(), to));
-  };
   const std::string layoutsPlace = "\"STD\"\t5500000\t4100000\t90\t0";
   folder.replaceRouter("sed 's/1350000\t3850000/1360000\t3850000/' $3 > $4");  // moves D1
   folder.write("back.rtr", "rebuild greenhouse\n");
@@ -306,7 +309,6 @@ TEST_F(Commands, RebuildingTakesNothingBackThatWasChangedInTheLayout) {
   run({"rebuild greenhouse greenhouse new"});
   EXPECT_TRUE(holds(question, ": U3.")) << question;
   EXPECT_TRUE(holds(folder.read("new.pcb"), layoutsPlace));
-  EXPECT_TRUE(holds(boxes, "as that of SCL"));
 }
 
 TEST_F(Commands, AStrangersFileIsNoResult) {

@@ -1,5 +1,6 @@
 #include "layout/layout.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include "runtime/failures/failure.h"
@@ -49,9 +50,11 @@ TEST_F(Layouts, RoutingAndPlacesComeBackUnderTheLayoutsNames) {
   folder.write(
       "a.rif",
       ".rif 6 " + board("10$GND", "8$A$0", "30 40",
-                        R"(.via "8$A$0" "P" 7 8 1 2 U .via "8$B" "P" 9 9 1 2 U .via "8$A$0" "Q" 9 9 1 2 U)"));
+                        R"(.via "8$A$0" "P" 7 8 1 2 U .via "8$B" "P" 9 9 1 2 U .via "8$A$0" "Q" 9 9 1 2 U
+                        .rou "8$A$0" 2 5 U 7 8 9 8)"));
   layout_t job = readRoutedJob(folder.file("a.rif"));
-  EXPECT_EQ(leaveOutStrangers(layout, job), (std::vector<std::string>{"B", "Q"}));
+  std::ranges::find(layout.layers, 2, &rif_layer_rec_t::number)->letter = 'P';
+  EXPECT_EQ(leaveOutStrangers(layout, job), (std::vector<std::string>{"B", "Q", "routing layer 2"}));
   EXPECT_EQ(partsElsewhere(layout, job), std::vector<std::string>{"R1"});
   mergeJob(layout, job, true);
   writeLayout(layout, folder.file("b.pcb"));

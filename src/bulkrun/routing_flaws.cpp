@@ -1,0 +1,19 @@
+#include "bulkrun/routing_flaws.h"
+
+#include "checks/violation_markers.h"
+#include "design/design.h"
+#include "design/interaction/selection.h"
+#include "design/records/load_design.h"
+#include "router/passes/connection_counts.h"
+
+namespace kavit::bulkrun {
+
+routing_flaws_t routingFlaws(const std::string& path) {
+  design_t design;
+  setUpRouter(design, path);
+  violation_markers_t markers(design);
+  selectNets(design, "*");
+  return {markers.checkTree().total(), countOpenConnections(selectedNets(design))};
+}
+
+}  // namespace kavit::bulkrun
