@@ -33,28 +33,29 @@ bool checkEffort(session_t& session, std::string& parameter) {
   return (*effort >= 1 && *effort <= 10) || session.showError("Valid range is 1 to 10");
 }
 
-bool takeNormalised(session_t& session, std::string& parameter, const std::optional<std::string>& normalised,
-                    const std::string& complaint) {
+bool take(std::string& parameter, const std::optional<std::string>& normalised) {
   if (normalised) parameter = *normalised;
-  return normalised || session.showError(complaint);
+  return normalised.has_value();
 }
 
 bool checkLayers(session_t& session, std::string& parameter) {
-  return takeNormalised(session, parameter, normalisedNumberList(parameter, 1, 256),
-                        "Parameter should be '*' or a list of\r\nnumbers between 1 and 256.");
+  return take(parameter, normalisedNumberList(parameter, 1, 256)) ||
+         session.refuseChoice("Parameter should be '*' or a list of\r\nnumbers between 1 and 256.");
 }
 
 bool checkPasses(session_t& session, std::string& parameter) {
-  return takeNormalised(session, parameter, normalisedPasses(parameter),
-                        "Parameters must give the numbers of\r\nRouting and Smoothing passes.");
+  return take(parameter, normalisedPasses(parameter)) ||
+         session.showError("Parameters must give the numbers of\r\nRouting and Smoothing passes.");
 }
 
 bool checkNets(session_t& session, std::string& parameter) {
-  return toRouterPatternList(parameter) || session.showError("Invalid net name or wildcard specification.");
+  return toRouterPatternList(parameter) ||
+         session.refuseChoice("Invalid net name or wildcard specification.");
 }
 
 bool checkWidths(session_t& session, std::string& parameter) {
-  return toRouterPatternList(parameter) || session.showError("Invalid width name or wildcard specification.");
+  return toRouterPatternList(parameter) ||
+         session.refuseChoice("Invalid width name or wildcard specification.");
 }
 
 bool checkRouterOperation(session_t& session, std::string& parameter) {
@@ -152,7 +153,7 @@ std::optional<parsed_command_t> parseCommand(session_t& session, const std::stri
   parsed_command_t command{lookupCommand(keyword), std::string(trimLeading(text.substr(keyword.size())))};
   if (!command.entry && keyword.size() == 2 && keyword[1] == ':')
     command = {lookupCommand("chdrive"), keyword};
-  if (!command.entry) session.showError("Command '" + keyword + "' not recognised");
+  if (!command.entry) session.refuseChoice("Command '" + keyword + "' not recognised");
   if (!command.entry || !command.entry->check(session, command.parameter)) return std::nullopt;
 
   command.echo = std::string(command.entry->name) + " " + command.parameter;

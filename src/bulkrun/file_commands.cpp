@@ -6,11 +6,12 @@
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "bulkrun/file_names.h"
-#include "design/job/left_changes.h"
 #include "bulkrun/routing_flaws.h"
+#include "design/job/left_changes.h"
 #include "design/job/lock_file.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
@@ -58,6 +59,13 @@ std::string nameForOld(const session_t& session, const std::string& file, const 
 
 void tellOfOld(session_t& session, const std::string& file, const std::string& old) {
   if (!old.empty()) session.writeReportLine("The earlier " + file + " is in " + old + ".");
+}
+
+bool replaceByCopy(session_t& session, const std::string& from, const std::string& to) {
+  const std::string old = nameForOld(session, to, {});
+  if (!old.empty() && !copyOrTell(session, to, old)) return false;
+  tellOfOld(session, to, old);
+  return copyOrTell(session, from, to);
 }
 
 // An editor that has it open would save its own state over what is written now.
@@ -169,14 +177,6 @@ std::optional<bool> askAboutChanges(session_t& session, const std::string& sourc
   return movesParts;
 }
 
-// The new directory may hold another job of that name.
-void nameJobFrom(session_t& session, const std::string& directory) {
-  std::string& job = session.parameters.job;
-  if (job.empty() || job.starts_with('/')) return;
-  auto source = session.designsOfResults.extract(job);
-  job.insert(0, directory + "/");
-  if (!source) return;
-  source.key() = job;
 // The layout may have got other parts, nets or rules than the routing was made for.
 void tellMisfits(session_t& session, const layout::layout_t& layout, const std::string& rebuilt,
                  const std::string& design) {
@@ -193,6 +193,14 @@ void tellMisfits(session_t& session, const layout::layout_t& layout, const std::
   });
 }
 
+// The new directory may hold another job of that name.
+void nameJobFrom(session_t& session, const std::string& directory) {
+  std::string& job = session.parameters.job;
+  if (job.empty() || job.starts_with('/')) return;
+  auto source = session.designsOfResults.extract(job);
+  job.insert(0, directory + "/");
+  if (!source) return;
+  source.key() = job;
   session.designsOfResults.insert(std::move(source));
 }
 
@@ -258,16 +266,16 @@ void saveJob(session_t& session, const std::string& name) {
     }
     return;
   }
-  const std::string old = target == design ? "" : nameForOld(session, target, {});
-  if (!old.empty() && !copyOrTell(session, target, old)) return;
-  tellOfOld(session, target, old);
-  if (!copyOrTell(session, resultsAreNewer(job) || replacesOther ? results : design, target)) return;
-  session.openReportFile("");
-  if (fileExists(job + ".rep"))
-    copyOrTell(session, job + ".rep", name + ".rep");
-  else
-    portUnlink(name + ".rep");
-  session.openJobReport();
+  const std::string& source = resultsAreNewer(job) || replacesOther ? results : design;
+  if (target == design) return void(copyOrTell(session, source, target));
+  if (!replaceByCopy(session, source, target)) return;
+  for (const char* companion : {".rep", ".set"}) {
+    const std::string from = job + companion, to = name + companion;
+    if (fileExists(from))
+      replaceByCopy(session, from, to);
+    else
+      portRename(to, to + ".old");  // it belonged to what was replaced
+  }
   session.hasDiskRoom(name, "copying file.");
 }
 
@@ -277,7 +285,6 @@ bool checkGenerate(session_t& session, std::string& names) {
   std::vector<std::string> words = wordsOf(names);
   if (words.empty() || words.size() > 2) return session.showError("This command takes one or two parameters");
   if (!checkLayoutAndJob(session, words) || !checkJobName(session, words[1])) return false;
-  if (wordsOf(words[0]).size() > 1) return session.showError("File name not valid");
   names = words[0] + " " + words[1];
   return true;
 }
@@ -347,9 +354,15 @@ void rebuildLayout(session_t& session, const std::string& names) {
 void runSystemCommand(session_t& session, const std::string& command) {
   session.openReportFile("");
   if (command.empty()) ::setenv("PROMPT", "Bramlin $p$g", 1);
-  errno = 0;
-  if (std::system(command.empty() ? "exec \"${SHELL:-sh}\"" : command.c_str()) != 0) session.reportDosError();
+  const int status = std::system(command.empty() ? "exec \"${SHELL:-sh}\"" : command.c_str());
+  const int reason = errno;
   session.openJobReport();
+  errno = reason;
+  if (status == -1)
+    session.reportDosError();
+  else if (status != 0 && !command.empty())
+    session.showError("The command ended with status " +
+                      std::to_string(WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status)) + ".");
 }
 
 void changeDirectory(session_t& session, const std::string& directory) {

@@ -156,21 +156,25 @@ void router_job_t::stopRouter() {
 
 // --- Afterwards ---
 
-// What the editor has saved under the name of the results makes way for them, and the editor still finds it.
-bool router_job_t::putChangesAside() {
+// What the router has not gone on from makes way for its results: changes that the editor has saved under
+// that name, which it still finds, and results that are older than the design.
+bool router_job_t::putOthersAside() {
   const std::string target = job_ + ".oif";
-  if (!fileExists(target) || hasResults(job_)) return true;
-  const std::string changes = freeNameBeside(target, "changes");
+  const bool areResults = hasResults(job_);
+  if (!fileExists(target) || (areResults && input_ == target)) return true;
+  const std::string aside = areResults ? target + ".old" : freeNameBeside(target, "changes");
   // A folder may forbid to move a colleague's file that can be written.
-  if (portRename(target, changes) != 0 && portCopyFile(target, changes) != 0) return false;
-  session_.writeReportLine("The changes that were in " + target + " are in " + changes);
+  if (portRename(target, aside) != 0 && portCopyFile(target, aside) != 0) return false;
+  session_.writeReportLine(
+      (areResults ? "The earlier results are in " : "The changes that were in " + target + " are in ") +
+      aside);
   return true;
 }
 
 // Results that cannot take their place stay where they are.
 bool router_job_t::keepResults() {
   const std::string target = job_ + ".oif";
-  if (!canTakeResults(job_) || !putChangesAside() || !results_.moveTo(target, job_ + ".rif")) {
+  if (!canTakeResults(job_) || !putOthersAside() || !results_.moveTo(target, job_ + ".rif")) {
     results_.keep();
     return false;
   }

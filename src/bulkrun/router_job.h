@@ -37,7 +37,7 @@ class router_job_t {
  private:
   void createRouterProcess(const std::string& controlFile);
   void stopRouter();
-  bool putChangesAside();
+  bool putOthersAside();
   bool keepResults();
   void collectRouterResults();
 

@@ -1,5 +1,6 @@
 #include "bulkrun/session.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -10,6 +11,7 @@
 #include "runtime/files/file_rights.h"
 #include "runtime/program/log.h"
 #include "runtime/scoped_value.h"
+#include "runtime/text/characters.h"
 
 namespace kavit::bulkrun {
 
@@ -77,6 +79,13 @@ bool session_t::show(message_kind_t kind, const std::string& text) {
   return false;
 }
 
+bool session_t::refuseChoice(const std::string& complaint) {
+  const std::string job = state == interaction_t::strategy ? parameters.job : "";
+  if (job.empty()) return showError(complaint);
+  clearJob();
+  return showError(complaint + "\r\nNothing more is done to " + job + " until it is chosen anew.");
+}
+
 void session_t::reportDosError() {
   if (errno != 0) showError(std::string("DOS error: ") + std::strerror(errno));
 }
@@ -110,8 +119,11 @@ bool session_t::confirmLowDiskSpace(const std::string& file, uintmax_t bytes) {
 }
 
 bool session_t::confirmOverwrite(const std::string& file, bool byOwnResults, const std::string& warning) {
-  return state != interaction_t::interactive || !fileExists(file) ||
-         front.askYesNo(warning + "Overwrite " + file + " ?", byOwnResults);
+  if (state != interaction_t::interactive || !fileExists(file) ||
+      front.askYesNo(warning + "Overwrite " + file + " ?", byOwnResults))
+    return true;
+  if (inCommand) writeReportLine("    " + file + " stays as it is.");
+  return false;
 }
 
 bool session_t::resolveFileName(std::string& name, const file_filter_t& filter) {
@@ -119,9 +131,11 @@ bool session_t::resolveFileName(std::string& name, const file_filter_t& filter) 
     name = backslashToSlash(name);
     return true;
   }
-  // Names hold no blanks, and the way to the current directory may.
   const std::string chosen = front.chooseFile(filter), here = portGetcwd() + "/";
   name = chosen.starts_with(here) ? chosen.substr(here.size()) : chosen;
+  // They part the words of a command. The way to the current directory may have some.
+  if (std::ranges::any_of(name, isSpace))
+    return showError("Names with blanks cannot be used here\r\n'" + name + "'.");
   return !name.empty();
 }
 

@@ -34,6 +34,9 @@ class session_t {
   // Lines are parted by "\r\n". False, so that a check can end with it.
   bool showError(const std::string& text) { return show(message_kind_t::error, text); }
   void showInfo(const std::string& text) { show(message_kind_t::information, text); }
+  // For a line that may have been to choose what later ones work on. A strategy would go on with what was
+  // chosen before, so it does nothing more to the job.
+  bool refuseChoice(const std::string& complaint);
   void reportDosError();
   // A strategy's report also tells the system's reason.
   void reportNoPermission(const std::string& file, int reason = 0);

@@ -19,6 +19,11 @@ const std::string& nameOrJob(const session_t& session, const std::string& name) 
   return name.empty() ? session.parameters.job : name;
 }
 
+void closeView(session_t& session) {
+  if (session.strategy) session.front.closeView();
+  session.strategy.reset();
+}
+
 }  // namespace
 
 std::string findStrategyFile(const session_t& session, const std::string& name) {
@@ -38,16 +43,18 @@ bool checkView(session_t& session, std::string& name) {
 }
 
 void viewStrategy(session_t& session, const std::string& name) {
-  closeView(session);
   const std::string file = findStrategyFile(session, nameOrJob(session, name));
-  session.strategy = readLines(file);
-  session.setStrategyReport(portGetcwd() + "/" + baseName(withoutExtension(file)) + ".rep");
-  if (session.strategy) session.front.openView(file, *session.strategy);
-}
-
-void closeView(session_t& session) {
-  if (session.strategy) session.front.closeView();
-  session.strategy.reset();
+  std::optional<lines_t> lines = readLines(file);
+  // A look at the paused one leaves it paused.
+  if (lines != session.strategy) {
+    endStrategy(session);
+    session.setStrategyReport(portGetcwd() + "/" + baseName(withoutExtension(file)) + ".rep");
+  }
+  closeView(session);
+  session.strategy = std::move(lines);
+  if (!session.strategy) return;
+  session.front.openView(file, *session.strategy);
+  if (session.nextLine > 0) session.front.selectViewLine(session.nextLine - 1);
 }
 
 bool checkRun(session_t& session, std::string& name) {
@@ -58,6 +65,7 @@ bool checkRun(session_t& session, std::string& name) {
 
 void runStrategy(session_t& session, const std::string& name) {
   if (!name.empty() || !session.strategy) {
+    closeView(session);
     session.nextLine = 0;
     viewStrategy(session, name);
   }
@@ -84,6 +92,8 @@ void endStrategy(session_t& session) {
   // They may have gone out of sight long ago.
   if (session.state == interaction_t::strategy && session.strategyHasErrors())
     session.writeReportLine("The strategy is over, with errors: look for **** ERROR.");
+  if (session.state == interaction_t::interactive && session.nextLine > 0)
+    session.writeReportLine("The paused strategy is over: run would begin it anew.");
   session.nextLine = 0;
   closeView(session);
   pauseStrategy(session);

@@ -14,7 +14,6 @@ bool requireInteractive(session_t& session);
 
 bool checkView(session_t& session, std::string& name);
 void viewStrategy(session_t& session, const std::string& name);
-void closeView(session_t& session);
 
 bool checkRun(session_t& session, std::string& name);
 // Without a name it goes on with the one that is shown, or starts the job's.

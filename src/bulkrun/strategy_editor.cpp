@@ -1,6 +1,7 @@
 #include "bulkrun/strategy_editor.h"
 
 #include <cerrno>
+#include <cstring>
 
 #include "bulkrun/commands.h"
 #include "bulkrun/file_names.h"
@@ -20,18 +21,21 @@ std::string textOf(const strategy_editor_t& editor) {
   return text;
 }
 
-// False when the user does not want it.
-bool offerToSave(session_t& session, const strategy_editor_t& editor, const std::string& file,
-                 const std::string& backup) {
+// False when the user does not want it. What was typed is not lost, whatever becomes of the file.
+bool offerToSave(session_t& session, const strategy_editor_t& editor, const std::string& file) {
   if (!session.front.askYesNo("Save into " + file + " ?")) return false;
-  if (editor.changed() ? replaceFile(file, textOf(editor), backup) : copyFile(editor.file(), file))
-    return true;
-  if (errno == EACCES || errno == EPERM || errno == EROFS)
-    session.reportNoPermission(file);
-  else if (editor.changed())
-    session.showError("Bad Temp file!");
-  else
-    session.reportDosError();
+  const std::string text = textOf(editor);
+  if (replaceFile(file, text, withoutExtension(file) + ".bak")) return true;
+  const int reason = errno;
+  const bool isForbidden = reason == EACCES || reason == EPERM || reason == EROFS;
+  std::string complaint = isForbidden ? "No permission to change file\r\n'" + file + "'."
+                                      : "Could not save into '" + file + "'.\r\n" + std::strerror(reason);
+  temporary_file_t kept(temporaryPlace());
+  if (kept.write(text)) {
+    kept.keep();
+    complaint += "\r\nYour text is in " + kept.name() + ".";
+  }
+  session.showError(complaint);
   return true;
 }
 
@@ -69,7 +73,6 @@ bool checkEdit(session_t& session, std::string& names) {
   if (!session.resolveFileName(words[0], STRATEGY_FILES)) return false;
   if (words.size() > 3 || (words.size() == 3 && !keywordMatch(words[1], "to")))
     return session.showError("Syntax for edit command is:\r\nedit [<source> [to <destination>]]");
-  if (wordsOf(words[0]).size() > 1) return session.showError("File name not valid");
   names = words.size() == 1 ? words[0] : words[0] + " to " + words.back();
   return true;
 }
@@ -83,11 +86,8 @@ void editStrategy(session_t& session, const std::string& names) {
   strategy_editor_t editor(session, found.empty() ? withDefaultExtension(name, ".rtr") : found);
   session.front.runEditor(editor);
 
-  const std::string& source = editor.file();
-  if (!session.hasDiskRoom(source, "writing Temporary file.")) return;
-  if (words.size() > 1 && offerToSave(session, editor, withDefaultExtension(words.back(), ".rtr"), ""))
-    return;
-  if (editor.changed()) offerToSave(session, editor, source, withoutExtension(source) + ".bak");
+  if (words.size() > 1 && offerToSave(session, editor, withDefaultExtension(words.back(), ".rtr"))) return;
+  if (editor.changed()) offerToSave(session, editor, editor.file());
 }
 
 }  // namespace kavit::bulkrun

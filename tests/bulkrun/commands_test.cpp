@@ -34,6 +34,7 @@ class Commands : public testing::Test, public front_t {
     help = topic + ": " + lines.at(0);
   }
   void runEditor(strategy_editor_t& editor) override { editing(editor); }
+  std::string chooseFile(const file_filter_t&) override { return portGetcwd() + "/my board.rif"; }
   void showRoutingProgress(router_job_t& job) override {
     for (; job.routerIsRunning(); std::this_thread::sleep_for(std::chrono::milliseconds(5)))
       if (fileExists(cancelsWhenThereIs)) job.cancelRouting();
@@ -90,6 +91,7 @@ TEST_F(Commands, AreNormalisedOrRefused) {
       {std::string("generate a b") + '\0', "File name not valid"},
       {"re a b c?", "Invalid new layout name"},
       {"re a b b.rif", "Invalid new layout name"},
+      {"job *", "Names with blanks cannot be used here\n'my board.rif'."},
       {"multi", "No job has been specified."},
       {"quit now", "This command takes no parameters"},
       {"c:", "Invalid drive name\nThis system has no drives: use cd."},
@@ -192,13 +194,16 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   EXPECT_EQ(folder.fileCount(), 7)
       << "programs, strategy, two layouts and an old one, the job and its report";
   const std::string job = folder.read("greenhouse.rif");
-  folder.write("other.rif", "somebody's");
+  for (const char* name : {"other.rif", "other.rep"}) folder.write(name, "somebody's");
+  folder.write("greenhouse.set", "settings");
   folder.write("again.rtr", "rebuild greenhouse greenhouse routed\nsave other\ngenerate greenhouse\n");
   changeLayout("\"RESISTOR\" \"CHIP_0603\"", "\"RESISTOR\" \"CHIP_1206\"");
   run({"run again"});
   EXPECT_TRUE(holds(takeReport(), "Not all routing fits routed.pcb"));
-  for (const char* name : {"routed.pcb.old", "other.rif.old"}) EXPECT_EQ(folder.read(name), "somebody's");
+  for (const char* name : {"routed.pcb.old", "other.rif.old", "other.rep.old"})
+    EXPECT_EQ(folder.read(name), "somebody's");
   EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
+  EXPECT_EQ(folder.read("other.set"), "settings");
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
@@ -208,13 +213,24 @@ TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
   folder.write("s.rtr", "run s\npause\njob a\nmulti\nquit\neffort 1\n");
   run({"run s"});
   EXPECT_EQ(takeReport(), "run s\n**** ERROR: run s\n    Cannot use this command here.\npause \n");
-  run({"run"});
-  EXPECT_EQ(takeReport(), "run \njob a\nmulti \nRouting cancelled !\n\n");
+  run({"view s", "run"});
+  EXPECT_EQ(takeReport(), "view s\nrun \njob a\nmulti \nRouting cancelled !\n\n");
   EXPECT_EQ(folder.read("a.oif"), ".rif 6 .eof");
   EXPECT_FALSE(session.quit);
   run({"run"});
   EXPECT_TRUE(session.quit);
   EXPECT_EQ(session.parameters.effort + boxes, "10");
+}
+
+TEST_F(Commands, AStrategyDoesNothingToWhatItCouldNotChoose) {
+  folder.write("a.rif", ".rif 6 design");
+  folder.replaceRouter("cp $3 $4");
+  for (const char* choice : {"nets N$1", "widths N$1", "layers 0", "nest N1"}) {
+    folder.write("s.rtr", "job a\n" + std::string(choice) + "\nunroute\n");
+    run({"run s"});
+    EXPECT_TRUE(holds(takeReport(), "Nothing more is done to a until")) << choice;
+    EXPECT_EQ(folder.read("a.oif"), "(none)") << choice;
+  }
 }
 
 TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
@@ -284,7 +300,7 @@ TEST_F(Commands, ADesignThatWasSavedMeanwhileIsNotReplacedUnasked) {
 
   run({"single", "save"});
   EXPECT_TRUE(begins(question, "a.rif has been saved since")) << question;
-  EXPECT_EQ(folder.read("a.oif"), "(none)");
+  EXPECT_EQ(folder.read("a.oif") + folder.read("a.oif.old"), "(none).rif 6 design");
 }
 
 TEST_F(Commands, RebuildingTakesNothingBackThatWasChangedInTheLayout) {
@@ -360,8 +376,13 @@ TEST_F(Commands, TheEditorTakesOnlySoundLines) {
   EXPECT_EQ(folder.read("s.rtr"), "job missing\nmulti \nsave\n");
   EXPECT_EQ(folder.read("s.bak"), "single\nsave\n");
   editing = [](strategy_editor_t&) {};
-  run({"edit s to s", "edit s t"});
-  EXPECT_EQ(folder.read("t.rtr"), "job missing\nmulti \nsave\n");
+  folder.write("t.rtr", "old");
+  run({"edit s to s", "edit s t", "edit s none/t"});
+  EXPECT_EQ(folder.read("t.rtr") + folder.read("t.bak"), "job missing\nmulti \nsave\nold");
+  const size_t at = boxes.find("Your text is in ") + 16;
+  const std::string kept = boxes.substr(at, boxes.size() - 1 - at);
+  EXPECT_EQ(wholeFile(kept), folder.read("t.rtr")) << boxes;
+  portUnlink(kept);
   EXPECT_EQ(session.parameters.job, "");
 }
 

@@ -131,7 +131,7 @@ void main_window_t::carryOut(UIFresourceId_t item, int action) {
   if (item > form_t::FIRST_CHOICE && item <= form_t::FIRST_CHOICE + EFFORTS)
     executeCommand(session_, "effort " + std::to_string(item - form_t::FIRST_CHOICE));
   if (item == HELP_BUTTON) showHelpTopic(session_, "");
-  if (action == UIF_ABORT) bulkrun::closeView(session_);
+  if (action == UIF_ABORT) endStrategy(session_);
   if (backToCommandLine) focusCommandLine();
 }
 
