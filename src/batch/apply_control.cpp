@@ -11,7 +11,8 @@
 namespace kavit {
 
 void applyControlArea(design_t& design, const route_control_t& control) {
-  if (control.area.empty() || control.area == "*") return;
+  if (control.area.empty()) return;
+  if (control.area == "*") return setRoutingArea(design, nullptr);  // also where a job before had one
   if (!selectRoutingAreaByName(design, control.area)) failureMessage("No_such_routing_area");
 }
 

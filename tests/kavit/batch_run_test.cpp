@@ -285,6 +285,12 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   scratch.write("cut.rif", changed(scratch.read("out.rif"), ".net", left));
   EXPECT_EQ(runJob(".rcf 2 .job M 10 2 0 .ran \"left\" .lay 0 .sig \"*\" .eof", "cut.rif"), 0);
   EXPECT_EQ(stages(), ".mp_str 2 1 10 2 .mp_end 1 0 0 2 0 20000 t S");
+
+  // It is the area of later jobs, until one asks for the whole board.
+  const auto hasArea = [&] { return holds(scratch.read("out.rif"), "\"left\"\nD"); };
+  EXPECT_TRUE(hasArea());
+  runJob(".rcf 2 .job U .ran \"*\" .lay 0 .sig \"*\" .eof", "out.rif");
+  EXPECT_FALSE(hasArea());
 }
 
 // A's way leads through a keep-out, for want of another, and ends 10 um beside the centre of its pin.
