@@ -14,7 +14,7 @@ import time
 from pathlib import Path
 
 sys.path.insert(0, str(Path(__file__).resolve().parent.parent / 'examples'))
-from summary import outcome, read_records  # noqa: E402
+from summary import MM, connections, copper, read_records  # noqa: E402
 
 JOBS = {'F': 'F 5', 'M': 'M 10 10 4'}
 HEADER = f'{"board":20} job  connections  completed  errors  vias  length mm  seconds  memory MB'
@@ -46,8 +46,9 @@ def route(kavit, design, job, folder):
         reasons = [str(error[0]) for error in records.get('.err', [])]
         print(f'{name}  failed with status {code}. {" ".join(reasons)}', flush=True)
         return None
-    board = outcome(records) or dict.fromkeys(('total', 'routed', 'errors', 'vias', 'mm'), 0)
-    numbers = [board[key] for key in ('total', 'routed', 'errors', 'vias', 'mm')] + [seconds, memory]
+    total, failed, errors = connections(records) or (0, 0, 0)
+    vias, length = copper(records)
+    numbers = [total, total - failed, errors, vias or 0, (length or 0) * MM, seconds, memory]
     print(name + line(numbers), flush=True)
     return numbers
 
