@@ -41,6 +41,7 @@ report_mode_t findReportMode(const std::string& name) {
 
 void takeBatchFiles(command_line_t& line, arguments_t arguments) {
   if (std::ranges::any_of(arguments, &std::string::empty)) throw usage_error_t("-rcf: a file name is empty");
+  if (line.options.batch) throw usage_error_t("a run does one job, and there are several -rcf");
   line.options.batch = true;
   line.batchFiles = {arguments[0], arguments[1], arguments[2], arguments[3]};
 }

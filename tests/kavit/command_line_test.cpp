@@ -38,6 +38,7 @@ TEST(CommandLine, TheLastWordOnASubjectCounts) {
 TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
   const words_t cases[] = {{"-c"},
                            {"-rcf", "a", "b", "c"},
+                           {"-rcf", "a", "b", "c", "d", "-rcf", "a", "b", "c", "d"},
                            {"-r"},
                            {"-window", "wide", "600"},
                            {"-r", "3", "1", "1", "1"},
