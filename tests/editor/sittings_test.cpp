@@ -971,6 +971,17 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   EXPECT_EQ(user.hint(), "2 open: layer 2 inactive");
 }
 
+TEST(Sitting, AViaThatStaysForAnInactiveLayerNamesIt) {
+  sitting_t user;
+  user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v") + at("click", 20, 20) + CANCEL +
+            menu("HIDMENU_SELECT"));
+  ASSERT_EQ(user.vias(), 1);
+  user.call("setLayerActive", uint8_t(2), false);
+  user.play(drag(20, 10, 22, 12));
+  EXPECT_EQ(user.takeAlerts(),
+            "Cannot move via because a contact layer is inactive.\nLayer 2 inactive: View > Layers\n");
+}
+
 TEST(Sitting, TheKeysForLayersTellWhereThereIsNoOther) {
   sitting_t user;
   user.send(key("]"));

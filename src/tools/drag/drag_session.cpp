@@ -139,7 +139,7 @@ move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coor
   if (!item) return move_start_t::nothingThere;
   if (const std::optional<refusal_t> refusal = whyNotMovable(design_, *item)) {
     if (isNew) tidyJunction(design_, *item, false);
-    showMessage(refusal->message, refusal->text);
+    showRefusal(design_, *refusal);
     return move_start_t::refused;
   }
   previous_ = cursor_ = cursor;

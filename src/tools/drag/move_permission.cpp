@@ -4,6 +4,9 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
+#include "design/records/inactive_layers.h"
+#include "runtime/catalogue/message_catalogue.h"
+#include "runtime/program/user_interface.h"
 
 namespace kavit {
 
@@ -45,6 +48,14 @@ std::optional<refusal_t> whyNotMovable(const design_t& design, item_t& item) {
     return item.kind == item_kind_t::via ? VIA_INACTIVE : BOND_PAD_INACTIVE;
   if (isWireBond(design, item)) return WIRE_BOND;
   return std::nullopt;
+}
+
+void showRefusal(const design_t& design, const refusal_t& refusal) {
+  const bool isByLayers =
+      refusal.message == VIA_INACTIVE.message || refusal.message == BOND_PAD_INACTIVE.message;
+  const std::string text = MIOgetMessage(refusal.message, refusal.text);
+  userInterface().showMessage(message_kind_t::warning, refusal.message,
+                              isByLayers ? refusalByLayers(text, design.layers, true) : text);
 }
 
 }  // namespace kavit

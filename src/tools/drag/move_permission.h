@@ -16,5 +16,6 @@ struct refusal_t {
 };
 // None when the item may be moved.
 std::optional<refusal_t> whyNotMovable(const design_t& design, item_t& item);
+void showRefusal(const design_t& design, const refusal_t& refusal);
 
 }  // namespace kavit

@@ -306,7 +306,7 @@ std::string whyNotSwapped(const design_t& design) {
 
 void rotateBondPadItem(design_t& design, pad_item_t& old) {
   if (const std::optional<refusal_t> refusal = whyNotMovable(design, old))
-    return showMessage(refusal->message, refusal->text);
+    return showRefusal(design, *refusal);
   const int step = angleStep(design);
   component_t* component = old.component;
   pad_item_t& pad = *createPadItem(design, old.group, old.definition, old.position, component, old.pin,
