@@ -77,10 +77,7 @@ class fan_out_t {
       if (checkInterrupt()) return {};
       if (!connectionAt(*pad)) continue;
       const footprint_symbol_t* footprint = footprintOf(*pad->component);
-      if (footprint && hasTooManyPins(*footprint, *pad->component)) {
-        showMessage(9250059, "Too many footprints defined for symbol.");
-        return {};
-      }
+      if (footprint && refuseTooManyPins(*footprint, *pad->component)) return {};
       left_.add(fanOut(*pad, footprint));
     }
     // Only a component says on which side a pad is left.
@@ -125,10 +122,16 @@ class fan_out_t {
     return found == table_.end() ? nullptr : &*found;
   }
 
-  static bool hasTooManyPins(const footprint_symbol_t& footprint, const component_t& component) {
-    const auto most = std::ssize(component.pins) + std::ssize(component.bondPads);
-    return std::ranges::any_of(footprint.pins,
-                               [&](const footprint_pin_t& pin) { return pin.pinNumber > most; });
+  static bool refuseTooManyPins(const footprint_symbol_t& footprint, const component_t& component) {
+    const int most = static_cast<int>(component.pins.size() + component.bondPads.size());
+    int last = 0;
+    for (const footprint_pin_t& pin : footprint.pins) last = std::max(last, pin.pinNumber);
+    if (last <= most) return false;
+    userInterface().showMessage(
+        message_kind_t::warning, 9250059,
+        MIOgetMessage(9250059, "Too many footprints defined for symbol.") +
+            formatted("\nThe file goes up to pad %d, %s to %d.", last, component.name().c_str(), most));
+    return true;
   }
 
   std::vector<point_t> storedOffsets(const pad_item_t& pad, const footprint_symbol_t& footprint) const {

@@ -17,8 +17,10 @@
 #include "design/records/pad_shapes.h"
 #include "geometry/line_equation.h"
 #include "router/search/closed_sides.h"
+#include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
+#include "runtime/text/formatted.h"
 #include "tools/checked_step.h"
 #include "tools/fanout/footprint_options.h"
 
@@ -91,7 +93,10 @@ std::optional<fanout_via_t> viaPadExtent(const design_t& design, const footprint
     return std::nullopt;
   }
   if (!via.choice.span.empty()) return via;
-  showMessage(9250061, "Via not possible.");
+  const std::string reason = other == 0 ? formatted("Only layer %d takes tracks.", layer)
+                                        : formatted("No via joins layers %d and %d.", span.low, span.high);
+  userInterface().showMessage(message_kind_t::warning, 9250061,
+                              MIOgetMessage(9250061, "Via not possible.") + "\n" + reason);
   return std::nullopt;
 }
 

@@ -8,8 +8,6 @@
 namespace kavit {
 namespace {
 
-using points_t = std::vector<point_t>;
-
 struct Fanout : hand_job_t {
   footprint_options_t& footprints = workspace.footprints;
 
@@ -120,6 +118,9 @@ TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
   scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 4 1 0 0 .eof)");
   EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) would touch their via");
   EXPECT_EQ(viasOf("A").size(), 4u) << "one is meant to stand on its pad";
+  scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 9 1 0 400 .eof)");
+  routeFootprints(design, footprints);
+  EXPECT_EQ(lastText, "Too many footprints defined for symbol.\nThe file goes up to pad 9, U1 to 4.");
 }
 
 TEST_F(Fanout, AreStoredFromAllSelectedComponentsOfAFootprint) {
@@ -283,9 +284,11 @@ TEST_F(SpecialFanout, PassesOverPinsWithoutCopperOnTheLayer) {
 
 TEST_F(SpecialFanout, ASpiralIsMirroredAsAWhole) {
   open(steppedViasJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}));
-  useSpiralVias();
   workspace.footprints.layer1 = 1;
   workspace.footprints.layer2 = 3;
+  fanOutA();
+  EXPECT_EQ(lastText, "Via not possible.\nNo via joins layers 1 and 3.");
+  useSpiralVias();
   fanOutA();
   flip(padOf("A1"));
   EXPECT_EQ(viasOf("A"), (points_t{{11000, 10000}, {11600, 10000}, {18400, 10000}, {19000, 10000}}));

@@ -9,6 +9,8 @@
 
 namespace kavit {
 
+using points_t = std::vector<point_t>;
+
 // Parts: T is one surface pad, H one through all layers, R a row of four surface pads that are left upwards.
 // The net A can be 300 wide, and has G for its shield.
 inline std::string handJob(const std::string& layers = "1 X 2 Y", int lastLayer = 2,
@@ -40,8 +42,7 @@ inline std::string planeJob() {
 }
 
 // The components and the connection of a net whose pads stand at these places.
-inline std::string padsOf(const std::string& net, const std::vector<point_t>& places,
-                          const std::string& part = "T") {
+inline std::string padsOf(const std::string& net, const points_t& places, const std::string& part = "T") {
   std::string components, connection = ".con \"" + net + "\"";
   for (size_t i = 0; i < places.size(); ++i) {
     const std::string name = " \"" + net + std::to_string(i + 1) + "\" ";
@@ -62,9 +63,13 @@ inline std::string crowdedInnerPadJob() {
 struct hand_job_t : open_job_t, board_view_t {
   tool_options_t& options = design.options;
   std::vector<int> messages;
+  std::string lastText;
   point_t centre;
 
-  void showMessage(message_kind_t, int number, std::string_view) override { messages.push_back(number); }
+  void showMessage(message_kind_t, int number, std::string_view text) override {
+    messages.push_back(number);
+    lastText = text;
+  }
   coord_t pickTolerance(const design_t&) const override { return 100; }
   void centreOn(point_t point) override { centre = point; }
 
@@ -90,8 +95,8 @@ struct hand_job_t : open_job_t, board_view_t {
   }
 
   std::string routingOf(std::string_view name) { return routing(net(name)); }
-  std::vector<point_t> viasOf(std::string_view name) {
-    std::vector<point_t> places;
+  points_t viasOf(std::string_view name) {
+    points_t places;
     for (const item_t* item : itemsOf(net(name)))
       if (item->kind == item_kind_t::via) places.push_back(asPad(*item).position);
     std::ranges::sort(places, {}, [](point_t p) { return std::pair(p.x, p.y); });
