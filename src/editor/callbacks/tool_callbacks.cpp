@@ -257,6 +257,8 @@ void shieldTree(editor_t& editor, workspace_t& workspace) {
     std::string text;
     if (left.unchanged > 0) text = formatted("no new shield for %d net(s)", left.unchanged);
     if (left.unnamed > 0) text += (text.empty() ? "" : ", ") + formatted("%d net(s) name none", left.unnamed);
+    if (left.bareTracks > 0)
+      text += (text.empty() ? "" : ", ") + formatted("no room beside %d track(s)", left.bareTracks);
     if (!text.empty()) tell(*editor.messageLine, TITLE, text);
   }
   tellOfTracksLeft(*editor.messageLine, workspace.design);

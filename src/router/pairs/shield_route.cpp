@@ -91,11 +91,6 @@ class shield_tour_t {
   std::vector<guide_track_t> tour_;
 };
 
-// Like other routing, a shield keeps to the active layers and to the routing area.
-bool takesShield(const design_t& design, item_t& item) {
-  return isTrack(item.kind) && design.layers[item.layers.low].isRouted() && itemWithinArea(design, item);
-}
-
 bool isTrackEnd(const design_t& design, const item_t& item, int layer) {
   int tracks = 0;
   forEachContact(item, [&](item_t& other, contact_side_t) {
@@ -193,6 +188,10 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
 }
 
 }  // namespace
+
+bool takesShield(const design_t& design, item_t& item) {
+  return isTrack(item.kind) && design.layers[item.layers.low].isRouted() && itemWithinArea(design, item);
+}
 
 void routeShield(search_t& search, const group_t& signal, net_t& shieldNet) {
   design_t& design = search.design;

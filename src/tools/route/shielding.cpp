@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
+#include "design/items/routing_area.h"
+#include "design/measuring/separation.h"
+#include "geometry/edge.h"
 #include "push/push_nodes.h"
 #include "router/pairs/shield_route.h"
 #include "router/router.h"
@@ -42,6 +46,20 @@ bool shieldSignal(router_t& router, net_t& signal, net_t& shield) {
   return itemsOf(shield).size() > before;
 }
 
+// The shields of its neighbours go round the ends of a track, and a short one has nothing else.
+bool isBare(design_t& design, const track_item_t& track, const net_t& shield) {
+  const int layer = track.layers.low;
+  const coord_t reach = track.width / 2 + design.rules.trackGrid +
+                        spacingBetween(design, track.kind, track.net(), track.kind, &shield, layer);
+  edge_t middle = track.edge;
+  if (pointDistance(middle.start, middle.end) <= 8 * reach) return false;
+  for (const bool atStart : {true, false}) lengthenEdge(middle, atStart, -4 * reach);
+  const track_item_t around = trialTrack(design, *track.net(), middle, 2 * reach, layer);
+  return !design.tree.visit(around.box, around.layers, [&](const item_part_t& part) {
+    return isTrack(part.kind) && part.item->net() == &shield && copperTouches(*part.item, around);
+  });
+}
+
 }  // namespace
 
 shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
@@ -59,6 +77,11 @@ shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
         ++left.unnamed;
       else if (!shieldSignal(router, *signal, *shield))
         ++left.unchanged;
+      else
+        left.bareTracks += static_cast<int>(std::ranges::count_if(itemsOf(*signal), [&](item_t* item) {
+          return item->selected && takesShield(router.design, *item) &&
+                 isBare(router.design, asTrack(*item), *shield);
+        }));
     }
     pause.setRepaint(anyHasShield);
   }

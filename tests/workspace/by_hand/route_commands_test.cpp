@@ -361,6 +361,16 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
     EXPECT_NE(routingOf("G").find(piece), std::string::npos) << routingOf("G");
 }
 
+TEST_F(RouteCommands, SelectedTracksWithoutRoomForAShieldAreCounted) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 15000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 15000
+          .rou "B" 1 100 U 8000 9800 19700 9800 .rou "B" 1 100 U 8000 10200 19700 10200)");
+  options.shieldSignal = "G";
+  selectNets(design, "A");
+  EXPECT_EQ(shieldNets(workspace.router, {&net("A")}).bareTracks, 1);
+  EXPECT_GT(tracks("G"), 0) << "along the other one";
+}
+
 TEST_F(RouteCommands, AShieldKeepsItsDistanceFromArcs) {
   for (const char* bulge : {"4250", "5500"}) {
     workspace.job.closeJob();
