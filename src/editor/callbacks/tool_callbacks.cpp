@@ -212,9 +212,11 @@ void resolveCrosstalkTree(editor_t& editor, workspace_t& workspace) {
     tell(*editor.messageLine, TITLE, formatted("%d net(s) over their limit", left));
 }
 
+std::string atAngle(const design_t& design) {
+  return design.options.angle > 1 ? formatted(" at %d degrees", design.options.angle) : " at 1 degree";
+}
 std::string noRoomToTurn(const design_t& design) {
-  return design.options.angle > 1 ? formatted("no room at %d degrees", design.options.angle)
-                                  : "no room at 1 degree";
+  return "no room" + atAngle(design);
 }
 
 // --- Routing ---
@@ -272,7 +274,10 @@ void changeComponents(editor_t& editor, workspace_t& workspace, const char* titl
   const opened_connections_t opened(workspace.design);
   components_left_t left;
   const auto run = [&](workspace_t& same) { left = change(same.design); };
-  if (!changesBoard(editor, workspace, title, workpieces::COMPONENT_PAD, run, otherwise)) return;
+  const auto why = [&](const design_t& design) {
+    return left.obstacle.empty() ? otherwise(design) : left.obstacle;
+  };
+  if (!changesBoard(editor, workspace, title, workpieces::COMPONENT_PAD, run, why)) return;
   std::string reasons;
   if (left.withoutRoom > 0) reasons = formatted("%d not fitting", left.withoutRoom);
   if (left.fixed > 0) reasons += (reasons.empty() ? "" : ", ") + formatted("%d fixed", left.fixed);
@@ -282,7 +287,12 @@ void changeComponents(editor_t& editor, workspace_t& workspace, const char* titl
 }
 
 void rotateTree(editor_t& editor, workspace_t& workspace) {
-  changeComponents(editor, workspace, "Rotate", rotateSelectedComponents, noRoomToTurn);
+  constexpr auto rotate = [](design_t& design) {
+    components_left_t left = rotateSelectedComponents(design);
+    if (!left.obstacle.empty()) left.obstacle += atAngle(design);
+    return left;
+  };
+  changeComponents(editor, workspace, "Rotate", rotate, noRoomToTurn);
 }
 void swapTree(editor_t& editor, workspace_t& workspace) {
   changeComponents(editor, workspace, "Swap Side", swapSelectedComponents, whyNotSwapped);

@@ -72,11 +72,6 @@ bool isOverBoardEdge(design_t& design, const component_t& component) {
   });
 }
 
-bool isClear(design_t& design, const component_move_t& move, const narrow_ends_t& leftEnds) {
-  return itemsAreClear(design, move.items()) && itemsAreClear(design, move.wireBonds()) &&
-         leftEnds.fixedTracksAreClear(move.items());
-}
-
 // Bond pads of no component go along but keep their place when the component changes sides, where its own
 // copper may then be in their way.
 bool isClearOfCompanions(design_t& design, const component_move_t& move) {
@@ -92,28 +87,6 @@ bool isClearOfCompanions(design_t& design, const component_move_t& move) {
     return item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
            (meets(*item, move.items()) || meets(*item, move.wireBonds()));
   });
-}
-
-// Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check.
-// Where that returns false, so does this, and tracks that were cut and joined meanwhile are as before.
-template <class Change>
-bool changeComponent(design_t& design, component_t& component, Change&& change) {
-  changed_nets_t netsBefore(design);
-  narrow_ends_t leftEnds(design);
-  watchTracksAt(component, leftEnds);
-  move_check_t check;
-  if (!design.options.errors)
-    check = [&](const component_move_t& move) { return isClear(design, move, leftEnds); };
-  {
-    const deferred_delete_t deferred(design);
-    if (!change(check)) {
-      netsBefore.takeBack();
-      return false;
-    }
-    leftEnds.keepClear();
-  }
-  shortenConnections(design, component);
-  return true;
 }
 
 std::string nameOf(const item_t& item) {
@@ -132,7 +105,7 @@ std::string nameOf(const item_t& item) {
 }
 
 // The routing of a component goes along with it, and may be what does not fit.
-std::string firstObstacle(design_t& design, const component_move_t& move) {
+std::string firstObstacle(design_t& design, const component_move_t& move, const narrow_ends_t& leftEnds) {
   std::string obstacle;
   for (const auto* items : {&move.items(), &move.wireBonds()})
     for (item_t* item : *items)
@@ -143,7 +116,33 @@ std::string firstObstacle(design_t& design, const component_move_t& move) {
             return true;
           }))
         return obstacle;
-  return obstacle;
+  return leftEnds.fixedTracksAreClear(move.items()) ? "" : "A fixed track needs its pad";
+}
+
+// Calls change(check) for a component that leaves its tracks, where errors are not allowed with a check.
+// Where that returns false, so does this, and tracks that were cut and joined meanwhile are as before. The
+// check leaves word of what is in the way.
+template <class Change>
+bool changeComponent(design_t& design, component_t& component, std::string& obstacle, Change&& change) {
+  changed_nets_t netsBefore(design);
+  narrow_ends_t leftEnds(design);
+  watchTracksAt(component, leftEnds);
+  move_check_t check;
+  if (!design.options.errors)
+    check = [&](const component_move_t& move) {
+      obstacle = firstObstacle(design, move, leftEnds);
+      return obstacle.empty();
+    };
+  {
+    const deferred_delete_t deferred(design);
+    if (!change(check)) {
+      netsBefore.takeBack();
+      return false;
+    }
+    leftEnds.keepClear();
+  }
+  shortenConnections(design, component);
+  return true;
 }
 
 int angleStep(const design_t& design) {
@@ -211,9 +210,7 @@ drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor
   if (to == from) return stays(pad, previous);
   move_->moveTo(to);
   if (!design_.options.errors) {
-    obstacle_ = firstObstacle(design_, *move_);
-    if (obstacle_.empty() && !leftEnds_.fixedTracksAreClear(move_->items()))
-      obstacle_ = "A fixed track needs its pad";
+    obstacle_ = firstObstacle(design_, *move_, leftEnds_);
   }
   if (!obstacle_.empty()) {
     move_->moveTo(from);
@@ -229,7 +226,8 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
   endActiveTool(design);
   redraw_pause_t pause;
   pause.setRepaint(false);
-  changeComponent(design, *component, [&](const move_check_t&) {
+  std::string ignored;
+  changeComponent(design, *component, ignored, [&](const move_check_t&) {
     moveComponentTo(design, *component, position);
     if (component->record->rotation != static_cast<float>(angle))
       rotateComponent(design, *component, static_cast<float>(angle));
@@ -249,7 +247,7 @@ components_left_t changeComponents(design_t& design, const std::vector<component
   for (component_t* component : components) {
     if (component->isFixed())
       ++left.fixed;
-    else if (!changeComponent(design, *component,
+    else if (!changeComponent(design, *component, left.obstacle,
                               [&](const move_check_t& check) { return change(*component, check); }))
       ++left.withoutRoom;
     else if (isParked(design, *component))

@@ -54,6 +54,7 @@ inline constexpr const char* PARKED = "Parked where nothing is routed";
 struct components_left_t {
   int fixed = 0, withoutRoom = 0;
   int parked = 0;
+  std::string obstacle;  // to the last one that was tried, in words for the user; may be empty
 };
 
 // Both leave fixed components alone. Without a selected component, selected bond

@@ -160,6 +160,14 @@ TEST_F(component_edit_test_t, SelectedComponentsTurnAndChangeSides) {
   EXPECT_EQ(u2.record->side, 1);
 }
 
+TEST_F(component_edit_test_t, AComponentThatDoesNotTurnNamesWhatIsInTheWay) {
+  fullMoveComponent(design, "U2", {20000, 12000}, 0, 0, false);
+  select(u2);
+  design.options.angle = 90;
+  EXPECT_EQ(rotateSelectedComponents(design).obstacle, "Blocked by U3");
+  EXPECT_EQ(u2.record->rotation, 0);
+}
+
 // Its only pin is wired to its bond pad.
 std::unique_ptr<design_t> wiredDie(const std::string& layers) {
   return loadText(boardText(layers) + R"(.net "A" U S 100 V ""
