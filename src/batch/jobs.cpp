@@ -91,6 +91,7 @@ class job_runner_t {
     stopIfAsked();
     if (!results_.isSaved()) saveMarked();
     tellMissedRules();
+    if (!savedPass_) tellErrors();  // its record counts them
     tell({.status = 'F'});
     return results_.areInPlace();
   }
@@ -111,6 +112,13 @@ class job_runner_t {
       checkNetDelays(design_, *net);
       if (net->connections.empty() && net->delayViolations > 0) message.add(net->name());
     }
+    message.show();
+  }
+
+  void tellErrors() {
+    listed_message_t message(9250121, "These nets have routing errors, marked in the results:");
+    for (net_t* net : selectedNets(design_))
+      if (!net->isUnassigned() && countErrors(design_, {net}) > 0) message.add(net->name());
     message.show();
   }
 

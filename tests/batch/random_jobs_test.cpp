@@ -23,6 +23,7 @@ struct board_figures_t {
   int64_t tracks = 0, vias = 0, length = 0;
   int64_t open = 0, missing = 0;    // with those to loose tracks, and without
   std::set<std::string> conflicts;  // pairs of nets
+  bool hasRoutingErrors = false;
 };
 
 class RandomJobs : public testing::Test {
@@ -46,6 +47,8 @@ class RandomJobs : public testing::Test {
       for (item_t* item : itemsOf(*net))
         forEachConflict(design, *item, [&](const item_t& other) {
           found.conflicts.insert(net->name() + " with " + other.net()->name());
+          found.hasRoutingErrors |= other.kind != item_kind_t::routing_area &&
+                                    (isTrack(item->kind) || item->kind == item_kind_t::via);
           return false;
         });
     }
@@ -69,6 +72,8 @@ class RandomJobs : public testing::Test {
     EXPECT_EQ(told.length, board.length);
   }
   void compare(const rcf_status_t& told, const board_figures_t& before, const board_figures_t& board) {
+    const auto namesErrors = [](const std::string& text) { return text.find("routing errors") != text.npos; };
+    EXPECT_TRUE(told.multi || std::ranges::any_of(told.errors, namesErrors) == board.hasRoutingErrors);
     if (told.single) {
       EXPECT_EQ(told.single->total - told.single->succeeded, board.missing);
       expectSame({.tracks = told.single->tracks, .vias = told.single->vias, .length = told.single->length},

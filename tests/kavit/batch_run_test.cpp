@@ -321,6 +321,15 @@ TEST_F(BatchRun, ErrorsOfWhatStaysAreCountedAndMarked) {
   }
 }
 
+TEST_F(BatchRun, NetsWithErrorsAreNamedWhereNoPassCountsThem) {
+  scratch.write("crossing.rif", changed(TWO_NETS, ".eof", R"(.rou "A" 1 25400 F 1270000 635000 3810000 635000
+      .rou "B" 1 25400 F 1270000 1905000 2540000 400000 1 25400 F 2540000 400000 3810000 1905000 .eof)"));
+  for (const char* job : {"M 10 2 1", "F 5", "S 1"}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "crossing.rif"), 0);
+    EXPECT_EQ(stages(), R"(.err "These nets have routing errors, marked in the results:\nB\nA")") << job;
+  }
+}
+
 TEST_F(BatchRun, NumbersThatMakeNoJobAreTold) {
   const std::pair<const char*, const char*> cases[] = {{"F 99", "Effort_goes_from_1_to_10"},
                                                        {"M 0 1 0", "Effort_goes_from_1_to_10"},
