@@ -214,6 +214,34 @@ TEST(LoadDesign, TellsOfRecordsThatItLacksOrHasTwice) {
   }
 }
 
+TEST(LoadDesign, TellsOfPadsThatTracksDoNotMeet) {
+  const auto square = [](int left) {
+    const std::string l = std::to_string(left) + " ", r = std::to_string(left + 100) + " ";
+    return "4 " + l + "-50 " + r + "-50 0 " + r + "-50 " + r + "50 0 " + r + "50 " + l + "50 0 " + l + "50 " +
+           l + "-50 0 ";
+  };
+  struct case_t {
+    int padBegins;
+    std::string areas;
+    bool isTold;
+  };
+  const case_t cases[] = {{-20, "", false},
+                          {5, "", false},  // the end of a track is round
+                          {20, "", true},
+                          {20, "U cop 1 1 " + square(-50), false},
+                          {20, "U trn 1 1 " + square(-50), true}};
+  for (const case_t& expected : cases) {
+    messages_t messages;
+    const user_interface_scope_t scope(messages);
+    loadText(boardText() + ".net \"A\" U S 20 V \"\" .pad \"P\" 0 1 1 " + square(expected.padBegins) +
+             "S .sym \"S\" 1 \"a\" 0 0 " + expected.areas +
+             ".pak \"K\" \"S\" 1 \"a\" \"P\" 15 .par \"T\" \"K\" 0 .com \"U\" \"T\" \"a\" 0 0 90 0 "
+             ".com \"V\" \"T\" \"a\" 1000 0 0 0 .con \"A\" \"U\" 1 \"V\" 1");
+    EXPECT_EQ(messages.text.ends_with(":\nU-1\nV-1"), expected.isTold)
+        << expected.padBegins << expected.areas;
+  }
+}
+
 // As when a net got another name after it was routed.
 TEST(LoadDesign, TellsOfRoutingWhoseNetIsGone) {
   messages_t messages;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "design/design.h"
+#include "design/measuring/separation.h"
 #include "design/records/statistics.h"
 #include "runtime/program/listed_message.h"
 #include "runtime/program/program_options.h"
@@ -47,6 +48,27 @@ void tellOfPins(const design_t& design) {
     }
   inTwoNets.show();
   missing.show();
+}
+
+// Whether a track that ends at the pin's position meets copper there: the pad's, or an area's of its
+// component.
+bool takesTracks(const design_t& design, const component_t& component, const component_pin_t& pin) {
+  const coord_t trackEnd = netTrackWidth(design, *pin.net, pin.pad->layers.low, width_type_t::necked) / 2;
+  const auto isMet = [&](const item_t* copper) {
+    return copper->net() == pin.net && pointItemDistance(pin.pad->position, *copper) <= trackEnd;
+  };
+  return isMet(pin.pad) || std::ranges::any_of(component.areas, isMet);
+}
+
+void tellOfPadsBesideTheirPins(const design_t& design) {
+  listed_message_t message(9250122, "Tracks end at a pin's position, where these pads have no copper:");
+  for (const auto& component : design.components)
+    for (size_t i = 0; i < component->pins.size(); ++i) {
+      const component_pin_t& pin = component->pins[i];
+      if (pin.pad && netConnectionCount(*pin.net) > 0 && !takesTracks(design, *component, pin))
+        message.add(pinName(component->name(), static_cast<int>(i) + 1));
+    }
+  message.show();
 }
 
 // --- Records that others name ---
@@ -209,6 +231,7 @@ void tellOfRecordFlaws(const design_t& design) {
   tellOfRepeatedRecords(design);
   tellOfMissingRecords(design);
   tellOfPins(design);
+  tellOfPadsBesideTheirPins(design);
   tellOfLostNets(design);
   tellOfLostLayers(design);
   tellOfMissingWidths(design);

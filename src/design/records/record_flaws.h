@@ -1,5 +1,5 @@
-// What a design names but lacks, or has more than once: the user is told, since a board may look complete
-// without it.
+// What a design names but lacks, or has more than once, and pads that tracks do not meet: the user is told,
+// since a board may look complete without it.
 #pragma once
 
 namespace kavit {
