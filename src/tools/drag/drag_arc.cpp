@@ -121,13 +121,18 @@ std::optional<fillet_t> findFillet(const item_t& item) {
   return item.kind == item_kind_t::curved_track && !isFixedOrHeld(item) ? filletOfArc(item) : std::nullopt;
 }
 
+bool isWithinBend(const fillet_t& fillet, point_t cursor) {
+  const point_t corner = fillet.corner, a = fillet.legs[0].farEnd, b = fillet.legs[1].farEnd;
+  const bool counterClockwise = crossProduct(corner, a, b) > 0;
+  const int64_t fromA = crossProduct(corner, a, cursor), toB = crossProduct(corner, cursor, b);
+  return counterClockwise ? fromA >= 0 && toB >= 0 : fromA <= 0 && toB <= 0;
+}
+
 // How far from the corner the arc begins when its middle is as near to the cursor as it can be: a multiple of
 // the grid, and never beyond the end of a leg.
 coord_t tangentLength(const fillet_t& fillet, point_t cursor, coord_t grid) {
   const point_t corner = fillet.corner, a = fillet.legs[0].farEnd, b = fillet.legs[1].farEnd;
-  const bool counterClockwise = crossProduct(corner, a, b) > 0;
-  const int64_t fromA = crossProduct(corner, a, cursor), toB = crossProduct(corner, cursor, b);
-  if (counterClockwise ? fromA < 0 || toB < 0 : fromA > 0 || toB > 0) return 0;
+  if (!isWithinBend(fillet, cursor)) return 0;
   const double halfAngle =
       std::abs(std::remainder(vectorAngleRad(a, corner) - vectorAngleRad(b, corner), 2 * std::numbers::pi)) /
       2;
@@ -183,6 +188,11 @@ void moveLeg(design_t& design, item_t& item, fillet_leg_t& leg, point_t end, coo
 std::optional<point_t> findFilletCorner(const item_t& item) {
   const std::optional<fillet_t> fillet = findFillet(item);
   return fillet ? std::optional(fillet->corner) : std::nullopt;
+}
+
+bool staysSharp(const item_t& corner, point_t cursor) {
+  const std::optional<fillet_t> fillet = filletAtCorner(corner);
+  return fillet && !isWithinBend(*fillet, cursor);
 }
 
 drag_step_t dragFillet(design_t& design, item_t& item, point_t previous, point_t cursor) {

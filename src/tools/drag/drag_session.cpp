@@ -253,6 +253,7 @@ bool drag_session_t::isHome(const item_t& item) const {
 
 void drag_session_t::keep() {
   const busy_scope_t busy;
+  const std::string why = findWhyUnmoved();  // tidying may take the item away
   if (component_) {
     const std::vector<item_handle_t> items = overlay().floating;
     const bool hasMoved = component_->isElsewhere();
@@ -266,7 +267,7 @@ void drag_session_t::keep() {
     settleItem(design_, *dragged);
     pushed_->takeBackWhereClear();
   }
-  if (!undo_.store().hasChanges()) whyUnmoved_ = findWhyUnmoved();
+  if (!undo_.store().hasChanges()) whyUnmoved_ = why;
   undo_.end(STEP_NAME);
   leave();
 }
@@ -279,6 +280,9 @@ std::string drag_session_t::findWhyUnmoved() const {
     way = std::abs(dragged->kind == item_kind_t::x_track ? by.y : by.x);
   if (dragged && dragged->kind == item_kind_t::bond_pad && way >= cursorGrid())
     return "No room there, or its wire would be too long";
+  if (dragged && dragged->kind == item_kind_t::junction && design_.options.curvedRoutes &&
+      staysSharp(*dragged, cursor_))
+    return "Curved corners: drag it inwards";
   if (way >= cursorGrid()) return NO_ROOM;
   return dragged && isTrack(dragged->kind) ? "Tracks move sideways, by the grid"
                                            : "Less than a step of the grid";

@@ -265,13 +265,16 @@ TEST(Dragging, WhatEndsWhereItWasLeavesNoStep) {
     std::initializer_list<point_t> points;
     bool isBlocked;
     const char* why;
+    bool isCurved = false;
   } cases[] = {{{{1000, 0}, {1000, 30}}, false, "Tracks move sideways, by the grid"},
                {{{1000, 0}, {1500, 0}}, false, "Tracks move sideways, by the grid"},
                {{{1000, 0}, {1000, 300}, {1000, 0}}, false, "Tracks move sideways, by the grid"},
-               {{{1000, 0}, {1000, 300}}, true, "No room to move it there"}};
-  for (const auto& [points, isBlocked, why] : cases) {
+               {{{1000, 0}, {1000, 300}}, true, "No room to move it there"},
+               {{{2000, 0}, {2300, -300}}, false, "Curved corners: drag it inwards", true}};
+  for (const auto& [points, isBlocked, why, isCurved] : cases) {
     corner_drag_t board;
     board.design.options.angle = 90;
+    board.design.options.curvedRoutes = isCurved;
     board.across.fixState = fix_state_t::preroute;  // as after loading
     if (isBlocked) board.track(board.net("B"), {-100, 200}, {2100, 200}).fixState = fix_state_t::fixed;
     const std::string before = routing(board.a);
