@@ -337,6 +337,20 @@ TEST(Commands, AutorouteCountsTheErrorsThatItLeaves) {
       << shownReport(sitting);
 }
 
+TEST(Commands, AutorouteTellsOfWidthsOnlyWhoHasChosenAnother) {
+  std::string wider = smallBoard();
+  wider.replace(wider.find("1 10000 U 200000"), 7, "1 20000");
+  test_editor_t sitting({.design = wider});
+  for (const auto& [type, line] : {std::pair(width_type_t::necked, "Click selects, drag moves"),
+                                   {width_type_t::typed, "Tracks keep their width: Change Width"}}) {
+    sitting.design().options.widthType = type;
+    sitting.design().options.widthValue = 30000;
+    sitting.call("selectAll");
+    sitting.call("autoRouteTree");
+    EXPECT_EQ(sitting.editor.messageLine->text(), line);
+  }
+}
+
 TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   std::string board = smallBoard();
   const std::string net = R"(.net "B10" )";

@@ -325,15 +325,22 @@ class finished_nets_t {
   std::vector<std::pair<const net_t*, double>> copper_;
 };
 
-// Autoroute does not care, which surprises those who have chosen another width meanwhile. Narrower ones may
-// be necked.
+bool cameWithTracks(const net_t& net) {
+  return std::ranges::any_of(itemsOf(net), [](const item_t* item) {
+    return isTrack(item->kind) && item->fixState == fix_state_t::preroute;
+  });
+}
+
+// Autoroute does not care, which surprises those who have chosen another width meanwhile. Nobody has chosen
+// Necked, which the editor starts with, for tracks that came wider. Narrower ones may be necked.
 bool hasOtherWidths(const design_t& design) {
   const width_type_t type = design.options.widthType;
   return std::ranges::any_of(selectedTracks(design), [&](const item_t* track) {
     if (isFixedOrHeld(*track) || isWireBond(design, *track)) return false;
     const coord_t width = asTrack(*track).width,
                   rule = netTrackWidth(design, *track->net(), track->layers.low, type);
-    return width > rule || (width < rule && type == width_type_t::typed);
+    return width > rule ? type != width_type_t::necked || !cameWithTracks(*track->net())
+                        : width < rule && type == width_type_t::typed;
   });
 }
 
@@ -386,13 +393,13 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
                : whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   else if (text.empty())
     text = leftOpenText(design, workspace.router.pass.passNumber <= design.options.passes);
-  if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
-    text = formatted("%zu finished net(s) laid anew", changed);
-  else if (text.empty() && design.options.reroute && hasOtherWidths(design))
-    text = "Tracks keep their width: Change Width";
   editor.messageLine->note(text);
   if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d error(s) stay", errors));
+  if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
+    editor.messageLine->addNote(formatted("%zu finished net(s) laid anew", changed));
+  else if (text.empty() && design.options.reroute && hasOtherWidths(design))
+    editor.messageLine->addNote("Tracks keep their width: Change Width");
   if (text.find("inactive") == std::string::npos)
     editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
 }
