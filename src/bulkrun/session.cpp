@@ -126,15 +126,14 @@ bool session_t::confirmOverwrite(const std::string& file, bool byOwnResults, con
   return false;
 }
 
-bool session_t::resolveFileName(std::string& name, const file_filter_t& filter) {
+bool session_t::resolveFileName(std::string& name, const file_filter_t& filter, bool mayHaveBlanks) {
   if (name != "*" || isChecking()) {
     name = backslashToSlash(name);
     return true;
   }
   const std::string chosen = front.chooseFile(filter), here = portGetcwd() + "/";
   name = chosen.starts_with(here) ? chosen.substr(here.size()) : chosen;
-  // They part the words of a command. The way to the current directory may have some.
-  if (std::ranges::any_of(name, isSpace))
+  if (!mayHaveBlanks && std::ranges::any_of(name, isSpace))
     return showError("Names with blanks cannot be used here\r\n'" + name + "'.");
   return !name.empty();
 }

@@ -48,8 +48,9 @@ class session_t {
   bool confirmLowDiskSpace(const std::string& file, uintmax_t bytes);
   // Return means No, but for a design that gets its own results.
   bool confirmOverwrite(const std::string& file, bool byOwnResults = false, const std::string& warning = {});
-  // Turns a typed name into one of this system, and "*" into the one that the user chooses.
-  bool resolveFileName(std::string& name, const file_filter_t& filter);
+  // Turns a typed name into one of this system, and "*" into the one that the user chooses. Blanks part the
+  // words of most commands.
+  bool resolveFileName(std::string& name, const file_filter_t& filter, bool mayHaveBlanks = false);
 
   bool isChecking() const { return state == interaction_t::checking; }
 

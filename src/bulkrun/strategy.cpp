@@ -38,7 +38,7 @@ bool requireInteractive(session_t& session) {
 }
 
 bool checkView(session_t& session, std::string& name) {
-  return requireInteractive(session) && session.resolveFileName(name, STRATEGY_FILES) &&
+  return requireInteractive(session) && session.resolveFileName(name, STRATEGY_FILES, true) &&
          openBatchFile(session, nameOrJob(session, name));
 }
 

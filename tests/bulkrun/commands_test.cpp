@@ -64,6 +64,7 @@ class Commands : public testing::Test, public front_t {
 };
 
 TEST_F(Commands, AreNormalisedOrRefused) {
+  folder.write("my board.rif", "");
   const std::pair<std::string, const char*> cases[] = {
       {"  EF 7 ; hard", "effort 7 ;  hard"},
       {"; a note", "; a note"},
@@ -92,6 +93,7 @@ TEST_F(Commands, AreNormalisedOrRefused) {
       {"re a b c?", "Invalid new layout name"},
       {"re a b b.rif", "Invalid new layout name"},
       {"job *", "Names with blanks cannot be used here\n'my board.rif'."},
+      {"view *", "view my board.rif"},
       {"multi", "No job has been specified."},
       {"quit now", "This command takes no parameters"},
       {"c:", "Invalid drive name\nThis system has no drives: use cd."},
