@@ -698,5 +698,20 @@ TEST(LayersWithoutABias, CostNoViaOnALongStraightWay) {
   EXPECT_EQ(netRouteStats(board.design, net).vias, 0);
 }
 
+TEST(PadsThatFaceEachOtherOnTwoLayers, AreJoinedByAStraightWayThroughAVia) {
+  routed_board_t board("XY");
+  net_t& net = board.net("A");
+  for (const int layer : {1, 2})
+    board.router_fixture_t::pad(net, {layer * 10000, 0}, spanOf(layer, layer), 300).sides = ALL_SIDES;
+  net.record->via.target = board.design.padDefinitions.front().get();
+  board.allowConflicts(1);
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  for (const auto& track : board.tracksOf(net))
+    EXPECT_EQ(std::pair(track.line.start.y, track.line.end.y), std::pair(0, 0));
+}
+
 }  // namespace
 }  // namespace kavit

@@ -293,6 +293,15 @@ class corridor_builder_t {
       if (at >= range.low && at <= range.high && std::ranges::find(lines, at) == lines.end())
         lines.push_back(at);
   }
+  // So that the way can run straight through the via.
+  void addLinesOfJoints(bool vertical, const range_t& range, coord_t grid, std::vector<coord_t>& lines) const {
+    for (const box_t& joint : {targetJoint_, sourceJoint_}) {
+      const point_t middle = boxCentre(joint);
+      const coord_t at = nearGridCoord(vertical ? middle.x : middle.y, grid);
+      if (at >= range.low && at <= range.high && std::ranges::find(lines, at) == lines.end())
+        lines.push_back(at);
+    }
+  }
   bool hasSeveralVias() const {
     return std::ranges::count_if(chain_, [](const chain_node_t& at) { return isViaNode(at.node->kind); }) > 1;
   }
@@ -310,6 +319,7 @@ class corridor_builder_t {
         return found;
       }
       found = linesThrough(i, vertical, range, grid, MOST_VIA_LINES);
+      addLinesOfJoints(vertical, range, grid, found);
       if (inSteps) addStepLines(i, vertical, found);
       if (!search_.design.options.reroute)  // what is laid again later need not go aside
         addLinesPastPins(i, vertical, range, grid, MOST_STEPS_ASIDE, found);
