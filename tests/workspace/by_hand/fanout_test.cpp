@@ -1,4 +1,5 @@
 #include "design/editing/unroute.h"
+#include "design/items/board.h"
 #include "tools/fanout/fan_out.h"
 #include "tools/fanout/fanout_edit.h"
 #include "tools/fanout/footprint_capture.h"
@@ -62,6 +63,7 @@ TEST_F(Fanout, TakesAViaThatIsThere) {
   for (const coord_t length : {1000, 1100}) {
     footprints.length1 = length;
     workspace.run("unroute", [&] {
+      tellNetChanging(design, net("A"));
       for (item_t* item : itemsOf(net("A")))
         if (isTrack(item->kind)) unrouteItem(design, *item);
     });
