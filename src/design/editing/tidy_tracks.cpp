@@ -55,6 +55,15 @@ bool shareWay(point_t from, point_t shortEnd, point_t longEnd) {
          (manhattan(from, shortEnd) >= 10 && pointSegmentDistance(shortEnd, from, longEnd) <= 1);
 }
 
+// Two that meet, the second of which may lead back over the first.
+bool lieInLine(const edge_t& first, const edge_t& second) {
+  const point_t at = first.end;
+  if (segmentsCollinear(first.start, at, at, second.end)) return true;
+  const bool isShorter = manhattan(at, second.end) < manhattan(at, first.start);
+  return doublesBack(first, second) &&
+         shareWay(at, isShorter ? second.end : first.start, isShorter ? first.start : second.end);
+}
+
 bool continueEachOther(const edge_t& a, const edge_t& b) {
   if (a.isCircle() || b.isCircle() || a.start == b.end || std::abs(a.blg + b.blg) >= FULL_CIRCLE)
     return false;
@@ -117,7 +126,7 @@ bool tidying_t::tidyTrack(item_t& a, item_t& b) {
   if (second.start == second.end) return dropTracks(b, b);
   if (second.end == first.start && first.blg + second.blg == 0) return foldRetrace(a, b);
   if (a.kind == item_kind_t::angled_track &&
-      (!segmentsCollinear(first.start, first.end, second.start, second.end) ||
+      (!lieInLine(first, second) ||
        (mustStay(a) && doublesBack(first, second))))  // one track would be shorter than the two
     return false;
   if (a.kind == item_kind_t::x_track || a.kind == item_kind_t::y_track) {

@@ -59,11 +59,31 @@ point_t pointOnStraightTrack(point_t point, const edge_t& edge) {
   return nearestPointOnEdge(point, edge);
 }
 
+constexpr std::array<point_t, 4> DIRECTIONS{{{1, 0}, {1, 1}, {0, 1}, {1, -1}}};
+
+bool keepsAngle(int angle) {
+  return angle == 45 || angle == 90;
+}
+
+// A click on the last leg takes back the rest of it. At fixed angles the way there runs along it by itself.
+const item_t* lastLegAt(design_t& design, const route_tail_t& tail, point_t cursor) {
+  const item_t& start = *tail.start();
+  const item_t* leg = nullptr;
+  if (keepsAngle(design.options.angle) || start.kind != item_kind_t::junction) return leg;
+  forEachContact(start, [&](const item_t& other, contact_side_t) {
+    if (!isTrack(other.kind) || tail.contains(other)) return false;
+    if (pointItemDistance(cursor, other) <= design.view->pickTolerance(design)) leg = &other;
+    return leg != nullptr;
+  });
+  return leg;
+}
+
 }  // namespace
 
 point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor) {
   const point_t onGrid = nearGridPoint(cursor, design.rules.trackGrid);
   const item_t* goal = nearestGoal(design, tail, cursor);
+  if (!goal) goal = lastLegAt(design, tail, cursor);
   if (!goal) return onGrid;
   if (!isTrack(goal->kind)) return referencePoint(*goal);
   const edge_t& edge = asTrack(*goal).edge;
@@ -73,12 +93,6 @@ point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor) {
 // --- Corner and target ---
 
 namespace {
-
-constexpr std::array<point_t, 4> DIRECTIONS{{{1, 0}, {1, 1}, {0, 1}, {1, -1}}};
-
-bool keepsAngle(int angle) {
-  return angle == 45 || angle == 90;
-}
 
 std::vector<point_t> cornersOnLine(point_t cursor, const line_t& line, int angle) {
   std::vector<point_t> corners;

@@ -82,6 +82,17 @@ TEST_F(ManualRoute, LeavesTheLastLegEarlierToGetAViaWhereTheClickWas) {
   EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{13000, 12000}}));
 }
 
+TEST_F(ManualRoute, AClickOnTheLastLegTakesBackTheRestOfItAtAnyAngle) {
+  open(handJob() + PADS);
+  options.angle = 1;
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  for (const point_t corner : {point_t{12000, 13000}, {15700, 15300}, {14050, 14210}}) {
+    route.doManRtp(corner);
+    EXPECT_FALSE(click(corner));
+  }
+  EXPECT_EQ(routingOf("A"), "10000,10000-12000,13000 12000,13000-14000,14243");
+}
+
 // There rounding puts the nearest point of the arc beside its end.
 TEST_F(ManualRoute, BeginsExactlyWhereAnArcEnds) {
   open(handJob() + PADS +
