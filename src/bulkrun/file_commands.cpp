@@ -220,6 +220,8 @@ bool checkJob(session_t& session, std::string& name) {
 }
 
 void setJob(session_t& session, const std::string& name) {
+  const std::string kept = choicesUnlike({}, session.parameters);
+  if (!name.empty() && !kept.empty()) session.writeReportLines("As chosen before:\n" + kept);
   if (name == session.parameters.job) return;
   session.parameters.job = name;
   if (resultsAreNewer(name)) session.writeReportLine("A later modified version of this job exists.");

@@ -42,7 +42,7 @@ void result_tables_t::refreshRoutingResults(bool routerHasEnded) {
   if (!routerHasEnded) return;
   // Who cancels a job knows that it was stopped.
   for (const std::string& error : status.errors)
-    if (!session_.routingCancelled || error != errorCodeText(JOB_STOPPED)) session_.writeReportLine(error);
+    if (!session_.routingCancelled || error != errorCodeText(JOB_STOPPED)) session_.writeReportLines(error);
   if (status.status == 'F' && !table_.hasHeader && status.errors.empty() &&
       operation_ < router_op_t::optimum_spacing)
     session_.writeReportLine("There was nothing to do.");

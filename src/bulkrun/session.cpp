@@ -34,6 +34,11 @@ void session_t::writeReportLine(const std::string& text) {
   if (!hasDiskRoom(reportName_, "writing report.")) clearJob();
 }
 
+void session_t::writeReportLines(const std::string& text, const std::string& indent) {
+  std::istringstream lines(text);
+  for (std::string line; std::getline(lines, line);) writeReportLine(indent + line);
+}
+
 void session_t::openReportFile(const std::string& name) {
   reportName_ = name;
   report_.close();
@@ -71,10 +76,7 @@ bool session_t::show(message_kind_t kind, const std::string& text) {
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;
   std::erase(plain, '\r');
-  if (unattended || (inCommand && !isChecking())) {
-    std::istringstream lines(plain);
-    for (std::string line; std::getline(lines, line);) writeReportLine("    " + line);
-  }
+  if (unattended || (inCommand && !isChecking())) writeReportLines(plain, "    ");
   if (!unattended) front.showBox(kind, plain);
   return false;
 }

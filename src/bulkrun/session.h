@@ -26,6 +26,7 @@ class session_t {
 
   // Into the list, and at the end of the job's report file.
   void writeReportLine(const std::string& text);
+  void writeReportLines(const std::string& text, const std::string& indent = {});
   // An empty name leaves none open.
   void openReportFile(const std::string& name);
   void openJobReport() { openReportFile(parameters.job.empty() ? "" : parameters.job + ".rep"); }
@@ -69,6 +70,8 @@ class session_t {
 
   std::optional<lines_t> strategy;  // that the view window shows
   size_t nextLine = 0;
+  parameters_t parametersAtPause;
+  std::string directoryAtPause;
   // Takes what a strategy reports while no job's report is open, from the first error on.
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return strategyHasErrors_; }

@@ -1,5 +1,8 @@
 #include "bulkrun/strategy.h"
 
+#include <filesystem>
+#include <sstream>
+
 #include "bulkrun/commands.h"
 #include "bulkrun/file_names.h"
 #include "runtime/files/file_names.h"
@@ -22,6 +25,24 @@ const std::string& nameOrJob(const session_t& session, const std::string& name) 
 void closeView(session_t& session) {
   if (session.strategy) session.front.closeView();
   session.strategy.reset();
+}
+
+// Whoever has looked at something else while the strategy paused may have forgotten it. One that had no job
+// may have paused for somebody to choose it.
+void offerToGoBack(session_t& session) {
+  namespace fs = std::filesystem;
+  const parameters_t had = session.parametersAtPause;
+  const std::string directory = session.directoryAtPause, here = portGetcwd();
+  std::string commands = directory == here ? "" : "cd " + directory + "\n";
+  commands += choicesUnlike(session.parameters, had);
+  if (!had.job.empty() && fs::path(directory) / had.job != fs::path(here) / session.parameters.job)
+    commands += "job " + had.job + "\n";
+  if (commands.empty() ||
+      session.front.askYesNo(
+          "When it paused, the strategy had\n" + commands + "Go on with what is chosen now instead ?", false))
+    return;
+  std::istringstream lines(commands);
+  for (std::string line; std::getline(lines, line);) executeCommand(session, line);
 }
 
 }  // namespace
@@ -70,6 +91,7 @@ void runStrategy(session_t& session, const std::string& name) {
     viewStrategy(session, name);
   }
   if (!session.strategy) return;
+  if (session.nextLine > 0) offerToGoBack(session);
   session.state = interaction_t::strategy;
   while (session.state == interaction_t::strategy && !session.quit) {
     if (session.nextLine >= session.strategy->size()) return endStrategy(session);
@@ -85,6 +107,8 @@ void runStrategy(session_t& session, const std::string& name) {
 void pauseStrategy(session_t& session) {
   if (session.state == interaction_t::interactive) return;
   session.state = interaction_t::interactive;
+  session.parametersAtPause = session.parameters;
+  session.directoryAtPause = portGetcwd();
   session.front.focusCommandLine();
 }
 

@@ -21,6 +21,7 @@ namespace {
 class Commands : public testing::Test, public front_t {
  protected:
   int addReportLine(const std::string& text) override {
+    EXPECT_FALSE(holds(text, "\n")) << "the window's list has room for one line";
     report[++lastLine] = text;
     return lastLine;
   }
@@ -149,7 +150,7 @@ TEST_F(Commands, TablesGrowAndPrintEachFinishedRowOnce) {
             "  2      40       0       1                                0:00:01   20.0");
   folder.write(
       "status",
-      start + ".mp_end 2 0 0 510 28 120000 29 .sm_str 1 1 200 .sm_end 1 490 20 110000 600 .err \"Oh\"");
+      start + ".mp_end 2 0 0 510 28 120000 29 .sm_str 1 1 200 .sm_end 1 490 20 110000 600 .err \"Oh\\nno\"");
   tables.refreshRoutingResults(false);
   tables.refreshRoutingResults(true);
   EXPECT_EQ(takeReport(), R"(
@@ -172,6 +173,7 @@ Pass  Routed  Segments   Length   Vias     Time
                                           -------
                         Total time  :     0:01:00
 Oh
+no
 )");
   folder.write("status", ".err \"No_such_nets\"");
   result_tables_t(session, "status", router_op_t::unroute).refreshRoutingResults(true);
@@ -222,6 +224,27 @@ TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
   run({"run"});
   EXPECT_TRUE(session.quit);
   EXPECT_EQ(session.parameters.effort + boxes, "10");
+}
+
+TEST_F(Commands, AStrategyThatHasPausedGoesBackToItsOwnWork) {
+  for (const char* name : {"a.rif", "b.rif"}) folder.write(name, ".rif 6 design");
+  folder.replaceRouter("{ cat $3; printf +; } > $4");
+  std::filesystem::create_directory("other");
+  folder.write("s.rtr", "job a\npause\nsingle\nsave\n");
+  run({"run s", "job b", "nets B", "cd other"});
+  answer = false;
+  run({"run"});
+  EXPECT_TRUE(holds(question, "\nnets *\njob a\n")) << question;
+  EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 design+.rif 6 design");
+
+  // Somebody else may want the present choice.
+  run({"run s", "job b", "nets B"});
+  answer = true;
+  run({"run"});
+  EXPECT_EQ(folder.read("b.rif"), ".rif 6 design+");
+  takeReport();
+  run({"job a"});
+  EXPECT_EQ(takeReport(), "job a\nAs chosen before:\nnets B\n");
 }
 
 TEST_F(Commands, AStrategyDoesNothingToWhatItCouldNotChoose) {
