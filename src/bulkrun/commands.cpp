@@ -18,6 +18,14 @@ namespace {
 
 // --- Checks ---
 
+// Whatever else works on files needs a job, which is no longer chosen then.
+bool findsItsFiles(session_t& session, std::string_view command) {
+  constexpr std::string_view TAKE_FILES[] = {"job", "generate", "rebuild", "dos"};
+  return session.state != interaction_t::strategy || session.missingDirectory.empty() ||
+         std::ranges::count(TAKE_FILES, command) == 0 ||
+         session.showError("Not done outside of " + session.missingDirectory);
+}
+
 bool anything(session_t&, std::string&) {
   return true;
 }
@@ -154,7 +162,9 @@ std::optional<parsed_command_t> parseCommand(session_t& session, const std::stri
   if (!command.entry && keyword.size() == 2 && keyword[1] == ':')
     command = {lookupCommand("chdrive"), keyword};
   if (!command.entry) session.refuseChoice("Command '" + keyword + "' not recognised");
-  if (!command.entry || !command.entry->check(session, command.parameter)) return std::nullopt;
+  if (!command.entry || !findsItsFiles(session, command.entry->name) ||
+      !command.entry->check(session, command.parameter))
+    return std::nullopt;
 
   command.echo = std::string(command.entry->name) + " " + command.parameter;
   if (commentStart + 1 < line.size()) command.echo += " ; " + line.substr(commentStart + 1);

@@ -369,12 +369,18 @@ void runSystemCommand(session_t& session, const std::string& command) {
 
 void changeDirectory(session_t& session, const std::string& directory) {
   const std::string before = portGetcwd();
-  if (directory.empty())
-    session.writeReportLine(before);
-  else if (portChdir(backslashToSlash(directory)) != 0)
-    session.showError("Could not change directory to\r\n" + directory);
-  else
+  if (directory.empty()) return session.writeReportLine(before);
+  const bool inStrategy = session.state == interaction_t::strategy;
+  std::string target = backslashToSlash(directory);
+  if (inStrategy && !session.missingDirectory.empty())
+    target = (std::filesystem::path(session.missingDirectory) / target).lexically_normal();
+  if (portChdir(target) == 0) {
+    session.missingDirectory.clear();
     nameJobFrom(session, before);
+  } else {
+    if (inStrategy) session.missingDirectory = std::filesystem::absolute(target);
+    session.refuseChoice("Could not change directory to\r\n" + target);
+  }
 }
 
 }  // namespace kavit::bulkrun

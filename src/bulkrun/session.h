@@ -72,6 +72,8 @@ class session_t {
   size_t nextLine = 0;
   parameters_t parametersAtPause;
   std::string directoryAtPause;
+  // Where a strategy would be, had its last cd not failed: the names in its next lines mean files there.
+  std::string missingDirectory;
   // Takes what a strategy reports while no job's report is open, from the first error on.
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return strategyHasErrors_; }

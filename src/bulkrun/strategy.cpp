@@ -108,7 +108,7 @@ void pauseStrategy(session_t& session) {
   if (session.state == interaction_t::interactive) return;
   session.state = interaction_t::interactive;
   session.parametersAtPause = session.parameters;
-  session.directoryAtPause = portGetcwd();
+  session.directoryAtPause = session.missingDirectory.empty() ? portGetcwd() : session.missingDirectory;
   session.front.focusCommandLine();
 }
 
@@ -119,6 +119,7 @@ void endStrategy(session_t& session) {
   if (session.state == interaction_t::interactive && session.nextLine > 0)
     session.writeReportLine("The paused strategy is over: run would begin it anew.");
   session.nextLine = 0;
+  session.missingDirectory.clear();
   closeView(session);
   pauseStrategy(session);
 }

@@ -258,6 +258,17 @@ TEST_F(Commands, AStrategyDoesNothingToWhatItCouldNotChoose) {
   }
 }
 
+TEST_F(Commands, AStrategyDoesNothingInAnotherFolderThanItsOwn) {
+  folder.write("a.rif", ".rif 6 design");
+  std::filesystem::create_directory("there");
+  folder.write("there/a.rif", ".rif 6 design");
+  folder.replaceRouter("{ cat $3; printf +; } > $4");
+  folder.write("s.rtr", "cd missing\neffort 3\njob a\nsingle\nsave\ncd ../there\njob a\nsingle\nsave\n");
+  run({"run s"});
+  EXPECT_EQ(folder.read("a.rif") + folder.read("there/a.rif"), ".rif 6 design.rif 6 design+");
+  EXPECT_EQ(session.parameters.effort, "3") << "for the later job, too";
+}
+
 TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   const std::string delta = ".rif .net \"A\" .eof";
   folder.write("a.rif", ".rif 6 design");
