@@ -54,6 +54,7 @@ class offset_way_t {
     const bool towardsCentre = edge.isArc() && (edge.blg < 0) == (distance > 0);
     if (towardsCentre && edgeRadius(edge) <= std::abs(distance)) return;
 
+    widest_ = std::max(widest_, std::abs(distance));
     const layer_t layer = guide.track->layers.low;
     const step_t step{offsetEdge(edge, edge.blg < 0 ? -distance : distance), edge, distance};
     edge_t moved = step.moved;
@@ -78,7 +79,7 @@ class offset_way_t {
       last.edge = setSegmentEnd(last.edge, false, turn);
       if (turn != *ends.end) segments_.push_back({lineSegment(turn, *ends.end), last.layer});
     }
-    removeRouteLoops(segments_);
+    removeRouteLoops(segments_, ends.isRing ? 4 * widest_ : MAXCOORD);
     return std::move(segments_);
   }
 
@@ -148,6 +149,7 @@ class offset_way_t {
   box_t area_;
   route_segments_t segments_;
   step_t last_;
+  coord_t widest_ = 0;  // distance so far
 };
 
 }  // namespace

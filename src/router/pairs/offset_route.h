@@ -31,6 +31,7 @@ struct guide_track_t {
 struct route_ends_t {
   std::optional<point_t> start, end;
   bool joinsSoon = false;  // ends far from the guide keep away from it no longer than they must
+  bool isRing = false;     // goes round the guide, and may cross itself where that comes near itself
 };
 
 route_segments_t offsetRouteAlong(const design_t& design, const net_t& net,

@@ -1,6 +1,8 @@
 #include "router/pairs/route_loops.h"
 
+#include <algorithm>
 #include <optional>
+#include <span>
 
 #include "geometry/edge.h"
 #include "geometry/intersect.h"
@@ -16,11 +18,17 @@ std::optional<point_t> crossing(const route_segment_t& a, const route_segment_t&
   return meeting.count == 1 ? std::optional(meeting.points[0]) : std::nullopt;
 }
 
-bool cutFirstLoop(route_segments_t& segments, size_t first) {
+bool cutFirstLoop(route_segments_t& segments, size_t first, coord_t farthest) {
   // Neighbours always meet.
   for (size_t last = first + 2; last < segments.size(); ++last) {
     const std::optional<point_t> point = crossing(segments[first], segments[last]);
     if (!point) continue;
+    const std::span loop(segments.begin() + static_cast<ptrdiff_t>(first) + 1,
+                         segments.begin() + static_cast<ptrdiff_t>(last));
+    if (std::ranges::any_of(loop, [&](const route_segment_t& segment) {
+          return pointDistance(segment.edge.end, *point) > farthest;
+        }))
+      continue;
     segments[first].edge = setSegmentEnd(segments[first].edge, false, *point);
     segments[last].edge = setSegmentEnd(segments[last].edge, true, *point);
     segments.erase(segments.begin() + static_cast<ptrdiff_t>(first) + 1,
@@ -32,9 +40,9 @@ bool cutFirstLoop(route_segments_t& segments, size_t first) {
 
 }  // namespace
 
-void removeRouteLoops(route_segments_t& segments) {
+void removeRouteLoops(route_segments_t& segments, coord_t farthest) {
   for (size_t first = 0; first < segments.size(); ++first)
-    while (cutFirstLoop(segments, first))
+    while (cutFirstLoop(segments, first, farthest))
       if (checkInterrupt()) return;
 }
 

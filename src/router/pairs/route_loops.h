@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "design/items/layer_span.h"
+#include "geometry/coordinate.h"
 #include "geometry/types.h"
 
 namespace kavit {
@@ -16,7 +17,7 @@ struct route_segment_t {
 // In the order of travel. Where the layer changes there will be a via.
 using route_segments_t = std::vector<route_segment_t>;
 
-// Two segments that cross are cut there, and what lies between them goes.
-void removeRouteLoops(route_segments_t& segments);
+// Two segments that cross are cut there, and what lies between them goes, unless it leads farther away.
+void removeRouteLoops(route_segments_t& segments, coord_t farthest = MAXCOORD);
 
 }  // namespace kavit

@@ -106,7 +106,7 @@ route_segments_t shieldRing(design_t& design, const net_t& net, item_t& start, i
   const std::vector<guide_track_t> tour =
       shield_tour_t(seen, design.options.vias).run(start, static_cast<layer_t>(layer));
   if (tour.empty()) return {};
-  route_segments_t ring = offsetRouteAlong(design, net, tour, {});
+  route_segments_t ring = offsetRouteAlong(design, net, tour, {.isRing = true});
   if (ring.empty()) return {};
   const coord_t beyond = clearanceAtNode(design, net, tour.front());
   lengthenEdge(ring.front().edge, true, beyond);
@@ -168,19 +168,21 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
   design_t& design = search.design;
   route_segments_t pieces;
   for (const route_segment_t& segment : ring) addCutAtPads(design, net, segment, pieces);
-  const std::vector<item_t*> items =
-      buildFollowedRoute(search, net, pieces, nullptr, nullptr, make_room_t::no);
+  std::vector<item_t*> items = buildFollowedRoute(search, net, pieces, nullptr, nullptr, make_room_t::no);
   if (items.empty()) return;
-  tidyNetJunctions(design, *items.front()->group);
-  for (item_t* item : items) {
-    if (isDeleted(*item)) continue;
-    if (padInTheWay(design, *item) || (isTrack(item->kind) && liesOnOldShield(design, *item, items))) {
+  group_t& group = *items.front()->group;
+  tidyNetJunctions(design, group);
+  items = itemsOf(group);  // some have become one
+  std::erase_if(items,
+                [](const item_t* item) { return !isTrack(item->kind) && item->kind != item_kind_t::via; });
+  for (item_t* item : items)
+    if (padInTheWay(design, *item) || (isTrack(item->kind) && liesOnOldShield(design, *item, items)))
       unrouteItem(design, *item);
-    } else if (design.options.pushing) {
-      held_items_t held;
-      held.hold(design, *item);
-      pushItemAside(search.push, *item);
-    }
+  if (design.options.pushing) {
+    std::erase_if(items, [](const item_t* item) { return isDeleted(*item); });
+    held_items_t held;  // or one piece pushes another
+    for (item_t* item : items) held.hold(design, *item);
+    for (item_t* item : items) pushItemAside(search.push, *item);
   }
   unrouteConflicts(design, items);
   for (item_t* item : items)

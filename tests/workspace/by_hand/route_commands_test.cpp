@@ -371,6 +371,30 @@ TEST_F(RouteCommands, SelectedTracksWithoutRoomForAShieldAreCounted) {
   EXPECT_GT(tracks("G"), 0) << "along the other one";
 }
 
+TEST_F(RouteCommands, AShieldGoesRoundASignalThatComesBackToItself) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {15000, 10600}}) +
+       R"(.via "A" "V" 20000 10000 1 2 U .via "A" "V" 20000 14000 1 2 U
+          .rou "A" 1 100 U 10000 10000 20000 10000 2 100 U 20000 10000 20000 14000
+          1 100 U 20000 14000 15000 14000 1 100 U 15000 14000 15000 10600)");
+  options.shieldSignal = "G";
+  run(shieldNets, "A");
+  EXPECT_NE(routingOf("G").find("20200,10300-20200,13700"), std::string::npos) << routingOf("G");
+  EXPECT_TRUE(isClear("G"));
+}
+
+TEST_F(RouteCommands, PiecesOfAShieldDoNotPushEachOther) {
+  std::string text = handJob();
+  for (size_t at; (at = text.find("-300 0 300 0")) != std::string::npos;) text.replace(at, 12, "-160 0 160 0");
+  open(text + padsOf("A", {{10000, 10000}, {20000, 9975}}) +
+       R"(.rou "A" 1 100 U 10000 10000 10000 9975 1 100 U 10000 9975 20000 9975
+          .rou "B" 1 100 U 8000 10325 12100 10325)");
+  options.shieldSignal = "G";
+  options.pushing = true;
+  run(shieldNets, "A");
+  EXPECT_GT(tracks("G"), 0);
+  EXPECT_TRUE(isClear("G"));
+}
+
 TEST_F(RouteCommands, AShieldKeepsItsDistanceFromArcs) {
   for (const char* bulge : {"4250", "5500"}) {
     workspace.job.closeJob();
