@@ -495,8 +495,11 @@ TEST_F(Passes, OldWaysComeBackBesideNewOnes) {
   now.tracks.front().edge = {{5000, 0}, {10000, 0}};
   restoreCheckpoint(design, net, now);
   ASSERT_EQ(missingConnectionCount(net), 1);
+  changed_nets_t since(design);
   start.restoreLostConnections(conflicts_left_t::any);
   EXPECT_EQ(missingConnectionCount(net), 0);
+  since.takeBack();  // a later pass may go back to the board before
+  EXPECT_EQ(missingConnectionCount(net), 1);
 }
 
 // A's new way leads across the old one of B.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "design/items/board.h"
+
 namespace kavit {
 
 namespace {
@@ -79,6 +81,7 @@ class old_ways_t {
 
 void bringBackOldWays(design_t& design, net_t& net, const net_checkpoint_t& old,
                       const std::function<lacks_t()>& countLacks) {
+  tellNetChanging(design, net);
   old_ways_t(design, net, old, countLacks).add();
 }
 
