@@ -50,11 +50,19 @@ bool copyOrTell(session_t& session, const std::string& from, const std::string& 
   return false;
 }
 
+// What was kept before may be somebody's work, and what is to be kept now only what a strategy made of it.
+std::string freeNameForOld(const std::string& file) {
+  std::string old = file + ".old";
+  for (int number = 2; fileExists(old) && wholeFile(old) != wholeFile(file); ++number)
+    old = file + ".old" + std::to_string(number);
+  return old;
+}
+
 // A strategy asks nobody, so it keeps what it replaces, unless that is as it knows it.
 std::string nameForOld(const session_t& session, const std::string& file, const file_state_t& known) {
   const bool isKept =
       session.state == interaction_t::strategy && fileExists(file) && fileState(file) != known;
-  return isKept ? file + ".old" : "";
+  return isKept ? freeNameForOld(file) : "";
 }
 
 void tellOfOld(session_t& session, const std::string& file, const std::string& old) {
@@ -62,7 +70,10 @@ void tellOfOld(session_t& session, const std::string& file, const std::string& o
 }
 
 bool replaceByCopy(session_t& session, const std::string& from, const std::string& to) {
-  const std::string old = nameForOld(session, to, {});
+  // A report only grows.
+  const std::optional<std::string> earlier = wholeFile(to);
+  const bool losesNothing = earlier && wholeFile(from).value_or("").starts_with(*earlier);
+  const std::string old = losesNothing ? "" : nameForOld(session, to, {});
   if (!old.empty() && !copyOrTell(session, to, old)) return false;
   tellOfOld(session, to, old);
   return copyOrTell(session, from, to);
@@ -276,7 +287,7 @@ void saveJob(session_t& session, const std::string& name) {
     if (fileExists(from))
       replaceByCopy(session, from, to);
     else
-      portRename(to, to + ".old");  // it belonged to what was replaced
+      portRename(to, freeNameForOld(to));  // it belonged to what was replaced
   }
   session.hasDiskRoom(name, "copying file.");
 }

@@ -207,6 +207,11 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   for (const char* name : {"routed.pcb.old", "other.rif.old", "other.rep.old"})
     EXPECT_EQ(folder.read(name), "somebody's");
   EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
+  run({"run again", "run again"});
+  EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
+  EXPECT_NE(folder.read("greenhouse.rif.old2"), job);
+  for (const char* name : {"greenhouse.rif.old3", "other.rep.old2"})
+    EXPECT_FALSE(fileExists(name)) << "nothing new would be in it";
   EXPECT_EQ(folder.read("other.set"), "settings");
 }
 
