@@ -18,12 +18,20 @@ namespace {
 
 // --- Checks ---
 
-// Whatever else works on files needs a job, which is no longer chosen then.
+// Whatever else works on files needs a job, which has to be chosen anew then.
 bool findsItsFiles(session_t& session, std::string_view command) {
   constexpr std::string_view TAKE_FILES[] = {"job", "generate", "rebuild", "dos"};
   return session.state != interaction_t::strategy || session.missingDirectory.empty() ||
          std::ranges::count(TAKE_FILES, command) == 0 ||
          session.showError("Not done outside of " + session.missingDirectory);
+}
+
+// A word that is none of the commands may have been to choose anything: the next job will tell.
+void noteMissingChoice(session_t& session, const command_entry_t* entry) {
+  constexpr std::string_view CHOOSE[] = {"job", "layers", "nets", "widths"};
+  const std::string_view command = entry ? entry->name : "job";
+  if (session.state == interaction_t::strategy && std::ranges::count(CHOOSE, command) > 0)
+    session.missingChoices.insert(command);
 }
 
 bool anything(session_t&, std::string&) {
@@ -48,7 +56,7 @@ bool take(std::string& parameter, const std::optional<std::string>& normalised) 
 
 bool checkLayers(session_t& session, std::string& parameter) {
   return take(parameter, normalisedNumberList(parameter, 1, 256)) ||
-         session.refuseChoice("Parameter should be '*' or a list of\r\nnumbers between 1 and 256.");
+         session.showError("Parameter should be '*' or a list of\r\nnumbers between 1 and 256.");
 }
 
 bool checkPasses(session_t& session, std::string& parameter) {
@@ -57,13 +65,11 @@ bool checkPasses(session_t& session, std::string& parameter) {
 }
 
 bool checkNets(session_t& session, std::string& parameter) {
-  return toRouterPatternList(parameter) ||
-         session.refuseChoice("Invalid net name or wildcard specification.");
+  return toRouterPatternList(parameter) || session.showError("Invalid net name or wildcard specification.");
 }
 
 bool checkWidths(session_t& session, std::string& parameter) {
-  return toRouterPatternList(parameter) ||
-         session.refuseChoice("Invalid width name or wildcard specification.");
+  return toRouterPatternList(parameter) || session.showError("Invalid width name or wildcard specification.");
 }
 
 bool checkRouterOperation(session_t& session, std::string& parameter) {
@@ -161,10 +167,12 @@ std::optional<parsed_command_t> parseCommand(session_t& session, const std::stri
   parsed_command_t command{lookupCommand(keyword), std::string(trimLeading(text.substr(keyword.size())))};
   if (!command.entry && keyword.size() == 2 && keyword[1] == ':')
     command = {lookupCommand("chdrive"), keyword};
-  if (!command.entry) session.refuseChoice("Command '" + keyword + "' not recognised");
+  if (!command.entry) session.showError("Command '" + keyword + "' not recognised");
   if (!command.entry || !findsItsFiles(session, command.entry->name) ||
-      !command.entry->check(session, command.parameter))
+      !command.entry->check(session, command.parameter)) {
+    noteMissingChoice(session, command.entry);
     return std::nullopt;
+  }
 
   command.echo = std::string(command.entry->name) + " " + command.parameter;
   if (commentStart + 1 < line.size()) command.echo += " ; " + line.substr(commentStart + 1);
@@ -178,6 +186,7 @@ bool executeCommand(session_t& session, const std::string& line) {
   session.echo = command->echo;
   if (!command->entry || command->entry->run != snap) session.writeReportLine(command->echo);
   if (command->entry) {
+    session.missingChoices.erase(command->entry->name);
     const scoped_value_t running(session.inCommand, true);
     session.front.setBusy(true);
     command->entry->run(session, command->parameter);

@@ -321,6 +321,7 @@ void generateJob(session_t& session, const std::string& names) {
 
 bool checkRebuild(session_t& session, std::string& names) {
   std::vector<std::string> words = wordsOf(names);
+  if (!session.requireChoices()) return false;
   if (words.empty() || words.size() > 3)
     return session.showError("This command takes one, two or three parameters");
   if (!checkLayoutAndJob(session, words)) return false;
@@ -347,7 +348,9 @@ void rebuildLayout(session_t& session, const std::string& names) {
       isKnown ? true : askAboutChanges(session, source, design, rebuilt, moved);
   if (!movesParts || (isKnown && !session.confirmOverwrite(rebuilt))) return;
 
-  const std::string old = nameForOld(session, rebuilt, layoutOfJob(session, rebuilt, job));
+  // After an error the job may lack the routing that it has put there.
+  const std::string old = nameForOld(
+      session, rebuilt, session.strategyHasErrors() ? file_state_t() : layoutOfJob(session, rebuilt, job));
   if (!succeeds(session, "Failed to convert to PCB", [&] {
         layout::mergeJob(read, std::move(routed), *movesParts);
         layout::writeLayout(read, rebuilt, source, old);
@@ -389,8 +392,11 @@ void changeDirectory(session_t& session, const std::string& directory) {
     session.missingDirectory.clear();
     nameJobFrom(session, before);
   } else {
-    if (inStrategy) session.missingDirectory = std::filesystem::absolute(target);
-    session.refuseChoice("Could not change directory to\r\n" + target);
+    if (inStrategy) {
+      session.missingDirectory = std::filesystem::absolute(target);
+      session.missingChoices.insert("job");
+    }
+    session.showError("Could not change directory to\r\n" + target);
   }
 }
 

@@ -81,13 +81,6 @@ bool session_t::show(message_kind_t kind, const std::string& text) {
   return false;
 }
 
-bool session_t::refuseChoice(const std::string& complaint) {
-  const std::string job = state == interaction_t::strategy ? parameters.job : "";
-  if (job.empty()) return showError(complaint);
-  clearJob();
-  return showError(complaint + "\r\nNothing more is done to " + job + " until it is chosen anew.");
-}
-
 void session_t::reportDosError() {
   if (errno != 0) showError(std::string("DOS error: ") + std::strerror(errno));
 }
@@ -103,7 +96,13 @@ bool session_t::requireFile(const std::string& path) {
 }
 
 bool session_t::requireJob() {
-  return isChecking() || !parameters.job.empty() || showError("No job has been specified.");
+  return isChecking() ||
+         (requireChoices() && (!parameters.job.empty() || showError("No job has been specified.")));
+}
+
+bool session_t::requireChoices() {
+  return state != interaction_t::strategy || missingChoices.empty() ||
+         showError("Nothing is done until " + std::string(*missingChoices.begin()) + " chooses anew.");
 }
 
 bool session_t::hasDiskRoom(const std::string& file, const std::string& purpose) {

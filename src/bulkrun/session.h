@@ -4,7 +4,9 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
+#include <string_view>
 
 #include "bulkrun/front.h"
 #include "bulkrun/parameters.h"
@@ -35,9 +37,6 @@ class session_t {
   // Lines are parted by "\r\n". False, so that a check can end with it.
   bool showError(const std::string& text) { return show(message_kind_t::error, text); }
   void showInfo(const std::string& text) { show(message_kind_t::information, text); }
-  // For a line that may have been to choose what later ones work on. A strategy would go on with what was
-  // chosen before, so it does nothing more to the job.
-  bool refuseChoice(const std::string& complaint);
   void reportDosError();
   // A strategy's report also tells the system's reason.
   void reportNoPermission(const std::string& file, int reason = 0);
@@ -45,6 +44,7 @@ class session_t {
   // These tell the user when the answer is no.
   bool requireFile(const std::string& path);
   bool requireJob();
+  bool requireChoices();
   bool hasDiskRoom(const std::string& file, const std::string& purpose);
   bool confirmLowDiskSpace(const std::string& file, uintmax_t bytes);
   // Return means No, but for a design that gets its own results.
@@ -74,6 +74,9 @@ class session_t {
   std::string directoryAtPause;
   // Where a strategy would be, had its last cd not failed: the names in its next lines mean files there.
   std::string missingDirectory;
+  // Commands of a strategy that were to choose what later ones work on, and failed. These would go on with
+  // what was chosen before, so they do nothing until the choice is made.
+  std::set<std::string_view> missingChoices;
   // Takes what a strategy reports while no job's report is open, from the first error on.
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return strategyHasErrors_; }

@@ -120,6 +120,7 @@ void endStrategy(session_t& session) {
     session.writeReportLine("The paused strategy is over: run would begin it anew.");
   session.nextLine = 0;
   session.missingDirectory.clear();
+  session.missingChoices.clear();
   closeView(session);
   pauseStrategy(session);
 }

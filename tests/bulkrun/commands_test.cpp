@@ -212,7 +212,14 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   EXPECT_NE(folder.read("greenhouse.rif.old2"), job);
   for (const char* name : {"greenhouse.rif.old3", "other.rep.old2"})
     EXPECT_FALSE(fileExists(name)) << "nothing new would be in it";
-  EXPECT_EQ(folder.read("other.set"), "settings");
+
+  // An error may leave the job without the routing that is in the layout.
+  run({"run greenhouse"});
+  const std::string routed = folder.read("routed.pcb");
+  folder.write("s.rtr",
+               "generate greenhouse\njob greenhouse\nmulti no_costs\nrebuild greenhouse greenhouse routed\n");
+  run({"run s"});
+  EXPECT_TRUE(folder.read("routed.pcb.old2") == routed);
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
@@ -255,12 +262,16 @@ TEST_F(Commands, AStrategyThatHasPausedGoesBackToItsOwnWork) {
 TEST_F(Commands, AStrategyDoesNothingToWhatItCouldNotChoose) {
   folder.write("a.rif", ".rif 6 design");
   folder.replaceRouter("cp $3 $4");
-  for (const char* choice : {"nets N$1", "widths N$1", "layers 0", "nest N1"}) {
-    folder.write("s.rtr", "job a\n" + std::string(choice) + "\nunroute\n");
+  for (const char* choice : {"job a\nnets N$1", "nets N$1\njob a", "job a\nwidths N$1", "job a\nlayers 0",
+                             "job a\nnest N1", "job a\njob b"}) {
+    folder.write("s.rtr", std::string(choice) + "\nunroute\nrebuild greenhouse a new\n");
     run({"run s"});
-    EXPECT_TRUE(holds(takeReport(), "Nothing more is done to a until")) << choice;
+    EXPECT_TRUE(holds(takeReport(), "ERROR: rebuild greenhouse a new\n    Nothing is done until")) << choice;
     EXPECT_EQ(folder.read("a.oif"), "(none)") << choice;
   }
+  folder.write("s.rtr", "nets N$1\nnets N1\njob a\nunroute\n");
+  run({"run s"});
+  EXPECT_EQ(folder.read("a.oif"), ".rif 6 design");
 }
 
 TEST_F(Commands, AStrategyDoesNothingInAnotherFolderThanItsOwn) {
