@@ -192,8 +192,7 @@ TEST(EventGlue, TheStopKeyAsksTheStateMachinesAndNeverEndsAnIdleEditor) {
     sitting.user.type("\tafter");
     winPumpMessages(false);
     EXPECT_FALSE(checkInterrupt());
-    EXPECT_EQ(heard(sitting), "showTyping showTyping showTyping showTyping showTyping ")
-        << "keys typed ahead";
+    EXPECT_EQ(heard(sitting), "") << "keys that came before the question could be seen do not answer it";
     sitting.user.askToClose(sitting.window());
     userInterface().refresh();
     EXPECT_TRUE(checkInterrupt()) << "who closes the window during an operation is asked, too";

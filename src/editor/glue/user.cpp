@@ -180,7 +180,7 @@ bool user_t::confirmStop() {
   if (!isAway()) return askWhetherToStop();
   // The macro would answer the question with events that are meant for something else.
   editor_.application->cutMacro();
-  uif::forgetKeysUpTo(CHARACTER_INTERRUPT);
+  uif::forgetKeys(CHARACTER_INTERRUPT);
   return true;
 }
 
@@ -189,7 +189,7 @@ bool user_t::askWhetherToStop() {
   design_view_t& view = *editor_.view;
   int pauses = 0;
   for (; view.redrawPending(); ++pauses) view.resumeRedraw(false);
-  uif::forgetKeysUpTo(CHARACTER_INTERRUPT);  // they were meant for the operation's end
+  uif::forgetKeys();  // nobody has seen the question yet
   const bool asked = editor_.hooks->UICsendInterruptEvent();
   for (; pauses > 0; --pauses) view.suspendRedraw();
   return !asked || stopToolAnswer_;

@@ -165,11 +165,11 @@ bool handleWaitingInput() {
   return input || runDueTimer();
 }
 
-void forgetKeysUpTo(char last) {
+void forgetKeys(std::optional<char> last) {
   bool reached = false;
   const auto choose = [&](const input_t& input) {
     if (reached || (!input.character && !isCancel(input))) return choice_t::leave;
-    reached = input.character == last;
+    reached = last && input.character == *last;
     return choice_t::take;
   };
   readSelectively(source_t::user, choose, [](const input_t&) {});

@@ -1,6 +1,8 @@
 // The loops that read input and carry it out. They nest; take ids for them from id_pool_t::loops.
 #pragma once
 
+#include <optional>
+
 #include "uif/core/viewport_records.h"
 
 namespace kavit {
@@ -14,9 +16,9 @@ namespace uif {
 
 // Carries out one piece of input or one timer that is due. False, at once, when there is neither.
 bool handleWaitingInput();
-// Forgets the keys that were typed before `last`, and that one, so that they do not answer what is asked now.
-// The right button, which cancels as Escape does, counts as a key.
-void forgetKeysUpTo(char last);
+// Forgets the keys that wait, or only those up to `last`, so that they do not answer what is asked now. The
+// right button, which cancels as Escape does, counts as a key.
+void forgetKeys(std::optional<char> last = {});
 // Forgets all commands that wait: keys, what was pressed with the pointer, and the request to close the
 // top-level window that this one lies in. The keys that move the view wait on. Returns whether there was any.
 bool forgetCommands(view_id window);
