@@ -28,11 +28,18 @@ bool arePiecesOfOneLand(const item_t& a, const item_t& b) {
          asPad(a).component == asPad(b).component && a.net() == b.net();
 }
 
+// Who looks at a marker means the items that it names.
 std::vector<item_t*> visibleSelection(design_t& design) {
   std::vector<item_t*> items;
-  forEachSelectedItem(design, [&](item_t& item) {
+  const auto add = [&](item_t& item) {
     if (isObjectVisible(design, item)) items.push_back(&item);
-  });
+  };
+  forEachSelectedItem(design, add);
+  if (!items.empty()) return items;
+  for (const item_t* marker : design.errorMarkers)
+    if (marker->selected)
+      for (item_t* item : {asError(*marker).first, asError(*marker).second})
+        if (item && takesPartInChecks(*item)) add(*item);
   return items;
 }
 

@@ -56,6 +56,8 @@ TEST_F(violation_markers_test_t, NamesTracksThatAreTooClose) {
   clearSelection(design);
   EXPECT_EQ(markers.checkTree().text(), "");
   EXPECT_EQ(marked(), "B1 1990/2000 ") << "not selected, not touched";
+  selectObject(design, *design.errorMarkers[0], true);
+  EXPECT_EQ(markers.checkTree().total(), 1) << "a marker alone stands for what it names";
 }
 
 // Tools let it lie there: components are parked beside the board with what belongs to them. The second one
