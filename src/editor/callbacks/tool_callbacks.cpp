@@ -255,7 +255,8 @@ void shieldTree(editor_t& editor, workspace_t& workspace) {
   shields_left_t left;
   const auto run = [&](workspace_t& same) { left = shieldNets(same.router, netsOf(same)); };
   constexpr auto otherwise = always<"no room, or done before">;
-  if (changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, otherwise)) {
+  const bool hasLaid = changesBoard(editor, workspace, TITLE, workpieces::TRACK, run, otherwise);
+  if (hasLaid) {
     std::string text;
     if (left.unchanged > 0) text = formatted("no new shield for %d net(s)", left.unchanged);
     if (left.unnamed > 0) text += (text.empty() ? "" : ", ") + formatted("%d net(s) name none", left.unnamed);
@@ -265,6 +266,11 @@ void shieldTree(editor_t& editor, workspace_t& workspace) {
   }
   tellOfTracksLeft(*editor.messageLine, workspace.design);
   opened.tell(*editor.messageLine);
+  // Autoroute connects the shield, and may lay the signal anew outside it.
+  const auto isLoose = [](const item_t* track) { return track->fixState == fix_state_t::unfixed; };
+  if (hasLaid && workspace.design.options.reroute &&
+      std::ranges::any_of(selectedTracks(workspace.design), isLoose))
+    editor.messageLine->addNote("Fix the signal, too");
 }
 
 // --- Those with something to tell in any case ---
