@@ -509,10 +509,14 @@ TEST_F(Passes, OldWaysComeBackWithoutNewConflicts) {
   for (const coord_t y : {-3000, 3000}) board.pad(b, {7500, y});
   board.track(a, {0, 0}, {5000, 0});
   board.track(b, {7500, -3000}, {7500, 3000});
+  // An older conflict, which has nothing to do with it.
+  net_t &across = board.net("C"), &along = board.net("D");
+  board.track(across, {20000, -3000}, {20000, 3000});
+  board.track(along, {18000, 0}, {22000, 0});
   board.finish();
   const auto before = board.tracksOf(a);
   run_start_t start(design);
-  for (net_t* net : {&a, &b}) start.netChanging(*net);
+  for (net_t* net : {&a, &b, &across, &along}) start.netChanging(*net);
   unrouteItems(design, itemsOf(b));
   net_checkpoint_t now = makeCheckpoint(a);
   now.tracks.front().edge = {{5000, 0}, {10000, 0}};
@@ -520,6 +524,7 @@ TEST_F(Passes, OldWaysComeBackWithoutNewConflicts) {
   start.restoreLostConnections(conflicts_left_t::none);
   EXPECT_EQ(board.whatIsWrong(b), "");
   EXPECT_EQ(board.tracksOf(a), before);
+  EXPECT_EQ(board.tracksOf(across).size() + board.tracksOf(along).size(), 2u);
 }
 
 // The old way out of the first pad, which is in conflict, ends beside the middle of its via. Without that

@@ -22,17 +22,19 @@ struct way_t {
   size_t others = 0;       // items that it is in conflict with
 };
 
-size_t countConflicts(design_t& design, const std::vector<item_t*>& way) {
+using nets_t = std::unordered_set<const net_t*>;
+
+size_t countConflicts(design_t& design, const std::vector<item_t*>& way, const nets_t* with) {
   std::unordered_set<const item_t*> others;
   for (item_t* item : way)
     forEachRouteConflict(design, *item, [&](const item_t& other) {
-      others.insert(&other);
+      if (!with || with->contains(other.net())) others.insert(&other);
       return false;
     });
   return others.size();
 }
 
-way_t worstWay(design_t& design, net_t& net) {
+way_t worstWay(design_t& design, net_t& net, const nets_t* with) {
   way_t worst;
   if (net.fixState == net_fix_t::fixed) return worst;
   std::unordered_set<const item_t*> seen;
@@ -42,7 +44,7 @@ way_t worstWay(design_t& design, net_t& net) {
       continue;
     const std::vector<item_t*> way = collectTrackRun(design, *item);
     seen.insert(way.begin(), way.end());
-    if (const size_t others = countConflicts(design, way); others > worst.others)
+    if (const size_t others = countConflicts(design, way, with); others > worst.others)
       worst = {&net, item, others};
   }
   return worst;
@@ -56,13 +58,13 @@ void open(design_t& design, const way_t& way) {
 
 }  // namespace
 
-void openConflicts(design_t& design, const std::vector<net_t*>& nets) {
+void openConflicts(design_t& design, const std::vector<net_t*>& nets, const nets_t* others) {
   std::vector<way_t> worstOfNets;
   for (net_t* net : nets)
-    if (const way_t way = worstWay(design, *net); way.net) worstOfNets.push_back(way);
+    if (const way_t way = worstWay(design, *net, others); way.net) worstOfNets.push_back(way);
   std::ranges::stable_sort(worstOfNets, std::greater(), &way_t::others);
   for (const way_t& ofNet : worstOfNets)
-    for (way_t way; (way = worstWay(design, *ofNet.net)).net;) open(design, way);
+    for (way_t way; (way = worstWay(design, *ofNet.net, others)).net;) open(design, way);
 }
 
 }  // namespace kavit

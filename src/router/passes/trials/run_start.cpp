@@ -124,8 +124,8 @@ void run_start_t::restoreLostConnections(conflicts_left_t left) {
     }
     if (restored.size() == known) return;
     if (left == conflicts_left_t::any) continue;
-    openConflicts(design(), nets);
-    while (std::erase_if(mixed, goesBack) > 0) openConflicts(design(), nets);
+    openConflicts(design(), nets, &restored);
+    while (std::erase_if(mixed, goesBack) > 0) openConflicts(design(), nets, &restored);
   }
 }
 
