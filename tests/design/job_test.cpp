@@ -226,6 +226,12 @@ TEST_F(Job, AFailingProgramSavesWhatIsSound) {
   EXPECT_EQ(scratch.read("d.oif.old"), ROUTE_A) << "what the user had saved";
   EXPECT_EQ(wordsOf(scratch.read("d.oif")),
             wordsOf(R"(.rif .com "U2" "" "" 3810000 635000 0 0 .net "A" U S 25400 V "" .eof)"));
+
+  const std::string results = ".rif 6 .eof";
+  scratch.write("d.oif", results);
+  runCleanUpSteps(clean_up_t::save_changes);
+  EXPECT_EQ(scratch.read("d.oif"), results) << "a batch job goes on from them";
+  EXPECT_NE(scratch.read("d-changes.oif"), "(none)");
 }
 
 TEST_F(Job, LeftChangesAreToldUntilTheDesignHasThem) {

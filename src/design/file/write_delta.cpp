@@ -11,14 +11,6 @@ namespace kavit {
 
 namespace {
 
-// In a whole design a version follows the first keyword.
-bool isDesignFile(const std::string& path) {
-  std::ifstream file(path);
-  std::string keyword;
-  int version = 0;
-  return file >> keyword >> version && keyword == ".rif";
-}
-
 void writeDelta(const design_t& design, const std::string& path,
                 const std::vector<const component_t*>& components, const std::vector<const net_t*>& nets,
                 bool isChecked, bool keepOld = false) {
@@ -38,6 +30,14 @@ void writeDelta(const design_t& design, const std::string& path,
 }
 
 }  // namespace
+
+// A version follows the first keyword.
+bool isDesignFile(const std::string& path) {
+  std::ifstream file(path);
+  std::string keyword;
+  int version = 0;
+  return file >> keyword >> version && keyword == ".rif";
+}
 
 void writeComponentDelta(const component_t& component, token_file_t& file) {
   const rif_component_rec_t& full = *component.record;

@@ -22,6 +22,9 @@ using saved_as_fixed_t = std::function<bool(const net_t&)>;
 bool writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed = {},
                   const std::function<bool()>& mayReplace = {});
 
+// Whether the file holds a whole design, and not only changes.
+bool isDesignFile(const std::string& path);
+
 // The placement of every modified component and the routing of every modified net. A whole design that has
 // the file's name is kept as `<path>.old`.
 void writeDeltaFile(const design_t& design, const std::string& path);

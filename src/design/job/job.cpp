@@ -305,8 +305,8 @@ void job_t::saveDeltaOnExit() const {
       if (isSaved(*net)) changes.nets.emplace_back().name = net->name();
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
     std::string delta = withoutExtension(design_.path) + ".oif";
-    // What an editor before this one has left may still be wanted.
-    if (!leftChanges_.empty() || !isForSamePeople(delta, design_.rightsModel()) ||
+    // What an editor before this one has left may still be wanted, and a batch job goes on from its results.
+    if (!leftChanges_.empty() || isDesignFile(delta) || !isForSamePeople(delta, design_.rightsModel()) ||
         !isForSamePeople(delta + ".old", design_.rightsModel()))
       delta = freeNameBeside(delta, "changes");
     // A delta that the user saved must survive.
