@@ -195,6 +195,8 @@ void tellMisfits(session_t& session, const layout::layout_t& layout, const std::
     const temporary_file_t asDesign(temporaryPlace());
     layout::writeJob(layout, asDesign.name());
     const routing_flaws_t before = routingFlaws(design), now = routingFlaws(asDesign.name());
+    if (now.openConnections > 0)
+      session.writeReportLine("Open connections in " + rebuilt + ": " + std::to_string(now.openConnections));
     const int errors = std::max(now.errors - before.errors, 0),
               open = std::max(now.openConnections - before.openConnections, 0);
     if (errors + open > 0)
@@ -269,7 +271,7 @@ void saveJob(session_t& session, const std::string& name) {
     const std::vector<std::string> leftChanges = findLeftChanges(design);
     if (!hasResults(job)) {
       session.writeReportLine("There are no results to save.");
-      // An editor that failed has put its changes in their place.
+      // The editor has saved changes in their place.
       if (const std::string earlier = results + ".old"; fileExists(earlier))
         session.writeReportLine("Earlier ones are in " + earlier + ".");
     } else if (portRename(results, design) != 0) {

@@ -165,9 +165,10 @@ bool router_job_t::putOthersAside() {
   const std::string aside = areResults ? target + ".old" : freeNameBeside(target, "changes");
   // A folder may forbid to move a colleague's file that can be written.
   if (portRename(target, aside) != 0 && portCopyFile(target, aside) != 0) return false;
-  session_.writeReportLine(
-      (areResults ? "The earlier results are in " : "The changes that were in " + target + " are in ") +
-      aside);
+  if (!areResults) session_.writeReportLine("The changes that were in " + target + " are in " + aside);
+  // Changes that the editor has saved may have replaced results.
+  if (const std::string earlier = target + ".old"; areResults || designVersionOf(earlier))
+    session_.writeReportLine("The earlier results are in " + earlier);
   return true;
 }
 

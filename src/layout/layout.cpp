@@ -33,7 +33,9 @@ rif_design_t readSections(token_file_t& file, int version) {
 
 rif_design_t readFile(token_file_t&& file, header_t header) {
   requireKeyword(file, header.keyword);
-  if (readInteger(file) != header.version) fatalError(INCOMPATIBLE_PROGRAM, file.path());
+  if (const int32_t version = readInteger(file); version != header.version)
+    fatalError(INCOMPATIBLE_PROGRAM, file.path() + ": version " + std::to_string(version) + " instead of " +
+                                         std::to_string(header.version));
   return readSections(file, DESIGN_HEADER.version);
 }
 

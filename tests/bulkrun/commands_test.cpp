@@ -220,6 +220,7 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
                "generate greenhouse\njob greenhouse\nmulti no_costs\nrebuild greenhouse greenhouse routed\n");
   run({"run s"});
   EXPECT_TRUE(folder.read("routed.pcb.old2") == routed);
+  EXPECT_TRUE(holds(takeReport(), "Open connections in routed.pcb: 109"));
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
@@ -289,6 +290,7 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   const std::string delta = ".rif .net \"A\" .eof";
   folder.write("a.rif", ".rif 6 design");
   folder.write("a.oif", delta);
+  folder.write("a.oif.old", ".rif 6 results");
   run({"job a", "save", "discard", "save a"});
   EXPECT_EQ(folder.read("a.rif"), ".rif 6 design");
 
@@ -300,7 +302,7 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   EXPECT_TRUE(begins(boxes, "Routing Error: The router failed."));
   EXPECT_EQ(folder.read("a-changes.oif"), delta);
   EXPECT_EQ(folder.read("b.rif"), ".rif 6 design++");
-  EXPECT_TRUE(holds(folder.read("a.rep"), "are in a-changes.oif"));
+  EXPECT_TRUE(holds(folder.read("a.rep"), "are in a-changes.oif\nThe earlier results are in a.oif.old\n"));
   run({"discard", "save"});
   EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 design(none)");
 
