@@ -242,6 +242,26 @@ TEST(LoadDesign, TellsOfPadsThatTracksDoNotMeet) {
   }
 }
 
+TEST(LoadDesign, TellsOfAreasInPieces) {
+  const auto box = [](int left, int right, int top) {
+    const std::string l = std::to_string(left) + " ", r = std::to_string(right) + " ",
+                      t = std::to_string(top) + " ";
+    return "4 " + l + "0 " + r + "0 0 " + r + "0 " + r + t + "0 " + r + t + l + t + "0 " + l + t + l + "0 0 ";
+  };
+  const std::pair<std::string, bool> cases[] = {{box(0, 900, 500), false},
+                                                {box(0, 400, 500) + box(300, 900, 500), false},
+                                                {box(0, 400, 500) + box(600, 900, 500), true},
+                                                {box(0, 900, 500) + "C " + box(400, 600, 400), false},
+                                                {box(0, 900, 500) + "C " + box(400, 600, 600), true},
+                                                {box(0, 900, 500) + "C " + box(800, 990, 600), false}};
+  for (const auto& [area, isTold] : cases) {
+    messages_t messages;
+    const user_interface_scope_t scope(messages);
+    loadText(boardText() + ".net \"A\" U S 10 V \"\" .cop \"A\" 1 " + area);
+    EXPECT_EQ(messages.text.ends_with(":\nA on layer 1"), isTold) << area;
+  }
+}
+
 // As when a net got another name after it was routed.
 TEST(LoadDesign, TellsOfRoutingWhoseNetIsGone) {
   messages_t messages;

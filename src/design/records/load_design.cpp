@@ -12,6 +12,7 @@
 #include "design/records/net_records.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/record_flaws.h"
+#include "design/records/split_areas.h"
 #include "design/records/statistics.h"
 #include "design/records/unreachable_layers.h"
 
@@ -23,6 +24,7 @@ void createItems(design_t& design) {
   createAreaItems(design);
   buildComponentItems(design);
   tellOfRecordFlaws(design);
+  tellOfSplitAreas(design);
 
   // From now on the board holds the routing. What is not on it stays in the description, to be saved.
   rif_design_t& description = design.description;
