@@ -12,6 +12,7 @@
 #include "design/design.h"
 #include "design/records/load_design.h"
 #include "design/records/statistics.h"
+#include "router/passes/board_score.h"
 #include "runtime/program/program_options.h"
 #include "support/scratch_directory.h"
 #include "workspace/random_board.h"
@@ -44,11 +45,10 @@ class RandomJobs : public testing::Test {
       if (net->isUnassigned()) continue;
       found.open += static_cast<int64_t>(net->connections.size());
       found.missing += missingConnectionCount(*net);
+      found.hasRoutingErrors |= countErrors(design, {net.get()}) > 0;
       for (item_t* item : itemsOf(*net))
         forEachConflict(design, *item, [&](const item_t& other) {
           found.conflicts.insert(net->name() + " with " + other.net()->name());
-          found.hasRoutingErrors |= other.kind != item_kind_t::routing_area &&
-                                    (isTrack(item->kind) || item->kind == item_kind_t::via);
           return false;
         });
     }

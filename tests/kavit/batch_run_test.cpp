@@ -324,10 +324,16 @@ TEST_F(BatchRun, ErrorsOfWhatStaysAreCountedAndMarked) {
 TEST_F(BatchRun, NetsWithErrorsAreNamedWhereNoPassCountsThem) {
   scratch.write("crossing.rif", changed(TWO_NETS, ".eof", R"(.rou "A" 1 25400 F 1270000 635000 3810000 635000
       .rou "B" 1 25400 F 1270000 1905000 2540000 400000 1 25400 F 2540000 400000 3810000 1905000 .eof)"));
-  for (const char* job : {"M 10 2 1", "F 5", "S 1"}) {
-    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "crossing.rif"), 0);
-    EXPECT_EQ(stages(), R"(.err "These nets have routing errors, marked in the results:\nB\nA")") << job;
-  }
+  scratch.write("near.rif", R"(.rif 5 .btp 0 0 0 0 P 1 5000 .rol 1 B 2 X
+      .spc T-P 1 T-V 1 T-T 1 T-C 1 T-R 1 V-P 1 V-V 1 V-C 1 V-R 1 P-P 15000 P-C 1 P-R 1
+      .net "A" U S 1 V "" .net "B" U S 1 V "" .pad "P" 0 1 2 1 -30000 0 30000 0 32766 S
+      .bpd "A" "P" 0 0 1 2 0 U .bpd "B" "P" 0 70000 1 2 0 U .eof)");
+  for (const char* board : {"crossing.rif", "near.rif"})
+    for (const char* job : {"M 10 2 1", "F 5", "S 1"}) {
+      EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, board), 0);
+      EXPECT_EQ(stages(), R"(.err "These nets have routing errors, marked in the results:\nB\nA")")
+          << board << job;
+    }
 }
 
 TEST_F(BatchRun, NumbersThatMakeNoJobAreTold) {
