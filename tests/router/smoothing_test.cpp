@@ -137,6 +137,29 @@ TEST(ViasThatTieLayersTogether, StayWhenTheirNetIsRouted) {
   }
 }
 
+// One via joins both planes, that of a pin where it stands on both.
+TEST(PlanesOnTwoLayers, TakeNoViaMoreThanTheyNeed) {
+  for (const auto& [second, vias] : {std::pair{point_t{15000, 0}, 2}, {{0, 3000}, 3}}) {
+    routed_board_t board("XPPY");
+    net_t& net = board.net("A");
+    net.hasPlane = true;
+    for (const auto& [layer, left] : {std::pair{2, 10000}, {3, -5000}})
+      board.area(item_kind_t::power_plane, net, {{left, -5000}, {20000, 5000}}, spanOf(layer, layer));
+    for (const point_t at : {point_t{0, 0}, second})
+      board.router_fixture_t::pad(net, at, spanOf(1, 1)).sides = ALL_SIDES;
+    net.record->via.target = board.design.padDefinitions.front().get();
+    board.finish();
+    board.selectAll();
+    for (const bool smooths : {false, true}) {
+      if (smooths) board.smooth();
+      autoRouteSelected(board.router);
+      EXPECT_EQ(board.whatIsWrong(net), "");
+      EXPECT_EQ(netRouteStats(board.design, net).vias, vias) << smooths;
+      EXPECT_EQ(board.tracksOf(net).size(), 2u) << smooths;
+    }
+  }
+}
+
 // The first half of A gets room where B ends, and then the second half finds no way any more.
 TEST(SmoothingWithPushing, TakesBackWhatMadeRoomForNothing) {
   routed_board_t board("U");

@@ -12,6 +12,8 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/insert_path.h"
+#include "design/editing/join_copper.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/way_back.h"
 #include "design/interaction/tool_session.h"
@@ -189,6 +191,7 @@ class net_router_t {
     if (design_.options.reroute) ripUpForReroute(design_, net_);
     watchWideEnds();
     if (net_.connectionsStale) refreshNetConnections(design_, net_);
+    if (design_.options.smoothing) joinPlanesUnder(itemsOf(net_));
     if (!design_.options.smoothing && (!design_.options.reroute || pass_.isFirstRound())) joinOlderCopper();
     if (design_.options.reroute) ripUpWrongOrder();
     for (item_t* connection : net_.connections)
@@ -237,6 +240,21 @@ class net_router_t {
     const route_result_t result = judge(makeRoute(source, items));
     score(result);
     reportConnection(router_, items, result);
+    if (isRouted(result)) joinPlanesUnder(items);
+  }
+
+  // A via may go through more planes than the one that it was laid for.
+  void joinPlanesUnder(const std::vector<item_t*>& items) {
+    for (item_t* via : items) {
+      if (via->kind != item_kind_t::via) continue;
+      const point_t at = referencePoint(*via);
+      while (item_t* plane = copperUnder(design_, *via)) {
+        std::vector<item_t*> noPath;
+        joinGroupsBy(design_, *via, *plane, at, at, noPath);
+        score(route_result_t::routed);
+        reportConnection(router_, noPath, route_result_t::routed);
+      }
+    }
   }
 
   route_result_t makeRoute(group_t& source, std::vector<item_t*>& items) {

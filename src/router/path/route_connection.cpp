@@ -4,11 +4,13 @@
 
 #include "checks/clearance_check.h"
 #include "checks/order_guard.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/way_back.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
+#include "design/records/via_spans.h"
 #include "push/push_engine.h"
 #include "router/path/pad_entry.h"
 #include "router/path/path_cleanup.h"
@@ -35,6 +37,24 @@ path_end_t targetEnd(const path_t& path) {
   const path_record_t& first = path.front();
   return first.kind == path_record_t::via ? path_end_t{first.position}
                                           : path_end_t{first.edge.end, first.layer};
+}
+
+// A way does not begin on a plane. Where one of its vias stands on a plane of the source all the same, what
+// leads from there back to a pin is a loop.
+void beginAtPlane(const design_t& design, const group_t& source, found_route_t& found) {
+  const auto standsOnPlane = [&](const path_record_t& record) {
+    if (record.kind != path_record_t::via) return false;
+    const point_t at = record.position;
+    const layer_span_t span = singleViaSpan(design, record.layers.low, record.layers.high);
+    return design.tree.visit({at, at}, span, [&](const item_part_t& part) {
+      if (part.item->group != &source || !isCopperArea(part.kind) || !pointInCopper(at, *part.item))
+        return false;
+      found.source = part.item;
+      return true;
+    });
+  };
+  const auto via = std::ranges::find_if(found.path, standsOnPlane);
+  if (via != found.path.end()) found.path.erase(via + 1, found.path.end());
 }
 
 class route_insertion_t {
@@ -148,6 +168,7 @@ route_result_t routeConnection(search_t& search, group_t& source, int effortMode
   if (result == route_result_t::exhausted && effortMode < HIGHEST_EFFORT_MODE) result = route_result_t::retry;
   if (!found.path.empty()) {
     simplifyPath(found.path);
+    if (!source.net->ordered) beginAtPlane(design, source, found);
     if (!design.options.contour)
       adjustPadEntries(search, found.path, *found.source->item, *found.target->item);
     newItems = pathToItems(search, found.path, source, true);
