@@ -105,7 +105,8 @@ void route_tail_t::join(item_t& reached) {
   const bool leadsToFrom = liesBeyondConnection(reached);
   item_t &a = leadsToFrom ? reached : from, &b = leadsToFrom ? from : reached;
   std::vector<item_t*> noPath;
-  insertPathItems(design_, a, b, at, at, noPath);
+  // What leads elsewhere, such as a rail that other pads are to join, was laid by somebody.
+  (a.group == b.group ? insertPathItems : joinGroupsBy)(design_, a, b, at, at, noPath);
   // Where the route ran along older tracks, ends of these may be left. A group may have gone with an old way.
   for (item_t* end : {&a, &b})
     if (const item_t* left = resolveReplacedItem(end)) tidyNetJunctions(design_, *left->group);

@@ -70,6 +70,15 @@ TEST_F(ManualRoute, AClickOnTheTargetPadCompletesTheRouteWhereverTheFirstLegEnds
   }
 }
 
+TEST_F(ManualRoute, ARailStaysWhenAPadIsJoinedToIt) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {17000, 12000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 20000 10000)");
+  ASSERT_TRUE(route.startManRtp({17000, 12000}, false));
+  EXPECT_TRUE(click({17000, 10000}));
+  route.end();
+  EXPECT_EQ(routingOf("A"), "10000,10000-17000,10000 17000,10000-17000,12000 17000,10000-20000,10000");
+}
+
 TEST_F(ManualRoute, LeavesTheLastLegEarlierToGetAViaWhereTheClickWas) {
   open(handJob() + PADS);
   options.angle = 45;
