@@ -30,7 +30,7 @@ std::string whyOpen(const design_t& design) {
   const auto isOutside = [&](const item_t& end) {
     return isPadKind(end.kind) && liesOutside(design, asPad(end).position, end.layers);
   };
-  int inFixedNets = 0, outside = 0, atShutPads = 0;
+  int inFixedNets = 0, outside = 0, atShutPads = 0, others = 0;
   for (const net_t* net : selectedNets(design))
     for (const item_t* connection : net->connections) {
       if (!connection->selected) continue;
@@ -38,8 +38,10 @@ std::string whyOpen(const design_t& design) {
         ++inFixedNets;
       else if (hasEnd(*connection, isOutside))
         ++outside;
+      else if (hasEnd(*connection, isShut))
+        ++atShutPads;
       else
-        atShutPads += hasEnd(*connection, isShut);
+        ++others;
     }
 
   std::string reasons;
@@ -49,7 +51,7 @@ std::string whyOpen(const design_t& design) {
     if (count > 0) reasons += (reasons.empty() ? "Open: " : ", ") + formatted("%d %s", count, reason);
   if (const std::string hidden = hiddenText(design, hidden_t::connections); !hidden.empty())
     reasons += (reasons.empty() ? "Open: " : ", ") + hidden;
-  return reasons;
+  return reasons.empty() || others == 0 ? reasons : reasons + formatted(", %d more", others);
 }
 
 }  // namespace kavit

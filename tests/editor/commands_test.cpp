@@ -289,7 +289,8 @@ TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {
     EXPECT_EQ(sitting.design().options.angle, angle) << rotation;
     sitting.design().options.angle = 45;
     sitting.call("selectAll");
-    EXPECT_EQ(whyOpen(sitting.design()), angle == 0 ? "Open: 1 need Angles set to Any" : "") << rotation;
+    EXPECT_EQ(whyOpen(sitting.design()), angle == 0 ? "Open: 1 need Angles set to Any, 1 more" : "")
+        << rotation;
   }
 }
 
@@ -428,7 +429,7 @@ TEST(Commands, AMoveIsKeptOrTakenBack) {
   start({200'000, 200'000});
   sitting.call("doMoveSegment", point_t{200'000, 1'200'000});
   sitting.call("endMoveSegment");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "1 connection(s) opened");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "A1 moved. 1 connection(s) opened");
 
   sitting.call("selectAll");
   sitting.call("unrouteTree");

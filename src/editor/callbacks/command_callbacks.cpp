@@ -27,7 +27,10 @@ void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
 
 // A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
-  if (const std::string remark = drag.remark(); !remark.empty()) editor.messageLine->note(remark);
+  if (const std::string remark = drag.remark(); !remark.empty())
+    editor.messageLine->note(remark);
+  else if (const std::string moved = drag.movedComponent(); !moved.empty())
+    editor.messageLine->note(moved + " moved");  // a box may have been meant
   const std::string obstacle = drag.obstacle();
   drag.end();
   if (!drag.whyUnmoved().empty()) editor.messageLine->note(obstacle.empty() ? drag.whyUnmoved() : obstacle);

@@ -37,6 +37,10 @@ class drag_session_t final : public tool_session_t {
   std::string obstacle() const { return component_ ? component_->obstacle() : ""; }
   // What the user may not expect of where the item is now. Empty when there is nothing.
   std::string remark() const { return component_ ? component_->remark() : ""; }
+  // Its name, if a component is dragged and elsewhere now.
+  std::string movedComponent() const {
+    return component_ && component_->isElsewhere() ? component_->name() : "";
+  }
   // Why the drag that has ended has left all as it was. Empty when it has not.
   const std::string& whyUnmoved() const { return whyUnmoved_; }
   int openAtStart() const { return openAtStart_; }  // connections of the board

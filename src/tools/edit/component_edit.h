@@ -27,6 +27,7 @@ class component_drag_t {
   // What kept the last step from being taken, in words for the user. Empty when nothing did.
   const std::string& obstacle() const { return obstacle_; }
   bool isElsewhere() const;  // than where the drag began
+  const std::string& name() const { return component_.name(); }
   // What the user may not expect where the component is now. Empty when there is nothing.
   std::string remark() const;
   const std::vector<item_t*>& items() const { return move_->items(); }
