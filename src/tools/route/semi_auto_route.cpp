@@ -5,7 +5,6 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/net_walk.h"
-#include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/interaction/pick_item.h"
@@ -142,17 +141,12 @@ bool semi_auto_route_t::fixRtp() {
 bool semi_auto_route_t::settleAndJoin() {
   const kept_clear_t wideEnds(design_, *net());
   settleTail();
-  bool joins = false;
-  if (tail_.start() && tail_.connection()) {
-    item_t& far = farItem();
-    const int layer = design_.layers.current();
-    joins = itemsConnected(design_, *tail_.start(), far) && itemRoutableOnLayer(design_, far, layer) &&
-            makeRoomOnLayer(router_.push, far, layer);
-    group_t& group = *(joins ? far : *tail_.start()).group;
-    if (joins) tail_.join(far);
-    const auto isFixed = [](const item_t* item) { return item->fixState == fix_state_t::fixed; };
-    if (std::ranges::any_of(itemsOf(group), isFixed)) stripDanglingInGroup(design_, group);
-  }
+  if (!tail_.start() || !tail_.connection()) return false;
+  item_t& far = farItem();
+  const int layer = design_.layers.current();
+  const bool joins = itemsConnected(design_, *tail_.start(), far) &&
+                     itemRoutableOnLayer(design_, far, layer) && makeRoomOnLayer(router_.push, far, layer);
+  if (joins) tail_.join(far);
   return joins;
 }
 

@@ -318,6 +318,15 @@ TEST_F(SemiAutoRoute, GoesOnFromACornerThatLiesInAPad) {
   EXPECT_TRUE(net("A").connections.empty());
 }
 
+TEST_F(SemiAutoRoute, LeavesTracksThatEndInTheOpenElsewhere) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 10000 20000 .rou "A" 1 100 F 20000 10000 20000 9000)");
+  ASSERT_TRUE(route.startRtp({10500, 10000}, false));
+  route.doRtp({20000, 10000});
+  EXPECT_TRUE(route.fixRtp());
+  EXPECT_NE(routingOf("A").find("10000,10000-10000,20000"), std::string::npos) << routingOf("A");
+}
+
 TEST_F(SemiAutoRoute, FollowsTheCursorKeepsWhatIsFixedAndJoinsAtTheFarEnd) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{13000, 10000}}, "H"));
   ASSERT_TRUE(route.startRtp({10500, 10000}, false));
