@@ -89,8 +89,12 @@ shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
   if (!chosen.empty() && findNet(router.design, chosen)->isUnassigned())
     userInterface().showMessage(message_kind_t::warning, 9250114,
                                 MIOplug(MIOgetMessage(9250114, "The design has no net %s."), {chosen}));
-  else if (!anyHasShield)
-    showMessage(9250063, "None of the selected signals have a valid shield attribute.");
+  else if (!anyHasShield) {
+    std::string text = MIOgetMessage(9250063, "None of the selected signals have a valid shield attribute.");
+    if (!chosen.empty())
+      text = text.substr(0, text.find('\n')) + "\nNet " + chosen + " is the shield itself.";
+    userInterface().showMessage(message_kind_t::warning, 9250063, text);
+  }
   return left;
 }
 

@@ -340,6 +340,7 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   options.shieldSignal = "A";
   run(shieldNets, "A");
   EXPECT_EQ(messages, std::vector{9250063});
+  EXPECT_TRUE(lastText.ends_with("Net A is the shield itself.")) << lastText;
   options.shieldSignal = "gone";
   run(shieldNets);
   EXPECT_EQ(messages.back(), 9250114);
