@@ -98,6 +98,13 @@ TEST_F(Changes, WhatIsDroppedOnCopperOfItsNetIsJoinedAtOnce) {
   EXPECT_EQ(net("B").connections.size(), 1u) << "a via";
 }
 
+TEST_F(Changes, ARailStaysWhenAComponentIsPutOnIt) {
+  open(SMALL_JOB + R"(.rou "B" 1 100 U 10000 30000 18000 30000)");
+  design.options.moveComponents = true;
+  drag({20000, 30000}, {15000, 30000});
+  EXPECT_EQ(routing(net("B")), "10000,30000-15000,30000 15000,30000-18000,30000");
+}
+
 TEST_F(Changes, OnlyWhatIsTooCloseKeepsItsErrorMark) {
   open(SMALL_JOB + R"(.via "B" "V" 12000 10300 1 2 U )" + ROUTE_OF_A);
   selectTyped(design, "*");

@@ -205,7 +205,8 @@ void moving_items_t::rejoin(item_t& item) {
   while (item_t* touched = isDeleted(item) ? nullptr : findTouched()) {
     const point_t at = referencePoint(item);
     std::vector<item_t*> path;
-    insertPathItems(design_, item, *touched, at, at, path);
+    // Nothing goes of what the two had, such as a rail that the item has been put on.
+    (item.group == touched->group ? insertPathItems : joinGroupsBy)(design_, item, *touched, at, at, path);
     if (touched->kind == item_kind_t::junction) tidyJunction(design_, *touched, false);
   }
   if (isPadKind(item.kind) && !isDeleted(item)) attachOwnAreas(design_, item);
