@@ -283,6 +283,12 @@ std::string drag_session_t::findWhyUnmoved() const {
   if (dragged && dragged->kind == item_kind_t::junction && design_.options.curvedRoutes &&
       staysSharp(*dragged, cursor_))
     return "Curved corners: drag it inwards";
+  const auto isLooseEnd = [](const item_t& junction) {
+    const std::vector<item_t*> contacts = listContacts(junction);
+    return std::ranges::count_if(contacts, [](const item_t* item) { return isTrack(item->kind); }) == 1;
+  };
+  if (dragged && dragged->kind == item_kind_t::junction && way >= cursorGrid() && isLooseEnd(*dragged))
+    return "x lengthens a track from its end";
   if (way >= cursorGrid()) return NO_ROOM;
   return dragged && isTrack(dragged->kind) ? "Tracks move sideways, by the grid"
                                            : "Less than a step of the grid";

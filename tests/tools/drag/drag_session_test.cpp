@@ -260,6 +260,18 @@ TEST(Dragging, TellsWhyAnItemStays) {
   EXPECT_EQ(netFaults(board.a), "");
 }
 
+TEST(Dragging, ALooseEndTellsHowItIsLengthened) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  board.pad(a, {0, 0});
+  board.track(a, {0, 0}, {2000, 0});
+  board.connect();
+  board.design.options.angle = 45;
+  EXPECT_EQ(board.drag({{2000, 0}, {2600, 0}}), move_start_t::started);
+  board.session.end();
+  EXPECT_EQ(board.session.whyUnmoved(), "x lengthens a track from its end");
+}
+
 TEST(Dragging, WhatEndsWhereItWasLeavesNoStep) {
   const struct {
     std::initializer_list<point_t> points;
