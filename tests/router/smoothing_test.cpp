@@ -72,10 +72,15 @@ TEST_F(Smoothing, KeepsRoutesThatDoNotArrive) {
   board.pad(inPieces, {20000, 9000});
   for (const auto& [from, to] : {std::pair{0, 8000}, {9000, 12000}, {13000, 20000}})
     board.track(inPieces, {from, 9000}, {to, 9000}, 1);
+  net_t& rail = board.net("D");
+  board.pad(rail, {0, 12000});
+  board.pad(rail, {20000, 12000});
+  board.track(rail, {0, 12000}, {0, 18000}, 1);
   board.finish();
   ASSERT_EQ(touching.connections.size(), 1u);
   const auto tracks = [&] {
-    return std::tuple(board.tracksOf(net), board.tracksOf(touching), board.tracksOf(inPieces));
+    return std::tuple(board.tracksOf(net), board.tracksOf(touching), board.tracksOf(inPieces),
+                      board.tracksOf(rail));
   };
   const auto before = tracks();
   run();

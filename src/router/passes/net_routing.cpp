@@ -413,6 +413,11 @@ class net_router_t {
   }
 
   bool isWorse() const {
+    // Where nothing was laid and something is open, tracks have only gone that somebody had begun. Those in
+    // conflict may.
+    const bool hasLaid =
+        std::ranges::any_of(counted_, [](const auto which) { return which != &route_pass_state_t::failed; });
+    if (!hasLaid && !net_.connections.empty() && costBefore_.first != INT64_MAX) return true;
     if (stopped_ || checkInterrupt() || net_.connections.size() > openBefore_ ||
         net_.delayViolations > violationsBefore_ ||
         (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_))
