@@ -63,8 +63,14 @@ void openConflicts(design_t& design, const std::vector<net_t*>& nets, const nets
   for (net_t* net : nets)
     if (const way_t way = worstWay(design, *net, others); way.net) worstOfNets.push_back(way);
   std::ranges::stable_sort(worstOfNets, std::greater(), &way_t::others);
-  for (const way_t& ofNet : worstOfNets)
-    for (way_t way; (way = worstWay(design, *ofNet.net, others)).net;) open(design, way);
+  for (const way_t& ofNet : worstOfNets) {
+    std::vector<box_t> opened;  // what covers the end of a fixed track comes back
+    for (way_t way; (way = worstWay(design, *ofNet.net, others)).net;) {
+      if (std::ranges::find(opened, way.item->box) != opened.end()) break;
+      opened.push_back(way.item->box);
+      open(design, way);
+    }
+  }
 }
 
 }  // namespace kavit
