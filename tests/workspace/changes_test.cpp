@@ -7,6 +7,7 @@
 #include "design/job/apply_delta.h"
 #include "router/passes/autoroute.h"
 #include "tools/edit/mitre.h"
+#include "tools/routing_text.h"
 
 #include "open_job.h"
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "design/design.h"
+#include "geometry/coordinate.h"
 #include "geometry/rectangles_of_outline.h"
 #include "runtime/program/listed_message.h"
 

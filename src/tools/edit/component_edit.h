@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "design/records/component.h"
 #include "design/records/component_move.h"
 #include "push/narrow_ends.h"
 #include "router/passes/trials/changed_nets.h"
