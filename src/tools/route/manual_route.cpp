@@ -150,7 +150,8 @@ void manual_route_t::doManRtp(point_t cursor) {
     if (aim.corner != from) fitCornerToRoom(aim);
     stopsShort = !layLegs(aim) && !layOtherLegs(aim);
   }
-  if (obstacle_.empty() && aimsAtGoal(false)) obstacle_ = "On another layer: v before it";
+  if (obstacle_.empty() && aimsAtGoal(false) && !aimsAtGoal(true))
+    obstacle_ = "On another layer: v before it";
   if (obstacle_.empty() && stopsShort) obstacle_ = aimsAtGoal(true) ? MAY_GO_ON : NO_ROOM;
   if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
     obstacle_ = "Wider: the net's rules ask for it";

@@ -49,6 +49,15 @@ TEST_F(ManualRoute, GoesAroundAnObstacleAndThroughViasToItsTargetInOneStep) {
   EXPECT_FALSE(workspace.undoStore.canUndo());
 }
 
+TEST_F(ManualRoute, EndsAtATrackAlsoWhereAPadOfAnotherLayerLies) {
+  open(handJob() + R"(.com "B1" "H" "a" 10000 10000 0 0 .com "B2" "T" "a" 20000 10000 0 0
+       .con "B" "B1" 1 "B2" 1 .rou "B" 2 100 U 20100 10000 25000 10000)");
+  setCurLayer(design, 2);
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  EXPECT_TRUE(click({20100, 10000}));
+  EXPECT_EQ(route.obstacle(), "");
+}
+
 TEST_F(ManualRoute, TellsThatATrackRunsOnAPowerPlane) {
   open(handJob() + PADS);
   design.layers[1].direction = 'P';
