@@ -8,6 +8,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "geometry/grid.h"
 #include "router/path/pad_entry.h"
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
@@ -99,20 +100,23 @@ path_t searchFromPoint(router_t& router, item_t& item, point_t point) {
   return path;
 }
 
-// A junction has no copper, and a search easily misses it: a track without length stands in for it first.
+// A junction has no copper, and a search easily misses it: a track from there onto the grid stands in for it
+// first. It has no length where the junction is on the grid.
 path_t searchToItem(router_t& router, item_t& item, point_t point) {
   if (item.kind != item_kind_t::junction) return searchFromPoint(router, item, point);
   design_t& design = router.design;
-  const point_t at = referencePoint(item);
-  const int layer = item.layers.low;
+  const point_t at = referencePoint(item), onGrid = nearGridPoint(at, design.rules.trackGrid);
+  const layer_t layer = item.layers.low;
   const coord_t width = netTrackWidth(design, *item.net(), layer, design.options.widthType);
-  item_t* standIn = createTrack(design, item.group, {at, at}, width, layer, fix_state_t::held);
+  item_t* standIn = createTrack(design, item.group, {at, onGrid}, width, layer, fix_state_t::held);
   addItemToDesign(design, *standIn);
-  const path_t path = searchFromPoint(router, *standIn, point);
+  path_t path = searchFromPoint(router, *standIn, point);
   deleteItem(design, standIn);
   const auto endOf = [](const path_record_t& record) {
     return record.kind == path_record_t::via ? record.position : record.edge.end;
   };
+  if (!path.empty() && at != onGrid && endOf(path.front()) == onGrid)
+    path.insert(path.begin(), path_record_t::trackOf({onGrid, at}, layer));
   // Where not even that was reached, a second search would only double the time until the step fails.
   return path.empty() || endOf(path.front()) == at ? path : searchFromPoint(router, item, point);
 }
