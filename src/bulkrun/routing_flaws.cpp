@@ -4,7 +4,7 @@
 #include "design/design.h"
 #include "design/interaction/selection.h"
 #include "design/records/load_design.h"
-#include "router/passes/connection_counts.h"
+#include "design/records/statistics.h"
 
 namespace kavit::bulkrun {
 
@@ -13,7 +13,7 @@ routing_flaws_t routingFlaws(const std::string& path) {
   setUpRouter(design, path);
   violation_markers_t markers(design);
   selectNets(design, "*");
-  return {markers.checkTree().total(), countOpenConnections(selectedNets(design))};
+  return {markers.checkTree().total(), openConnectionCount(design)};
 }
 
 }  // namespace kavit::bulkrun

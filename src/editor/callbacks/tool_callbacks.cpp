@@ -23,6 +23,7 @@
 #include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/board_score.h"
+#include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
@@ -54,19 +55,17 @@ struct tool_t {
   std::string (*otherwise)(const design_t&);  // why nothing changed although there was something to work on
 };
 
-size_t openConnections(const design_t& design) {
-  size_t open = 0;
-  for (const net_t* net : selectedNets(design)) open += net->connections.size();
-  return open;
+int openConnections(const design_t& design) {
+  return countOpenConnections(selectedNets(design));
 }
 
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const opened_connections_t opened(workspace.design);
   const bool changed = changesBoard(editor, workspace, Tool.title, Tool.worksOn, Tool.run, Tool.otherwise);
-  const size_t open =
+  const int open =
       changed && &Tool.worksOn == &workpieces::CONNECTION ? openConnections(workspace.design) : 0;
-  if (open > 0) tell(*editor.messageLine, Tool.title, formatted("%zu stay open", open));
+  if (open > 0) tell(*editor.messageLine, Tool.title, formatted("%d stay open", open));
   opened.tell(*editor.messageLine);
 }
 
@@ -305,7 +304,7 @@ void swapTree(editor_t& editor, workspace_t& workspace) {
 }
 
 std::string stoppedText(const design_t& design) {
-  return formatted("Stopped: %zu open", openConnections(design));
+  return formatted("Stopped: %d open", openConnections(design));
 }
 
 // With Re-route on, finished routing goes and comes anew, which is not what everybody expects who sees one
@@ -570,9 +569,9 @@ void riverTree(workspace_t& workspace, message_line_t& line) {
   const outcome_t outcome = runAsStep(workspace, line, "River Route",
                                       [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
   if (outcome == outcome_t::stopped) return line.note(stoppedText(workspace.design));
-  const size_t open = openConnections(workspace.design);
+  const int open = openConnections(workspace.design);
   tell(line, "River Route",
-       open > 0                        ? formatted("%zu connections are open", open)
+       open > 0                        ? formatted("%d connections are open", open)
        : outcome == outcome_t::changed ? "all is connected"
                                        : "no open connection selected");
 }

@@ -209,9 +209,7 @@ drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor
   obstacle_.clear();
   if (to == from) return stays(pad, previous);
   move_->moveTo(to);
-  if (!design_.options.errors) {
-    obstacle_ = firstObstacle(design_, *move_, leftEnds_);
-  }
+  if (!design_.options.errors) obstacle_ = firstObstacle(design_, *move_, leftEnds_);
   if (!obstacle_.empty()) {
     move_->moveTo(from);
     return stays(pad, previous);

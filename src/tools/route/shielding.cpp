@@ -91,7 +91,7 @@ shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
                                 MIOplug(MIOgetMessage(9250114, "The design has no net %s."), {chosen}));
   else if (!anyHasShield) {
     std::string text = MIOgetMessage(9250063, "None of the selected signals have a valid shield attribute.");
-    if (!chosen.empty())
+    if (!chosen.empty())  // in place of the advice to choose one
       text = text.substr(0, text.find('\n')) + "\nNet " + chosen + " is the shield itself.";
     userInterface().showMessage(message_kind_t::warning, 9250063, text);
   }
