@@ -49,9 +49,13 @@ TEST(Picking, APadIsMeantRatherThanTheTrackOfAnotherNetBesideIt) {
     return pickNearestItem(board.design, at, 400, kinds).item;
   };
   const kind_set_t tracks{item_kind_t::x_track}, all = kind_set_t::from(item_kind_t::copper);
-  EXPECT_EQ(pick({0, 0}, all), &pad);
-  EXPECT_EQ(pick({0, 0}, tracks), nullptr);
-  EXPECT_EQ(pick({1000, 0}, all), &other);
+  for (const bool moves : {false, true}) {
+    board.design.options.moveComponents = moves;
+    EXPECT_EQ(pick({0, 0}, all), &pad);
+    EXPECT_EQ(pick({0, 0}, tracks), nullptr);
+    EXPECT_EQ(pick({0, 300}, all), &other);
+    EXPECT_EQ(pick({1000, 0}, all), &other);
+  }
 }
 
 TEST(Picking, ConnectionsHideWhatLiesBelowThem) {

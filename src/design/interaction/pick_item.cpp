@@ -26,9 +26,8 @@ class picker_t {
   std::optional<int> layerPosition(const item_t& item) const;
 
  private:
-  // Smaller is better: pads where components can be moved, layer from the top of the display, place,
-  // distance.
-  using rank_t = std::tuple<bool, int, picked_place_t, coord_t>;
+  // Smaller is better: how far behind the pads, layer from the top of the display, place, distance.
+  using rank_t = std::tuple<int, int, picked_place_t, coord_t>;
 
   picked_place_t placeOn(const item_t& item) const;
   bool isNearEnd(const item_t& item, coord_t within) const {
@@ -70,8 +69,9 @@ void picker_t::consider(item_t& item) {
   const coord_t distance = pointItemDistance(point_, item);
   if (!position || distance > tolerance_) return;
   const picked_place_t place = placeOn(item);
-  const bool isBehindPads = design_.options.moveComponents && item.kind != item_kind_t::pad;
-  const rank_t rank{isBehindPads, *position, place, distance};
+  // Where components can be moved, pads come first, though not before a track that the point lies on.
+  const int behind = design_.options.moveComponents ? 2 * (distance > 0) + (item.kind != item_kind_t::pad) : 0;
+  const rank_t rank{behind, *position, place, distance};
   if (best_.item && rank >= bestRank_) return;
   best_ = {place, &item};
   bestRank_ = rank;
