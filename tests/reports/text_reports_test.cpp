@@ -221,6 +221,7 @@ TEST_F(text_reports_test_t, AssignmentsFollowTheOrderOfTheFile) {
   open(boardText("1 X 2 Y 3 P 4 N") + PLAIN_UNITS + R"(.cla "FAST" 500 SPO "1" DL 1 0.5 2 0.25
        .scl "HV" "LV" 1 20 .scl "HV" "LV" 2 20 .scl "LV" "HV" 3 10 .scl "HV" "LV" 4 10 )" +
        nets + ".trn 1 4" + square + ".trn 2 3" + square + LIBRARY + partAt("U1", {9000, 9000}));
+  design.options.mitreMin = 15;  // by the user; the file has no limits
   assignrep(reporter);
   for (const char* part : {
            "Layer    1, x-direction\nLayer    2, y-direction\nLayer    3, power-plane\nLayer    4, "
@@ -231,6 +232,7 @@ TEST_F(text_reports_test_t, AssignmentsFollowTheOrderOfTheFile) {
            "max. stub length : 500u      \nsource pin order : \"1\"\n",
            "\n 1           0.500000\n 2           0.250000\n",
            "\"HV\"  to  \"LV\"        10u         (1) 20u         (2) 20u       \n",
+           "Minimum mitre length : 15u       \nMaximum mitre length : unrestricted\n",
            "Total number of nets : 8\nNumber of fixed nets : 1\n",
            "\nDefault   200u                 6     \n\nDefault   100u                 2       \"N2\"  "
            "\"N1\"\n  2       150u      \n",

@@ -82,13 +82,12 @@ std::string unconnectedPads(const rif_design_t& file) {
 }
 
 std::string mitringAndFattening(const design_t& design) {
-  const rif_mitre_rec_t mitre = design.description.mitre.value_or(rif_mitre_rec_t{});
   const rif_fatten_rec_t fatten = design.description.fatten.value_or(rif_fatten_rec_t{});
   const auto limit = [&](coord_t length) {
     return length > 0 ? writeLengthField(design, length) : "unrestricted";
   };
-  return "\nMitring Parameters\n------------------\n\nMinimum mitre length : " + limit(mitre.minimum) +
-         "\nMaximum mitre length : " + limit(mitre.maximum) +
+  return "\nMitring Parameters\n------------------\n\nMinimum mitre length : " +
+         limit(design.options.mitreMin) + "\nMaximum mitre length : " + limit(design.options.mitreMax) +
          "\n\nFattening Parameters\n--------------------\n\nMinimum necked length   : " +
          writeLengthField(design, fatten.minNecked) +
          "\nMinimum unnecked length : " + writeLengthField(design, fatten.minUnnecked) + '\n';

@@ -223,7 +223,8 @@ class fan_out_t {
         design_.options.viasUnderSmd || (footprint && pointItemDistance(points.back(), pad) <= 0);
     if (!mayBeOnPad && hasViaOnPad(fanout.items(), pad))
       return footprint ? "would touch their via" : TOO_SHORT;
-    if (!fanout.fits() || isOnOtherPad(fanout.items(), pad)) return WITHOUT_ROOM;
+    if (!fanout.fits() || isOnOtherPad(fanout.items(), pad))
+      return footprint ? WITHOUT_ROOM : "have no room on the side that their pin takes";
     if (there)
       fanout.insertUpTo(*there);
     else
