@@ -176,6 +176,11 @@ TEST_F(Settings, ValuesThatWouldHarmAreNotTaken) {
   EXPECT_EQ(options.optimumTrackTrack, 100);
   EXPECT_EQ(options.optimumTrackVia, 0);
   EXPECT_EQ(messages, std::vector{9250074});
+
+  options.optimumTrackTrack = 50;  // of the design before
+  resetToolOptions(design);
+  EXPECT_EQ(options.optimumTrackTrack, 100);
+  EXPECT_EQ(options.optimumTrackVia, 0);
 }
 
 TEST_F(Settings, LengthsAreShownInTheUnitOfTheDesign) {

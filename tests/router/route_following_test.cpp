@@ -99,6 +99,12 @@ TEST(RouteLoops, GoAtTheFirstCrossing) {
   EXPECT_EQ(loop, overEachOther) << "on different layers nothing crosses";
 }
 
+TEST(RouteLoops, AnArcCutBeyondItsOtherEndDoesNotGoRoundItsCircle) {
+  const edge_t arc{{0, 0}, {10000, 0}, 2500};
+  EXPECT_TRUE(cutWay(arc, false, {5000, -600}).isArc());
+  EXPECT_EQ(cutWay(arc, false, {-100, 24}), (edge_t{{0, 0}, {-100, 24}}));
+}
+
 // A guide with a via where it turns, and pads of the other net beside both its ends.
 struct FollowedGuide : RouteFollowing {
   pad_item_t &root = board.pad(guide, {0, 0}), &end = board.pad(guide, {8000, 6000});

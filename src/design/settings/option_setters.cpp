@@ -17,6 +17,17 @@ namespace {
 
 constexpr std::array PASS_COUNTS = {1, 2, 3, 4, 5, 10, 20, 50, 100, 99999};
 
+coord_t& optimumSpacing(tool_options_t& options, spacing_rule_t rule) {
+  return rule == TRACK_PAD   ? options.optimumTrackPad
+         : rule == TRACK_VIA ? options.optimumTrackVia
+                             : options.optimumTrackTrack;
+}
+
+coord_t leastOptimumSpacing(const design_t& design, spacing_rule_t rule) {
+  const size_t layer = design.layers.current();
+  return std::max(design.spacing.minimum[rule][layer], design.spacing.optimum[rule][layer]);
+}
+
 }  // namespace
 
 void tellOptionsChanged(design_t& design) {
@@ -40,6 +51,9 @@ void resetToolOptions(design_t& design) {
   static_cast<lasting_options_t&>(options) = design.options;
   options.display.typedGrid = design.rules.systemGrid;
   options.report.fileName = ownReportFile(design);
+  for (const spacing_rule_t rule : {TRACK_PAD, TRACK_VIA, TRACK_TRACK})
+    if (coord_t& spacing = optimumSpacing(options, rule); spacing > 0)
+      spacing = std::max(spacing, leastOptimumSpacing(design, rule));
   design.options = std::move(options);
   tellOptionsChanged(design);
 }
@@ -152,16 +166,12 @@ void setOptimumSpacing(design_t& design, spacing_rule_t rule, std::string_view t
 }
 
 void setOptimumSpacing(design_t& design, spacing_rule_t rule, coord_t length) {
-  tool_options_t& options = design.options;
-  coord_t& spacing = rule == TRACK_PAD   ? options.optimumTrackPad
-                     : rule == TRACK_VIA ? options.optimumTrackVia
-                                         : options.optimumTrackTrack;
+  coord_t& spacing = optimumSpacing(design.options, rule);
   // Along a chain of pushed tracks the spacings add up, and their sum must remain a coordinate.
   constexpr coord_t ONE_INCH = 2'540'000;
   spacing = std::clamp(length, 0, ONE_INCH);
   tellIfBent(design, "The optimum spacing", length, spacing);
-  const size_t layer = design.layers.current();
-  const coord_t minimum = std::max(design.spacing.minimum[rule][layer], design.spacing.optimum[rule][layer]);
+  const coord_t minimum = leastOptimumSpacing(design, rule);
   if (spacing == 0 || spacing >= minimum) return;
   spacing = minimum;
   if (rule == TRACK_PAD)

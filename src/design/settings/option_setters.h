@@ -13,7 +13,7 @@ namespace kavit {
 struct design_t;
 
 // For a design that was just loaded. Lengths of mitres, spiral vias, spacings and what the crosstalk report
-// lists stay as the user left them.
+// lists stay as the user left them, but for spacings below the least of the design.
 void resetToolOptions(design_t& design);
 
 // Reports go into a file that is called like the design until the user names another. Without an extension:

@@ -69,14 +69,14 @@ class offset_way_t {
     if (ends.start) {
       route_segment_t& first = segments_.front();
       const point_t turn = turnTowards(*ends.start, first.edge, true);
-      first.edge = setSegmentEnd(first.edge, true, turn);
+      first.edge = cutWay(first.edge, true, turn);
       if (turn != *ends.start)
         segments_.insert(segments_.begin(), {lineSegment(*ends.start, turn), first.layer});
     }
     if (ends.end) {
       route_segment_t& last = segments_.back();
       const point_t turn = turnTowards(*ends.end, last.edge, false);
-      last.edge = setSegmentEnd(last.edge, false, turn);
+      last.edge = cutWay(last.edge, false, turn);
       if (turn != *ends.end) segments_.push_back({lineSegment(turn, *ends.end), last.layer});
     }
     removeRouteLoops(segments_, ends.isRing ? 4 * widest_ : MAXCOORD);
@@ -128,8 +128,8 @@ class offset_way_t {
   void join(const step_t& next, edge_t& moved, const guide_track_t& guide) {
     edge_t& before = segments_.back().edge;
     if (const std::optional<point_t> corner = cornerTo(next)) {
-      before = setSegmentEnd(before, false, *corner);
-      moved = setSegmentEnd(moved, true, *corner);
+      before = cutWay(before, false, *corner);
+      moved = cutWay(moved, true, *corner);
       return;
     }
     if (turnsBack(last_.guide, next.guide)) {
@@ -137,7 +137,7 @@ class offset_way_t {
       // Cut at its other end, the segment before may run the other way by now.
       edge_t past = last_.moved;
       lengthenEdge(past, false, beyond);
-      before = setSegmentEnd(before, false, past.end);
+      before = cutWay(before, false, past.end);
       lengthenEdge(moved, true, beyond);
     }
     if (before.end != moved.start)

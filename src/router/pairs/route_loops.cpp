@@ -1,6 +1,7 @@
 #include "router/pairs/route_loops.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <span>
 
@@ -29,8 +30,8 @@ bool cutFirstLoop(route_segments_t& segments, size_t first, coord_t farthest) {
           return pointDistance(segment.edge.end, *point) > farthest;
         }))
       continue;
-    segments[first].edge = setSegmentEnd(segments[first].edge, false, *point);
-    segments[last].edge = setSegmentEnd(segments[last].edge, true, *point);
+    segments[first].edge = cutWay(segments[first].edge, false, *point);
+    segments[last].edge = cutWay(segments[last].edge, true, *point);
     segments.erase(segments.begin() + static_cast<ptrdiff_t>(first) + 1,
                    segments.begin() + static_cast<ptrdiff_t>(last));
     return true;
@@ -39,6 +40,12 @@ bool cutFirstLoop(route_segments_t& segments, size_t first, coord_t farthest) {
 }
 
 }  // namespace
+
+edge_t cutWay(const edge_t& edge, bool atStart, point_t at) {
+  const edge_t cut = setSegmentEnd(edge, atStart, at);
+  const bool wentRound = std::abs(cut.blg) - std::abs(edge.blg) > FULL_CIRCLE / 2;
+  return wentRound ? lineSegment(cut.start, cut.end) : cut;
+}
 
 void removeRouteLoops(route_segments_t& segments, coord_t farthest) {
   for (size_t first = 0; first < segments.size(); ++first)
