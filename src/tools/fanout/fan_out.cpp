@@ -146,7 +146,7 @@ class fan_out_t {
     const component_t& component = *pad.component;
     const int pin = pinIndexOf(design_, pad), direction = padExitDirection(component, pin);
     const bool isStaggered = pin % 2 != 0 && padExitDirection(component, pin - 1) == direction;
-    const coord_t length = isStaggered ? options_.length2 : options_.length1;
+    const coord_t length = isStaggered && options_.length2 > 0 ? options_.length2 : options_.length1;
 
     box_t touching{{0, 0}, {0, 0}};  // the centres of vias that touch the pad
     if (!options_.lengthBetweenCentres) {
@@ -240,12 +240,11 @@ class fan_out_t {
 
 }  // namespace
 
-std::string routeFootprints(design_t& design, footprint_options_t& options) {
+std::string routeFootprints(design_t& design, const footprint_options_t& options) {
   const command_scope_t command(design, "Footprint Routing");
   const std::optional<footprint_table_t> table =
       options.fileName.empty() ? footprint_table_t() : readFootprintFile(options.fileName);
   if (!table) return {};
-  if (options.length2 == 0) options.length2 = options.length1;
   const locked_redraw_t redraw(design);
   std::string left = fan_out_t(design, options, *table).run();
   // A fan-out may end on a neighbour of the same net.

@@ -12,7 +12,7 @@ struct design_t;
 
 // A second length of 0 becomes the first one. Returns how many pads have got no fan-out, and why; an empty
 // text when all have, or the user has been told.
-std::string routeFootprints(design_t& design, footprint_options_t& options);
+std::string routeFootprints(design_t& design, const footprint_options_t& options);
 
 // One of the sides that the pin with this index allows, in the component's frame; 0 when none can be chosen.
 int padExitDirection(const component_t& component, int pin);

@@ -54,8 +54,10 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
     EXPECT_EQ(messages, std::vector{9250104}) << "a via on the pad takes another option";
   }
   options.viasUnderSmd = true;
+  footprints.length2 = 0;
   fanOut("U1", {3});
   EXPECT_EQ(viasOf("A").size(), 5u);
+  EXPECT_EQ(footprints.length2, 0) << "it would stay when the first one is changed";
 }
 
 TEST_F(Fanout, TakesAViaThatIsThere) {
