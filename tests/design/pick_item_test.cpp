@@ -40,10 +40,12 @@ TEST(Picking, PrefersUpperLayersAndTellsWhereOnTheItem) {
   EXPECT_EQ(pick({1000, 0}, routing).second, nullptr);
 }
 
-TEST(Picking, APadIsMeantRatherThanTheTrackOfAnotherNetBesideIt) {
-  board_fixture_t board("X");
+TEST(Picking, WhatIsUnderThePointerIsMeantRatherThanAnotherNetBesideIt) {
+  board_fixture_t board("XY");
+  net_t& net = board.net("B");
   const item_t& pad = board.pad(board.net("A"), {0, 0});
-  const item_t& other = board.track(board.net("B"), {-3000, 300}, {3000, 300});
+  const item_t &other = board.track(net, {-3000, 300}, {3000, 300}),
+               &below = board.track(net, {-3000, -300}, {3000, -300}, 2);
   board.connect();
   const auto pick = [&](point_t at, kind_set_t kinds) {
     return pickNearestItem(board.design, at, 400, kinds).item;
@@ -54,6 +56,7 @@ TEST(Picking, APadIsMeantRatherThanTheTrackOfAnotherNetBesideIt) {
     EXPECT_EQ(pick({0, 0}, all), &pad);
     EXPECT_EQ(pick({0, 0}, tracks), nullptr);
     EXPECT_EQ(pick({0, 300}, all), &other);
+    EXPECT_EQ(pick({0, -300}, all), &below);
     EXPECT_EQ(pick({1000, 0}, all), &other);
   }
 }

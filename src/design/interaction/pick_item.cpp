@@ -26,8 +26,16 @@ class picker_t {
   std::optional<int> layerPosition(const item_t& item) const;
 
  private:
-  // Smaller is better: how far behind the pads, layer from the top of the display, place, distance.
-  using rank_t = std::tuple<int, int, picked_place_t, coord_t>;
+  // Smaller is better: pads where components can be moved, layer from the top of the display, place,
+  // distance.
+  using rank_t = std::tuple<bool, int, picked_place_t, coord_t>;
+  struct candidate_t {
+    picked_item_t picked;
+    rank_t rank;
+    void giveWayTo(const candidate_t& other) {
+      if (!picked.item || other.rank < rank) *this = other;
+    }
+  };
 
   picked_place_t placeOn(const item_t& item) const;
   bool isNearEnd(const item_t& item, coord_t within) const {
@@ -38,9 +46,8 @@ class picker_t {
   const design_t& design_;
   const point_t point_;
   const coord_t tolerance_;
-  picked_item_t best_;
-  rank_t bestRank_;
-  item_t* pad_ = nullptr;  // under the point, whether it may be picked or not
+  candidate_t nearest_, hit_;  // within the tolerance, and right under the point
+  item_t* pad_ = nullptr;      // under the point, whether it may be picked or not
 };
 
 // None for what is hidden or lies on inactive layers only.
@@ -69,24 +76,24 @@ void picker_t::consider(item_t& item) {
   const coord_t distance = pointItemDistance(point_, item);
   if (!position || distance > tolerance_) return;
   const picked_place_t place = placeOn(item);
-  // Where components can be moved, pads come first, though not before a track that the point lies on.
-  const int behind = design_.options.moveComponents ? 2 * (distance > 0) + (item.kind != item_kind_t::pad) : 0;
-  const rank_t rank{behind, *position, place, distance};
-  if (best_.item && rank >= bestRank_) return;
-  best_ = {place, &item};
-  bestRank_ = rank;
+  const bool isBehindPads = design_.options.moveComponents && item.kind != item_kind_t::pad;
+  const candidate_t found{{place, &item}, {isBehindPads, *position, place, distance}};
+  nearest_.giveWayTo(found);
+  if (distance <= 0 && (isTrack(item.kind) || isPadKind(item.kind))) hit_.giveWayTo(found);
 }
 
 void picker_t::notePad(item_t& pad) {
   if (!pad_ && layerPosition(pad) && pointItemDistance(point_, pad) <= 0) pad_ = &pad;
 }
 
-// Whoever points at a pad does not mean the track of another net that passes beside it.
+// Whoever points at a track or pad does not mean what another net has beside it. Areas may lie below both.
 picked_item_t picker_t::best(kind_set_t kinds) const {
-  const bool passesBeside = pad_ && best_.item && isTrack(best_.item->kind) && std::get<3>(bestRank_) > 0 &&
-                            best_.item->net() != pad_->net();
-  if (!passesBeside) return best_;
-  return kinds.has(pad_->kind) ? picked_item_t{picked_place_t::other, pad_} : picked_item_t{};
+  const item_t* nearest = nearest_.picked.item;
+  if (!nearest || nearest == hit_.picked.item) return nearest_.picked;
+  if (hit_.picked.item) return (hit_.picked.item->net() == nearest->net() ? nearest_ : hit_).picked;
+  const bool isBesidePad =
+      pad_ && !kinds.has(pad_->kind) && isTrack(nearest->kind) && pad_->net() != nearest->net();
+  return isBesidePad ? picked_item_t{} : nearest_.picked;
 }
 
 }  // namespace
