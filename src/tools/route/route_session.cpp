@@ -57,14 +57,15 @@ void route_session_t::finishMove() {
 }
 
 void route_session_t::settleTail() {
-  item_t* end = tail_.end();
+  const std::vector<item_t*> joints = tail_.joints();
   const auto hasNoRoom = [&](item_t* item) {
-    return layerPartNeeded(design_, *item, end->layers.low) && itemsConnected(design_, *item, *end) &&
-           !makeRoomOnLayer(router_.push, *item, end->layers.low);
+    return std::ranges::any_of(joints, [&](item_t* joint) {
+      const int layer = joint->layers.low;
+      return layerPartNeeded(design_, *item, layer) && itemsConnected(design_, *item, *joint) &&
+             !makeRoomOnLayer(router_.push, *item, layer);
+    });
   };
-  if (end != tail_.start() && end->kind == item_kind_t::junction &&
-      std::ranges::any_of(itemsOf(*net_), hasNoRoom))
-    takeUpTail();
+  if (std::ranges::any_of(itemsOf(*net_), hasNoRoom)) takeUpTail();
   hasFixed_ |= tail_.end() != tail_.start();
   tail_.settle();
 }

@@ -29,8 +29,8 @@ class route_session_t : public tool_session_t {
   void takeUpTail();
   // What was pushed aside for what is fixed now stays there.
   void keepPushed();
-  // Fixes the tail, unless it ends on a pad or via of the net that has no room for copper on that layer: a
-  // file would not tell them from joined ones. Such a tail goes.
+  // Fixes the tail, unless a track of it ends on a pad or via of the net that has no room for copper on that
+  // layer: a file would not tell them from joined ones. Such a tail goes.
   void settleTail();
   // The last changes to the net. The tail is gone by then.
   virtual void tidyUp() = 0;

@@ -29,6 +29,14 @@ item_t* route_tail_t::connection() const {
   return connection && !isDeleted(*connection) ? connection : nullptr;
 }
 
+std::vector<item_t*> route_tail_t::joints() const {
+  std::vector<item_t*> joints;
+  for (const item_handle_t handle : items_)
+    if (item_t* item = design_.store.find(handle); item->kind == item_kind_t::junction)
+      joints.push_back(item);
+  return joints;
+}
+
 bool route_tail_t::contains(const item_t& item) const {
   return std::ranges::count(items_, design_.store.handle(&item)) > 0;
 }

@@ -19,6 +19,7 @@ class route_tail_t {
   item_t* start() const;       // null when the route is complete, or there is none
   item_t* end() const;         // the start object while the tail is empty
   item_t* connection() const;  // what remains to be routed; null when the route did not start from one
+  std::vector<item_t*> joints() const;  // the junctions at the ends of its tracks
   bool contains(const item_t& item) const;
   box_t box() const;  // empty when it is
 

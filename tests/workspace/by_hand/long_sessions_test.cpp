@@ -213,10 +213,12 @@ struct LongSessions : random_files_t {
       story += " tool " + std::to_string(tool);
     }
     SCOPED_TRACE(story);
-    // Whoever works by hand may lead the selected nets past their pins, and others where errors are allowed.
-    // Tidying only takes loose ends away.
+    // Whoever works by hand may lead the selected nets past their pins, and others where errors are allowed;
+    // and may take tracks away, which can leave pins beside the way. Tidying only takes loose ends away.
     if ((deed >= 16 && deed <= 19) || (deed >= 24 && !options.errors))
-      expectInOrder(pinsBefore, [&](const net_t& net) { return deed < 24 || !net.selected; });
+      expectInOrder(pinsBefore, [&](const net_t& net) {
+        return deed < 24 || (!net.selected && hasNewCopper(net, copperBefore));
+      });
     if (deed != 23) expectCovered(fixed, copperThat(isFixed), "fixed");
     expectCovered(others, copperThat(any), "unselected");
     if (!options.errors) {

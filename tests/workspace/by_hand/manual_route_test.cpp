@@ -295,11 +295,15 @@ TEST_F(ManualRoute, EndsWithAViaOnItsPlane) {
 TEST_F(ManualRoute, IsNotFixedOnAPadThatHasNoRoomOnItsLayer) {
   open(crowdedInnerPadJob());
   setCurLayer(design, 2);
+  options.widthType = width_type_t::unnecked;
   ASSERT_TRUE(route.startManRtp({20000, 10000}, false));
-  route.doManRtp({10000, 10000});
-  EXPECT_EQ(tracks("A"), 1);
-  EXPECT_FALSE(route.commitManualRoute());
-  EXPECT_EQ(tracks("A"), 0);
+  const point_t pad{10000, 10000}, beyondIt{5000, 10000};
+  for (const point_t to : {pad, beyondIt}) {
+    route.doManRtp(to);
+    EXPECT_EQ(tracks("A"), to == pad ? 1 : 2);
+    EXPECT_FALSE(route.commitManualRoute());
+    EXPECT_EQ(tracks("A"), 0);
+  }
 }
 
 TEST_F(ManualRoute, AStartOnAnInactiveLayerFailsAndLeavesNothing) {

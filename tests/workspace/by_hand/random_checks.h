@@ -47,6 +47,13 @@ struct random_checks_t : random_tools_t {
              pointEdgeDistance(at, each.edge) < (each.edge.isLine() ? 20 : 200);
     });
   }
+  bool hasNewCopper(const net_t& net, const std::vector<copper_t>& before) {
+    const auto isNew = [&](const copper_t& copper) {
+      return !std::ranges::all_of(placesOn(copper.edge),
+                                  [&](point_t at) { return isCovered(copper, at, before); });
+    };
+    return std::ranges::any_of(copperThat([&](const item_t& item) { return item.net() == &net; }), isNew);
+  }
   // However it is cut into tracks.
   void expectCovered(const std::vector<copper_t>& before, const std::vector<copper_t>& now,
                      const std::string& which) {
