@@ -65,7 +65,7 @@ struct LongSessions : random_files_t {
 
   void route() {
     const std::set<std::string> conflictsBefore = conflicts();
-    const std::map<std::string, size_t> openBefore = openConnections();
+    const open_t openBefore = openConnections();
     autoroute_report_t report;
     const following_t reporting(workspace.router.followers, report);
     user.patience = below(2) ? 1 + below(200) : 0;

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "checks/joined_by_touch.h"
 #include "geometry/nearest_point.h"
 #include "workspace/by_hand/random_tools.h"
 
@@ -77,9 +78,12 @@ struct random_checks_t : random_tools_t {
     std::erase_if(found, isOneWithSelected);
     return found;
   }
-  std::map<std::string, size_t> openConnections() {
-    std::map<std::string, size_t> open;
-    for (const auto& each : design.nets) open[each->name()] = each->connections.size();
+  // Between pins, and with those to loose tracks.
+  using open_t = std::map<std::string, std::pair<int, size_t>>;
+  open_t openConnections() {
+    open_t open;
+    for (const auto& each : design.nets)
+      open[each->name()] = {missingWithoutTouch(design, *each), each->connections.size()};
     return open;
   }
 
@@ -87,7 +91,7 @@ struct random_checks_t : random_tools_t {
   struct findings_t {
     lines_t joined;
     std::set<std::string> tooClose;
-    std::map<std::string, size_t> open;
+    open_t open;
     std::vector<copper_t> copper, fixed;
   };
   findings_t findings() {
