@@ -52,6 +52,21 @@ TEST_F(Completion, OpenConnectionTakesItsWayAndOthersFindNewOnes) {
   EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
 }
 
+// A leaves the ball in the middle only across the gap to the corner, where B lies. B can go round the outside.
+TEST_F(Completion, TheOnlySlantedWayIsTakenFromOthers) {
+  net_t &a = board.net("A"), &b = board.net("B");
+  constexpr coord_t PITCH = 400;
+  for (const coord_t x : {-PITCH, 0, PITCH})
+    for (const coord_t y : {-PITCH, 0, PITCH}) {
+      const bool isA = x == y && x >= 0, isB = x + y == PITCH;
+      board.pad(isA ? a : isB ? b : board.net(std::to_string(x) + "," + std::to_string(y)), {x, y});
+    }
+  board.track(b, {0, PITCH}, {PITCH, 0});
+  finish();
+  autoRouteSelected(router);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+}
+
 // Both need the one door in a wall across the board.
 TEST_F(Completion, RoutesWithErrorsStayMarkedAndCounted) {
   net_t &a = board.net("A"), &b = board.net("B");

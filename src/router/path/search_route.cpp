@@ -55,7 +55,10 @@ found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
   // Routing can only be crossed from free space, and a pin may have none left; or the search was cut short.
   // With all routing out of sight a way is soon found if there can be one; what that crosses has to move.
   const scoped_value_t relaxed(search.relaxedObstacles, true);
-  return searchUntilTrackFits(search, source, effortMode);
+  found = searchUntilTrackFits(search, source, effortMode);
+  if (found.path.empty())
+    if (auto link = findShortLink(search, source, gap)) return std::move(*link);
+  return found;
 }
 
 }  // namespace kavit

@@ -136,9 +136,19 @@ class short_link_t {
     return {};
   }
 
+  // As a last resort only what cannot move is in the way.
+  bool isOpen(point_t from, point_t to, int layer) const {
+    if (!search_.relaxedObstacles) return tempTrackIsClear(search_, from, to, layer);
+    const coord_t width = search_.current.fullWidth[static_cast<size_t>(layer)];
+    track_item_t track = trialTrack(search_.design, *source_.net, {from, to}, width, layer);
+    return itemWithinArea(search_.design, track) &&
+           !forEachConflict(search_.design, track, [this](const item_t& other) {
+             return conflictPrice(search_, other).level >= BLOCKED;
+           });
+  }
+
   path_t pathThrough(point_t from, point_t corner, point_t to, int layer) const {
-    if (!tempTrackIsClear(search_, from, corner, layer) || !tempTrackIsClear(search_, corner, to, layer))
-      return {};
+    if (!isOpen(from, corner, layer) || !isOpen(corner, to, layer)) return {};
     std::vector<path_point_t> points;
     for (const point_t at : {to, corner, from}) appendPathPoint(points, at, layer);
     return pathFromPoints(points).path;
