@@ -76,6 +76,18 @@ TEST(BallGrids, SettleInTheFirstPassAndKeepNoViaThatLeadsNowhere) {
           << net->name();
 }
 
+// No way leads to half of the pins.
+TEST(BallGrids, KeepNoViasForConnectionsThatStayOpen) {
+  std::string text = ballGrid(3);
+  text.insert(text.find(".pad"),
+              ".trn 1 6 4 0 1000000 5000000 1000000 0 5000000 1000000 5000000 1100000 0 "
+              "5000000 1100000 0 1100000 0 0 1100000 0 1000000 0 ");
+  const std::unique_ptr<design_t> design = loadText(text);
+  EXPECT_EQ(routeAll(*design, true).failed, 4);
+  for (const auto& net : design->nets)
+    EXPECT_TRUE(net->connections.empty() || itemsOf(*net).size() == 3) << net->name() << " has routing";
+}
+
 TEST(BallGrids, HaveNoViasWhereTheBoardIsCutOut) {
   std::string text = ballGrid(5);
   text.insert(text.find(".net"),

@@ -80,6 +80,11 @@ void stripDanglingRouting(design_t& design, net_t& net, dangling_mode_t mode) {
   }
 }
 
+void stripDanglingAmong(design_t& design, const std::vector<item_t*>& items, dangling_mode_t mode) {
+  const deferred_delete_t deferred(design);
+  stripItems(design, items, mode, [] { return true; });
+}
+
 void stripDanglingInGroup(design_t& design, group_t& group) {
   const deferred_delete_t deferred(design);
   net_t& net = *group.net;

@@ -7,6 +7,7 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
@@ -92,6 +93,8 @@ class ball_vias_t {
     routing.vias.insert(routing.vias.end(), added_.vias.begin(), added_.vias.end());
     tellNetChanging(design_, net_);
     restoreCheckpoint(design_, net_, routing);
+    for (const net_checkpoint_t::via_t& via : added_.vias)
+      router_.pass.ballVias[&net_].push_back(via.position);
     clearTheWay();
   }
 
@@ -102,12 +105,19 @@ class ball_vias_t {
            itemRoutableOnLayer(design_, item, item.layers.low) && itemInRoutingArea(design_, item);
   }
 
+  // Of those on which the net can go on.
   int farthestLayer(int from) const {
     int farthest = from;
     for (int layer = design_.layers.first; layer <= design_.layers.last; ++layer)
-      if (design_.layers[layer].carriesNets() && std::abs(layer - from) > std::abs(farthest - from))
+      if ((design_.layers[layer].isRouted() || hasPlaneOn(layer)) &&
+          std::abs(layer - from) > std::abs(farthest - from))
         farthest = layer;
     return farthest;
+  }
+  bool hasPlaneOn(int layer) const {
+    return net_.hasPlane && std::ranges::any_of(itemsOf(net_), [&](const item_t* item) {
+             return item->kind == item_kind_t::power_plane && item->layers.contains(layer);
+           });
   }
 
   // Where the track from a ball to its via turns, at the angles that are allowed.
@@ -152,8 +162,9 @@ class ball_vias_t {
   bool addVia(const pad_item_t& ball, point_t site, bool takesRoom) {
     makeCurrentRouteNet(router_.search, net_);
     const layer_t layer = ball.layers.low;
-    if (!router_.search.current.ownViaSet) return false;
-    const placed_via_t via = viaBetween(router_.search, site, layer, farthestLayer(layer));
+    const int farthest = farthestLayer(layer);
+    if (!router_.search.current.ownViaSet || farthest == layer) return false;
+    const placed_via_t via = viaBetween(router_.search, site, layer, farthest);
     const auto isTooClose = [&](const net_checkpoint_t::via_t& other) {
       return viasTooClose(router_.search, via, {other.position, other.layers, other.definition});
     };
@@ -205,6 +216,18 @@ void placeBallVias(router_t& router, const std::vector<net_t*>& nets) {
     if (net->fixState != net_fix_t::free || net->ordered || router.pass.pairs.contains(net) || !isAllOpen)
       continue;
     ball_vias_t(router, *net).place();
+  }
+}
+
+void removeIdleBallVias(router_t& router, const std::vector<net_t*>& nets) {
+  for (net_t* net : nets) {
+    const auto placed = router.pass.ballVias.find(net);
+    if (placed == router.pass.ballVias.end() || net->connections.empty()) continue;
+    std::vector<item_t*> vias = itemsOf(*net);
+    std::erase_if(vias, [&](const item_t* item) {
+      return item->kind != item_kind_t::via || std::ranges::count(placed->second, asPad(*item).position) == 0;
+    });
+    stripDanglingAmong(router.design, vias, dangling_mode_t::beforeConnections);
   }
 }
 

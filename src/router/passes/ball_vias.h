@@ -12,5 +12,7 @@ struct router_t;
 
 // They are routing like any other: a via that a net does not use dangles, and goes at the end of its turn.
 void placeBallVias(router_t& router, const std::vector<net_t*>& nets);
+// Those of balls whose connections have found no way.
+void removeIdleBallVias(router_t& router, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

@@ -149,6 +149,8 @@ class pass_loop_t {
 
   void runPass() {
     const locked_redraw_t locked(design_);
+    if (idleVias_) idleVias_->takeBack();
+    idleVias_.reset();
     startPass();
     if (design_.options.smoothing)
       smooth();
@@ -290,9 +292,16 @@ class pass_loop_t {
     }
   }
 
+  // Any pass may be the one that is kept, and the next one goes on with them.
+  void hideIdleBallVias() {
+    idleVias_.emplace(design_);
+    removeIdleBallVias(router_, nets_);
+  }
+
   void endPass() {
     tuneAllDelays();
     joinOpenNets();
+    hideIdleBallVias();
     markErrorsOfOthers();
     markErrors();
     if (!design_.options.smoothing) {
@@ -353,6 +362,7 @@ class pass_loop_t {
   const bool leavesErrors_;
   int effortMode_;
   std::optional<run_start_t> atStart_;
+  std::optional<changed_nets_t> idleVias_;  // that the last pass has taken out
   board_score_t scoreAtStart_;
   best_board_t board_{router_, nets_};
   negotiation_t negotiation_{router_, nets_, board_};

@@ -5,8 +5,10 @@
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "checks/diff_pairs.h"
+#include "geometry/types.h"
 #include "router/passes/dead_ends.h"
 #include "router/search/run_state.h"
 
@@ -32,8 +34,9 @@ struct route_pass_state_t : run_state_t {
   std::unordered_map<const net_t*, net_pair_t> pairs;  // the differential pairs of the design
   std::unordered_set<const net_t*> failedNets;         // to be tried again in the next pass
   std::unordered_set<const net_t*> exhaustedNets;      // whose search found nothing left to explore
-  std::optional<dead_ends_t> deadEnds;                 // while all other routing may be crossed
-  const withheld_connections_t* withheld = nullptr;    // while the nets are prepared
+  std::unordered_map<const net_t*, std::vector<point_t>> ballVias;  // placed before anything is routed
+  std::optional<dead_ends_t> deadEnds;                              // while all other routing may be crossed
+  const withheld_connections_t* withheld = nullptr;                 // while the nets are prepared
   bool active = false;
 };
 
