@@ -58,9 +58,9 @@ void progress_reporter_t::writeProgress(const router_t& router) {
 
 void progress_reporter_t::passEnds(const router_t& router) {
   const int64_t tenths = tenthsSince(passStart_, clock_());
-  const bool saved = savePass(router.pass);
-  status_.compact();
   const pass_statistics_t end = passStatistics(router);
+  const bool saved = savePass(end);
+  status_.compact();
   const auto length = static_cast<int64_t>(end.length);
   if (letter_ == 'F') {
     status_.append(endRecord({.succeeded = end.completed,
@@ -87,7 +87,7 @@ void progress_reporter_t::runEnds(const router_t&) {
 }
 
 // Whether the record of the pass is to say that it was saved: after others than routing passes it always is.
-bool progress_reporter_t::savePass(const route_pass_state_t& pass) {
+bool progress_reporter_t::savePass(const pass_statistics_t& pass) {
   if (letter_ == 'M') return results_.saveIfBest(pass.errors, pass.failed);
   results_.save();
   return false;

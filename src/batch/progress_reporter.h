@@ -14,6 +14,7 @@
 #include "batch/status_file.h"
 #include "batch/status_record.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/watching/route_progress.h"
 #include "runtime/program/program_options.h"
 
 namespace kavit {
@@ -43,7 +44,7 @@ class progress_reporter_t : public route_progress_t {
  private:
   void writeProgress(const router_t& router);
   status_stage_t stage() const { return letter_ == 'M' ? &rcf_status_t::multi : &rcf_status_t::smoothing; }
-  bool savePass(const route_pass_state_t& pass);
+  bool savePass(const pass_statistics_t& pass);
 
   char letter_;
   status_file_t& status_;

@@ -101,5 +101,15 @@ TEST_F(delays_test_t, ThePanelFollowsTheTool) {
   EXPECT_FALSE(pad.selected);
 }
 
+TEST_F(delays_test_t, ThePanelComesWithAFurtherWayForAFinishedNet) {
+  open(chainWith(routeOf("CLK", {{10000, 10000}, {20000, 10000}, {40000, 10000}})));
+  design.options.display.dynamicDelay = dynamic_delay_t::continuous;
+  ASSERT_TRUE(workspace.manualRoute.startManRtp({10000, 10000}, false));
+  EXPECT_TRUE(isShown);
+  workspace.manualRoute.doManRtp({10000, 15000});
+  EXPECT_TRUE(has(report.text, " 30000         35000 ")) << report.text;
+  endActiveTool(design);
+}
+
 }  // namespace
 }  // namespace kavit

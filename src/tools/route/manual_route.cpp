@@ -60,6 +60,8 @@ bool hasNarrowTrack(const design_t& design, const net_t& net) {
 overlay_t manual_route_t::overlay() const {
   overlay_t overlay = route_session_t::overlay();
   overlay.rubberConnection = overlay.delayItem;
+  if (const item_t* start = tail_.start(); start && !tail_.connection())
+    overlay.delayItem = design_.store.handle(start);
   overlay.guide = guide_;
   overlay.clearances = clearances_;
   return overlay;

@@ -151,10 +151,11 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   leadApart(nets, routeAmongOthers);
   const auto [shorts, open] = count();
   // A conflict is as good as an open connection, unless nobody finds the shorts among what is too close.
+  // While any short is left the board does not work, and nothing is gained by opening more.
   const auto hasOthers = [&] {
     return std::ranges::any_of(nets, [&](const changed_t* now) { return isInConflict(design(), *now->net); });
   };
-  if (shorts < shortsFound && (open <= openFound || hasOthers())) return true;
+  if (shorts < shortsFound && (open <= openFound || (shorts == 0 && hasOthers()))) return true;
   trial.takeBack();
   return false;
 }
