@@ -145,16 +145,18 @@ struct LongSessions : random_files_t {
     });
   }
 
-  // Of each net with a pin order, and how many connections are open.
+  // Of nets with a pin order, and how many connections are open.
   using pins_passed_t = std::map<std::string, std::pair<size_t, size_t>>;
   pins_passed_t pinsPassed() {
     pins_passed_t passed;
     for (const auto& net : design.nets)
-      if (net->ordered) passed[net->name()] = {countPassedPins(design, *net), net->connections.size()};
+      if (net->ordered && !runsOverItself(*net))
+        passed[net->name()] = {countPassedPins(design, *net), net->connections.size()};
     return passed;
   }
   void expectInOrder(const pins_passed_t& before, const std::function<bool(const net_t&)>& counts) {
     for (const auto& [name, now] : pinsPassed()) {
+      if (!before.contains(name)) continue;
       const auto [passed, open] = before.at(name);
       if (now.second < open || !counts(*findNet(design, name))) continue;
       EXPECT_LE(now.first, passed) << name << " leads past more of its pins";
@@ -214,8 +216,9 @@ struct LongSessions : random_files_t {
     }
     SCOPED_TRACE(story);
     // Whoever works by hand may lead the selected nets past their pins, and others where errors are allowed;
-    // and may take tracks away, which can leave pins beside the way. Tidying only takes loose ends away.
-    if ((deed >= 16 && deed <= 19) || (deed >= 24 && !options.errors))
+    // and may take tracks away, which can leave pins beside the way. Tidying only takes loose ends away, and
+    // wide tracks touch more.
+    if ((deed >= 16 && deed <= 18) || ((deed == 19 || deed >= 24) && !options.errors))
       expectInOrder(pinsBefore, [&](const net_t& net) {
         return deed < 24 || (!net.selected && hasNewCopper(net, copperBefore));
       });

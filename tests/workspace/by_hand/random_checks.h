@@ -27,6 +27,9 @@ struct random_checks_t : random_tools_t {
       }
     return found;
   }
+  std::vector<copper_t> copperOf(const net_t& net) {
+    return copperThat([&](const item_t& item) { return item.net() == &net; });
+  }
   static bool any(const item_t&) { return true; }
   static bool isFixed(const item_t& item) { return item.fixState == fix_state_t::fixed; }
   // Places along it, from one part of its length on to as far from its end.
@@ -53,7 +56,19 @@ struct random_checks_t : random_tools_t {
       return !std::ranges::all_of(placesOn(copper.edge),
                                   [&](point_t at) { return isCovered(copper, at, before); });
     };
-    return std::ranges::any_of(copperThat([&](const item_t& item) { return item.net() == &net; }), isNew);
+    return std::ranges::any_of(copperOf(net), isNew);
+  }
+  // Whether some of its tracks lie on others: nobody can tell there which way the signal takes.
+  bool runsOverItself(const net_t& net) {
+    std::vector<copper_t> others = copperOf(net);
+    for (size_t left = others.size(); left > 0; --left) {
+      const copper_t copper = others.front();
+      others.erase(others.begin());
+      const auto isOnOthers = [&](point_t at) { return isCovered(copper, at, others); };
+      if (std::ranges::count_if(placesOn(copper.edge, 0.1), isOnOthers) > 1) return true;
+      others.push_back(copper);
+    }
+    return false;
   }
   // However it is cut into tracks.
   void expectCovered(const std::vector<copper_t>& before, const std::vector<copper_t>& now,
