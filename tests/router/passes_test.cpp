@@ -277,20 +277,21 @@ TEST_F(Passes, MarksErrorsAlsoOfTracksThatItNeedNotOrMayNotRoute) {
   }
 }
 
-// A and B cross. So do C and D, where D may move and its own mark tells of it.
+// A and B cross. So do C and D, where D may move and its own mark tells of it. Pads are no routing.
 TEST_F(Passes, FixedTracksInConflictKeepTheirMarks) {
   item_t &a = board.track(board.net("A"), {-3000, 0}, {3000, 0}),
          &b = board.track(board.net("B"), {0, -3000}, {0, 3000}),
          &c = board.track(board.net("C"), {9000, -3000}, {9000, 3000}),
          &d = board.track(board.net("D"), {8000, 0}, {10000, 0});
-  a.fixState = b.fixState = c.fixState = fix_state_t::fixed;
+  item_t &pad = board.pad(board.net("E"), {-9000, 0}), &near = board.pad(board.net("F"), {-9150, 0});
+  a.fixState = b.fixState = c.fixState = pad.fixState = near.fixState = fix_state_t::fixed;
   a.errorMark = true;
   board.finish();
   board.selectAll();
   autoRouteSelected(router);
   std::string marked;
-  for (const item_t* track : {&a, &b, &c, &d}) marked += track->errorMark ? 'E' : '-';
-  EXPECT_EQ(marked, "EE-E");
+  for (const item_t* item : {&a, &b, &c, &d, &pad, &near}) marked += item->errorMark ? 'E' : '-';
+  EXPECT_EQ(marked, "EE-E--");
 }
 
 TEST_F(Passes, LayNoTrackOnAPlane) {

@@ -72,12 +72,15 @@ bool checkWhole(router_t& router, item_t& item) {
   return isClear;
 }
 
-// What stays where it is has no part in the routing, but a conflict with its like is one of the board.
+// What stays where it is has no part in the routing, but a conflict with its like is one of the board. Of
+// pads only a check tells.
 void markConflictsOfFixed(design_t& design, const net_t& net) {
+  const auto isRouting = [](const item_t& item) {
+    return isTrack(item.kind) || item.kind == item_kind_t::via;
+  };
   for (item_t* item : itemsOf(net))
-    if (isFixedOrHeld(*item) && forEachRouteConflict(design, *item, [&](item_t& other) {
-          const bool isRouting = isTrack(other.kind) || other.kind == item_kind_t::via;
-          return isErrorOfBoard(other) && (!isRouting || isFixedOrHeld(other));
+    if (isFixedOrHeld(*item) && isRouting(*item) && forEachRouteConflict(design, *item, [&](item_t& other) {
+          return isErrorOfBoard(other) && (!isRouting(other) || isFixedOrHeld(other));
         }))
       setItemErrorMark(design, *item, true);
 }
