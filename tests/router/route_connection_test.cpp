@@ -358,6 +358,29 @@ TEST(BallAmongOthers, IsJoinedToTheNextOneAcrossTheCorner) {
   expectNetIsCompleted(scratch);
 }
 
+// Vias into planes cost nothing, but those that end before one are no way round the next ball.
+TEST(BallAmongOthers, TakesOneViaIntoAPlaneBelowBlindOnes) {
+  std::string places, balls;
+  for (const char* x : {"0", "80000", "160000", "240000"})
+    for (const char* y : {" 0 ", " 80000 ", " 160000 ", " 240000 "})
+      places += x + std::string(y), balls += "\"P\" 15 ";
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 B A 1 2 1 4 N 100 1000 .rol 1 Y 2 X 3 P 4 Y .spc T-P 10000
+      T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C 10000
+      P-R 10000 .net "A" U P 10000 V "V" VE 1 2 "B"
+      .pop "A" 3 4 -900000 -900000 900000 -900000 0 900000 -900000 900000 900000 0 900000 900000 -900000 900000
+      0 -900000 900000 -900000 -900000 0
+      .pad "V" 20000 1 4 1 -20000 0 20000 0 32766 S 1 4 1 -20000 0 20000 0 32766
+      .pad "B" 10000 1 2 1 -16000 0 16000 0 32766 S 1 2 1 -16000 0 16000 0 32766
+      .pad "P" 0 1 1 1 -20000 0 20000 0 32766 S 4 4 1 -20000 0 20000 0 32766
+      .sym "S" 16 "a" )" + places +
+                                 ".pak \"K\" \"S\" 16 \"a\" " + balls +
+                                 R"(.par "T" "K" 0 .com "U" "T" "a" 0 0 180 0 .con "A" "U" 14 .eof)");
+  loaded_board_t board(scratch);
+  board.route("A");
+  EXPECT_EQ(netRouteStats(board.design, *findNet(board.design, "A")).vias, 1);
+}
+
 // What is left of an edited board: a search finds no free space between such a track and the pad.
 TEST(HalfFinishedRouting, IsJoinedWhereItEndsBesideAPad) {
   const std::string pad =

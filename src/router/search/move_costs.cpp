@@ -229,6 +229,14 @@ int32_t scaledViaCost(const search_t& search, const net_t& net, double share) {
   return saturated(static_cast<int64_t>(share * full));
 }
 
+int32_t viaCostOver(const search_t& search, const net_t& net, layer_span_t span, double share) {
+  bool endsBeforePlane = net.hasPlane;
+  for (int layer = span.low; layer <= span.high && endsBeforePlane; ++layer)
+    endsBeforePlane = !netHasPlaneOnLayer(search.design, layer, net);
+  return endsBeforePlane ? saturated(static_cast<int64_t>(share * search.costs.viaCost))
+                         : scaledViaCost(search, net, share);
+}
+
 int32_t viaCostFromLayer(const search_t& search, int layer) {
   double share = 0;
   if (search.lazyVias) {

@@ -265,10 +265,12 @@ std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, const 
   node.conflict = static_cast<uint8_t>(site.level);
   node.entry = entry->point;
   node.delayKey = entry->delay;
-  const bool byLayers = type_.layerByLayer || !search_.lazyVias;
-  const double share = byLayers ? spanFraction(search_, spanOf(layer_, layer)) : type_.costRatio;
-  const int32_t via = addCost(scaledViaCost(search_, *search_.current.net, share), surcharge);
-  node.cost = addCost(addCost(entry->cost, via), site.price);
+  const layer_span_t passed = spanOf(layer_, layer);
+  const double share =
+      type_.layerByLayer || !search_.lazyVias ? spanFraction(search_, passed) : type_.costRatio;
+  const int32_t via =
+      viaCostOver(search_, *search_.current.net, type_.layerByLayer ? passed : type_.layers, share);
+  node.cost = addCost(addCost(entry->cost, addCost(via, surcharge)), site.price);
   return node;
 }
 
