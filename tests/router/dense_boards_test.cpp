@@ -88,6 +88,17 @@ TEST(BallGrids, KeepNoViasForConnectionsThatStayOpen) {
     EXPECT_TRUE(net->connections.empty() || itemsOf(*net).size() == 3) << net->name() << " has routing";
 }
 
+TEST(BallGrids, JoinNeighboursByAStraightTrack) {
+  std::string text = ballGrid(4);
+  const std::string below = R"(.con "N9" "U" 10 "P9" 1)", end = R"("U" 6 "P5" 1)";
+  text.erase(text.find(below), below.size());
+  text.replace(text.find(end), end.size(), R"("U" 6 "U" 10)");
+  const std::unique_ptr<design_t> design = loadText(text);
+  EXPECT_EQ(routeAll(*design, true).failed, 0);
+  const route_stats_t stats = netRouteStats(*design, *findNet(*design, "N5"));
+  EXPECT_EQ(std::pair(stats.vias, stats.total), std::pair(0, 80000.0));
+}
+
 TEST(BallGrids, HaveNoViasWhereTheBoardIsCutOut) {
   std::string text = ballGrid(5);
   text.insert(text.find(".net"),

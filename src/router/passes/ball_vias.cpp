@@ -1,8 +1,11 @@
 #include "router/passes/ball_vias.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <cstdlib>
 #include <functional>
+#include <unordered_set>
 
 #include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
@@ -78,13 +81,9 @@ class ball_vias_t {
 
   void place() {
     for (item_t* item : itemsOf(net_)) {
-      if (!isWaitingBall(*item)) continue;
-      const std::vector<point_t> sites = sitesAround(asPad(*item));
-      for (const bool takesRoom : {false, true})
-        if (std::ranges::any_of(sites, [&](point_t site) {
-              return addVia(asPad(*item), nearGridPoint(site, design_.rules.viaGrid), takesRoom);
-            }))
-          break;
+      if (!isWaitingBall(*item) || seen_.contains(item)) continue;
+      const std::vector<item_t*> row = neighboursOf(*item);
+      if (leadsElsewhere(row)) std::ranges::any_of(row, [&](item_t* ball) { return addVia(asPad(*ball)); });
     }
     if (added_.vias.empty()) return;
     // By way of a checkpoint, which finds out what the vias touch: some end in a plane.
@@ -103,6 +102,27 @@ class ball_vias_t {
     return item.kind == item_kind_t::pad && asPad(item).component && item.layers.low == item.layers.high &&
            entrySides(item) == ALL_SIDES && onlyConnectionsAttached(item) &&
            itemRoutableOnLayer(design_, item, item.layers.low) && itemInRoutingArea(design_, item);
+  }
+
+  // Balls next to each other are joined by straight tracks, so one via is enough for them.
+  std::vector<item_t*> neighboursOf(item_t& ball) {
+    const point_t step = stepToNeighbour(asPad(ball));
+    const double nextTo = 1.1 * std::hypot(step.x, step.y);
+    std::vector<item_t*> row{&ball};
+    seen_.insert(&ball);
+    for (size_t i = 0; i < row.size(); ++i)
+      forEachContact(*row[i], [&](item_t& connection, contact_side_t) {
+        for (item_t* end : {connection.start.first(), connection.end.first()})
+          if (itemLength(connection) < nextTo && isWaitingBall(*end) && seen_.insert(end).second)
+            row.push_back(end);
+        return false;
+      });
+    return row;
+  }
+  static bool leadsElsewhere(const std::vector<item_t*>& row) {
+    size_t connections = 0;
+    for (const item_t* ball : row) connections += listContacts(*ball).size();
+    return connections > 2 * (row.size() - 1);
   }
 
   // Of those on which the net can go on.
@@ -159,6 +179,14 @@ class ball_vias_t {
     return itemWithinArea(design_, track) && isClear(track, takesRoom);
   }
 
+  bool addVia(const pad_item_t& ball) {
+    const std::vector<point_t> sites = sitesAround(ball);
+    return std::ranges::any_of(std::array{false, true}, [&](bool takesRoom) {
+      return std::ranges::any_of(sites, [&](point_t site) {
+        return addVia(ball, nearGridPoint(site, design_.rules.viaGrid), takesRoom);
+      });
+    });
+  }
   bool addVia(const pad_item_t& ball, point_t site, bool takesRoom) {
     makeCurrentRouteNet(router_.search, net_);
     const layer_t layer = ball.layers.low;
@@ -203,6 +231,7 @@ class ball_vias_t {
   design_t& design_;
   net_t& net_;
   net_checkpoint_t added_;
+  std::unordered_set<const item_t*> seen_;  // balls
 };
 
 }  // namespace
