@@ -101,6 +101,11 @@ class board_fixture_t {
                     std::initializer_list<box_t> cutOuts = {}) {
     shape_list_t holes;
     for (const box_t& hole : cutOuts) holes.push_back(rectangle(hole));
+    if (kind == item_kind_t::power_plane) {
+      rif_net_area_rec_t& record = design.description.powerPlanes.emplace_back();
+      record.net.target = &net;
+      record.layer = layers.low;
+    }
     return add(*createShapeOnLayers(design, kind, net.groups, layers, {rectangle(box)}, holes));
   }
   area_item_t& copper(net_t& net, const box_t& box, int layer = 1,

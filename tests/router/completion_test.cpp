@@ -390,9 +390,6 @@ TEST(Planes, AreReachedAlthoughTheirPinsAreClosedIn) {
   net_t& net = board.net("A");
   pad_item_t& pin = board.router_fixture_t::pad(net, {-25000, 0}, spanOf(1, 1));
   board.area(item_kind_t::power_plane, net, {{25000, -20000}, {38000, 20000}}, spanOf(2, 2));
-  board.design.description.powerPlanes.push_back({});
-  board.design.description.powerPlanes.back().layer = 2;
-  board.design.description.powerPlanes.back().net.target = &net;
   net.record->via.target = &via;
   board.pad(net, {35000, 0});
   for (const box_t& wall : {box_t{{34000, -1000}, {34100, 1000}},

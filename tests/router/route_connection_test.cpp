@@ -84,9 +84,6 @@ TEST(RouteToPlane, PlacesItsViaNear) {
   for (const point_t at : {point_t{0, 500}, {0, -500}, {-500, 500}, {-500, -500}, {-500, 0}})
     board.pad(other, at);
   board.area(item_kind_t::power_plane, net, {{-20000, -20000}, {20000, 20000}}, spanOf(2, 2));
-  auto& plane = board.design.description.powerPlanes.emplace_back();
-  plane.layer = 2;
-  plane.net.target = &net;
   board.finish();
   board.start(net);
   board.routeFrom(source);

@@ -259,7 +259,8 @@ TEST_F(Smoothing, TriesNothingForShortWaysIntoAPlane) {
     int count = 0;
     void netChanging(net_t&) override { ++count; }
   } changes;
-  board.copper(net, {{-5000, -5000}, {25000, 5000}}, 2);
+  board.design.layers[2].direction = 'P';
+  board.area(item_kind_t::power_plane, net, {{-5000, -5000}, {25000, 5000}}, spanOf(2, 2));
   for (const coord_t x : {0, 20000}) {
     board.router_fixture_t::pad(net, {x, 0}, spanOf(1, 1));
     board.track(net, {x, 0}, {x, 2000}, 1);

@@ -86,9 +86,6 @@ void addSurfacePadBelow(via_board_t& board) {
 }
 void addPlane(via_board_t& board) {
   board.area(item_kind_t::power_plane, board.a, {{2000, -500}, {3000, 500}}, spanOf(2, 2));
-  board.design.description.powerPlanes.push_back({});
-  board.design.description.powerPlanes.back().layer = 2;
-  board.design.description.powerPlanes.back().net.target = &board.a;
 }
 void allowSpans(via_board_t& board, std::initializer_list<layer_span_t> spans) {
   board_rules_t& rules = board.design.rules;
