@@ -133,29 +133,36 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   std::vector<const changed_t*> nets;
   for (const changed_t& before : changed())
     if (!before.net->isUnassigned()) nets.push_back(&before);
+  struct flaws_t {
+    size_t shorts = 0, open = 0, openOrByTouch = 0;
+  };
   const auto count = [&] {
-    size_t shorts = 0;
-    int open = 0;
+    flaws_t flaws;
     for (const changed_t* before : nets) {
-      shorts += itemsInShort(design(), *before->net).size();
-      open += openIn(*before->net).first;
+      const auto [betweenPins, all] = openIn(*before->net);
+      flaws.shorts += itemsInShort(design(), *before->net).size();
+      flaws.open += static_cast<size_t>(betweenPins);
+      flaws.openOrByTouch += all;
     }
-    return std::pair(shorts, open);
+    return flaws;
   };
   const auto hadWay = [&](const changed_t* before) {
     return before->open.first <= openIn(*before->net).first && !itemsInShort(design(), *before->net).empty();
   };
   if (std::ranges::none_of(nets, hadWay)) return false;
-  const auto [shortsFound, openFound] = count();
+  const flaws_t found = count();
   changed_nets_t trial(design());
   leadApart(nets, routeAmongOthers);
-  const auto [shorts, open] = count();
+  const flaws_t now = count();
   // A conflict is as good as an open connection, unless nobody finds the shorts among what is too close.
   // While any short is left the board does not work, and nothing is gained by opening more.
   const auto hasOthers = [&] {
-    return std::ranges::any_of(nets, [&](const changed_t* now) { return isInConflict(design(), *now->net); });
+    return std::ranges::any_of(nets,
+                               [&](const changed_t* each) { return isInConflict(design(), *each->net); });
   };
-  if (shorts < shortsFound && (open <= openFound || (shorts == 0 && hasOthers()))) return true;
+  const bool isWorthIt =
+      now.shorts > 0 ? now.openOrByTouch <= found.openOrByTouch : now.open <= found.open || hasOthers();
+  if (now.shorts < found.shorts && isWorthIt) return true;
   trial.takeBack();
   return false;
 }
