@@ -122,7 +122,7 @@ const way_t WAYS[] = {
      {0},
      2000,
      0},
-    {"Plane", "XPX", addPlane, {1}, 2000, 0},
+    {"Plane", "XPX", addPlane, {0}, 2000, 0},  // has a price of its own
     // Twice 150 across the second layer, at 280 a full hundred. A way around the pad is met first.
     {"BesideSurfacePad",
      "XY",

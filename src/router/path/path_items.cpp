@@ -69,7 +69,7 @@ bool applyStoredPath(search_t& search, const std::vector<path_point_t>& points, 
 void addRouteCostToNet(search_t& search, const std::vector<item_t*>& items) {
   net_t& net = *search.current.net;
   const auto costOf = [&](const item_t& item) {
-    if (item.kind == item_kind_t::via) return viaCostOver(search, net, item.layers);
+    if (item.kind == item_kind_t::via) return scaledViaCost(search, net, spanFraction(search, item.layers));
     if (!isStraightTrack(item.kind)) return 0;
     const line_t line = itemEndPoints(item);
     return distanceCost(search, line.start, line.end, item.layers.low).value_or(0);

@@ -15,10 +15,6 @@ namespace {
 // Directions on which a track runs along x, and along y, at the plain price.
 constexpr int ALONG_X = 1 | 4 | 8, ALONG_Y = 2 | 4 | 8;
 
-constexpr int32_t saturated(int64_t cost) {
-  return static_cast<int32_t>(std::min<int64_t>(cost, INFINITE_COST));
-}
-
 int64_t wrongWayPercent(const search_t& search) {
   return std::min(search.costs.wrongWayPercent, 1000);
 }
@@ -227,14 +223,6 @@ double spanFraction(const search_t& search, layer_span_t span) {
 int32_t scaledViaCost(const search_t& search, const net_t& net, double share) {
   const int32_t full = net.hasPlane ? search.costs.planeViaCost : search.costs.viaCost;
   return saturated(static_cast<int64_t>(share * full));
-}
-
-int32_t viaCostOver(const search_t& search, const net_t& net, layer_span_t span, double share) {
-  bool endsBeforePlane = net.hasPlane;
-  for (int layer = span.low; layer <= span.high && endsBeforePlane; ++layer)
-    endsBeforePlane = !netHasPlaneOnLayer(search.design, layer, net);
-  return endsBeforePlane ? saturated(static_cast<int64_t>(share * search.costs.viaCost))
-                         : scaledViaCost(search, net, share);
 }
 
 int32_t viaCostFromLayer(const search_t& search, int layer) {

@@ -62,11 +62,6 @@ coord_t snapIntoRange(coord_t wanted, coord_t low, coord_t high, coord_t grid);
 // Via costs of the running pass.
 double spanFraction(const search_t& search, layer_span_t span);
 int32_t scaledViaCost(const search_t& search, const net_t& net, double share);
-// Of one over these layers: what leads a net to its plane has a price of its own, but not if it ends before.
-int32_t viaCostOver(const search_t& search, const net_t& net, layer_span_t span, double share);
-inline int32_t viaCostOver(const search_t& search, const net_t& net, layer_span_t span) {
-  return viaCostOver(search, net, span, spanFraction(search, span));
-}
 int32_t viaCostFromLayer(const search_t& search, int layer);
 
 }  // namespace kavit

@@ -2,6 +2,7 @@
 // path enters it and what that costs; a marker records a region that was explored already.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <limits>
 #include <vector>
@@ -15,9 +16,11 @@ struct via_type_t;
 constexpr int32_t INFINITE_COST = std::numeric_limits<int32_t>::max();
 
 // Costs saturate instead of overflowing.
+constexpr int32_t saturated(int64_t cost) {
+  return static_cast<int32_t>(std::min<int64_t>(cost, INFINITE_COST));
+}
 constexpr int32_t addCost(int32_t a, int32_t b) {
-  int64_t sum = static_cast<int64_t>(a) + b;
-  return sum > INFINITE_COST ? INFINITE_COST : static_cast<int32_t>(sum);
+  return saturated(int64_t{a} + b);
 }
 
 enum class node_kind_t : uint8_t {

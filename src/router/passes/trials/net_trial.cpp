@@ -15,7 +15,8 @@ namespace {
 
 // What the search would pay for a track or via, and a track's width for the corner at its end.
 int64_t routingCost(const router_t& router, const item_t& item) {
-  if (item.kind == item_kind_t::via) return viaCostOver(router.search, *item.net(), item.layers);
+  if (item.kind == item_kind_t::via)
+    return scaledViaCost(router.search, *item.net(), spanFraction(router.search, item.layers));
   const line_t line = itemEndPoints(item);
   const int64_t dx = std::abs(int64_t{line.end.x} - line.start.x);
   const int64_t dy = std::abs(int64_t{line.end.y} - line.start.y);

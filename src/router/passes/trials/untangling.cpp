@@ -155,7 +155,7 @@ class untangling_t {
     bool intoPlane = false;
     for (const item_t* item : way) {
       if (item->kind == item_kind_t::via) {
-        vias += viaCostOver(router_.search, net, item->layers);
+        vias += scaledViaCost(router_.search, net, spanFraction(router_.search, item->layers));
         intoPlane |= net.hasPlane;
       } else if (isTrack(item->kind)) {
         length += itemLength(*item);

@@ -255,7 +255,8 @@ const std::optional<entry_t>& via_sites_t::entryTo(size_t number, const box_t& s
 
 // None when no way leads from the region to the site.
 std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, const std::optional<entry_t>& entry,
-                                                 node_kind_t kind, int layer, int32_t surcharge) const {
+                                                 node_kind_t kind, int layer, int32_t fullVia,
+                                                 int32_t surcharge) const {
   if (!entry) return std::nullopt;
   const box_t& around = type_.keepAwayBox[static_cast<size_t>(layer)];
   const box_t box{{site.box.ll.x + around.ll.x, site.box.ll.y + around.ll.y},
@@ -265,17 +266,15 @@ std::optional<search_node_t> via_sites_t::nodeAt(const grid_rect_t& site, const 
   node.conflict = static_cast<uint8_t>(site.level);
   node.entry = entry->point;
   node.delayKey = entry->delay;
-  const layer_span_t passed = spanOf(layer_, layer);
-  const double share =
-      type_.layerByLayer || !search_.lazyVias ? spanFraction(search_, passed) : type_.costRatio;
-  const int32_t via =
-      viaCostOver(search_, *search_.current.net, type_.layerByLayer ? passed : type_.layers, share);
-  node.cost = addCost(addCost(entry->cost, addCost(via, surcharge)), site.price);
+  const double share = type_.layerByLayer || !search_.lazyVias ? spanFraction(search_, spanOf(layer_, layer))
+                                                               : type_.costRatio;
+  const int32_t via = addCost(saturated(static_cast<int64_t>(share * fullVia)), surcharge);
+  node.cost = addCost(addCost(entry->cost, via), site.price);
   return node;
 }
 
 void via_sites_t::offerSpace(int layer, const grid_rect_t& site, const std::optional<entry_t>& entry) {
-  auto node = nodeAt(site, entry, node_kind_t::via, layer, SPACE_SURCHARGE);
+  auto node = nodeAt(site, entry, node_kind_t::via, layer, search_.costs.viaCost, SPACE_SURCHARGE);
   if (!node || boundReached(search_, node->cost, 0)) return;
   node->openSides = static_cast<uint8_t>(openSides(search_, layer));
   if (!viaSiteAlreadyReached(search_, *node))
@@ -297,7 +296,10 @@ void via_sites_t::offerNearTarget(int layer, const grid_rect_t& site, search_nod
 }
 
 void via_sites_t::offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge) {
-  auto node = nodeAt(site, entryTo(site.box), node_kind_t::targetVia, layer, surcharge);
+  // A via into the net's plane has a price of its own, but not one that leads past it to another layer.
+  const bool isPlane = target.kind == item_kind_t::power_plane;
+  const int32_t fullVia = isPlane ? search_.costs.planeViaCost : search_.costs.viaCost;
+  auto node = nodeAt(site, entryTo(site.box), node_kind_t::targetVia, layer, fullVia, surcharge);
   if (!node) return;
   // A net may have hundreds of them below a region. The best one counts, unless it arrives too early.
   if (node->cost > cheapestLanding_ && !search_.delay.active) return;

@@ -65,7 +65,7 @@ class via_sites_t {
   void offerNearTarget(int layer, const grid_rect_t& site, search_node_t& node);
   void offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge);
   std::optional<search_node_t> nodeAt(const grid_rect_t& site, const std::optional<entry_t>& entry,
-                                      node_kind_t kind, int layer, int32_t surcharge) const;
+                                      node_kind_t kind, int layer, int32_t fullVia, int32_t surcharge) const;
   std::optional<entry_t> entryTo(const box_t& site) const;
   // The same for one of several sites, which are mostly the same on all layers.
   const std::optional<entry_t>& entryTo(size_t number, const box_t& site) const;
