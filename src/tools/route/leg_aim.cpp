@@ -65,7 +65,8 @@ bool keepsAngle(int angle) {
   return angle == 45 || angle == 90;
 }
 
-// A click on the last leg takes back the rest of it. At fixed angles the way there runs along it by itself.
+}  // namespace
+
 const item_t* lastLegAt(design_t& design, const route_tail_t& tail, point_t cursor) {
   const item_t& start = *tail.start();
   const item_t* leg = nullptr;
@@ -77,8 +78,6 @@ const item_t* lastLegAt(design_t& design, const route_tail_t& tail, point_t curs
   });
   return leg;
 }
-
-}  // namespace
 
 point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor) {
   const point_t onGrid = nearGridPoint(cursor, design.rules.trackGrid);

@@ -17,7 +17,11 @@ struct leg_aim_t {
 // Copper of the net at which the route may end: not where it starts, nor what it is attached to.
 bool isRouteGoal(const route_tail_t& tail, item_t& item);
 
-// Onto such copper near the cursor, or else onto the grid.
+// The last fixed leg when the cursor is on it: a click there takes back the rest of it. Null at fixed angles,
+// where the way there runs along it by itself.
+const item_t* lastLegAt(design_t& design, const route_tail_t& tail, point_t cursor);
+
+// Onto such copper near the cursor, or else onto the last leg or the grid.
 point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor);
 
 // With an anchor the first leg runs along that line.

@@ -14,6 +14,7 @@
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
 #include "design/records/inactive_layers.h"
+#include "geometry/grid.h"
 #include "geometry/line_equation.h"
 #include "push/narrow_ends.h"
 #include "router/router.h"
@@ -94,7 +95,7 @@ bool manual_route_t::startOn(item_t& picked, point_t point) {
   anchor_ = anchorLineOf(&item);
   obstacle_.clear();
   lastLegAngle_ = 0;
-  aimedAt_ = point;
+  cursor_ = aimedAt_ = point;
   missed_.reset();
   tail_.setConnection(picked.kind == item_kind_t::connection ? &picked : nullptr);
   tail_.startAt(&makeStartObject(design_, item, point));
@@ -134,6 +135,7 @@ void manual_route_t::doManRtp(point_t cursor) {
   item_t* start = tail_.start();
   if (!start) return;
   const point_t from = referencePoint(*start);
+  cursor_ = cursor;
   aimedAt_ = snapCursor(design_, tail_, cursor);
   leg_aim_t aim = aimLegs(from, aimedAt_, anchor_, design_.options.angle);
   if (anchor_ && missed_ && pointInBox(aimedAt_, boxAround(*missed_, design_.view->pickTolerance(design_))))
@@ -311,11 +313,27 @@ std::vector<layer_t> manual_route_t::swapLayerList() {
   return layer_change_t(router_, tail_, lastLegAngle_).reachableLayers();
 }
 
+// Where a click has cut the last leg, it is hardly ever on the grid, but vias are. One more leg leads there,
+// and goes again when the via has no room there either.
+layer_t manual_route_t::changeLayer(layer_t layer) {
+  const layer_t current = design_.layers.current();
+  const auto change = [&] { return layer_change_t(router_, tail_, lastLegAngle_).changeTo(layer); };
+  layer_t reached = change();
+  const item_t* leg = reached == current ? lastLegAt(design_, tail_, cursor_) : nullptr;
+  if (!leg || !leg->layers.contains(current)) return reached;
+  const point_t cut = referencePoint(*tail_.start());
+  const auto isCompleteAt = [&](point_t to) { return layLeg(to), commit(); };
+  if (isCompleteAt(nearGridPoint(cursor_, design_.rules.trackGrid))) return current;
+  reached = change();
+  if (reached == current) isCompleteAt(cut);
+  return reached;
+}
+
 void manual_route_t::attemptLayerSwap(layer_t layer) {
   const layer_t current = design_.layers.current();
   if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
   if (!commit() && netHasOwnViaSet(router_.search, *net())) {
-    const layer_t reached = layer_change_t(router_, tail_, lastLegAngle_).changeTo(layer);
+    const layer_t reached = changeLayer(layer);
     hasFixed_ |= reached != current;
     const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);

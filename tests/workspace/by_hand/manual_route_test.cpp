@@ -109,6 +109,8 @@ TEST_F(ManualRoute, AClickOnTheLastLegTakesBackTheRestOfItAtAnyAngle) {
     EXPECT_FALSE(click(corner));
   }
   EXPECT_EQ(routingOf("A"), "10000,10000-12000,13000 12000,13000-14000,14243");
+  route.attemptLayerSwap(2);
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{14000, 14200}})) << "the leg is not on the grid there";
 }
 
 // There rounding puts the nearest point of the arc beside its end.
