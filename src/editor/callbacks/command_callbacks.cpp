@@ -31,9 +31,8 @@ void endMoveSegment(editor_t& editor, drag_session_t& drag) {
     editor.messageLine->note(remark);
   else if (const std::string moved = drag.movedComponent(); !moved.empty())
     editor.messageLine->note(moved + " moved");  // a box may have been meant
-  const std::string obstacle = drag.obstacle();
   drag.end();
-  if (!drag.whyUnmoved().empty()) editor.messageLine->note(obstacle.empty() ? drag.whyUnmoved() : obstacle);
+  if (!drag.whyUnmoved().empty()) editor.messageLine->note(drag.whyUnmoved());
   opened_connections_t(editor.design, drag.openAtStart()).tell(*editor.messageLine);
   closeReportWindow(editor);
 }

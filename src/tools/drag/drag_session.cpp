@@ -170,6 +170,15 @@ void drag_session_t::begin(item_t& item) {
 
 // --- Steps ---
 
+// How far a wire reaches does not show, unlike what tracks and vias run into.
+std::string drag_session_t::obstacle() const {
+  if (component_) return component_->obstacle();
+  const point_t behind = pointDelta(previous_, cursor_);
+  const bool stays = std::max(std::abs(behind.x), std::abs(behind.y)) > cursorGrid();
+  if (!stays || !item() || item()->kind != item_kind_t::bond_pad) return {};
+  return "No room there, or its wire would be too long";
+}
+
 void drag_session_t::doMoveSegment(point_t cursor) {
   if (!item()) return;
   const busy_scope_t busy;
@@ -273,13 +282,12 @@ void drag_session_t::keep() {
 }
 
 std::string drag_session_t::findWhyUnmoved() const {
+  if (const std::string why = obstacle(); !why.empty()) return why;
   const item_t* dragged = item();
   const point_t by = pointDelta(home_.grip, cursor_);
   coord_t way = std::max(std::abs(by.x), std::abs(by.y));
   if (dragged && isOrthogonalTrack(dragged->kind))
     way = std::abs(dragged->kind == item_kind_t::x_track ? by.y : by.x);
-  if (dragged && dragged->kind == item_kind_t::bond_pad && way >= cursorGrid())
-    return "No room there, or its wire would be too long";
   if (dragged && dragged->kind == item_kind_t::junction && design_.options.curvedRoutes &&
       staysSharp(*dragged, cursor_))
     return "Curved corners: drag it inwards";

@@ -34,7 +34,7 @@ class drag_session_t final : public tool_session_t {
 
   item_t* item() const;  // null when nothing is left to drag
   // Why the last step moved nothing, in words for the user, where that is known. Else empty.
-  std::string obstacle() const { return component_ ? component_->obstacle() : ""; }
+  std::string obstacle() const;
   // What the user may not expect of where the item is now. Empty when there is nothing.
   std::string remark() const { return component_ ? component_->remark() : ""; }
   // Its name, if a component is dragged and elsewhere now.

@@ -196,6 +196,25 @@ TEST_F(component_edit_test_t, AWireBondStaysWhateverIsDoneToTracks) {
   EXPECT_EQ(whyUnchanged(*die, workpieces::TRACK_OR_VIA, "no reason"), "wire bonds stay");
 }
 
+TEST_F(component_edit_test_t, ABondPadGoesAsFarAsItsWireReachesAndTells) {
+  const auto die = wiredDie("1 B 2 X 3 Y");
+  die->rules.maxBondLength = 7000;
+  undo_store_t store(*die);
+  undo_brackets_t steps(store);
+  push_engine_t diePush(*die);
+  router_t dieRouter(*die, diePush);
+  setUpRouterTables(dieRouter);
+  const pad_item_t& pad = *findComponent(*die, "U")->bondPads[0];
+  drag_session_t drag(dieRouter, steps);
+  ASSERT_EQ(drag.startMoveSegment({15200, 10000}, 100), move_start_t::started);
+  drag.doMoveSegment({16200, 10000});
+  EXPECT_EQ(drag.obstacle(), "");
+  drag.doMoveSegment({18200, 10000});
+  EXPECT_EQ(drag.obstacle(), "No room there, or its wire would be too long");
+  drag.end();
+  EXPECT_EQ(pad.position, (point_t{16000, 10000}));
+}
+
 TEST_F(component_edit_test_t, ConnectionsToAPlaneFollowTheirComponent) {
   const auto board = loadText(boardText("1 X 2 P 3 Y") + R"(.net "A" U S 100 V ""
       .pop "A" 2 4 0 0 900000 0 0 900000 0 900000 900000 0 900000 900000 0 900000 0 0 900000 0 0 0
