@@ -960,10 +960,10 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   user.call("setLayerDisplay", uint8_t(2), false);
   expectNoVia();
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "Click selects, drag moves");
+  EXPECT_EQ(user.hint(), "No connection was open");
   setItemErrorMark(user.design(), *itemsOf(*user.design().nets.front()).front(), true);
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "Layer 2 inactive: View > Layers") << "the error may stay for that";
+  EXPECT_TRUE(user.hint().ends_with("Layer 2 inactive: View > Layers")) << "the error may stay for that";
   user.design().options.widthType = width_type_t::typed;
   user.design().options.widthValue = 21 * MM;
   for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));

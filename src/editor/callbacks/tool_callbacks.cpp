@@ -405,6 +405,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     editor.messageLine->addNote(formatted("%zu finished net(s) laid anew", changed));
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     editor.messageLine->addNote("Tracks keep their width: Change Width");
+  else if (text.empty() && outcome == outcome_t::unchanged)
+    editor.messageLine->addNote(design.options.smoothing ? "No way is better" : "No connection was open");
   if (text.find("inactive") == std::string::npos)
     editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
 }
