@@ -145,7 +145,10 @@ std::optional<corner_plan_t> corner_planner_t::plan(point_t cursorMove) const {
     slope = slopeOf(*leg);
     reference = nearGridPoint(farEnd, grid_);
   }
-  const point_t to = snapAlongSlope(translatePoint(at_, by), reference, slope, grid_);
+  point_t to = snapAlongSlope(translatePoint(at_, by), reference, slope, grid_);
+  // Beside the grid, as pads may be, a leg that the corner slides along stays straight.
+  if (slope == 0 && by.x == 0) to.x = at_.x;
+  if (slope == 0 && by.y == 0) to.y = at_.y;
   if (to == at_ || isAgainst(pointDelta(at_, to), cursorMove)) return std::nullopt;
   return corner_plan_t{to};
 }

@@ -230,6 +230,20 @@ TEST(Dragging, KeepsDistances) {
   }
 }
 
+TEST(Dragging, ACornerBetweenPadsOffTheGridSlidesAsOnIt) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  board.pad(a, {9, 5000});
+  board.pad(a, {1509, 5000});
+  board.track(a, {9, 5000}, {9, 3500});
+  board.track(a, {9, 3500}, {1509, 5000});
+  board.connect();
+  board.design.options.angle = 45;
+  board.drag({{9, 3500}, {219, 3270}});
+  board.session.end();
+  EXPECT_EQ(routing(a), "9,3300-9,5000 9,3300-1509,4800 1509,4800-1509,5000");
+}
+
 TEST(Dragging, CancelledMovesLeaveNoTrace) {
   for (const int limit : {0, 5}) {
     corner_drag_t board;
