@@ -39,17 +39,24 @@ bool oneViaJoins(const router_t& router, const net_t& net, int layerA, int layer
   return netHasOwnViaSet(router.search, net) && !span.empty() && viaPadstackForSpan(router.design, net, span);
 }
 
+// Between two layers, where a via was taken away.
+bool isUpright(const item_t& start, const item_t& end) {
+  return start.kind == item_kind_t::junction && end.kind == item_kind_t::junction &&
+         referencePoint(start) == referencePoint(end);
+}
+
 // From the end of the connection to its start; empty when it cannot be joined.
 std::vector<path_point_t> joiningPath(const router_t& router, const item_t& connection) {
   const item_t &start = *connection.start.first(), &end = *connection.end.first();
-  const item_t *first = trackEndingAt(start), *second = trackEndingAt(end);
+  std::optional<point_t> corner = crossingOf(router.design, trackEndingAt(start), trackEndingAt(end));
+  if (isUpright(start, end)) corner = referencePoint(start);
   std::vector<path_point_t> points;
-  if (const std::optional<point_t> crossing = crossingOf(router.design, first, second)) {
-    const int startLayer = first->layers.low, endLayer = second->layers.low;
+  if (corner) {
+    const int startLayer = start.layers.low, endLayer = end.layers.low;
     if (startLayer != endLayer && !oneViaJoins(router, *connection.net(), startLayer, endLayer)) return {};
     appendPathPoint(points, referencePoint(end), endLayer);
-    appendPathPoint(points, *crossing, endLayer);
-    appendPathPoint(points, *crossing, startLayer);
+    appendPathPoint(points, *corner, endLayer);
+    appendPathPoint(points, *corner, startLayer);
     appendPathPoint(points, referencePoint(start), startLayer);
   } else if (const int layer = commonRoutingLayer(router.design, connection)) {
     appendPathPoint(points, referencePoint(end), layer);

@@ -43,6 +43,13 @@ TEST_F(RouteCommands, JoinDrawsTracksOutToTheirCrossingOrRunsStraightWhereThatIs
   EXPECT_EQ(routingOf("C"), "");
 }
 
+TEST_F(RouteCommands, JoinPutsBackAViaThatWasTakenAway) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}, "H") +
+       R"(.rou "A" 1 100 U 10000 10000 15000 10000 .rou "A" 2 100 U 15000 10000 20000 10000)");
+  run(joinTracksOfNets, "*");
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{15000, 10000}}));
+}
+
 TEST_F(RouteCommands, MemoryRoutingGivesInnerPadsTheirCopperWhereThereIsRoom) {
   for (const bool isCrowded : {true, false}) {
     workspace.job.closeJob();
