@@ -41,6 +41,7 @@ point_t limitAcross(point_t by, point_t reach, int slope, coord_t grid) {
   if (squaredDistance({}, reach) < squaredDistance({}, by)) return reach;
   const int64_t wanted = across(by, slope);
   const int64_t most = std::clamp<int64_t>(across(reach, slope), MINCOORD, MAXCOORD);
+  if (wanted > 0 ? wanted <= most : wanted < 0 && wanted >= most) return by;  // also beside the grid
   const int64_t allowed =
       wanted > 0 ? gridBelow(static_cast<coord_t>(most), grid) : gridAbove(static_cast<coord_t>(most), grid);
   if (wanted == 0 || (wanted > 0 ? allowed <= 0 : allowed >= 0)) return {};

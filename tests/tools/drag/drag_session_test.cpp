@@ -233,15 +233,15 @@ TEST(Dragging, KeepsDistances) {
 TEST(Dragging, ACornerBetweenPadsOffTheGridSlidesAsOnIt) {
   drag_board_t board("U");
   net_t& a = board.net("A");
-  board.pad(a, {9, 5000});
-  board.pad(a, {1509, 5000});
-  board.track(a, {9, 5000}, {9, 3500});
-  board.track(a, {9, 3500}, {1509, 5000});
+  board.pad(a, {91, 5014});
+  board.pad(a, {1591, 5014});
+  board.track(a, {91, 5014}, {91, 3514});
+  board.track(a, {91, 3514}, {1591, 5014});
   board.connect();
   board.design.options.angle = 45;
-  board.drag({{9, 3500}, {219, 3270}});
+  board.drag({{91, 3514}, {301, 3284}});
   board.session.end();
-  EXPECT_EQ(routing(a), "9,3300-9,5000 9,3300-1509,4800 1509,4800-1509,5000");
+  EXPECT_EQ(routing(a), "91,3300-91,5014 91,3300-1591,4800 1591,4800-1591,5014");
 }
 
 TEST(Dragging, CancelledMovesLeaveNoTrace) {
