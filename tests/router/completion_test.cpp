@@ -135,9 +135,12 @@ TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {
   EXPECT_EQ(std::tuple(router.pass.routed, router.pass.errors, router.pass.failed), std::tuple(1, 2, 0));
 }
 
-// A lies across the board from one side to the other. B and C can only be joined across it.
+// A lies across the board from one side to the other. B and C can only be joined across it. D passes its wall
+// where A was, and then on the other side.
 TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
-  net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
+  net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C"), &d = board.net("D");
+  for (const coord_t x : {-1500, 1500}) board.pad(d, {x, 6300});
+  board.keepOut({{-100, 6150}, {100, 8000}});
   board.pad(a, {-6000, 6000});
   board.pad(a, {6000, 6000});
   board.track(a, {-6000, 6000}, {6000, 6000}, 1);

@@ -187,9 +187,18 @@ class pass_loop_t {
   void bringBackLost() {
     const bool mayConflict = leavesErrors_ && design_.options.errors;
     const conflicts_left_t atMost = checkInterrupt() ? conflicts_left_t::old : conflicts_left_t::none;
+    const int openBefore = countOpenConnections(nets_);
     atStart_->restoreLostConnections(mayConflict ? conflicts_left_t::any : atMost);
     if (isOver_ && clearsUp() && mayConflict)
       atStart_->settleShorts([&](const std::vector<net_t*>& open) { routeAmongOthers(open); });
+    else if (isOver_ && !checkInterrupt() && countOpenConnections(nets_) > openBefore)
+      routeAmongOthers(openNets());  // who had to make way may find another one
+  }
+
+  std::vector<net_t*> openNets() const {
+    std::vector<net_t*> open = nets_;
+    std::erase_if(open, [](const net_t* net) { return net->connections.empty(); });
+    return open;
   }
 
   void routeAmongOthers(const std::vector<net_t*>& open) {
@@ -228,8 +237,7 @@ class pass_loop_t {
 
   // What was in the way of an open net may have gone since it had its turn: loose tracks of another one, say.
   bool settlesMore() {
-    std::vector<net_t*> open = nets_;
-    std::erase_if(open, [](const net_t* net) { return net->connections.empty(); });
+    const std::vector<net_t*> open = openNets();
     if (open.empty() || atStart_->nets().size() < 2 || checkInterrupt()) return false;
     for (const net_t* net : open) reopenConnections(design_, *net);
     ++pass_.round;
