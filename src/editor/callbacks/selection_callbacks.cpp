@@ -13,6 +13,7 @@
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
+#include "tools/drag/drag_session.h"
 #include "uif/names.h"
 
 namespace kavit::editor {
@@ -61,7 +62,7 @@ void selectArea(editor_t& editor, design_t& design, point_t from, point_t to, bo
   tellSelection(editor, design, from);
   if (!toggle && isOnComponent(design, from))
     editor.messageLine->note(design.options.moveComponents ? "Drag components by their pads"
-                                                           : "Off in Options: Drag components");
+                                                           : DRAGS_NO_COMPONENTS);
 }
 
 void selectByName(application_t& application, design_t& design, std::string_view pattern) {

@@ -145,6 +145,8 @@ move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coor
   previous_ = cursor_ = cursor;
   home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor};
   whyUnmoved_.clear();
+  const item_t* pad = pickNearestItem(design_, cursor, 0, {item_kind_t::pad}).item;
+  leavesPad_ = pad && !design_.options.moveComponents && asPad(*pad).component;
   openAtStart_ = openConnectionCount(design_);
   begin(*item);
   return move_start_t::started;
@@ -177,6 +179,11 @@ std::string drag_session_t::obstacle() const {
   const bool stays = std::max(std::abs(behind.x), std::abs(behind.y)) > cursorGrid();
   if (!stays || !item() || item()->kind != item_kind_t::bond_pad) return {};
   return "No room there, or its wire would be too long";
+}
+
+std::string drag_session_t::remark() const {
+  if (component_) return component_->remark();
+  return leavesPad_ ? DRAGS_NO_COMPONENTS : "";
 }
 
 void drag_session_t::doMoveSegment(point_t cursor) {

@@ -19,6 +19,9 @@ namespace kavit {
 class undo_brackets_t;
 struct router_t;
 
+// For who takes a component by a pad while the option for that is off.
+constexpr const char* DRAGS_NO_COMPONENTS = "Off in Options: Drag components";
+
 enum class move_start_t { nothingThere, refused, started };
 
 class drag_session_t final : public tool_session_t {
@@ -36,7 +39,7 @@ class drag_session_t final : public tool_session_t {
   // Why the last step moved nothing, in words for the user, where that is known. Else empty.
   std::string obstacle() const;
   // What the user may not expect of where the item is now. Empty when there is nothing.
-  std::string remark() const { return component_ ? component_->remark() : ""; }
+  std::string remark() const;
   // Its name, if a component is dragged and elsewhere now.
   std::string movedComponent() const {
     return component_ && component_->isElsewhere() ? component_->name() : "";
@@ -76,6 +79,7 @@ class drag_session_t final : public tool_session_t {
   home_t home_;  // of the item, where the drag began
   point_t previous_, cursor_;
   int openAtStart_ = 0;
+  bool leavesPad_ = false;  // routing was taken on the pad of a component, which may have been meant
   std::string whyUnmoved_;
   std::optional<scoped_value_t<int>>
       oneUndoStep_;  // a move can be cancelled even when the user keeps no steps

@@ -84,6 +84,16 @@ TEST_F(component_edit_test_t, APadDragsItsComponentWhereThereIsRoom) {
   EXPECT_TRUE(findNet(design, "A")->connections.empty());
 }
 
+TEST_F(component_edit_test_t, ATrackThatIsDraggedOffItsPadTellsThatComponentsStay) {
+  drag_session_t session(router, brackets);
+  for (const auto& [grip, remark] :
+       {std::pair(point_t{20000, 9900}, DRAGS_NO_COMPONENTS), {{20000, 8900}, ""}}) {
+    ASSERT_EQ(session.startMoveSegment(grip, 100), move_start_t::started);
+    EXPECT_EQ(session.remark(), remark);
+    session.cancel();
+  }
+}
+
 TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehindAndOfPartsBesideTheBoard) {
   design.options.moveComponents = true;
   for (const fix_state_t state : {fix_state_t::preroute, fix_state_t::unfixed}) {
