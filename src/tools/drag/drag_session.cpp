@@ -49,18 +49,27 @@ struct chosen_item_t {
   bool isNew = false;  // a junction that was made to be moved
 };
 
-// Near its end a track is moved by that end, unless that is a pad.
+// The pad in which a track ends, maybe at a corner beside the pad's middle. Else null.
+const item_t* padAtEnd(const design_t& design, const item_t& track, const item_t* contact) {
+  if (!contact || contact->kind == item_kind_t::via) return nullptr;
+  if (isPadKind(contact->kind)) return contact;
+  const point_t end = contactPosition(track, *contact);
+  const item_t* pad = pickNearestItem(design, end, 0, {item_kind_t::pad, item_kind_t::bond_pad}).item;
+  return pad && pad->net() == track.net() && pad->layers.meets(track.layers) ? pad : nullptr;
+}
+
+// Near its end a track is moved by that end, unless that is in a pad. One that hides in a pad is not meant.
 chosen_item_t chooseItem(design_t& design, point_t cursor, coord_t tolerance) {
   kind_set_t kinds = kind_set_t::from(item_kind_t::bond_pad);
   if (design.options.moveComponents) kinds.add(item_kind_t::pad);
   const picked_item_t picked = pickNearestItem(design, cursor, tolerance, kinds);
-  if (picked.place != picked_place_t::trackStart && picked.place != picked_place_t::trackEnd)
-    return {picked.item};
+  if (!picked.item || !isTrack(picked.item->kind)) return {picked.item};
   item_t& track = *picked.item;
   const bool atStart = (picked.place == picked_place_t::trackStart) == (trackDirection(track) != 2);
-  item_t* contact = (atStart ? track.start : track.end).first();
-  if (!contact || contact->kind == item_kind_t::pad || contact->kind == item_kind_t::bond_pad)
-    return {&track};
+  item_t* const contact = (atStart ? track.start : track.end).first();
+  const item_t* const pad = padAtEnd(design, track, contact);
+  if (pad && pad == padAtEnd(design, track, (atStart ? track.end : track.start).first())) return {};
+  if (!contact || pad || picked.place == picked_place_t::trackMiddle) return {&track};
   item_t* end = ensureJunction(design, track, *contact);
   return {end, end != contact};
 }
@@ -289,7 +298,8 @@ void drag_session_t::keep() {
 }
 
 std::string drag_session_t::findWhyUnmoved() const {
-  if (const std::string why = obstacle(); !why.empty()) return why;
+  for (const std::string& why : {obstacle(), remark()})
+    if (!why.empty()) return why;
   const item_t* dragged = item();
   const point_t by = pointDelta(home_.grip, cursor_);
   coord_t way = std::max(std::abs(by.x), std::abs(by.y));

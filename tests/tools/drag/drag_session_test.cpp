@@ -244,6 +244,22 @@ TEST(Dragging, ACornerBetweenPadsOffTheGridSlidesAsOnIt) {
   EXPECT_EQ(routing(a), "91,3300-91,5014 91,3300-1591,4800 1591,4800-1591,5014");
 }
 
+TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
+  for (const auto& [grip, started] :
+       {std::pair(point_t{-30, 0}, move_start_t::nothingThere), {{0, 80}, move_start_t::started}}) {
+    drag_board_t board("U");
+    net_t& a = board.net("A");
+    board.pad(a, {-30, 0});
+    board.track(a, {-30, 0}, {0, 0});
+    board.track(a, {0, 0}, {0, 3000});
+    board.connect();
+    board.design.options.angle = 90;
+    EXPECT_EQ(board.drag({grip, {0, -1000}}), started);
+    board.session.end();
+    EXPECT_EQ(routing(a), "-30,0-0,0 0,0-0,3000");
+  }
+}
+
 TEST(Dragging, CancelledMovesLeaveNoTrace) {
   for (const int limit : {0, 5}) {
     corner_drag_t board;
