@@ -187,11 +187,10 @@ class pass_loop_t {
   void bringBackLost() {
     const bool mayConflict = leavesErrors_ && design_.options.errors;
     const conflicts_left_t atMost = checkInterrupt() ? conflicts_left_t::old : conflicts_left_t::none;
-    const int openBefore = countOpenConnections(nets_);
-    atStart_->restoreLostConnections(mayConflict ? conflicts_left_t::any : atMost);
+    const bool cameBack = atStart_->restoreLostConnections(mayConflict ? conflicts_left_t::any : atMost);
     if (isOver_ && clearsUp() && mayConflict)
       atStart_->settleShorts([&](const std::vector<net_t*>& open) { routeAmongOthers(open); });
-    else if (isOver_ && !checkInterrupt() && countOpenConnections(nets_) > openBefore)
+    else if (isOver_ && cameBack && !checkInterrupt())
       routeAmongOthers(openNets());  // who had to make way may find another one
   }
 

@@ -103,7 +103,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   return false;
 }
 
-void run_start_t::restoreLostConnections(conflicts_left_t left) {
+bool run_start_t::restoreLostConnections(conflicts_left_t left) {
   std::vector<net_t*> nets;
   for (const changed_t& before : changed())
     if (!before.net->isUnassigned()) nets.push_back(before.net);
@@ -122,7 +122,7 @@ void run_start_t::restoreLostConnections(conflicts_left_t left) {
       fixed.emplace_back(before.net->fixState, net_fix_t::fixed);
       if (mayConflict(*before.net, left)) mixed.push_back(&before);
     }
-    if (restored.size() == known) return;
+    if (restored.size() == known) return !restored.empty();
     if (left == conflicts_left_t::any) continue;
     openConflicts(design(), nets, &restored);
     while (std::erase_if(mixed, goesBack) > 0) openConflicts(design(), nets, &restored);

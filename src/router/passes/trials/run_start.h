@@ -24,8 +24,8 @@ class run_start_t : public changed_nets_t {
   void noteConflicts(net_t& net);
   // Nets that lack a connection which they had at the start get as much of their old routing back as joins
   // the same again; when no conflicts may be left, all of it but what was in conflict. Unless any may, what
-  // has taken its place is opened.
-  void restoreLostConnections(conflicts_left_t left);
+  // has taken its place is opened. Returns whether any came back.
+  bool restoreLostConnections(conflicts_left_t left);
   // Nets that touch others find other ways, or get their old ones back, where that leaves fewer shorts: a
   // board on which copper is a little too close still works. Returns whether anything has changed.
   bool settleShorts(const route_nets_t& routeAmongOthers);
