@@ -201,6 +201,20 @@ TEST(Drawing, NarrowArcsAreAsWideAsLinesAlsoWhereRoundingMovesAnEnd) {
   }
 }
 
+TEST(Drawing, SlantedLinesAreAsWideAsLevelOnes) {
+  const auto breadthOf = [](int width, int rise) {
+    order_sheet_t sheet(60, 60);
+    sheet.draw(L().sized(WIDTHOP, width).line({10, 10}, {50, 10 + rise}));
+    int painted = 0;
+    for (int x = 25; x < 35; ++x)
+      for (int y = 0; y < 60; ++y) painted += sheet.at(x, y) != 0;
+    return painted / 10.0 * 40 / std::hypot(40, rise);
+  };
+  for (int width = 2; width < 10; ++width)
+    for (const int rise : {2, 10, 20, 30, 40})
+      EXPECT_NEAR(breadthOf(width, rise), breadthOf(width, 0), 1) << width << ' ' << rise;
+}
+
 TEST(Drawing, AVeryLargeArcStaysRound) {
   order_sheet_t sheet(9, 9);
   sheet.draw(L().arc({-8996, -8996}, {-8996, 4}, 9000, {-8996, 9004}));

@@ -147,18 +147,24 @@ void wide_line_t::drawAlongAxis(pixel_t from, pixel_t to) {
   }
 }
 
+// As wide as one along an axis. Without the extra the narrowest diagonal would look like a thin line.
 void wide_line_t::drawSlanted(pixel_t from, pixel_t to) {
   const double dx = to.x - from.x, dy = to.y - from.y, length = std::sqrt(dx * dx + dy * dy);
-  const int half = state_.pixelWidth / 2;
-  const pixel_t along{int((half + 1) * dx / length), int((half + 1) * dy / length)};
-  const pixel_t across = turned(along, true);
+  const auto inDirection = [&](int pixels) {
+    constexpr double extra = 0.2;
+    const double scale = (pixels + extra) / length;
+    return pixel_t{int(std::lround(dx * scale)), int(std::lround(dy * scale))};
+  };
+  const int width = hasRoundEnds() ? state_.pixelWidth : 2 * halfOf(state_.pixelWidth);
+  const pixel_t across = turned(inDirection(width), true), side{across.x / 2, across.y / 2};
   if (hasRoundEnds()) {
-    roundOff(from, to, half);
+    roundOff(from, to, width / 2);
   } else {
+    const pixel_t along = inDirection(width / 2);
     from = from - along;
     to = to + along;
   }
-  const pixel_t corners[] = {from + across, to + across, to - across, from - across};
+  const pixel_t corners[] = {from + side, to + side, to + side - across, from + side - across};
   winFillPolygon(corners);
   state_.fillOpen = false;  // shapes do not nest: filling this one ends any other
 }
