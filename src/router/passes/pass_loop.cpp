@@ -1,6 +1,7 @@
 #include "router/passes/pass_loop.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <unordered_set>
 #include <utility>
@@ -191,7 +192,20 @@ class pass_loop_t {
     if (isOver_ && clearsUp() && mayConflict)
       atStart_->settleShorts([&](const std::vector<net_t*>& open) { routeAmongOthers(open); });
     else if (isOver_ && cameBack && !checkInterrupt())
-      routeAmongOthers(openNets());  // who had to make way may find another one
+      leadOthersRound();
+  }
+
+  // Who had to make way may find another one, but no net at the price of a pin.
+  void leadOthersRound() {
+    const auto missing = [this] {
+      std::vector<int> byNet;
+      for (const net_t* net : nets_) byNet.push_back(missingConnectionCount(*net));
+      return byNet;
+    };
+    const std::vector<int> before = missing();
+    changed_nets_t trial(design_);
+    routeAmongOthers(openNets());
+    if (!std::ranges::equal(missing(), before, std::less_equal())) trial.takeBack();
   }
 
   std::vector<net_t*> openNets() const {
