@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "checks/delay_fixture.h"
+#include "checks/net_laws.h"
 #include "checks/pin_order.h"
 #include "design/editing/unroute.h"
 #include "design/records/statistics.h"
@@ -501,6 +502,18 @@ TEST_F(Passes, OldWaysComeBackBesideNewOnes) {
   EXPECT_EQ(missingConnectionCount(net), 0);
   since.takeBack();  // a later pass may go back to the board before
   EXPECT_EQ(missingConnectionCount(net), 1);
+}
+
+TEST_F(Passes, JunctionsThatLieOnEachOtherComeBackAsOne) {
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.track(net, {0, 0}, {5000, 0});
+  board.track(net, {5000, 0}, {6000, 0}, 1, 50);
+  board.finish();
+  net_checkpoint_t twice = makeCheckpoint(net);
+  twice.junctions = {{{5000, 0}, 1}, {{5000, 0}, 1}};
+  restoreCheckpoint(design, net, twice);
+  EXPECT_TRUE(netIsSound(design, net));
 }
 
 // A's new way leads across the old one of B.

@@ -8,6 +8,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/groups.h"
 #include "design/design.h"
+#include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
@@ -281,6 +282,14 @@ bool net_builder_t::shareLayer(const item_t& a, const item_t& b) const {
 }
 
 }  // namespace
+
+void addJunctionOnce(design_t& design, net_t& net, point_t at, int layer) {
+  const auto isThere = [&](const item_t* item) {
+    return item->kind == item_kind_t::junction && item->layers.low == layer && referencePoint(*item) == at;
+  };
+  if (std::ranges::none_of(net.flatItems, isThere))
+    addItemToDesign(design, *createJunction(design, net.groups, at, layer));
+}
 
 void buildAllNetGroups(design_t& design) {
   net_builder_t builder(design);

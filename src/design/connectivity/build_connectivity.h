@@ -8,6 +8,9 @@ namespace kavit {
 
 struct design_t;
 
+// Before that: a junction where a connection ends. Two that lay on each other are one now.
+void addJunctionOnce(design_t& design, net_t& net, point_t at, int layer);
+
 void buildAllNetGroups(design_t& design);
 void buildNetGroups(design_t& design, net_t& net);
 

@@ -3,6 +3,7 @@
 #include <span>
 #include <unordered_map>
 
+#include "design/connectivity/build_connectivity.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/board.h"
@@ -128,7 +129,7 @@ void createRouteItems(design_t& design, const std::vector<rif_route_rec_t>& reco
       if (start != end)
         createRouteTracks(design, net, segment, netPoints);
       else if (!cut)  // a connection ends there
-        addItemToDesign(design, *createJunction(design, net.groups, start, segment.layer));
+        addJunctionOnce(design, net, start, segment.layer);
     }
   }
 }

@@ -85,8 +85,7 @@ void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& che
     add(*item, track->error, track->selected);
   }
   if (net.isUnassigned()) return;
-  for (const auto& [at, layer] : checkpoint.junctions)
-    addItemToDesign(design, *createJunction(design, net.groups, at, layer));
+  for (const auto& [at, layer] : checkpoint.junctions) addJunctionOnce(design, net, at, layer);
   buildNetGroups(design, net);
   syncNetLayerParts(design, net);
 }
