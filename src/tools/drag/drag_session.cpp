@@ -192,7 +192,7 @@ std::string drag_session_t::obstacle() const {
 
 std::string drag_session_t::remark() const {
   if (component_) return component_->remark();
-  return leavesPad_ ? DRAGS_NO_COMPONENTS : "";
+  return leavesPad_ ? "Moves only the track: Drag components is off" : "";
 }
 
 void drag_session_t::doMoveSegment(point_t cursor) {
@@ -298,7 +298,7 @@ void drag_session_t::keep() {
 }
 
 std::string drag_session_t::findWhyUnmoved() const {
-  for (const std::string& why : {obstacle(), remark()})
+  for (const std::string& why : {obstacle(), leavesPad_ ? DRAGS_NO_COMPONENTS : remark()})
     if (!why.empty()) return why;
   const item_t* dragged = item();
   const point_t by = pointDelta(home_.grip, cursor_);

@@ -87,7 +87,8 @@ TEST_F(component_edit_test_t, APadDragsItsComponentWhereThereIsRoom) {
 TEST_F(component_edit_test_t, ATrackThatIsDraggedOffItsPadTellsThatComponentsStay) {
   drag_session_t session(router, brackets);
   for (const auto& [grip, remark] :
-       {std::pair(point_t{20000, 9900}, DRAGS_NO_COMPONENTS), {{20000, 8900}, ""}}) {
+       {std::pair(point_t{20000, 9900}, "Moves only the track: Drag components is off"),
+        {{20000, 8900}, ""}}) {
     ASSERT_EQ(session.startMoveSegment(grip, 100), move_start_t::started);
     EXPECT_EQ(session.remark(), remark);
     session.cancel();
