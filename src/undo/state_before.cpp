@@ -75,4 +75,11 @@ bool state_before_t::isStill() const {
          });
 }
 
+std::vector<const net_t*> state_before_t::netsThatAreStill() const {
+  std::vector<const net_t*> still;
+  for (const auto& [net, state] : nets_)
+    if (stateOf(*net) == state) still.push_back(net);
+  return still;
+}
+
 }  // namespace kavit

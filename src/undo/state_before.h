@@ -22,6 +22,7 @@ class state_before_t {
 
   // How tracks are ordered, cut and directed does not count, nor what lies twice.
   bool isStill() const;
+  std::vector<const net_t*> netsThatAreStill() const;
 
  private:
   // Fix state, kind, layers; the width of a track; the pad stack of a pad and its angle.

@@ -132,6 +132,10 @@ void undo_store_t::closeUndoOperation(const std::string& name, int level) {
   if (depth_ > 0 && --depth_ > 0) return;
   joinChangedNets();
   if (hasChanges()) {
+    // Tools announce all nets that they work on, and a delta for others holds what is modified.
+    for (const net_t* net : before_.netsThatAreStill())
+      if (const auto mark = std::ranges::find(asSaved_, &net->modified); mark != asSaved_.end())
+        **mark = false;
     if (state_ != state_t::idle) clearRedoList();
     keepStep(name, level);
   } else {

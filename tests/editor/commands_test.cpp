@@ -181,7 +181,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
                {"TOOLS_FOOTCOPY", "A", item_kind_t::x_track, "Copy Fan-out: no pad with a fan-out selected"},
                {"TOOLS_FOOTPRINT", "B2", item_kind_t::connection, "Fan Out: drag a box round the pad"},
                {"TOOLS_RESXTALK", "A", item_kind_t::x_track, "Resolve Crosstalk: the design has no rules"},
-               {"HIDMENU_AROUTE", "A", item_kind_t::pad, "no open connection selected"},
+               {"HIDMENU_AROUTE", "A", item_kind_t::pad, "Autoroute: no open connection selected"},
                {"TOOLS_RIVER", "A", item_kind_t::pad, "River Route: no open connection selected"},
                {"HIDMENU_UNROUTE", "B2", item_kind_t::connection, "Unroute: no track or via selected"},
                {"TOOLS_OPTIMUM", "A", item_kind_t::y_track, "Options > Crosstalk has no spacing"},

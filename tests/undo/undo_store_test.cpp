@@ -287,6 +287,18 @@ TEST_F(Undo, WhatIsRedoneChangesNoMoreThanBefore) {
   }
 }
 
+TEST_F(Undo, WhatAnOperationAnnouncesAndLeavesAloneIsNotModified) {
+  store->openUndoOperation();
+  for (const char* name : {"A", "B"}) tellNetChanging(*design, net(name));
+  unroute("A");
+  store->closeUndoOperation("Tidy");
+  for (const bool isDone : {true, false, true}) {
+    EXPECT_EQ(net("A").modified, isDone);
+    EXPECT_FALSE(net("B").modified);
+    isDone ? store->undoStep() : store->redoStep();
+  }
+}
+
 // Commands announce what they may change.
 TEST_F(Undo, AnOperationThatChangesNothingLeavesNoStepAndCostsNone) {
   design->options.undoLimit = 1;

@@ -395,7 +395,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
     text = std::ranges::all_of(design.nets, [](const auto& net) { return net->connections.empty(); })
                ? "No connection is open"
-               : whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
+               : "Autoroute: " + whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   else if (text.empty())
     text = leftOpenText(design, workspace.router.pass.passNumber <= design.options.passes);
   editor.messageLine->note(text);
