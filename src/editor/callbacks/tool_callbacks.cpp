@@ -402,7 +402,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d error(s) stay", errors));
   if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
-    editor.messageLine->addNote(formatted("%zu finished net(s) laid anew", changed));
+    editor.messageLine->addNote(formatted("%zu finished net(s) changed", changed));
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     editor.messageLine->addNote("Tracks keep their width: Change Width");
   else if (text.empty() && outcome == outcome_t::unchanged)
