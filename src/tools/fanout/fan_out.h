@@ -10,7 +10,7 @@ class footprint_options_t;
 struct component_t;
 struct design_t;
 
-// A second length of 0 becomes the first one. Returns how many pads have got no fan-out, and why; an empty
+// A second length of 0 stands for the first one. Returns how many pads have got no fan-out, and why; an empty
 // text when all have, or the user has been told.
 std::string routeFootprints(design_t& design, const footprint_options_t& options);
 
