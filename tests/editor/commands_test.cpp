@@ -333,7 +333,7 @@ TEST(Commands, AutorouteCountsTheErrorsThatItLeaves) {
   test_editor_t sitting({.design = board});
   sitting.call("selectAll");
   sitting.call("autoRouteTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "1 error(s) stay");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "1 way(s) keep errors");
   EXPECT_EQ(wordsOf(shownReport(sitting).substr(shownReport(sitting).find("---\n"))).at(5), "1")
       << shownReport(sitting);
 }

@@ -24,6 +24,7 @@
 #include "tools/drag/drag_45.h"
 #include "tools/drag/drag_arc.h"
 #include "tools/drag/drag_point.h"
+#include "tools/drag/hairpins.h"
 #include "tools/drag/move_permission.h"
 #include "tools/drag/slide_segment.h"
 #include "tools/drag/track_ends.h"
@@ -289,7 +290,9 @@ void drag_session_t::keep() {
     if (isHome(*dragged) && pushed_->count() > 0) return takeBack();
     // It was freed to be moved.
     if (dragged->box == home_.box) setObjectFixState(design_, *dragged, home_.fixState);
+    net_t* const changed = isHome(*dragged) ? nullptr : dragged->net();
     settleItem(design_, *dragged);
+    if (changed) foldHairpins(design_, *changed);
     pushed_->takeBackWhereClear();
   }
   if (!undo_.store().hasChanges()) whyUnmoved_ = why;

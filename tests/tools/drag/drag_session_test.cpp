@@ -244,6 +244,21 @@ TEST(Dragging, ACornerBetweenPadsOffTheGridSlidesAsOnIt) {
   EXPECT_EQ(routing(a), "91,3300-91,5014 91,3300-1591,4800 1591,4800-1591,5014");
 }
 
+TEST(Dragging, AViaThatIsDraggedBackAlongItsTrackLeavesNoSpur) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  board.pad(a, {0, 40});
+  board.track(a, {0, 40}, {2960, 40});
+  board.track(a, {2960, 40}, {3000, 0});
+  board.via(a, {3000, 0});
+  board.connect();
+  board.design.options.angle = 90;
+  board.drag({{3000, 0}, {3000, -1000}, {1500, -1000}});
+  board.session.end();
+  EXPECT_EQ(routing(a), "0,40-1500,40 1500,-1000-1500,40");
+  EXPECT_EQ(netFaults(a), "");
+}
+
 TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
   for (const auto& [grip, started] :
        {std::pair(point_t{-30, 0}, move_start_t::nothingThere), {{0, 80}, move_start_t::started}}) {
