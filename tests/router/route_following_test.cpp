@@ -75,6 +75,15 @@ TEST_F(RouteFollowing, TurnsWithTheGuide) {
       << "round the via where the guide turns back";
 }
 
+TEST_F(RouteFollowing, DoesNotRunBackToAnEndFarFromTheGuide) {
+  const std::vector<step_t> jog{
+      {{{0, 0}, {5000, 0}}}, {{{5000, 0}, {5300, -300}}}, {{{5300, -300}, {9000, -300}}}};
+  const route_ends_t ends{point_t{0, 200}, point_t{9000, 2000}};
+  EXPECT_EQ(offset(jog, route_side_t::left, ends), (route_segments_t{{{{0, 200}, {5082, 200}}, 1},
+                                                                     {{{5082, 200}, {5082, 2000}}, 1},
+                                                                     {{{5082, 2000}, {9000, 2000}}, 1}}));
+}
+
 TEST_F(RouteFollowing, LeavesOutArcsWithoutRoomInside) {
   // Round (5000, 150) into the upward direction.
   const std::vector<step_t> bend{

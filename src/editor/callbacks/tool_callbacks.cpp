@@ -386,7 +386,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
   const finished_nets_t finished(design);
-  const bool hadErrors = hasErrors(design);
+  const bool hadErrors = hasErrors(design), hadOpen = openConnections(design) > 0;
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", autoRoute);
   const bool hadWork = workspace.router.pass.passNumber > 0;
   std::string text = whyOpen(design);
@@ -405,8 +405,10 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     editor.messageLine->addNote(formatted("%zu finished net(s) changed", changed));
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     editor.messageLine->addNote("Tracks keep their width: Change Width");
-  else if (text.empty() && outcome == outcome_t::unchanged)
-    editor.messageLine->addNote(design.options.smoothing ? "No way is better" : "No connection was open");
+  else if (text.empty() && !hadOpen)
+    editor.messageLine->addNote(design.options.smoothing && outcome == outcome_t::unchanged
+                                    ? "No way is better"
+                                    : "No connection was open");
   if (text.find("inactive") == std::string::npos)
     editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
 }
@@ -563,7 +565,8 @@ void busTree(editor_t& editor, workspace_t& workspace) {
   std::string text = bus.hasStart ? "" : "select the track's pad";
   if (bus.unfinished > 0) text = formatted("%zu end in the open", bus.unfinished);
   if (bus.notLaid > 0) text += (text.empty() ? "" : ", ") + formatted("no room for %zu net(s)", bus.notLaid);
-  tell(*editor.messageLine, "Bus Route", text.empty() ? "all nets are laid" : text);
+  if (text.empty()) text = outcome == outcome_t::changed ? "all nets are laid" : "no net is open";
+  tell(*editor.messageLine, "Bus Route", text);
 }
 
 // It takes the selected tracks away first, and finds no way for many of them.

@@ -130,6 +130,7 @@ class offset_way_t {
     if (const std::optional<point_t> corner = cornerTo(next)) {
       before = cutWay(before, false, *corner);
       moved = cutWay(moved, true, *corner);
+      if (runsBackTo(next)) goAcrossTo(moved);
       return;
     }
     if (turnsBack(last_.guide, next.guide)) {
@@ -142,6 +143,20 @@ class offset_way_t {
     }
     if (before.end != moved.start)
       segments_.push_back({lineSegment(before.end, moved.start), segments_.back().layer});
+  }
+
+  // An end far from the guide, behind a slanted track: the corner lies behind the way that comes there.
+  bool runsBackTo(const step_t& next) const {
+    const edge_t& before = segments_.back().edge;
+    if (segments_.size() < 2 || !before.isLine() || !last_.moved.isLine() || !next.moved.isLine())
+      return false;
+    return std::abs(next.distance) > 2 * std::abs(last_.distance) && turnsBack(last_.moved, before);
+  }
+  void goAcrossTo(edge_t& moved) {
+    segments_.pop_back();
+    const route_segment_t& before = segments_.back();
+    moved.start = footOnLineThrough(before.edge.end, moved.start, moved.end);
+    segments_.push_back({lineSegment(before.edge.end, moved.start), before.layer});
   }
 
   const design_t& design_;
