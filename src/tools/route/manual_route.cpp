@@ -271,6 +271,7 @@ bool manual_route_t::settleAndJoin() {
     if (!isRouteGoal(tail_, *item) || !itemsConnected(design_, *item, *start) ||
         !makeRoomOnLayer(router_.push, *item, design_.layers.current()))
       continue;
+    endsOnItself_ = isTrack(item->kind) && item->group == start->group;
     tail_.join(*item);
     hasFixed_ = true;
     break;
@@ -313,6 +314,19 @@ std::vector<layer_t> manual_route_t::swapLayerList() {
   return layer_change_t(router_, tail_, lastLegAngle_).reachableLayers();
 }
 
+// A route that only came back to a track it was joined to already can go on from there.
+bool manual_route_t::resumeAt(point_t at) {
+  if (!endsOnItself_) return false;
+  for (item_t* item : itemsOf(*net())) {
+    if (!isTrack(item->kind) || !item->layers.contains(design_.layers.current()) ||
+        pointItemDistance(at, *item) > 0)
+      continue;
+    tail_.startAt(&makeStartObject(design_, *item, at));
+    return true;
+  }
+  return false;
+}
+
 // Where a click has cut the last leg, it is hardly ever on the grid, but vias are. One more leg leads there,
 // and goes again when the via has no room there either.
 layer_t manual_route_t::changeLayer(layer_t layer) {
@@ -322,7 +336,7 @@ layer_t manual_route_t::changeLayer(layer_t layer) {
   const item_t* leg = reached == current ? lastLegAt(design_, tail_, cursor_) : nullptr;
   if (!leg || !leg->layers.contains(current)) return reached;
   const point_t cut = referencePoint(*tail_.start());
-  const auto isCompleteAt = [&](point_t to) { return layLeg(to), commit(); };
+  const auto isCompleteAt = [&](point_t to) { return layLeg(to), commit() && !resumeAt(to); };
   if (isCompleteAt(nearGridPoint(cursor_, design_.rules.trackGrid))) return current;
   reached = change();
   if (reached == current) isCompleteAt(cut);
@@ -332,8 +346,15 @@ layer_t manual_route_t::changeLayer(layer_t layer) {
 void manual_route_t::attemptLayerSwap(layer_t layer) {
   const layer_t current = design_.layers.current();
   if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
-  if (!commit() && netHasOwnViaSet(router_.search, *net())) {
-    const layer_t reached = changeLayer(layer);
+  const point_t at = referencePoint(*tail_.end());
+  if ((!commit() || resumeAt(at)) && netHasOwnViaSet(router_.search, *net())) {
+    layer_t reached = changeLayer(layer);
+    // A first leg from a pad off the grid ends beside the older track that it was to follow.
+    if (reached == current && tail_.start() && aimsAtGoal(true)) {
+      const point_t goal = aimedAt_;
+      doManRtp(goal);
+      if (!commit() || resumeAt(goal)) reached = changeLayer(layer);
+    }
     hasFixed_ |= reached != current;
     const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);

@@ -48,8 +48,10 @@ class manual_route_t final : public route_session_t {
   // At something that the route can end on; on another layer only pads count.
   bool aimsAtGoal(bool onItsLayer);
   layer_t changeLayer(layer_t layer);
+  bool resumeAt(point_t at);
 
   std::optional<line_t> anchor_;
+  bool endsOnItself_ = false;  // the way that was joined last
   int lastLegAngle_ = 0;
   point_t cursor_{};
   point_t aimedAt_{};              // the cursor, on the grid, the last leg or a goal

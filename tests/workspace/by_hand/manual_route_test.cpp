@@ -88,6 +88,16 @@ TEST_F(ManualRoute, ARailStaysWhenAPadIsJoinedToIt) {
   EXPECT_EQ(routingOf("A"), "10000,10000-17000,10000 17000,10000-17000,12000 17000,10000-20000,10000");
 }
 
+TEST_F(ManualRoute, GetsAViaAlsoWhereItRunsAlongAnOlderTrack) {
+  open(handJob() + padsOf("A", {{10000, 10006}, {20000, 10000}}) +
+       R"(.rou "A" 1 100 U 10000 10006 10000 10000 1 100 U 10000 10000 12000 10000)");
+  options.angle = 45;
+  ASSERT_TRUE(route.startManRtp({9700, 9900}, false));
+  route.doManRtp({12000, 10000});
+  route.attemptLayerSwap(2);
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{12000, 10000}})) << routingOf("A");
+}
+
 TEST_F(ManualRoute, LeavesTheLastLegEarlierToGetAViaWhereTheClickWas) {
   open(handJob() + PADS);
   options.angle = 45;
