@@ -1,6 +1,7 @@
 #include "checks/short_cuts.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_set>
 
 #include "design/connectivity/contacts.h"
@@ -91,17 +92,35 @@ std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net)
   return short_cut_finder_t(design).find(net);
 }
 
+namespace {
+
+// Whether one end of a track, at which nothing goes on, lies on the other item. A stub within the track that
+// it leaves leads nowhere.
+bool endsOpenOn(const item_t& track, const item_t& other) {
+  if (!isTrack(track.kind) || contactSide(track, other) != NOT_ATTACHED) return false;
+  const line_t ends = itemEndPoints(track);
+  for (const item_t* neighbour : listContacts(track))
+    if (contactSide(*neighbour, other) != NOT_ATTACHED) return false;
+  return std::ranges::any_of(std::array{ends.start, ends.end}, [&](point_t end) {
+    const bool goesOn = forEachContact(track, [&](const item_t& neighbour, contact_side_t) {
+      return contactPosition(track, neighbour) == end && !singleTrackEnd(neighbour);
+    });
+    return !goesOn && pointItemDistance(end, other) <= 0;
+  });
+}
+
+}  // namespace
+
 std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net) {
   std::vector<loose_joint_t> joints;
-  if (net.connections.empty()) return joints;
   for (item_t* item : itemsOf(net)) {
     const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
     if (!isRouting || design.layers[item->layers.low].isBond()) continue;
     design.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
       item_t& other = *part.item;
       const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
-      if (isCopper && other.net() == &net && other.group != item->group && holdsCopper(part) &&
-          copperTouches(*item, part))
+      if (isCopper && other.net() == &net && holdsCopper(part) &&
+          (other.group == item->group ? endsOpenOn(*item, other) : copperTouches(*item, part)))
         joints.push_back({item, &other});
       return false;
     });

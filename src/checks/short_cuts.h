@@ -31,8 +31,8 @@ struct short_cut_t {
 // Those that touch, with `way` left open: whoever knows how the net runs decides which of them count.
 std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net);
 
-// Where pieces of an open net hold together by touch alone, as when their ends miss each other by a hair: a
-// track or via and what it touches. Nothing may take them apart.
+// Where pieces of a net hold together by touch alone, as when their ends miss each other by a hair: a track or
+// via and what it touches. Nothing may take them apart. Also where the two are joined some other way round.
 struct loose_joint_t {
   item_t *routing = nullptr, *other = nullptr;
 };

@@ -631,6 +631,24 @@ TEST_F(Passes, KeepsTracksThatJoinPinsByTouchAlone) {
   EXPECT_EQ(std::ranges::count(board.tracksOf(net), older), 1);
 }
 
+// The upper way between the pads is in two halves, whose ends lie on each other.
+TEST_F(Passes, KeepsASecondWayThatHoldsByTouchAlone) {
+  net_t& net = board.net("A");
+  for (const coord_t x : {0, 10000, 14000}) board.pad(net, {x, 0});
+  board.track(net, {0, 0}, {10000, 0});
+  board.track(net, {0, 0}, {0, 3000});
+  board.track(net, {0, 3000}, {5000, 3000});
+  board.track(net, {5000, 3020}, {10000, 3020});
+  board.track(net, {10000, 3020}, {10000, 0});
+  board.finish();
+  board.selectAll();
+  board.options.reroute = false;
+  const auto older = board.tracksOf(net);
+  route();
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  for (const auto& track : older) EXPECT_EQ(std::ranges::count(board.tracksOf(net), track), 1);
+}
+
 // Ways between the first pins of a row must not shut in those that come later.
 TEST(PassesInOrder, LeaveRoomForTheNextPins) {
   const std::pair<coord_t, std::vector<coord_t>> cases[] = {{-1, {2, 1, 4, 0, 3}}, {0, {0, 4, 1, 3, 2}}};

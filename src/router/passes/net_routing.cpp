@@ -9,6 +9,7 @@
 #include "checks/delay_check.h"
 #include "checks/joined_by_touch.h"
 #include "checks/pin_order.h"
+#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
@@ -450,10 +451,14 @@ class net_router_t {
   // conflict.
   void stripLooseEnds(dangling_mode_t mode) {
     std::vector<std::pair<item_t*, fix_state_t>> kept;
-    if (!design_.options.reroute && !net_.connections.empty()) {
+    if (!design_.options.reroute) {
       const std::unordered_set<const group_t*> joined = groupsJoinedByTouch(design_, net_);
+      std::unordered_set<const item_t*> touching;
+      for (const loose_joint_t& joint : findLooseJoints(design_, net_))
+        touching.insert({joint.routing, joint.other});
       for (item_t* item : itemsOf(net_))
-        if (joined.contains(item->group) && ripUpCandidate(design_, *item) && itemIsClear(design_, *item))
+        if ((joined.contains(item->group) || touching.contains(item)) && ripUpCandidate(design_, *item) &&
+            itemIsClear(design_, *item))
           kept.emplace_back(item, fix_state_t{item->fixState});
     }
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, fix_state_t::held);
