@@ -20,5 +20,17 @@ TEST(LooseJoints, AreWhereAViaOnlyTouchesItsPad) {
     }
 }
 
+TEST(LooseJoints, OutlastANarrowTrackThatJoinsNearby) {
+  board_fixture_t board;
+  net_t& net = board.net("A");
+  constexpr coord_t WIDE = 400;
+  board.pad(net, {0, 0});
+  board.track(net, {280, 0}, {330, 0}, 1, WIDE);
+  board.track(net, {330, 0}, {5000, 0}, 1, WIDE);
+  board.track(net, {330, 0}, {330, 2000});
+  board.connect();
+  EXPECT_EQ(findLooseJoints(board.design, net).size(), 1u);
+}
+
 }  // namespace
 }  // namespace kavit

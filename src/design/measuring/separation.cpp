@@ -59,6 +59,11 @@ class measured_pair_t {
     if (mayLieBeside) outside_ = false;
   }
 
+  // Counts all copper, also what sticks out behind an end on the own net.
+  bool touches(const item_part_t& a, const item_part_t& b) {
+    return measureWith(&side_t::wholeLine, a, b, 0, NO_DISTANCE).distance <= 0;
+  }
+
   // Distances from `enough` on need not be exact.
   outline_gap_t measure(const item_part_t& a, const item_part_t& b, int corner,
                         coord_t enough = NO_DISTANCE) {
@@ -184,7 +189,7 @@ item_gap_t itemSeparation(const item_part_t& a, const item_part_t& b, int corner
 bool copperTouches(const item_t& item, const item_part_t& shape) {
   return forEachShapePart(item, [&](const item_part_t& part) {
     return (!isPadKind(part.kind) || holdsCopper(part)) && part.layers.meets(shape.layers) &&
-           itemSeparation(part, shape).distance <= 0;
+           measured_pair_t(item, *shape.item).touches(part, shape);
   });
 }
 
