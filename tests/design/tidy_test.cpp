@@ -301,6 +301,16 @@ TEST_F(tidy_t, ConnectionsLeaveAStubOnlyWhenLoneEndsGo) {
   EXPECT_EQ(itemEndPoints(*net.connections.at(0)), (line_t{{0, 0}, {5000, 5000}}));
 }
 
+TEST_F(tidy_t, ATrackThatHasShrunkToNothingGoesAlsoFromACircle) {
+  item_t &pad = board.pad(net, {0, 0}), &node = board.junction(net, {1000, 0});
+  item_t& other = board.track(net, {1000, 0}, {1000, 1000});
+  board.link({&pad, &board.track(net, {0, 0}, {1000, 0}), &board.track(net, {1000, 0}, {1000, 0}), &node});
+  board.link({&pad, &board.track(net, {0, 0}, {1000, 1000}), &other, &node});
+  tidyAroundItem(design, &other);
+  EXPECT_EQ(tracks().size(), 3u);
+  EXPECT_EQ(netFaults(net), "");
+}
+
 TEST_F(tidy_t, AHeldItemIsNotMergedAway) {
   item_t &left = board.pad(net, {0, 0}), &right = board.pad(net, {3000, 0});
   item_t &first = board.track(net, {0, 0}, {1000, 0}), &second = board.track(net, {1000, 0}, {3000, 0});

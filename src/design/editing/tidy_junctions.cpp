@@ -1,5 +1,8 @@
 #include "design/editing/tidy_junctions.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "design/connectivity/groups.h"
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
@@ -116,8 +119,14 @@ void tidying_t::tidyWork(bool loneEnds) {
 }
 
 bool tidying_t::tidyWorkJunction(item_t& junction) {
-  if (classify(junction) == junction_class_t::keep) return false;
   const std::vector<item_t*> contacts = listContacts(junction);
+  if (classify(junction) == junction_class_t::keep) {
+    // A track that has shrunk to nothing goes all the same.
+    std::ranges::copy_if(contacts, std::back_inserter(*work_), [](const item_t* item) {
+      return isTrack(item->kind) && asTrack(*item).edge.start == asTrack(*item).edge.end;
+    });
+    return false;
+  }
   if (!tidyJunction(junction, false)) return false;
   work_->insert(work_->end(), contacts.begin(), contacts.end());
   return true;
