@@ -205,6 +205,7 @@ class job_runner_t {
     const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
         reroute(options.reroute, false), silent(router_.followers.muted, true);
     options.passes = 1;
+    applyControlNets(design_, control_);  // also what came back open
     runRoutePasses(router_, open);
   }
 

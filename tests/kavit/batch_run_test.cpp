@@ -14,14 +14,15 @@ namespace {
 const std::string ALL = " .lay 0 .sig \"*\" .eof";
 const std::string NONE = " .lay 0 .sig \"NONE\" .eof";
 
-// A passes both ends of B a little too close. The way across B has fewer errors, but is a short.
+// A passes both ends of B a little too close. The way across B has fewer errors, but is a short. One more pin
+// of A is open, and nothing stands in its way.
 const std::string A_LITTLE_TOO_CLOSE = R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
 .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
 10000 P-R 10000 .boa 4 0 0 400000 0 0 400000 0 400000 400000 0 400000 400000 0 400000 0 0 400000 0 0 0
 .net "B" U S 10000 V "" .net "A" U S 10000 V "" .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S
-.sym "S" 5 "a" 35000 200000 365000 200000 200000 20000 150000 380000 250000 380000
-.pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
-.con "B" "U" 1 "U" 2 .con "A" "U" 3 "U" 4 "U" 5 .rou "B" 1 10000 U 35000 200000 365000 200000
+.sym "S" 6 "a" 35000 200000 365000 200000 200000 20000 150000 380000 250000 380000 200000 90000
+.pak "K" "S" 6 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
+.con "B" "U" 1 "U" 2 .con "A" "U" 3 "U" 4 "U" 5 "U" 6 .rou "B" 1 10000 U 35000 200000 365000 200000
 .rou "A" 1 10000 U 200000 20000 15000 20000 1 10000 U 15000 20000 15000 380000
 1 10000 U 15000 380000 150000 380000 1 10000 U 200000 20000 385000 20000
 1 10000 U 385000 20000 385000 380000 1 10000 U 385000 380000 250000 380000 .eof)";
@@ -188,7 +189,7 @@ TEST_F(BatchRun, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
   scratch.write("close.rif", A_LITTLE_TOO_CLOSE);
   EXPECT_EQ(runJob(".rcf 2 .job M 10 3 1" + ALL, "close.rif"), 0);
   expectOldWays();
-  EXPECT_NE(stages().find(".mp_end 1 2 0 7 0 6653 t S"), std::string::npos) << stages();
+  EXPECT_NE(stages().find(".mp_end 1 2 0 8 0 6929 t S"), std::string::npos) << stages();
 }
 
 // The pair comes together after the passes. C cannot be completed, and nothing is left to be smoothed.

@@ -173,8 +173,13 @@ TEST_F(Completion, NetsKeepTheConnectionsThatTheyHadBeforeARun) {
   }
 }
 
+struct TooClose : Completion, testing::WithParamInterface<bool> {
+  static constexpr auto key = &routed_board_t::seen_track_t::key;
+};
+INSTANTIATE_TEST_SUITE_P(Completion, TooClose, testing::Bool());
+
 // A passes both ends of B a little too close. The way across it has fewer errors, but is a short.
-TEST_F(Completion, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
+TEST_P(TooClose, NoShortTakesThePlace) {
   net_t &b = board.net("B"), &a = board.net("A"), &c = board.net("C");
   for (const coord_t side : {-1, 1}) {
     board.pad(b, {side * 6000, 6000});
@@ -191,12 +196,16 @@ TEST_F(Completion, NoShortTakesThePlaceOfWhatIsALittleTooClose) {
   for (const coord_t y : {3000, 9000}) board.pad(c, {-9000, y});
   board.keepOut({{-100, -31000}, {100, -300}});
   board.track(b, {-6000, 6000}, {6000, 6000}, 1);
+  const size_t isFree = GetParam();  // the way to one more pin of A
+  if (isFree) board.pad(a, {0, 2000});
   finish();
-  ASSERT_EQ(countOpenConnections(nets), 1);
+  ASSERT_EQ(countOpenConnections(nets), 1 + GetParam());
   const auto before = board.tracksOf(a);
   autoRouteSelected(router);
   EXPECT_EQ(countOpenConnections(nets), 1);
-  EXPECT_EQ(board.tracksOf(a), before);
+  const auto after = board.tracksOf(a);
+  EXPECT_EQ(after.size(), before.size() + isFree);
+  EXPECT_TRUE(std::ranges::includes(after, before, {}, key, key));
 }
 
 // B's way and A's were closed, and B can only go across D. When it comes back, A has another place.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 #include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
@@ -151,38 +152,50 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   };
   if (std::ranges::none_of(nets, hadWay)) return false;
   const flaws_t found = count();
-  changed_nets_t trial(design());
-  leadApart(nets, routeAmongOthers);
-  const flaws_t now = count();
   // A conflict is as good as an open connection, unless nobody finds the shorts among what is too close.
   // While any short is left the board does not work, and nothing is gained by opening more.
   const auto hasOthers = [&] {
     return std::ranges::any_of(nets,
                                [&](const changed_t* each) { return isInConflict(design(), *each->net); });
   };
-  const bool isWorthIt =
-      now.shorts > 0 ? now.openOrByTouch <= found.openOrByTouch : now.open <= found.open || hasOthers();
-  if (now.shorts < found.shorts && isWorthIt) return true;
-  trial.takeBack();
-  return false;
+  const auto helps = [&](bool oldWaysFirst) {
+    changed_nets_t trial(design());
+    leadApart(nets, oldWaysFirst, routeAmongOthers);
+    const flaws_t now = count();
+    const bool isWorthIt =
+        now.shorts > 0 ? now.openOrByTouch <= found.openOrByTouch : now.open <= found.open || hasOthers();
+    if (now.shorts < found.shorts && isWorthIt) return true;
+    trial.takeBack();
+    return false;
+  };
+  return helps(false) || helps(true);
 }
 
 // Nets that touch others look for a way among them. Those that find none go back to their old one, and so it
-// is the turn of whoever has come there.
-void run_start_t::leadApart(std::vector<const changed_t*> nets, const route_nets_t& routeAmongOthers) {
-  const auto goesBack = [&](const changed_t* before) {
-    const auto [betweenPins, inAll] = openIn(*before->net);
-    if (betweenPins <= before->open.first && inAll <= before->open.second) return false;
-    takeBack(*before);
-    joinTouchingCopper(design(), *before->net);
-    return true;
+// is the turn of whoever has come there. What was open there may have a way beside it.
+void run_start_t::leadApart(std::vector<const changed_t*> nets, bool oldWaysFirst,
+                            const route_nets_t& routeAmongOthers) {
+  std::vector<net_t*> open;
+  const auto goBackWhere = [&](auto hasTo) {
+    return std::erase_if(nets, [&](const changed_t* before) {
+      if (!hasTo(*before)) return false;
+      takeBack(*before);
+      joinTouchingCopper(design(), *before->net);
+      if (!before->net->connections.empty()) open.push_back(before->net);
+      return true;
+    });
   };
+  const auto touches = [&](const changed_t& net) { return !itemsInShort(design(), *net.net).empty(); };
+  const auto lacksMore = [&](const changed_t& before) {
+    const auto [betweenPins, inAll] = openIn(*before.net);
+    return betweenPins > before.open.first || inAll > before.open.second;
+  };
+  if (oldWaysFirst) goBackWhere(touches);
   do {
-    std::vector<net_t*> opened;
     for (const changed_t* before : nets)
-      if (openShorts(design(), *before->net)) opened.push_back(before->net);
-    if (!opened.empty()) routeAmongOthers(opened);
-  } while (std::erase_if(nets, goesBack) > 0);
+      if (openShorts(design(), *before->net)) open.push_back(before->net);
+    if (!open.empty()) routeAmongOthers(std::exchange(open, {}));
+  } while (goBackWhere(lacksMore) > 0);
 }
 
 }  // namespace kavit
