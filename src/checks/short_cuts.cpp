@@ -109,30 +109,49 @@ bool endsOpenOn(const item_t& track, const item_t& other) {
   });
 }
 
-}  // namespace
-
-std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net) {
-  std::vector<loose_joint_t> joints;
+// Calls visit(item, part) for tracks and vias and the copper of their net near them.
+template <class Visitor>
+void forNeighboursInNet(const design_t& design, const net_t& net, Visitor&& visit) {
   for (item_t* item : itemsOf(net)) {
     const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
     if (!isRouting || design.layers[item->layers.low].isBond()) continue;
     design.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
-      item_t& other = *part.item;
+      const item_t& other = *part.item;
       const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
-      if (isCopper && other.net() == &net && holdsCopper(part) &&
-          (other.group == item->group ? endsOpenOn(*item, other) : copperTouches(*item, part)))
-        joints.push_back({item, &other});
+      if (isCopper && other.net() == &net && holdsCopper(part)) visit(*item, part);
       return false;
     });
   }
+}
+
+}  // namespace
+
+std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net) {
+  std::vector<loose_joint_t> joints;
+  if (net.connections.empty()) return joints;
+  forNeighboursInNet(design, net, [&](item_t& item, const item_part_t& part) {
+    if (part.item->group != item.group && copperTouches(item, part)) joints.push_back({&item, part.item});
+  });
   return joints;
 }
 
-void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held) {
-  for (const loose_joint_t& joint : findLooseJoints(design, net))
+std::vector<loose_joint_t> findLooseEnds(const design_t& design, const net_t& net) {
+  std::vector<loose_joint_t> joints;
+  forNeighboursInNet(design, net, [&](item_t& item, const item_part_t& part) {
+    if (part.item->group == item.group && endsOpenOn(item, *part.item)) joints.push_back({&item, part.item});
+  });
+  return joints;
+}
+
+void holdJoints(design_t& design, const std::vector<loose_joint_t>& joints, held_items_t& held) {
+  for (const loose_joint_t& joint : joints)
     for (item_t* item : {joint.routing, joint.other})
       if ((isTrack(item->kind) || item->kind == item_kind_t::via) && !isFixedOrHeld(*item))
         held.hold(design, *item);
+}
+
+void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held) {
+  holdJoints(design, findLooseJoints(design, net), held);
 }
 
 void holdAllLooseJoints(design_t& design, held_items_t& held) {

@@ -31,12 +31,15 @@ struct short_cut_t {
 // Those that touch, with `way` left open: whoever knows how the net runs decides which of them count.
 std::vector<short_cut_t> findShortCuts(const design_t& design, const net_t& net);
 
-// Where pieces of a net hold together by touch alone, as when their ends miss each other by a hair: a track or
-// via and what it touches. Nothing may take them apart. Also where the two are joined some other way round.
+// Where pieces of an open net hold together by touch alone, as when their ends miss each other by a hair: a
+// track or via and what it touches. Nothing may take them apart.
 struct loose_joint_t {
   item_t *routing = nullptr, *other = nullptr;
 };
 std::vector<loose_joint_t> findLooseJoints(const design_t& design, const net_t& net);
+// Tracks that seem to end in the open, but on copper that they are joined to the other way round.
+std::vector<loose_joint_t> findLooseEnds(const design_t& design, const net_t& net);
+void holdJoints(design_t& design, const std::vector<loose_joint_t>& joints, held_items_t& held);
 void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held);
 void holdAllLooseJoints(design_t& design, held_items_t& held);  // where any net may move
 

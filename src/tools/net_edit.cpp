@@ -15,6 +15,7 @@ net_edit_t::net_edit_t(design_t& design, net_t& net) : deferred_(design) {
     if (isRouting && !isFixedOrHeld(*item) && !itemInRoutingArea(design, *item)) held_.hold(design, *item);
   }
   holdLooseJoints(design, net, held_);
+  holdJoints(design, findLooseEnds(design, net), held_);
   wideEnds_.emplace(design, net);
   closed_.emplace(design, net);
 }

@@ -454,7 +454,7 @@ class net_router_t {
     if (!design_.options.reroute) {
       const std::unordered_set<const group_t*> joined = groupsJoinedByTouch(design_, net_);
       std::unordered_set<const item_t*> touching;
-      for (const loose_joint_t& joint : findLooseJoints(design_, net_))
+      for (const loose_joint_t& joint : findLooseEnds(design_, net_))
         touching.insert({joint.routing, joint.other});
       for (item_t* item : itemsOf(net_))
         if ((joined.contains(item->group) || touching.contains(item)) && ripUpCandidate(design_, *item) &&
