@@ -447,19 +447,21 @@ class net_router_t {
     net_.delayViolations = violationsBefore_;
   }
 
-  // Where nothing is laid anew, older tracks that join pins must not go for loose ends, unless they are in
-  // conflict.
+  // Older tracks that join pins must not go for loose ends, nor those that only seem to end in the open,
+  // unless they are in conflict.
   void stripLooseEnds(dangling_mode_t mode) {
+    std::unordered_set<const group_t*> joined;
+    if (!design_.options.reroute) joined = groupsJoinedByTouch(design_, net_);
+    std::unordered_set<const item_t*> touching;
+    for (const loose_joint_t& joint : findLooseEnds(design_, net_))
+      touching.insert({joint.routing, joint.other});
     std::vector<std::pair<item_t*, fix_state_t>> kept;
-    if (!design_.options.reroute) {
-      const std::unordered_set<const group_t*> joined = groupsJoinedByTouch(design_, net_);
-      std::unordered_set<const item_t*> touching;
-      for (const loose_joint_t& joint : findLooseEnds(design_, net_))
-        touching.insert({joint.routing, joint.other});
-      for (item_t* item : itemsOf(net_))
-        if ((joined.contains(item->group) || touching.contains(item)) && ripUpCandidate(design_, *item) &&
-            itemIsClear(design_, *item))
-          kept.emplace_back(item, fix_state_t{item->fixState});
+    for (item_t* item : itemsOf(net_)) {
+      const bool isKept =
+          joined.contains(item->group) ||
+          (touching.contains(item) && (!design_.options.reroute || item->fixState == fix_state_t::preroute));
+      if (isKept && ripUpCandidate(design_, *item) && itemIsClear(design_, *item))
+        kept.emplace_back(item, fix_state_t{item->fixState});
     }
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, fix_state_t::held);
     stripDanglingRouting(design_, net_, mode);
