@@ -61,10 +61,11 @@ std::string partOfBoard(design_t& design) {
   if (!leavesHidden || (isSelection && leavesSeen)) return "Part of the board was checked";
 
   const layer_table_t& layers = design.layers;
+  std::string hidden;
   for (int layer = layers.first; layer <= layers.last; ++layer)
     if (layers[layer].hasUse() && !layers[layer].displayed)
-      return formatted("Checked without layer %d, which is hidden", layer);
-  return "Checked without what is hidden in Colours";
+      hidden += formatted(hidden.empty() ? "%d" : ", %d", layer);
+  return "Checked without what is hidden " + (hidden.empty() ? "in Colours" : "on layer " + hidden);
 }
 
 // No rule forbids them, but they cut the plane up.

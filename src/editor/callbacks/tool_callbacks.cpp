@@ -376,9 +376,11 @@ std::string leftOpenText(const design_t& design, bool hasGivenUp) {
 }
 
 // Who has hidden a layer knows that it is not routed on, but not that errors may stay for that.
-bool hasErrors(const design_t& design) {
-  return std::ranges::any_of(design.nets, [](const auto& net) {
-    return std::ranges::any_of(itemsOf(*net), [](const item_t* item) { return item->errorMark; });
+bool hasErrors(const design_t& design, bool besidesSelection = false) {
+  return std::ranges::any_of(design.nets, [&](const auto& net) {
+    return std::ranges::any_of(itemsOf(*net), [&](const item_t* item) {
+      return item->errorMark && !(besidesSelection && item->selected);
+    });
   });
 }
 
@@ -392,6 +394,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   std::string text = whyOpen(design);
   if (outcome == outcome_t::stopped)
     text = stoppedText(design);
+  else if (text.empty() && !hadWork && hasErrors(design, true))
+    text = "Nothing to route in the selection";
   else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
     text = std::ranges::all_of(design.nets, [](const auto& net) { return net->connections.empty(); })
                ? "No connection is open"
