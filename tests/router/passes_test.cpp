@@ -322,6 +322,33 @@ TEST_F(Passes, RenewsTheMarksOfWhatChangesBesides) {
   EXPECT_TRUE(track.errorMark);
 }
 
+// T1 hangs 5000 beside the way to T2. The open connection leads to T3 from a via before there, as if the way
+// ended at that.
+TEST_F(Passes, MarkNoRoutingInOrderForWhatIsStillOpen) {
+  for (const coord_t limit : {5000, 4000}) {
+    delay_board_t<routed_board_t> ordered{"XYX"};
+    net_t& net = ordered.clock;
+    ordered.setRules();
+    net.maxStub = limit;
+    ordered.pin("SRC", {0, 0});
+    ordered.pin("T1", {-4000, 4000}, spanOf(1, 1));
+    ordered.pin("T2", {0, 2000}, spanOf(3, 3));
+    ordered.pin("T3", {-1000, 2000});
+    for (const point_t at : {point_t{3000, 4000}, {1000, 5000}}) ordered.via(net, at);
+    ordered.track(net, {0, 0}, {3000, 4000}, 2);
+    ordered.track(net, {3000, 4000}, {1000, 4000});
+    ordered.track(net, {1000, 4000}, {-4000, 4000});
+    ordered.track(net, {1000, 4000}, {1000, 5000});
+    ordered.track(net, {1000, 5000}, {0, 2000}, 3);
+    ordered.finish();
+    ASSERT_EQ(net.connections.size(), 1u);
+    ASSERT_GT(countOrderErrors(ordered.design, net), 0);
+    markNetErrors(ordered.router, net);
+    const auto isMarked = [](const item_t* item) { return isTrack(item->kind) && item->errorMark; };
+    EXPECT_EQ(std::ranges::any_of(itemsOf(net), isMarked), limit < 5000);
+  }
+}
+
 TEST_F(Passes, RipsUpOnlyWhatIsInConflictUnlessItSmooths) {
   net_t &net = board.net("A"), &other = board.net("B");
   for (const point_t at : {point_t{0, 0}, {6000, 0}, {12000, 0}, {18000, 0}}) board.pad(net, at);

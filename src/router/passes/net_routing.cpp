@@ -115,6 +115,8 @@ void markNetErrors(router_t& router, net_t& net) {
   markConflictsOfFixed(router.design, net);
   if (!net.ordered) return;
   net.delayViolations = countDelayViolations(router.design, net);
+  // Where open connections lead off says nothing about the routing.
+  if (!net.connections.empty() && countPassedPins(router.design, net) == 0) return;
   findPinOrderErrors(router.design, {&net});
   findStubErrors(router.design, {&net});
 }
