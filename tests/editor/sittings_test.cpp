@@ -997,7 +997,7 @@ TEST(Sitting, ARefusedViaGetsAWord) {
   sitting_t user;
   user.design().rules.viaGrid = 7 * MM;
   user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v"));
-  EXPECT_EQ(user.hint(), "No via: off grid or no room");
+  EXPECT_EQ(user.hint(), "No via: off grid, on a pad or no room");
   user.play(menu("HIDMENU_VIA") + at("click", 10, 30) + at("move", 15, 30) + key("v"));
   EXPECT_EQ(user.errors, "Cannot swap layer.\nOptions > Allow Vias is off.\n");
   EXPECT_EQ(user.vias(), 0);

@@ -277,8 +277,27 @@ bool drag_session_t::isHome(const item_t& item) const {
   return item.box == home_.box && (isTrack(item.kind) ? asTrack(item).edge : edge_t()) == home_.edge;
 }
 
+// Vias take the axes in turns, so the last step may have left one over.
+void drag_session_t::followToEnd() {
+  for (point_t before = cursor_; item() && item()->kind == item_kind_t::via && previous_ != before;) {
+    before = previous_;
+    doMoveSegment(cursor_);
+  }
+}
+
+bool drag_session_t::stoppedShort() const {
+  const item_t* dragged = component_ ? nullptr : item();
+  if (!dragged) return false;
+  const point_t behind = pointDelta(previous_, cursor_);
+  const bool followsX = dragged->kind == item_kind_t::via || dragged->kind == item_kind_t::y_track,
+             followsY = dragged->kind == item_kind_t::via || dragged->kind == item_kind_t::x_track;
+  return std::max(followsX ? std::abs(behind.x) : 0, followsY ? std::abs(behind.y) : 0) > cursorGrid();
+}
+
 void drag_session_t::keep() {
   const busy_scope_t busy;
+  followToEnd();
+  const bool isShort = stoppedShort();
   const std::string why = findWhyUnmoved();  // tidying may take the item away
   if (component_) {
     const std::vector<item_handle_t> items = overlay().floating;
@@ -295,7 +314,10 @@ void drag_session_t::keep() {
     if (changed) foldHairpins(design_, *changed);
     pushed_->takeBackWhereClear();
   }
-  if (!undo_.store().hasChanges()) whyUnmoved_ = why;
+  if (!undo_.store().hasChanges())
+    whyUnmoved_ = why;
+  else if (isShort)
+    whyUnmoved_ = "No room to go farther";
   undo_.end(STEP_NAME);
   leave();
 }

@@ -44,7 +44,7 @@ class drag_session_t final : public tool_session_t {
   std::string movedComponent() const {
     return component_ && component_->isElsewhere() ? component_->name() : "";
   }
-  // Why the drag that has ended has left all as it was. Empty when it has not.
+  // Why the drag that has ended has left all as it was, or has not got as far as the pointer. Else empty.
   const std::string& whyUnmoved() const { return whyUnmoved_; }
   int openAtStart() const { return openAtStart_; }  // connections of the board
   coord_t cursorGrid() const;
@@ -60,6 +60,8 @@ class drag_session_t final : public tool_session_t {
   drag_step_t stepCurved(item_t& item, point_t cursor);
   drag_step_t stepSliding(item_t& item, point_t cursor);
   bool isHome(const item_t& item) const;
+  void followToEnd();
+  bool stoppedShort() const;
   std::string findWhyUnmoved() const;
   void leave();
   void routeComponent(const std::vector<item_handle_t>& items);

@@ -153,6 +153,24 @@ TEST(Dragging, ViasTakeTheAxesInTurns) {
   EXPECT_EQ(netFaults(net), "");
 }
 
+TEST(Dragging, TellsThatAnItemStopsShortOfThePointer) {
+  drag_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  board.pad(a, {0, 0});
+  board.track(a, {0, 0}, {2000, 0});
+  const pad_item_t& via = board.via(a, {2000, 0});
+  board.track(b, {4000, -5000}, {4000, 5000}).fixState = fix_state_t::fixed;
+  board.connect();
+  board.design.options.angle = 90;
+  for (const auto& [to, why] :
+       {std::pair(point_t{3000, 1000}, ""), {{6000, 1000}, "No room to go farther"}}) {
+    board.drag({via.position, to});
+    board.session.end();
+    EXPECT_EQ(board.session.whyUnmoved(), why);
+    EXPECT_EQ(via.position.y, 1000);
+  }
+}
+
 // Tracks that are wider than their pad or via count as copper only as far as that reaches.
 TEST(Dragging, KeepsDistances) {
   const struct {
