@@ -65,6 +65,14 @@ TEST_F(Changes, ConnectionsThatAreNotSelectedStayOpen) {
   EXPECT_EQ(held("B"), 0);
 }
 
+TEST_F(Changes, ASelectedConnectionIsRoutedFromCopperThatTouchesMoreOfItsNet) {
+  open(SMALL_JOB + R"(.rou "B" 1 100 U 20000 30000 10100 30000)");
+  ASSERT_EQ(net("B").connections.size(), 2u);
+  addPickSelection(design, {26000, 30000}, false);
+  autoroute();
+  EXPECT_TRUE(net("B").connections.empty());
+}
+
 TEST_F(Changes, ARefusedMoveChangesNothing) {
   open(SMALL_JOB + R"(.rou "B" 1 100 F 10000 30000 15000 30000 1 100 F 15000 30000 20000 30000)");
   const auto before = picture.fromBoard();

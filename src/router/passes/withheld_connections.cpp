@@ -35,10 +35,17 @@ class joined_groups_t {
   bool join(const item_t& connection) {
     return join(connection.start.first()->group, connection.end.first()->group);
   }
+  bool isJoined(const item_t& connection) const {
+    return setOf(connection.start.first()->group) == setOf(connection.end.first()->group);
+  }
 
  private:
   std::unordered_map<const group_t*, int> sets_;
 };
+
+bool isCopper(const item_t& item) {
+  return item.kind != item_kind_t::connection && item.kind != item_kind_t::junction;
+}
 
 item_t* anyPointItem(const group_t& group) {
   for (item_t* item : itemsOf(group))
@@ -52,34 +59,31 @@ withheld_connections_t::place_t withheld_connections_t::placeOf(const item_t& it
   return {item.box.ll.x, item.box.ll.y, item.box.ur.x, item.box.ur.y, item.layers.low};
 }
 
-std::optional<int> withheld_connections_t::islandOf(const islands_t& islands, const group_t& group) {
-  for (const item_t* item : itemsOf(group))
-    if (const auto found = islands.find(placeOf(*item)); found != islands.end()) return found->second;
-  return std::nullopt;
-}
-
 void withheld_connections_t::note(const net_t& net, bool mayJoinSelected) {
   if (net.connections.empty() || (mayJoinSelected && allSelected(net.connections))) return;
   joined_groups_t joined(net);
   for (const item_t* connection : net.connections)
     if (mayJoinSelected && connection->selected) joined.join(*connection);
   for (const item_t* item : itemsOf(net))
-    if (item->kind != item_kind_t::connection && item->kind != item_kind_t::junction)
-      islands_[&net][placeOf(*item)] = joined.setOf(item->group);
+    if (isCopper(*item)) islands_[&net][placeOf(*item)] = joined.setOf(item->group);
 }
 
 void withheld_connections_t::apply(design_t& design, net_t& net) const {
   const auto noted = islands_.find(&net);
   if (noted == islands_.end()) return;
-  std::unordered_map<const group_t*, std::optional<int>> island;
-  for (const group_t* group = net.groups; group; group = group->next)
-    island[group] = islandOf(noted->second, *group);
+  // Islands that have met since, because they touched or a way led past another one, are one now.
+  joined_groups_t islands(net);
+  std::map<int, const group_t*> groupOfIsland;
+  for (const item_t* item : itemsOf(net)) {
+    const auto found = isCopper(*item) ? noted->second.find(placeOf(*item)) : noted->second.end();
+    if (found != noted->second.end())
+      islands.join(groupOfIsland.try_emplace(found->second, item->group).first->second, item->group);
+  }
 
   joined_groups_t joined(net);
   std::vector<item_t*> between;  // two islands
   for (item_t* connection : net.connections) {
-    const std::optional<int> from = island[connection->start.first()->group];
-    if (from && from == island[connection->end.first()->group])
+    if (islands.isJoined(*connection))
       joined.join(*connection);
     else
       between.push_back(connection);
@@ -89,9 +93,9 @@ void withheld_connections_t::apply(design_t& design, net_t& net) const {
   std::vector<std::pair<item_t*, item_t*>> missing;
   std::map<int, item_t*> firstOfIsland;
   for (const group_t* group = net.groups; group; group = group->next) {
-    item_t* point = island[group] ? anyPointItem(*group) : nullptr;
+    item_t* point = anyPointItem(*group);
     if (!point) continue;
-    item_t* first = firstOfIsland.try_emplace(*island[group], point).first->second;
+    item_t* first = firstOfIsland.try_emplace(islands.setOf(group), point).first->second;
     if (joined.join(first->group, group)) missing.emplace_back(first, point);
   }
   for (item_t* connection : between) {

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <map>
-#include <optional>
 #include <tuple>
 #include <unordered_map>
 
@@ -28,7 +27,6 @@ class withheld_connections_t {
   using islands_t = std::map<place_t, int>;
 
   static place_t placeOf(const item_t& item);
-  static std::optional<int> islandOf(const islands_t& islands, const group_t& group);
 
   std::unordered_map<const net_t*, islands_t> islands_;
 };
