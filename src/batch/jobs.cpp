@@ -322,7 +322,7 @@ class job_runner_t {
     const auto nets = static_cast<int64_t>(selectedNets(design_).size());
     tell({.widening = stage_record_t{.firstPass = 1, .total = nets}});
     const int64_t start = elapsedCentiseconds();
-    changeWidthOfSelection(router_.push);
+    changeWidthOfSelection(router_.push, true);
     endStage(endRecord(&rcf_status_t::widening, 1,
                        {.length = selectedTrackLength(design_),
                         .time = tenthsSince(start),

@@ -90,9 +90,10 @@ TEST_F(BatchRun, AJobThatChangesNothingWritesWhatItRead) {
 }
 
 TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
-  const auto tracks = [](const std::string& fix) {
-    return ".rou \"A\" 1 25400 " + fix + " 1270000 635000 3810000 635000 .rou \"B\" 1 25400 " + fix +
-           " 1270000 1905000 3810000 1905000";
+  const auto tracks = [](const std::string& fix, const std::string& widthOfA = "25400",
+                         const std::string& widthOfB = "25400") {
+    return ".rou \"A\" 1 " + widthOfA + " " + fix + " 1270000 635000 3810000 635000 .rou \"B\" 1 " +
+           widthOfB + " " + fix + " 1270000 1905000 3810000 1905000";
   };
   EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL), 0);
   EXPECT_EQ(stages(), ".sp_str 5 2 .sp_end 2 2 0 20000 t");
@@ -100,6 +101,7 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   scratch.write("routed.rif", scratch.read("out.rif"));
   EXPECT_EQ(runJob(".rcf 2 .job D" + ALL, "routed.rif"), 0);
   scratch.write("fixed.rif", scratch.read("out.rif"));
+  scratch.write("widths.rif", changed(TWO_NETS, ".eof", tracks("U", "50800", "10000") + " .eof"));
 
   const struct {
     const char *board, *job, *stages;
@@ -112,6 +114,7 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
       {"routed.rif", "S 2", ".sm_str 2 1 2 .sm_end 1 2 0 20000 t .sm_end 2 2 0 20000 t", tracks("U")},
       {"routed.rif", "O 1", ".err \"No_optimum_spacings_in_design\"", tracks("U")},
       {"routed.rif", "W", ".fat_str 1 2 .fat_end 1 20000 20000 t", tracks("U")},
+      {"widths.rif", "W", ".fat_str 1 2 .fat_end 1 20000 10000 t", tracks("U", "50800")},
       {"routed.rif", "C", ".mi_str 20000 .mi_end 20000 t", tracks("U")},
       {"routed.rif", "D", "", tracks("F")},
       {"routed.rif", "N", "", ""},

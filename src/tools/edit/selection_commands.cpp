@@ -61,7 +61,8 @@ void fixItem(design_t& design, item_t& item, bool fixed) {
 
 class width_change_t {
  public:
-  explicit width_change_t(push_engine_t& push) : push_(push), design_(push.design()) {}
+  width_change_t(push_engine_t& push, bool onlyWidens)
+      : push_(push), design_(push.design()), onlyWidens_(onlyWidens) {}
 
   void apply(item_t& item) {
     if (!isTrack(item.kind) || isWireBond(design_, item) || !itemInRoutingArea(design_, item)) return;
@@ -69,7 +70,7 @@ class width_change_t {
     const int layer = item.layers.low;
     const coord_t width = netTrackWidth(design_, net, layer, design_.options.widthType);
     const coord_t oldWidth = asTrack(item).width;
-    if (width == oldWidth) return;
+    if (width == oldWidth || (onlyWidens_ && width < oldWidth)) return;
     if (item.fixState == fix_state_t::fixed) skippedFixed_ = true;
     if (isFixedOrHeld(item)) return;
     // A short piece would become wider than long, and a necked net stays narrow where its rules want it wide.
@@ -87,6 +88,7 @@ class width_change_t {
  private:
   push_engine_t& push_;
   design_t& design_;
+  const bool onlyWidens_;
   bool skippedFixed_ = false, changedAny_ = false;
 };
 
@@ -140,11 +142,11 @@ int unrouteSelection(design_t& design) {
   return onInactiveLayers;
 }
 
-void changeWidthOfSelection(push_engine_t& push) {
+void changeWidthOfSelection(push_engine_t& push, bool onlyWidens) {
   design_t& design = push.design();
   const command_scope_t command(design, "Changing Width");
   const scoped_value_t noPushing(design.options.pushing, false);
-  width_change_t change(push);
+  width_change_t change(push, onlyWidens);
   {
     redraw_pause_t pause(design.options.lockGraphics);
     for (const net_t* net : selectedNets(design)) {
