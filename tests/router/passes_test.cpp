@@ -3,6 +3,7 @@
 #include "checks/delay_fixture.h"
 #include "checks/net_laws.h"
 #include "checks/pin_order.h"
+#include "design/editing/strip_routing.h"
 #include "design/editing/unroute.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
@@ -493,6 +494,31 @@ TEST_F(Passes, OldRoutingComesBackWhereItJoinedPinsByTouch) {
   unrouteItems(design, itemsOf(net));
   start.restoreLostConnections(conflicts_left_t::any);
   EXPECT_EQ(board.tracksOf(net), before);
+}
+
+// A run has led A across B. A's third pin is open, and looking for its way costs the old one. C is a little
+// too close to B.
+TEST_F(Passes, OldRoutingThatCameBackForAShortStays) {
+  net_t &a = board.net("A"), &b = board.net("B"), &c = board.net("C");
+  for (const point_t at : {point_t{0, 0}, {10000, 0}, {5000, 9000}}) board.pad(a, at);
+  board.track(a, {0, 0}, {10000, 0});
+  for (const coord_t y : {-3000, -1000}) board.pad(b, {5000, y});
+  board.track(b, {5000, -3000}, {5000, -1000});
+  board.track(c, {5150, -2700}, {5150, -2300});
+  board.finish();
+  const auto before = board.tracksOf(a);
+  run_start_t start(design);
+  for (net_t* net : {&a, &b, &c}) start.netChanging(*net);
+  stripNetRouting(design, a);
+  board.track(a, {0, 0}, {0, -2000});
+  board.track(a, {0, -2000}, {10000, -2000});
+  board.track(a, {10000, -2000}, {10000, 0});
+  board.connect();
+  ASSERT_EQ(a.connections.size(), 1u);
+  EXPECT_TRUE(start.settleShorts([&](const std::vector<net_t*>& open) {
+    for (net_t* net : open) unrouteItems(design, itemsOf(*net));
+  }));
+  EXPECT_EQ(board.tracksOf(a), before);
 }
 
 TEST_F(Passes, WhatHandsHaveShapedStays) {

@@ -173,17 +173,20 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
 
 // Nets that touch others look for a way among them. Those that find none go back to their old one, and so it
 // is the turn of whoever has come there. What was open there may have a way beside it.
-void run_start_t::leadApart(std::vector<const changed_t*> nets, bool oldWaysFirst,
+void run_start_t::leadApart(const std::vector<const changed_t*>& nets, bool oldWaysFirst,
                             const route_nets_t& routeAmongOthers) {
   std::vector<net_t*> open;
+  std::unordered_set<const changed_t*> old;  // have gone back
+  // Returns whether any does for the first time. What is laid beside old ways may have cost one of these.
   const auto goBackWhere = [&](auto hasTo) {
-    return std::erase_if(nets, [&](const changed_t* before) {
-      if (!hasTo(*before)) return false;
-      takeBack(*before);
-      joinTouchingCopper(design(), *before->net);
-      if (!before->net->connections.empty()) open.push_back(before->net);
-      return true;
-    });
+    const size_t before = old.size();
+    for (const changed_t* net : nets) {
+      if (!hasTo(*net)) continue;
+      takeBack(*net);
+      joinTouchingCopper(design(), *net->net);
+      if (old.insert(net).second && !net->net->connections.empty()) open.push_back(net->net);
+    }
+    return old.size() > before;
   };
   const auto touches = [&](const changed_t& net) { return !itemsInShort(design(), *net.net).empty(); };
   const auto lacksMore = [&](const changed_t& before) {
@@ -193,9 +196,9 @@ void run_start_t::leadApart(std::vector<const changed_t*> nets, bool oldWaysFirs
   if (oldWaysFirst) goBackWhere(touches);
   do {
     for (const changed_t* before : nets)
-      if (openShorts(design(), *before->net)) open.push_back(before->net);
+      if (!old.contains(before) && openShorts(design(), *before->net)) open.push_back(before->net);
     if (!open.empty()) routeAmongOthers(std::exchange(open, {}));
-  } while (goBackWhere(lacksMore) > 0);
+  } while (goBackWhere(lacksMore));
 }
 
 }  // namespace kavit

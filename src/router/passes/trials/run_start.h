@@ -34,7 +34,8 @@ class run_start_t : public changed_nets_t {
   // With its old routing.
   bool mayConflict(const net_t& net, conflicts_left_t left) const;
   bool restore(const changed_t& before, conflicts_left_t left);
-  void leadApart(std::vector<const changed_t*> nets, bool oldWaysFirst, const route_nets_t& routeAmongOthers);
+  void leadApart(const std::vector<const changed_t*>& nets, bool oldWaysFirst,
+                 const route_nets_t& routeAmongOthers);
 
   std::unordered_map<const net_t*, pin_pieces_t> joined_;
   std::unordered_set<const net_t*> inConflict_;
