@@ -51,15 +51,15 @@ struct chosen_item_t {
 };
 
 // The pad in which a track ends, maybe at a corner beside the pad's middle. Else null.
-const item_t* padAtEnd(const design_t& design, const item_t& track, const item_t* contact) {
+item_t* padAtEnd(const design_t& design, const item_t& track, item_t* contact) {
   if (!contact || contact->kind == item_kind_t::via) return nullptr;
   if (isPadKind(contact->kind)) return contact;
   const point_t end = contactPosition(track, *contact);
-  const item_t* pad = pickNearestItem(design, end, 0, {item_kind_t::pad, item_kind_t::bond_pad}).item;
+  item_t* pad = pickNearestItem(design, end, 0, {item_kind_t::pad, item_kind_t::bond_pad}).item;
   return pad && pad->net() == track.net() && pad->layers.meets(track.layers) ? pad : nullptr;
 }
 
-// Near its end a track is moved by that end, unless that is in a pad. One that hides in a pad is not meant.
+// Near its end a track is moved by that end, unless that is in a pad. Where one hides in a pad, that is meant.
 chosen_item_t chooseItem(design_t& design, point_t cursor, coord_t tolerance) {
   kind_set_t kinds = kind_set_t::from(item_kind_t::bond_pad);
   if (design.options.moveComponents) kinds.add(item_kind_t::pad);
@@ -68,8 +68,9 @@ chosen_item_t chooseItem(design_t& design, point_t cursor, coord_t tolerance) {
   item_t& track = *picked.item;
   const bool atStart = (picked.place == picked_place_t::trackStart) == (trackDirection(track) != 2);
   item_t* const contact = (atStart ? track.start : track.end).first();
-  const item_t* const pad = padAtEnd(design, track, contact);
-  if (pad && pad == padAtEnd(design, track, (atStart ? track.end : track.start).first())) return {};
+  item_t* const pad = padAtEnd(design, track, contact);
+  if (pad && pad == padAtEnd(design, track, (atStart ? track.end : track.start).first()))
+    return {kinds.has(pad->kind) ? pad : nullptr};
   if (!contact || pad || picked.place == picked_place_t::trackMiddle) return {&track};
   item_t* end = ensureJunction(design, track, *contact);
   return {end, end != contact};
