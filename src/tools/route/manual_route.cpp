@@ -321,7 +321,7 @@ bool manual_route_t::resumeAt(point_t at) {
     if (!isTrack(item->kind) || !item->layers.contains(design_.layers.current()) ||
         pointItemDistance(at, *item) > 0)
       continue;
-    tail_.startAt(&makeStartObject(design_, *item, at));
+    tail_.resumeAt(makeStartObject(design_, *item, at));
     return true;
   }
   return false;

@@ -75,6 +75,12 @@ void route_tail_t::extend(const std::vector<item_t*>& items, point_t to) {
   moveConnection(before, *end());
 }
 
+void route_tail_t::resumeAt(item_t& item) {
+  startAt(&item);
+  rerootAtItem(design_, item);
+  if (const item_t* open = connection()) moveConnection(*open->start.first(), item);
+}
+
 void route_tail_t::discard() {
   if (items_.empty()) return;
   rerootAtItem(design_, *start());

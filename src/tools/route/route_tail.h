@@ -26,6 +26,7 @@ class route_tail_t {
   // An empty tail at the item. The connection, if any, is attached to it.
   void startAt(item_t* item);
   void setConnection(item_t* connection);
+  void resumeAt(item_t& item);  // elsewhere in the group that the connection leads from
 
   // Puts new items on the board, each attached to the one before it. A last track gets a junction at `to`.
   void extend(const std::vector<item_t*>& items, point_t to);

@@ -287,6 +287,19 @@ TEST_F(ManualRoute, StepsThroughASpiralOfViasAsFarAsThereIsRoom) {
   EXPECT_TRUE(net("A").connections.empty() && isClear("A"));
 }
 
+// The way leads round to the pad from which the net comes.
+TEST_F(ManualRoute, ASpiralOfViasBeginsAlsoWhereTheNetIsJoinedAlready) {
+  open(steppedViasJob() + padsOf("A", {{12510, 10050}, {24000, 18300}, {11750, 22000}}, "H") +
+       R"(.rou "A" 1 100 U 12510 10050 11750 19100 1 100 U 11750 19100 11750 18300)");
+  options.angle = 90;
+  useSpiralVias();
+  ASSERT_TRUE(route.startManRtp({13000, 18300}, false));
+  route.doManRtp({12510, 10050});
+  route.attemptLayerSwap(3);
+  EXPECT_EQ(design.layers.current(), 3);
+  EXPECT_EQ(viasOf("A").size(), 2u);
+}
+
 TEST_F(ManualRoute, EndsWithAViaOnItsPlane) {
   open(planeJob() + PADS);
   ASSERT_EQ(net("A").connections.size(), 2u);
