@@ -296,13 +296,13 @@ TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
 TEST(Dragging, ABondPadMovesAlsoWhereAShortTrackHidesInIt) {
   drag_board_t board("U");
   net_t& a = board.net("A");
-  const pad_item_t& pad =
-      board.add(*createPadItem(board.design, item_kind_t::bond_pad, a.groups, &board.roundPad(board.RADIUS),
-                               {0, 0}, spanOf(1, 1), fix_state_t::unfixed));
-  board.track(a, {0, 0}, {40, 0});
-  board.track(a, {40, 0}, {40, 3000});
+  pad_item_t& pad = *createPadItem(board.design, a.groups, &board.roundPad(board.RADIUS), {0, 0}, nullptr, 0,
+                                   0, spanOf(1, 1), fix_state_t::unfixed);
+  addItemToDesign(board.design, pad);
+  board.track(a, {0, 0}, {80, 0});
+  board.track(a, {80, 0}, {80, 3000});
   board.connect();
-  EXPECT_EQ(board.drag({{20, 0}, {1020, 0}}), move_start_t::started);
+  EXPECT_EQ(board.drag({{-40, 0}, {960, 0}}), move_start_t::started);
   board.session.end();
   EXPECT_EQ(pad.position, (point_t{1000, 0}));
 }
