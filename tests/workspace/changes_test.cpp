@@ -81,6 +81,20 @@ TEST_F(Changes, ARefusedMoveChangesNothing) {
   EXPECT_EQ(picture.fromBoard(), before);
 }
 
+TEST_F(Changes, CopperThatOnlyTouchesWhatIsDraggedStaysWithIt) {
+  open(SMALL_JOB + R"(.via "B" "V" 15000 30010 1 2 U
+      .rou "B" 1 100 U 10000 30010 15000 30010 1 100 U 15000 30010 20000 30010)");
+  design.options.angle = 45;
+  ASSERT_EQ(net("B").connections.size(), 3u);
+  const auto before = picture.fromBoard();
+  drag({15000, 30010}, {15000, 30010});
+  EXPECT_EQ(picture.fromBoard(), before);
+  EXPECT_FALSE(workspace.undoStore.canUndo());
+  drag({15000, 30010}, {15000, 26010});
+  EXPECT_EQ(groupOf("B1"), groupOf("B2"));
+  EXPECT_NE(picture.fromBoard(), before);
+}
+
 TEST_F(Changes, ConnectionsEndAtTheSameCornersAfterRedoAndARefusedDrag) {
   open(SMALL_JOB + R"(.rou "B" 1 100 U 10000 30000 20000 30000 1 100 U 20000 30000 20000 40000
                                1 100 U 20000 40000 32000 40000 1 100 U 32000 40000 32000 30000)");

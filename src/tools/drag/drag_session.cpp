@@ -17,6 +17,7 @@
 #include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/autoroute.h"
+#include "router/path/route_connection.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
 #include "tools/checked_step.h"
@@ -145,8 +146,8 @@ overlay_t drag_session_t::overlay() const {
 
 move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coord_t> tolerance) {
   endActiveTool(design_);
-  const auto [item, isNew] =
-      chooseItem(design_, cursor, tolerance.value_or(design_.view->pickTolerance(design_)));
+  tolerance_ = tolerance.value_or(design_.view->pickTolerance(design_));
+  const auto [item, isNew] = chooseItem(design_, cursor, tolerance_);
   if (!item) return move_start_t::nothingThere;
   if (const std::optional<refusal_t> refusal = whyNotMovable(design_, *item)) {
     if (isNew) tidyJunction(design_, *item, false);
@@ -154,31 +155,52 @@ move_start_t drag_session_t::startMoveSegment(point_t cursor, std::optional<coor
     return move_start_t::refused;
   }
   previous_ = cursor_ = cursor;
-  home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor};
   whyUnmoved_.clear();
   const item_t* pad = pickNearestItem(design_, cursor, 0, {item_kind_t::pad}).item;
   leavesPad_ = pad && !design_.options.moveComponents && asPad(*pad).component;
-  openAtStart_ = openConnectionCount(design_);
   begin(*item);
-  return move_start_t::started;
+  return isActive() ? move_start_t::started : move_start_t::nothingThere;
 }
 
-void drag_session_t::begin(item_t& item) {
+void drag_session_t::begin(item_t& picked) {
   activate();
-  item_ = design_.store.handle(&item);
-  userInterface().pushOperationName(nameOfMove(item));
+  userInterface().pushOperationName(nameOfMove(picked));
   if (design_.options.undoLimit < 1) oneUndoStep_.emplace(design_.options.undoLimit, 1);
   undo_.begin(STEP_NAME);
-  net_t& net = *item.net();
+  net_t& net = *picked.net();
   pushed_.emplace(design_, net);
-  component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr;
+  component_t* component = isPadKind(picked.kind) ? asPad(picked).component : nullptr;
   if (component) tellComponentChanging(design_, *component);
   tellNetChanging(design_, net);
-  if (item.kind == item_kind_t::pad) component_.emplace(design_, *component);
-  if (item.fixState == fix_state_t::preroute) setObjectFixState(design_, item, fix_state_t::unfixed);
+
+  item_t* const item = joinLooseCopper(picked, component ? netsAt(*component) : std::vector{&net});
+  if (!item) return cancel();
+  item_ = design_.store.handle(item);
+  home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor_};
+  openAtStart_ = openConnectionCount(design_);
+  if (item->kind == item_kind_t::pad) component_.emplace(design_, *component);
+  if (item->fixState == fix_state_t::preroute) setObjectFixState(design_, *item, fix_state_t::unfixed);
   if (!net.isUnassigned()) makeCurrentRouteNet(router_.search, net);
   design_.view->setCursorGrid(cursorGrid());
   finishStep();
+}
+
+// What only touches would stay behind, unseen: its connection was open before. A joint may cut the item that
+// was picked in two.
+item_t* drag_session_t::joinLooseCopper(item_t& picked, const std::vector<net_t*>& nets) {
+  const item_place_t place(picked);
+  hasJoined_ = false;
+  for (net_t* net : nets) {
+    if (net->isUnassigned() || net->connections.empty()) continue;
+    const deferred_delete_t deferred(design_);
+    tellNetChanging(design_, *net);
+    makeCurrentRouteNet(router_.search, *net);
+    joinWhatTouches(router_.search, [this](const std::vector<item_t*>&) { hasJoined_ = true; });
+  }
+  if (!hasJoined_) return &picked;
+  if (item_t* item = place.find(design_)) return item;
+  item_t* part = chooseItem(design_, cursor_, tolerance_).item;
+  return part && part->net() == nets.front() && !whyNotMovable(design_, *part) ? part : nullptr;
 }
 
 // --- Steps ---
@@ -274,8 +296,11 @@ void drag_session_t::leave() {
   userInterface().popOperationName();
 }
 
-bool drag_session_t::isHome(const item_t& item) const {
-  return item.box == home_.box && (isTrack(item.kind) ? asTrack(item).edge : edge_t()) == home_.edge;
+bool drag_session_t::isHome() const {
+  if (component_) return !component_->isElsewhere();
+  const item_t* dragged = item();
+  return dragged && dragged->box == home_.box &&
+         (isTrack(dragged->kind) ? asTrack(*dragged).edge : edge_t()) == home_.edge;
 }
 
 // Vias take the axes in turns, so the last step may have left one over.
@@ -300,17 +325,20 @@ void drag_session_t::keep() {
   followToEnd();
   const bool isShort = stoppedShort();
   const std::string why = findWhyUnmoved();  // tidying may take the item away
+  // What it has met on its way and back has not moved either.
+  if (isHome() && (hasJoined_ || pushed_->count() > 0)) {
+    whyUnmoved_ = why;
+    return takeBack();
+  }
   if (component_) {
     const std::vector<item_handle_t> items = overlay().floating;
     const bool hasMoved = component_->isElsewhere();
     component_.reset();
     if (hasMoved && getRouteOnMoveToggle(design_)) routeComponent(items);
   } else if (item_t* dragged = item()) {
-    // What it has met on its way and back has not moved either.
-    if (isHome(*dragged) && pushed_->count() > 0) return takeBack();
     // It was freed to be moved.
     if (dragged->box == home_.box) setObjectFixState(design_, *dragged, home_.fixState);
-    net_t* const changed = isHome(*dragged) ? nullptr : dragged->net();
+    net_t* const changed = isHome() ? nullptr : dragged->net();
     settleItem(design_, *dragged);
     if (changed) foldHairpins(design_, *changed);
     pushed_->takeBackWhereClear();

@@ -54,12 +54,13 @@ class drag_session_t final : public tool_session_t {
   void keep() override;
   void takeBack() override;
 
-  void begin(item_t& item);
+  void begin(item_t& picked);
+  item_t* joinLooseCopper(item_t& picked, const std::vector<net_t*>& nets);
   drag_step_t checkedStep(item_t& item, point_t cursor);
   drag_step_t step(item_t& item, point_t cursor);
   drag_step_t stepCurved(item_t& item, point_t cursor);
   drag_step_t stepSliding(item_t& item, point_t cursor);
-  bool isHome(const item_t& item) const;
+  bool isHome() const;
   void followToEnd();
   bool stoppedShort() const;
   std::string findWhyUnmoved() const;
@@ -80,7 +81,9 @@ class drag_session_t final : public tool_session_t {
   };
   home_t home_;  // of the item, where the drag began
   point_t previous_, cursor_;
+  coord_t tolerance_ = 0;
   int openAtStart_ = 0;
+  bool hasJoined_ = false;  // copper that only touched before
   bool leavesPad_ = false;  // routing was taken on the pad of a component, which may have been meant
   std::string whyUnmoved_;
   std::optional<scoped_value_t<int>>

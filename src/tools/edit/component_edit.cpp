@@ -20,12 +20,6 @@
 
 namespace kavit {
 
-namespace {
-
-point_t placeOf(const component_t& component) {
-  return {component.record->x, component.record->y};
-}
-
 std::vector<net_t*> netsAt(const component_t& component) {
   std::vector<net_t*> nets;
   const auto add = [&](const pad_item_t* pad) {
@@ -34,6 +28,12 @@ std::vector<net_t*> netsAt(const component_t& component) {
   for (const component_pin_t& pin : component.pins) add(pin.pad);
   for (const pad_item_t* pad : component.bondPads) add(pad);
   return nets;
+}
+
+namespace {
+
+point_t placeOf(const component_t& component) {
+  return {component.record->x, component.record->y};
 }
 
 void watchTracksAt(const component_t& component, narrow_ends_t& ends) {

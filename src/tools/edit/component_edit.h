@@ -14,6 +14,8 @@
 
 namespace kavit {
 
+std::vector<net_t*> netsAt(const component_t& component);  // of its pads
+
 // A component on its way under the cursor, off the board until the drag ends. Where it ends at the place that
 // it came from, the board is as it was.
 class component_drag_t {
