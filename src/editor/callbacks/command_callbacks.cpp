@@ -27,10 +27,12 @@ void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
 
 // A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
-  if (const std::string remark = drag.remark(); !remark.empty())
+  if (const std::string remark = drag.remark(); !remark.empty()) {
     editor.messageLine->note(remark);
-  else if (const std::string moved = drag.movedComponent(); !moved.empty())
+  } else if (const std::string moved = drag.movedComponent(); !moved.empty()) {
     editor.messageLine->note(moved + " moved");  // a box may have been meant
+    editor.messageLine->addNote(drag.obstacle());
+  }
   drag.end();
   if (!drag.whyUnmoved().empty()) editor.messageLine->note(drag.whyUnmoved());
   opened_connections_t(editor.design, drag.openAtStart()).tell(*editor.messageLine);

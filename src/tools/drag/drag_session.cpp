@@ -303,27 +303,52 @@ bool drag_session_t::isHome() const {
          (isTrack(dragged->kind) ? asTrack(*dragged).edge : edge_t()) == home_.edge;
 }
 
-// Vias take the axes in turns, so the last step may have left one over.
+// Vias take the axes in turns, and follow contours step by step: the last step may have left some way.
 void drag_session_t::followToEnd() {
-  for (point_t before = cursor_; item() && item()->kind == item_kind_t::via && previous_ != before;) {
-    before = previous_;
+  for (int steps = 0; steps < 20 && item() && item()->kind == item_kind_t::via; ++steps) {
+    const point_t before = previous_;
     doMoveSegment(cursor_);
+    if (previous_ == before) return;
   }
 }
 
+// A track may have stopped at a contour, or have jumped past the pointer.
+bool drag_session_t::canGoOn() {
+  item_t& dragged = *item();
+  const item_place_t place(dragged);
+  const scoped_value_t free(design_.options.contour, false);
+  checked_step_t trial(design_);
+  tellNetChanging(design_, *dragged.net());
+  const bool moves = step(dragged, cursor_).point != previous_;
+  trial.takeBack();
+  const item_t* now = place.find(design_);
+  item_ = now ? design_.store.handle(now) : item_handle_t{};
+  return moves;
+}
+
+// The pointer is beside the item then, and not only along a track.
 bool drag_session_t::stoppedShort() const {
   const item_t* dragged = component_ ? nullptr : item();
   if (!dragged) return false;
-  const point_t behind = pointDelta(previous_, cursor_);
-  const bool followsX = dragged->kind == item_kind_t::via || dragged->kind == item_kind_t::y_track,
-             followsY = dragged->kind == item_kind_t::via || dragged->kind == item_kind_t::x_track;
-  return std::max(followsX ? std::abs(behind.x) : 0, followsY ? std::abs(behind.y) : 0) > cursorGrid();
+  const box_t& box = dragged->box;
+  const coord_t x = std::max(box.ll.x - cursor_.x, cursor_.x - box.ur.x),
+                y = std::max(box.ll.y - cursor_.y, cursor_.y - box.ur.y);
+  switch (dragged->kind) {
+    case item_kind_t::via:
+      return std::max(x, y) > cursorGrid();
+    case item_kind_t::x_track:
+      return y > cursorGrid();
+    case item_kind_t::y_track:
+      return x > cursorGrid();
+    default:
+      return false;
+  }
 }
 
 void drag_session_t::keep() {
   const busy_scope_t busy;
   followToEnd();
-  const bool isShort = stoppedShort();
+  const bool isShort = stoppedShort() && !canGoOn();
   const std::string why = findWhyUnmoved();  // tidying may take the item away
   // What it has met on its way and back has not moved either.
   if (isHome() && (hasJoined_ || pushed_->count() > 0)) {

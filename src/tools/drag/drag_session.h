@@ -63,6 +63,7 @@ class drag_session_t final : public tool_session_t {
   bool isHome() const;
   void followToEnd();
   bool stoppedShort() const;
+  bool canGoOn();
   std::string findWhyUnmoved() const;
   void leave();
   void routeComponent(const std::vector<item_handle_t>& items);
