@@ -131,6 +131,18 @@ item_t* padInTheWay(design_t& design, item_t& item) {
   return pad;
 }
 
+// The stretch that is too close to the other item.
+line_t stretchBeside(design_t& design, net_t& net, const route_segment_t& segment, coord_t width,
+                     item_t& other) {
+  const auto stop = [&](point_t from, point_t to) {
+    return farthestPoint(from, to, design.rules.trackGrid, [&](point_t point) {
+      track_item_t part = trialTrack(design, net, {from, point}, width, segment.layer);
+      return itemsSeparated(design, part, other);
+    });
+  };
+  return {stop(segment.edge.start, segment.edge.end), stop(segment.edge.end, segment.edge.start)};
+}
+
 // Adds the segment in pieces, so that each stretch that is too close to a pad is one of its own.
 void addCutAtPads(design_t& design, net_t& net, const route_segment_t& segment, route_segments_t& pieces) {
   const coord_t width = netTrackWidth(design, net, segment.layer, design.options.widthType);
@@ -139,17 +151,30 @@ void addCutAtPads(design_t& design, net_t& net, const route_segment_t& segment, 
   track_item_t whole = trialTrack(design, net, segment.edge, width, segment.layer);
   item_t* pad = segment.edge.isLine() ? padInTheWay(design, whole) : nullptr;
   if (!pad) return pieces.push_back(segment);
-  const auto stop = [&](point_t from, point_t to) {
-    return farthestPoint(from, to, design.rules.trackGrid, [&](point_t point) {
-      track_item_t part = trialTrack(design, net, {from, point}, width, segment.layer);
-      return itemsSeparated(design, part, *pad);
-    });
-  };
-  const point_t before = stop(start, end), after = stop(end, start);
-  if (before == end || after == start) return pieces.push_back(segment);
-  addCutAtPads(design, net, {lineSegment(start, before), segment.layer}, pieces);
-  pieces.push_back({lineSegment(before, after), segment.layer});
-  addCutAtPads(design, net, {lineSegment(after, end), segment.layer}, pieces);
+  const line_t beside = stretchBeside(design, net, segment, width, *pad);
+  if (beside.start == end || beside.end == start) return pieces.push_back(segment);
+  addCutAtPads(design, net, {lineSegment(start, beside.start), segment.layer}, pieces);
+  pieces.push_back({lineSegment(beside.start, beside.end), segment.layer});
+  addCutAtPads(design, net, {lineSegment(beside.end, end), segment.layer}, pieces);
+}
+
+// The same for a track that lies there, and all that has not given way to it. The new pieces are looked at,
+// too.
+void cutAtConflicts(design_t& design, std::vector<item_t*>& items) {
+  for (size_t i = 0; i < items.size(); ++i) {
+    item_t& item = *items[i];
+    if (isDeleted(item) || !isStraightTrack(item.kind)) continue;
+    item_t* inTheWay = nullptr;
+    const auto find = [&](item_t& other) { return (inTheWay = &other) != nullptr; };
+    while (forEachConflict(design, item, find, NEW_ROUTING)) {
+      const auto [edge, width] = std::pair(asTrack(item).edge, asTrack(item).width);
+      const line_t beside = stretchBeside(design, *item.net(), {edge, item.layers.low}, width, *inTheWay);
+      if (beside.end != edge.start && beside.end != edge.end)
+        items.push_back(splitTrackInTwo(design, item, beside.end));
+      if (beside.start == edge.start || beside.start == edge.end) break;
+      items.push_back(splitTrackInTwo(design, item, beside.start));
+    }
+  }
 }
 
 // Whoever shields a signal again finds its shield there.
@@ -184,6 +209,7 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
     for (item_t* item : items) held.hold(design, *item);
     for (item_t* item : items) pushItemAside(search.push, *item);
   }
+  if (!design.options.errors) cutAtConflicts(design, items);
   unrouteConflicts(design, items);
   for (item_t* item : items)
     if (!isDeleted(*item)) setObjectFixState(design, *item, fix_state_t::fixed);

@@ -369,6 +369,17 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
     EXPECT_NE(routingOf("G").find(piece), std::string::npos) << routingOf("G");
 }
 
+TEST_F(RouteCommands, AShieldHasAGapOnlyWhereATrackIsInItsWay) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 20000 10000 .rou "B" 1 100 F 13000 10200 13000 20000
+          .rou "B" 1 100 F 16000 10200 16000 20000)");
+  options.shieldSignal = "G";
+  run(shieldNets, "A");
+  for (const char* piece : {"10400,10200-12800,10200", "13200,10200-15800,10200", "16200,10200-19600,10200"})
+    EXPECT_NE(routingOf("G").find(piece), std::string::npos) << routingOf("G");
+  EXPECT_TRUE(isClear("G"));
+}
+
 TEST_F(RouteCommands, SelectedTracksWithoutRoomForAShieldAreCounted) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 15000}}) +
        R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 15000
@@ -392,7 +403,8 @@ TEST_F(RouteCommands, AShieldGoesRoundASignalThatComesBackToItself) {
 
 TEST_F(RouteCommands, PiecesOfAShieldDoNotPushEachOther) {
   std::string text = handJob();
-  for (size_t at; (at = text.find("-300 0 300 0")) != std::string::npos;) text.replace(at, 12, "-160 0 160 0");
+  for (size_t at; (at = text.find("-300 0 300 0")) != std::string::npos;)
+    text.replace(at, 12, "-160 0 160 0");
   open(text + padsOf("A", {{10000, 10000}, {20000, 9975}}) +
        R"(.rou "A" 1 100 U 10000 10000 10000 9975 1 100 U 10000 9975 20000 9975
           .rou "B" 1 100 U 8000 10325 12100 10325)");
