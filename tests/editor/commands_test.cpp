@@ -430,6 +430,10 @@ TEST(Commands, AMoveIsKeptOrTakenBack) {
   sitting.call("doMoveSegment", point_t{200'000, 1'200'000});
   sitting.call("endMoveSegment");
   EXPECT_EQ(sitting.editor.messageLine->text(), "A1 moved. 1 connection(s) opened");
+  start({200'000, 1'200'000});
+  for (const coord_t y : {1'700'000, 2'000'000}) sitting.call("doMoveSegment", point_t{1'000'000, y});
+  sitting.call("endMoveSegment");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "A1 moved. Blocked by B1");
 
   sitting.call("selectAll");
   sitting.call("unrouteTree");

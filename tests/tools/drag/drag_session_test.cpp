@@ -171,6 +171,20 @@ TEST(Dragging, TellsThatAnItemStopsShortOfThePointer) {
   }
 }
 
+TEST(Dragging, BringsATrackToThePointerAlsoWhenItIsTakenAtItsEdge) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  board.pad(a, {0, 0});
+  board.pad(a, {2000, 0});
+  board.track(a, {0, 0}, {2000, 0}, 1, 600);
+  board.connect();
+  board.design.options.angle = 90;
+  board.drag({{1000, 250}, {1000, 1000}});
+  board.session.end();
+  EXPECT_EQ(board.session.whyUnmoved(), "");
+  EXPECT_NE(routing(a).find("0,1000-2000,1000"), std::string::npos) << routing(a);
+}
+
 // Tracks that are wider than their pad or via count as copper only as far as that reaches.
 TEST(Dragging, KeepsDistances) {
   const struct {
