@@ -301,6 +301,8 @@ bool manual_route_t::commitManualRoute() {
     doManRtp(aimedAt_);
     if (referencePoint(*tail_.end()) == aimedAt_) isComplete = commit();
   }
+  // A click back on the new track takes away what lies behind it, and goes on from there.
+  if (isComplete && tail_.connection() && resumeAt(aimedAt_)) isComplete = false;
   if (obstacle_ == MAY_GO_ON) obstacle_ = isComplete ? "" : NO_ROOM;
   if (isComplete && obstacle_ == NARROWER && !hasNarrowTrack(design_, *net())) obstacle_.clear();
   finishStep();

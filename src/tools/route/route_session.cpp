@@ -31,6 +31,7 @@ void route_session_t::begin(net_t& net) {
   activate();
   net_ = &net;
   hasFixed_ = false;
+  allPushed_.emplace(design_, net);
   pushed_.emplace(design_, net);
   userInterface().pushOperationName(netOperationName(name_, &net));
   undo_.begin(name_);
@@ -48,7 +49,9 @@ void route_session_t::takeUpTail() {
 }
 
 void route_session_t::keepPushed() {
-  if (hasFixed_) pushed_.emplace(design_, *net_);
+  if (!hasFixed_) return;
+  allPushed_->takeBackWhereClear();  // a way back may have taken up what they made room for
+  pushed_.emplace(design_, *net_);
 }
 
 void route_session_t::finishMove() {
@@ -86,6 +89,7 @@ bool leadsToPlane(const item_t* connection) {
 void route_session_t::leave() {
   takeUpTail();
   pushed_.reset();
+  allPushed_.reset();
   tidyUp();
   // It is as near to the end of the route as it was to the pad.
   if (hasFixed_ && leadsToPlane(tail_.connection())) refreshNetConnections(design_, *net_);

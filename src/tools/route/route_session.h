@@ -47,7 +47,7 @@ class route_session_t : public tool_session_t {
   undo_brackets_t& undo_;
   const std::string name_;
   net_t* net_ = nullptr;
-  std::optional<pushed_nets_t> pushed_;
+  std::optional<pushed_nets_t> allPushed_, pushed_;  // since the start, and for the tail
   bool followsCursor_ = false;
 };
 

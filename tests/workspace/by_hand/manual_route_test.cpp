@@ -1,4 +1,5 @@
 #include "design/design_texts.h"
+#include "runtime/text/formatted.h"
 #include "workspace/by_hand/hand_job.h"
 
 namespace kavit {
@@ -75,6 +76,27 @@ TEST_F(ManualRoute, AClickOnTheTargetPadCompletesTheRouteWhereverTheFirstLegEnds
     EXPECT_TRUE(click({20000, 12100})) << angle;
     route.end();
     EXPECT_TRUE(net("A").connections.empty());
+    workspace.undo.undo();
+  }
+}
+
+// Whether the legs would get there or not, and what they have pushed aside on their way comes back.
+TEST_F(ManualRoute, AClickBackOnTheNewTrackGoesOnFromThere) {
+  open(handJob() + PADS + padsOf("B", {{9000, 11500}, {16000, 11500}}) +
+       R"(.rou "B" 1 100 U 9000 11500 16000 11500)");
+  const std::string other = routingOf("B");
+  for (const auto& [angle, down, back] : {std::tuple(45, 500, 300), {45, 1500, 1000}, {90, 2000, 3000}}) {
+    SCOPED_TRACE(formatted("%d degrees, %d down, %d back", angle, down, back));
+    options.angle = angle;
+    options.pushing = true;
+    ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+    EXPECT_FALSE(click({15000, 10000}));
+    EXPECT_FALSE(click({15000, 10000 + down}));
+    EXPECT_FALSE(click({15000 - back, 10000}));
+    EXPECT_EQ(routingOf("A"), formatted("10000,10000-%d,10000", 15000 - back));
+    EXPECT_EQ(routingOf("B"), other);
+    EXPECT_TRUE(click({20000, 10000}));
+    route.end();
     workspace.undo.undo();
   }
 }
