@@ -5,6 +5,7 @@
 #include "checks/clearance_check.h"
 #include "checks/order_guard.h"
 #include "design/connectivity/contact_tests.h"
+#include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/way_back.h"
@@ -182,17 +183,32 @@ route_result_t routeConnection(search_t& search, group_t& source, int effortMode
 void joinWhatTouches(search_t& search, const std::function<void(const std::vector<item_t*>&)>& joined) {
   net_t& net = *search.current.net;
   bool hasJoined = false;
-  for (group_t* group = net.groups; group; group = group->next) group->state = group_state_t::pending;
+  // The others find the largest group, which may have thousands of items.
+  group_t* largest = nullptr;
+  size_t most = 0;
+  for (group_t* group = net.groups; group; group = group->next) {
+    group->state = group_state_t::pending;
+    const size_t size = itemsOf(*group).size();
+    if (size <= most) continue;
+    largest = group;
+    most = size;
+  }
   for (group_t* source = net.groups; source; source = source->next) {
+    if (source == largest) continue;
     source->state = group_state_t::source;
-    while (const std::optional<found_route_t> link = findShortLink(search, *source, link_gap_t::none)) {
+    while (source != largest) {
+      const std::optional<found_route_t> link = findShortLink(search, *source, link_gap_t::none);
+      if (!link) break;
+      const bool reachesLargest = link->target->item->group == largest;
       std::vector<item_t*> items = pathToItems(search, link->path, *source, true);
       if (!route_insertion_t(search, *link, items).join()) break;
+      if (reachesLargest) largest = source;
       hasJoined = true;
       joined(items);
     }
-    source->state = group_state_t::idle;
+    source->state = source == largest ? group_state_t::pending : group_state_t::idle;
   }
+  if (largest) largest->state = group_state_t::idle;
   if (hasJoined) refreshNetConnections(search.design, net);
 }
 
