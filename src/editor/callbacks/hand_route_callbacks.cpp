@@ -40,7 +40,12 @@ void getLayerFromDialog(const layer_list_t& layers, uic::dialogue_id_t dialogue,
 
 uic::slice_t handRouteCallbacks() {
   return {
-      {"startManRtp", uic::method<&manual_route_t::startManRtp>},
+      {"startManRtp",
+       [](message_line_t& line, manual_route_t& route, point_t point, bool keepSelection) {
+         const bool hasStarted = route.startManRtp(point, keepSelection);
+         if (!hasStarted) line.note(route.obstacle());
+         return hasStarted;
+       }},
       {"doManRtp",
        [](message_line_t& line, manual_route_t& route, point_t cursor) {
          route.doManRtp(cursor);

@@ -75,7 +75,8 @@ item_t* manual_route_t::pickStart(point_t point, bool keepSelection) {
   kind_set_t kinds = kind_set_t::from(item_kind_t::copper);
   kinds.add(item_kind_t::connection);
   item_t* picked = pickNearestItem(design_, point, kinds).item;
-  if (!picked || picked->net()->isUnassigned()) return nullptr;
+  obstacle_ = picked && picked->net()->isUnassigned() ? "It belongs to no net" : "";
+  if (!picked || !obstacle_.empty()) return nullptr;
   if (picked->kind == item_kind_t::connection && keepSelection && picked->selected) {
     selectItem(design_, *picked, false);
     return nullptr;

@@ -23,7 +23,7 @@ class manual_route_t final : public route_session_t {
   // True when the route is complete, or there is none.
   bool commitManualRoute();
 
-  // Why the legs are not as wide or long as asked for, in words for the user. Else empty.
+  // Why no route begins, or its legs are not as wide or long as asked for, in words for the user. Else empty.
   const std::string& obstacle() const { return obstacle_; }
 
   std::vector<layer_t> swapLayerList();  // empty without a route in progress

@@ -59,6 +59,14 @@ TEST_F(ManualRoute, EndsAtATrackAlsoWhereAPadOfAnotherLayerLies) {
   EXPECT_EQ(route.obstacle(), "");
 }
 
+TEST_F(ManualRoute, TellsThatAPadHasNoNet) {
+  open(handJob() + R"(.com "U1" "T" "a" 10000 10000 0 0 )");
+  EXPECT_FALSE(route.startManRtp({10000, 10000}, false));
+  EXPECT_EQ(route.obstacle(), "It belongs to no net");
+  EXPECT_FALSE(route.startManRtp({20000, 10000}, false));
+  EXPECT_EQ(route.obstacle(), "");
+}
+
 TEST_F(ManualRoute, TellsThatATrackRunsOnAPowerPlane) {
   open(handJob() + PADS);
   design.layers[1].direction = 'P';
