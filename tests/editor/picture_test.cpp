@@ -98,6 +98,15 @@ TEST(Picture, ShowsEachThingInItsColour) {
   for (const auto& place : places) EXPECT_EQ(screen.colourAt(place.x, place.y), place.colour) << place.what;
 }
 
+TEST(Picture, AShortWideTrackBetweenNarrowOnesShowsNoGap) {
+  std::string board = PICTURED_BOARD;
+  const std::string track = "1 50000 F 1000000 1000000 2000000 1000000";
+  board.replace(board.find(track), track.size(), R"(1 10000 F 1000000 1000000 1400000 1000000
+      1 100000 F 1400000 1000000 1450000 1000000 1 10000 F 1450000 1000000 2000000 1000000)");
+  screen_t screen(board);
+  EXPECT_EQ(screen.colourAt(14.25, 10), RED);
+}
+
 TEST(Picture, PadIsDrawnOnItsTopmostVisibleLayer) {
   screen_t screen;
   setCurLayer(screen.design(), 2);

@@ -5,6 +5,7 @@
 #include "design/interaction/selection_gestures.h"
 #include "design/items/board.h"
 #include "design/job/apply_delta.h"
+#include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 #include "tools/edit/mitre.h"
 #include "tools/routing_text.h"
@@ -89,6 +90,7 @@ TEST_F(Changes, CopperThatOnlyTouchesWhatIsDraggedStaysWithIt) {
   const auto before = picture.fromBoard();
   drag({15000, 30010}, {15000, 30010});
   EXPECT_EQ(picture.fromBoard(), before);
+  EXPECT_EQ(workspace.drag.openAtStart(), openConnectionCount(design));
   EXPECT_FALSE(workspace.undoStore.canUndo());
   drag({15000, 30010}, {15000, 26010});
   EXPECT_EQ(groupOf("B1"), groupOf("B2"));

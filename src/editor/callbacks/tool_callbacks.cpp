@@ -315,6 +315,9 @@ class finished_nets_t {
     for (const net_t* net : selectedNets(design))
       if (net->connections.empty()) copper_.emplace_back(net, copperOf(*net));
   }
+  bool has(const net_t& net) const {
+    return std::ranges::any_of(copper_, [&](const auto& each) { return each.first == &net; });
+  }
   size_t changed() const {
     return static_cast<size_t>(std::ranges::count_if(
         copper_, [](const auto& each) { return copperOf(*each.first) != each.second; }));
@@ -351,13 +354,13 @@ bool hasOtherWidths(const design_t& design) {
 
 // Names the option that has most likely left connections open. It may have been set for something else,
 // months ago, and leaves no trace in the window.
-std::string leftOpenText(const design_t& design, bool hasGivenUp) {
+std::string leftOpenText(const design_t& design, const finished_nets_t& finished, bool hasGivenUp) {
   std::ptrdiff_t open = 0;
   bool isBelowRules = false;
   const bool isTyped = design.options.widthType == width_type_t::typed;
   for (const net_t* net : selectedNets(design)) {
     open += std::ranges::count_if(net->connections, [](const item_t* item) { return item->selected; });
-    isBelowRules |= isTyped && rulesAskForMoreWidth(design, *net, design.layers.first);
+    isBelowRules |= isTyped && !finished.has(*net) && rulesAskForMoreWidth(design, *net, design.layers.first);
   }
   const std::string width = formatLength(design.rules.units, design.options.widthValue);
   if (open == 0) return isBelowRules ? "Width " + width + ": the rules ask for more" : "";
@@ -401,7 +404,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
                ? "No connection is open"
                : "Autoroute: " + whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
   else if (text.empty())
-    text = leftOpenText(design, workspace.router.pass.passNumber <= design.options.passes);
+    text = leftOpenText(design, finished, workspace.router.pass.passNumber <= design.options.passes);
   editor.messageLine->note(text);
   if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d way(s) keep errors", errors));

@@ -6,7 +6,6 @@
 
 #include "design/design.h"
 #include "display/display.h"
-#include "editor/view/shapes.h"
 #include "geometry/coordinate.h"
 #include "geometry/grown_box.h"
 
@@ -100,7 +99,7 @@ void display_cache_t::followTrackEnds(const box_t& box) {
       entry_t& entry = entries_[slot];
       const item_t* item = boxesOverlap(entry.box, box) ? design_.store.find(entry.handle) : nullptr;
       if (!item || !isTrack(item->kind)) continue;
-      const std::optional<edge_t> track = trackBackoff(*item);
+      const drawn_track_t track = drawnTrack(*item);
       if (std::exchange(entry.track, track) != track) noteChange(entry);
     }
   }
@@ -118,7 +117,7 @@ display_cache_t::tile_t& display_cache_t::tileFor(const box_t& box) {
 void display_cache_t::place(entry_t& entry, const item_t& item) {
   entry.box = drawnBoxOf(item);
   if (entry.box == box_t{}) return;
-  entry.track = isTrack(item.kind) ? trackBackoff(item) : std::nullopt;
+  entry.track = isTrack(item.kind) ? std::optional(drawnTrack(item)) : std::nullopt;
   entry.isSign = item.kind == item_kind_t::connection || item.kind == item_kind_t::error_letter;
   entry.tile = &tileFor(entry.box);
   entry.tile->slots.push_back(item.slot);

@@ -12,6 +12,7 @@
 #include "display/types.h"
 #include "editor/view/colour_maps.h"
 #include "editor/view/damage.h"
+#include "editor/view/shapes.h"
 
 namespace kavit::editor {
 
@@ -77,7 +78,7 @@ class display_cache_t {
     item_handle_t handle;
     tile_t* tile = nullptr;  // null: it is not in the picture
     box_t box;
-    std::optional<edge_t> track;
+    std::optional<drawn_track_t> track;
     bool isSign = false;
     bool marked = false;
   };

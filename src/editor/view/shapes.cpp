@@ -5,6 +5,7 @@
 #include <numbers>
 #include <span>
 
+#include "design/measuring/track_backoff.h"
 #include "design/records/pad_definition.h"
 #include "display/display.h"
 #include "geometry/coordinate.h"
@@ -122,10 +123,21 @@ void drawCross(point_t centre, coord_t reach) {
 
 }  // namespace
 
+// By the rules a short wide track between narrow ones has no copper of its own. It is seen as narrow as they
+// are, for nothing is open there.
+drawn_track_t drawnTrack(const item_t& item) {
+  const track_item_t& track = asTrack(item);
+  if (const std::optional<edge_t> edge = trackBackoff(track)) return {*edge, track.width};
+  const coord_t covered =
+      std::max(endBackoff(track, track.start.first()), endBackoff(track, track.end.first()));
+  return {track.edge, track.width - 2 * covered};
+}
+
 void drawObjectPart(const item_part_t& part) {
   const item_t& item = *part.item;
   if (isTrack(item.kind)) {
-    if (const std::optional<edge_t> edge = trackBackoff(item)) drawWideEdge(*edge, asTrack(item).width);
+    const drawn_track_t track = drawnTrack(item);
+    drawWideEdge(track.edge, track.width);
   } else if (isPadKind(item.kind)) {
     drawShapeOutline(part.shape->outline, asPad(item).position);
   } else if (isBoundary(item.kind)) {

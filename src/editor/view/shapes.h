@@ -17,6 +17,13 @@ void forEachDrawnPart(const item_t& item, Visitor&& visit) {
   });
 }
 
+struct drawn_track_t {
+  edge_t edge;
+  coord_t width = 0;
+  bool operator==(const drawn_track_t&) const = default;
+};
+drawn_track_t drawnTrack(const item_t& item);
+
 // Of a track, pad, via or area.
 void drawObjectPart(const item_part_t& part);
 // While an oversize is set, boxes, disks and lines grow by it, but polygons do not. This grows any shape.

@@ -60,7 +60,8 @@ item_t* padAtEnd(const design_t& design, const item_t& track, item_t* contact) {
   return pad && pad->net() == track.net() && pad->layers.meets(track.layers) ? pad : nullptr;
 }
 
-// Near its end a track is moved by that end, unless that is in a pad. Where one hides in a pad, that is meant.
+// Near its end a track is moved by that end, unless that is in a pad. Where one hides in a pad, that is
+// meant.
 chosen_item_t chooseItem(design_t& design, point_t cursor, coord_t tolerance) {
   kind_set_t kinds = kind_set_t::from(item_kind_t::bond_pad);
   if (design.options.moveComponents) kinds.add(item_kind_t::pad);
@@ -340,6 +341,8 @@ bool drag_session_t::stoppedShort() const {
       return y > cursorGrid();
     case item_kind_t::y_track:
       return x > cursorGrid();
+    case item_kind_t::curved_track:
+      return pointItemDistance(cursor_, *dragged) > cursorGrid();
     default:
       return false;
   }
@@ -403,6 +406,7 @@ void drag_session_t::takeBack() {
   component_.reset();
   undo_.cancel(STEP_NAME);
   leave();
+  openAtStart_ = openConnectionCount(design_);  // what was joined to be dragged is open again
 }
 
 // What moved is routed anew where that left connections.
