@@ -49,6 +49,15 @@ std::vector<leg_track_t> legTracks(const design_t& design, net_t& net) {
   return tracks;
 }
 
+// Who has chosen another layer than that of the track at the point means the pad or via below it.
+item_t* padOnCurrentLayer(const design_t& design, const item_t& track, point_t point) {
+  const int layer = design.layers.current();
+  if (track.layers.contains(layer)) return nullptr;
+  item_t* pad =
+      pickNearestItem(design, point, 0, {item_kind_t::pad, item_kind_t::bond_pad, item_kind_t::via}).item;
+  return pad && pad->net() == track.net() && itemRoutableOnLayer(design, *pad, layer) ? pad : nullptr;
+}
+
 bool hasNarrowTrack(const design_t& design, const net_t& net) {
   return std::ranges::any_of(itemsOf(net), [&](const item_t* item) {
     return isTrack(item->kind) &&
@@ -75,6 +84,8 @@ item_t* manual_route_t::pickStart(point_t point, bool keepSelection) {
   kind_set_t kinds = kind_set_t::from(item_kind_t::copper);
   kinds.add(item_kind_t::connection);
   item_t* picked = pickNearestItem(design_, point, kinds).item;
+  if (item_t* pad = picked && isTrack(picked->kind) ? padOnCurrentLayer(design_, *picked, point) : nullptr)
+    picked = pad;
   obstacle_ = picked && picked->net()->isUnassigned() ? "It belongs to no net" : "";
   if (!picked || !obstacle_.empty()) return nullptr;
   if (picked->kind == item_kind_t::connection && keepSelection && picked->selected) {

@@ -59,6 +59,14 @@ TEST_F(ManualRoute, EndsAtATrackAlsoWhereAPadOfAnotherLayerLies) {
   EXPECT_EQ(route.obstacle(), "");
 }
 
+TEST_F(ManualRoute, BeginsOnTheCurrentLayerWhereThePadHasATrackOnAnother) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}, "H") +
+       R"(.rou "A" 1 100 U 10000 10000 12000 10000)");
+  setCurLayer(design, 2);
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  EXPECT_EQ(design.layers.current(), 2);
+}
+
 TEST_F(ManualRoute, TellsThatAPadHasNoNet) {
   open(handJob() + R"(.com "U1" "T" "a" 10000 10000 0 0 )");
   EXPECT_FALSE(route.startManRtp({10000, 10000}, false));
