@@ -1,5 +1,9 @@
 #include "router/path/short_link.h"
 
+#include <map>
+#include <utility>
+#include <vector>
+
 #include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -120,20 +124,31 @@ class short_link_t {
   }
 
   // Straight out of one of two pads until it is past those beside it, and from there straight to the other.
-  path_t pathPastNeighbours(item_t& from, point_t start, item_t& to, point_t end, int layer) const {
+  path_t pathPastNeighbours(item_t& from, point_t start, item_t& to, point_t end, int layer) {
     if (!mayRunAtAnyAngle()) return {};
-    const coord_t half = search_.current.halfWidth[static_cast<size_t>(layer)];
     for (item_t* pad : {&from, &to}) {
       if (!isPadKind(pad->kind)) continue;
-      for (int side = 0; side < 4; ++side)
-        for (int steps = 0; steps <= MOST_STEPS_PAST; ++steps) {
-          const box_t past = grownBox(partOnLayer(*pad, layer)->box, steps * half);
-          point_t corner = pad == &from ? start : end;
-          (side % 2 == 0 ? corner.x : corner.y) = sideOf(past, side);
-          if (path_t path = pathThrough(start, corner, end, layer); !path.empty()) return path;
-        }
+      for (const point_t corner : cornersBeside(*pad, layer))
+        if (path_t path = pathThrough(start, corner, end, layer); !path.empty()) return path;
     }
     return {};
+  }
+
+  // As far out on each side as there is room. Among thousands of pads most have none.
+  const std::vector<point_t>& cornersBeside(item_t& pad, int layer) {
+    const auto [known, isNew] = corners_.try_emplace({&pad, layer});
+    if (!isNew) return known->second;
+    const point_t at = referencePoint(pad);
+    const coord_t half = search_.current.halfWidth[static_cast<size_t>(layer)];
+    for (int side = 0; side < 4; ++side)
+      for (int steps = 0; steps <= MOST_STEPS_PAST; ++steps) {
+        point_t corner = at;
+        (side % 2 == 0 ? corner.x : corner.y) =
+            sideOf(grownBox(partOnLayer(pad, layer)->box, steps * half), side);
+        if (!isOpen(at, corner, layer)) break;
+        known->second.push_back(corner);
+      }
+    return known->second;
   }
 
   // As a last resort only what cannot move is in the way.
@@ -159,6 +174,7 @@ class short_link_t {
   link_gap_t gap_;
   std::optional<found_route_t> found_;
   coord_t length_ = 0;
+  std::map<std::pair<const item_t*, int>, std::vector<point_t>> corners_;  // by pad and layer
 };
 
 }  // namespace
