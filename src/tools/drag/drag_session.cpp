@@ -13,6 +13,7 @@
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
 #include "design/records/moving_items.h"
 #include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
