@@ -316,8 +316,11 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
     }
     if (hasWay || contactAdmitsTrack(search, contact, layer)) return;
   }
-  const bool isNarrow = previous && next && !contactAdmitsTrack(search, *previous, layer) &&
-                        !contactAdmitsTrack(search, *next, layer);
+  const auto leadsOn = [&](const side_contact_t& beside) {
+    return (beside.kind != contact_kind_t::obstacle || isMarker(beside.item)) &&
+           contactAdmitsTrack(search, beside, layer);
+  };
+  const bool isNarrow = previous && next && !leadsOn(*previous) && !leadsOn(*next);
   if (isNarrow && own.level == 0 && isPointTarget(item.kind) && isMarker(&from) && item.sides == ALL_SIDES &&
       search.design.options.angle != 90)
     diagonal_entry_t(search, asMarker(from), target, layer).offer();
