@@ -338,6 +338,24 @@ TEST(Commands, AutorouteCountsTheErrorsThatItLeaves) {
       << shownReport(sitting);
 }
 
+TEST(Commands, AutorouteOfARoutedTrackLeavesNoStepWhenItComesBackAsItWas) {
+  std::string routed;
+  {
+    test_editor_t before({.design = exampleDesign()});
+    before.call("selectAll");
+    before.call("autoRouteTree");
+    before.play("menu TOPBAR_FILE_SAVE\n");
+    routed = before.scratch.read("board.rif");
+  }
+  test_editor_t sitting({.design = routed});
+  for (item_t* item : itemsOf(*findNet(sitting.design(), "GND")))
+    if (isTrack(item->kind) && sitting.design().selection.nets.empty())
+      selectItem(sitting.design(), *item, true);
+  sitting.call("autoRouteTree");
+  EXPECT_FALSE(sitting.result<bool>("canUndo"));
+  EXPECT_EQ(sitting.editor.messageLine->text(), "No connection was open");
+}
+
 TEST(Commands, AutorouteTellsOfWidthsOnlyWhoHasChosenAnother) {
   std::string wider = smallBoard();
   wider.replace(wider.find("1 10000 U 200000"), 7, "1 20000");

@@ -25,6 +25,7 @@
 #include "router/passes/board_score.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
+#include "router/passes/trials/changed_nets.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
 #include "tools/drag/corner_legs.h"
@@ -387,12 +388,31 @@ bool hasErrors(const design_t& design, bool besidesSelection = false) {
   });
 }
 
+bool anyConnection(const design_t& design, bool selected = false) {
+  return std::ranges::any_of(design.nets, [selected](const auto& net) {
+    return std::ranges::any_of(net->connections,
+                               [selected](const item_t* item) { return !selected || item->selected; });
+  });
+}
+
+const char* whyNothingCame(const design_t& design, bool hadOpen, bool isUnchanged) {
+  if (hadOpen) return "No way was found";
+  if (design.options.smoothing && isUnchanged) return "No way is better";
+  return anyConnection(design) ? "No open connection selected" : "No connection was open";
+}
+
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
   const finished_nets_t finished(design);
-  const bool hadErrors = hasErrors(design), hadOpen = openConnections(design) > 0;
-  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", autoRoute);
+  const bool hadErrors = hasErrors(design), hadOpen = anyConnection(design, !noSelection(workspace.design));
+  const auto route = [hadOpen](workspace_t& same) {
+    changed_nets_t before(same.design);
+    autoRoute(same);
+    // Ways that have come back as they were leave no step.
+    if (!hadOpen && before.reroutedOf(before.nets()).empty()) before.takeBack();
+  };
+  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", route);
   const bool hadWork = workspace.router.pass.passNumber > 0;
   std::string text = whyOpen(design);
   if (outcome == outcome_t::stopped)
@@ -400,9 +420,9 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   else if (text.empty() && !hadWork && hasErrors(design, true))
     text = "Nothing to route in the selection";
   else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
-    text = std::ranges::all_of(design.nets, [](const auto& net) { return net->connections.empty(); })
-               ? "No connection is open"
-               : "Autoroute: " + whyUnchanged(design, workpieces::CONNECTION, "nothing to route");
+    text = anyConnection(design)
+               ? "Autoroute: " + whyUnchanged(design, workpieces::CONNECTION, "nothing to route")
+               : "No connection is open";
   else if (text.empty())
     text = leftOpenText(design, finished, workspace.router.pass.passNumber <= design.options.passes);
   editor.messageLine->note(text);
@@ -412,10 +432,8 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
     editor.messageLine->addNote(formatted("%zu finished net(s) changed", changed));
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     editor.messageLine->addNote("Tracks keep their width: Change Width");
-  else if (text.empty() && !hadOpen)
-    editor.messageLine->addNote(design.options.smoothing && outcome == outcome_t::unchanged
-                                    ? "No way is better"
-                                    : "No connection was open");
+  else if (text.empty() && (!hadOpen || outcome == outcome_t::unchanged))
+    editor.messageLine->addNote(whyNothingCame(design, hadOpen, outcome == outcome_t::unchanged));
   if (text.find("inactive") == std::string::npos)
     editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
 }
