@@ -158,16 +158,21 @@ TEST(Dragging, TellsThatAnItemStopsShortOfThePointer) {
   net_t &a = board.net("A"), &b = board.net("B");
   board.pad(a, {0, 0});
   board.track(a, {0, 0}, {2000, 0});
-  const pad_item_t& via = board.via(a, {2000, 0});
+  board.via(a, {2000, 0});
+  const auto via = [&] {  // what is tried and taken back is a new item
+    const std::vector<item_t*> items = itemsOf(a);
+    return referencePoint(
+        **std::ranges::find_if(items, [](const item_t* item) { return item->kind == item_kind_t::via; }));
+  };
   board.track(b, {4000, -5000}, {4000, 5000}).fixState = fix_state_t::fixed;
   board.connect();
   board.design.options.angle = 90;
   for (const auto& [to, why] :
        {std::pair(point_t{3000, 1000}, ""), {{6000, 1000}, "No room to go farther"}}) {
-    board.drag({via.position, to});
+    board.drag({via(), to});
     board.session.end();
     EXPECT_EQ(board.session.whyUnmoved(), why);
-    EXPECT_EQ(via.position.y, 1000);
+    EXPECT_EQ(via().y, 1000);
   }
 }
 
