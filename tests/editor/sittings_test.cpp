@@ -596,6 +596,11 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: no change since Save");
   user.play(menu("FILE_LOADDELTA") + typed(user.scratch.file("late")));
   EXPECT_EQ(user.editor.messageLine->text(), "late.oif brings nothing new");
+  user.scratch.write("across.oif",
+                     R"(.rif .net "C" U S 20000 V "V" .rou "C" 1 20000 U 1000000 3000000 1000000 2000000
+                        1 20000 U 1000000 2000000 3000000 2000000 1 20000 U 3000000 2000000 3000000 3000000 .eof)");
+  user.play(menu("FILE_LOADDELTA") + typed(user.scratch.file("across")));
+  EXPECT_EQ(user.hint(), "Loaded across.oif. 3 track(s) or via(s) too close");
 }
 
 TEST(Sitting, ATrackGridOtherThanTheDesignsIsTold) {

@@ -1,4 +1,8 @@
 // Opening, saving and closing jobs and their settings, and asking the user for a file.
+#include <algorithm>
+
+#include "checks/clearance_check.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/job/apply_delta.h"
 #include "design/job/job.h"
@@ -66,11 +70,25 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   return result;
 }
 
+// A delta knows nothing of what has moved since, and a batch run draws no marks.
+size_t changedItemsInConflict(design_t& design) {
+  size_t count = 0;
+  const auto isInConflict = [&](item_t* item) {
+    return (isTrack(item->kind) || item->kind == item_kind_t::via) &&
+           forEachConflict(design, *item, [](const item_t&) { return true; });
+  };
+  for (const auto& net : design.nets)
+    if (net->modified) count += std::ranges::count_if(itemsOf(*net), isInConflict);
+  return count;
+}
+
 void loadDelta(workspace_t& workspace, message_line_t& line, const design_t&, const std::string& name) {
   const opened_connections_t opened(workspace.design);
   if (!workspace.job.loadDeltaJob(name)) return;
   const std::string file = baseName(workspace.job.designFileName(name, false));
   line.note(workspace.undoStore.hasChanges() ? "Loaded " + file : file + " brings nothing new");
+  if (const size_t count = changedItemsInConflict(workspace.design))
+    line.addNote(formatted("%zu track(s) or via(s) too close", count));
   opened.tell(line);
 }
 
