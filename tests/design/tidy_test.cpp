@@ -177,6 +177,22 @@ TEST_F(tidy_t, ATrackThatTurnsBackOverALongerOneRemainsOnce) {
   EXPECT_EQ(contactSide(near, longer), AT_END);
 }
 
+TEST_F(tidy_t, AWiderTrackThatTurnsBackLeavesNoSpur) {
+  for (const coord_t rise : {0, 3000}) {
+    board_fixture_t other;
+    net_t& wires = other.net("A");
+    const point_t turn{3000, rise}, corner{1000, rise / 3};
+    item_t &pad = other.pad(wires, {0, 0}), &end = other.pad(wires, {1000, -2000});
+    item_t& there = other.track(wires, {0, 0}, turn, 1, 60);
+    other.link(
+        {&pad, &there, &other.track(wires, turn, corner), &other.track(wires, corner, {1000, -2000}), &end});
+    tidyAroundItem(other.design, &there);
+    EXPECT_EQ(netFaults(wires), "");
+    EXPECT_EQ(itemEndPoints(there), (line_t{{0, 0}, corner}));
+    EXPECT_EQ(itemsOf(wires).size(), 4u);
+  }
+}
+
 TEST_F(tidy_t, OfTwoTracksOnOneLineOneKeepsTheirEnd) {
   item_t &pad = board.pad(net, {0, -1000}), &fork = board.junction(net, {0, 0}),
          &end = board.junction(net, {3000, 0}), &first = board.track(net, {0, 0}, {3000, 0});

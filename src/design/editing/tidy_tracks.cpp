@@ -129,7 +129,9 @@ bool tidying_t::tidyTrack(item_t& a, item_t& b) {
       (!lieInLine(first, second) ||
        (mustStay(a) && doublesBack(first, second))))  // one track would be shorter than the two
     return false;
-  if (a.kind == item_kind_t::x_track || a.kind == item_kind_t::y_track) {
+  // Slanted ones of one width become one track below.
+  if (a.kind == item_kind_t::x_track || a.kind == item_kind_t::y_track ||
+      (a.kind == item_kind_t::angled_track && asTrack(a).width != asTrack(b).width)) {
     if (onSpan(second.end, first.start, first.end)) return trimOverlap(a, b, first.end, true);
     if (onSpan(first.start, second.start, second.end)) return trimOverlap(a, b, first.end, false);
   }
