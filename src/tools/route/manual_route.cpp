@@ -166,8 +166,7 @@ void manual_route_t::doManRtp(point_t cursor) {
     if (aim.corner != from) fitCornerToRoom(aim);
     stopsShort = !layLegs(aim) && !layOtherLegs(aim);
   }
-  if (obstacle_.empty() && aimsAtGoal(false) && !aimsAtGoal(true))
-    obstacle_ = "On another layer: v before it";
+  if (obstacle_.empty() && aimsAtOtherLayer()) obstacle_ = "On another layer: v before it";
   if (obstacle_.empty() && stopsShort) obstacle_ = aimsAtGoal(true) ? MAY_GO_ON : NO_ROOM;
   if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
     obstacle_ = "Wider: the net's rules ask for it";
@@ -277,30 +276,12 @@ bool manual_route_t::commit() {
 bool manual_route_t::settleAndJoin() {
   settleTail();
   guide_.reset();
-  item_t* start = tail_.start();
-  if (!start) return true;
-  for (item_t* item : itemsOf(*net())) {
-    if (!isRouteGoal(tail_, *item) || !itemsConnected(design_, *item, *start) ||
-        !makeRoomOnLayer(router_.push, *item, design_.layers.current()))
-      continue;
-    endsOnItself_ = isTrack(item->kind) && item->group == start->group;
-    tail_.join(*item);
-    hasFixed_ = true;
-    break;
-  }
+  if (!tail_.start()) return true;
+  joinReached();
   anchor_ = anchorLineOf(tail_.start());
   missed_.reset();
   if (tail_.start() && referencePoint(*tail_.start()) != aimedAt_) missed_ = aimedAt_;
   return !tail_.start();
-}
-
-bool manual_route_t::aimsAtGoal(bool onItsLayer) {
-  const item_t& end = *tail_.end();
-  return std::ranges::any_of(itemsOf(*net()), [&](item_t* item) {
-    return pointInBox(aimedAt_, item->box) && isRouteGoal(tail_, *item) &&
-           layerSpansOverlap(*item, end) == onItsLayer && (onItsLayer || isPadKind(item->kind)) &&
-           pointItemDistance(aimedAt_, *item) <= 0;
-  });
 }
 
 // A narrow leg may have run back over older tracks and gone with them.
@@ -326,19 +307,6 @@ bool manual_route_t::commitManualRoute() {
 std::vector<layer_t> manual_route_t::swapLayerList() {
   if (!tail_.start()) return {};
   return layer_change_t(router_, tail_, lastLegAngle_).reachableLayers();
-}
-
-// A route that only came back to a track it was joined to already can go on from there.
-bool manual_route_t::resumeAt(point_t at) {
-  if (!endsOnItself_) return false;
-  for (item_t* item : itemsOf(*net())) {
-    if (!isTrack(item->kind) || !item->layers.contains(design_.layers.current()) ||
-        pointItemDistance(at, *item) > 0)
-      continue;
-    tail_.resumeAt(makeStartObject(design_, *item, at));
-    return true;
-  }
-  return false;
 }
 
 // Where a click has cut the last leg, it is hardly ever on the grid, but vias are. One more leg leads there,

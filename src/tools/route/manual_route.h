@@ -45,16 +45,11 @@ class manual_route_t final : public route_session_t {
   void findGuide();
   bool commit();
   bool settleAndJoin();
-  // At something that the route can end on; on another layer only pads count.
-  bool aimsAtGoal(bool onItsLayer);
   layer_t changeLayer(layer_t layer);
-  bool resumeAt(point_t at);
 
   std::optional<line_t> anchor_;
-  bool endsOnItself_ = false;  // the way that was joined last
   int lastLegAngle_ = 0;
   point_t cursor_{};
-  point_t aimedAt_{};              // the cursor, on the grid, the last leg or a goal
   std::optional<point_t> missed_;  // what the last fixed leg was aimed at, when its angle led it past that
   std::string obstacle_;
   std::optional<guide_mark_t> guide_;

@@ -7,12 +7,15 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
+#include "design/measuring/separation.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
+#include "tools/route/leg_aim.h"
 #include "tools/route/route_push.h"
+#include "tools/route/route_start.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {
@@ -60,6 +63,7 @@ void route_session_t::finishMove() {
 }
 
 void route_session_t::settleTail() {
+  endsOnItself_ = false;
   const std::vector<item_t*> joints = tail_.joints();
   const auto hasNoRoom = [&](item_t* item) {
     return std::ranges::any_of(joints, [&](item_t* joint) {
@@ -71,6 +75,40 @@ void route_session_t::settleTail() {
   if (std::ranges::any_of(itemsOf(*net_), hasNoRoom)) takeUpTail();
   hasFixed_ |= tail_.end() != tail_.start();
   tail_.settle();
+}
+
+bool route_session_t::aimsAtGoal(bool onItsLayer) {
+  const item_t& end = *tail_.end();
+  return std::ranges::any_of(itemsOf(*net_), [&](item_t* item) {
+    return pointInBox(aimedAt_, item->box) && isRouteGoal(tail_, *item) &&
+           layerSpansOverlap(*item, end) == onItsLayer && (onItsLayer || isPadKind(item->kind)) &&
+           pointItemDistance(aimedAt_, *item) <= 0;
+  });
+}
+
+bool route_session_t::joinReached() {
+  item_t& start = *tail_.start();
+  for (item_t* item : itemsOf(*net_)) {
+    if (!isRouteGoal(tail_, *item) || !itemsConnected(design_, *item, start) ||
+        !makeRoomOnLayer(router_.push, *item, design_.layers.current()))
+      continue;
+    endsOnItself_ = isTrack(item->kind) && item->group == start.group;
+    tail_.join(*item);
+    return hasFixed_ = true;
+  }
+  return false;
+}
+
+bool route_session_t::resumeAt(point_t at) {
+  if (!endsOnItself_) return false;
+  for (item_t* item : itemsOf(*net_)) {
+    if (!isTrack(item->kind) || !item->layers.contains(design_.layers.current()) ||
+        pointItemDistance(at, *item) > 0)
+      continue;
+    tail_.resumeAt(makeStartObject(design_, *item, at));
+    return true;
+  }
+  return false;
 }
 
 namespace {

@@ -32,11 +32,19 @@ class route_session_t : public tool_session_t {
   // Fixes the tail, unless a track of it ends on a pad or via of the net that has no room for copper on that
   // layer: a file would not tell them from joined ones. Such a tail goes.
   void settleTail();
+  // At something that the route can end on; on another layer only pads count.
+  bool aimsAtGoal(bool onItsLayer);
+  bool aimsAtOtherLayer() { return aimsAtGoal(false) && !aimsAtGoal(true); }
+  // Completes the route at copper of the net that it touches. Returns whether there is any.
+  bool joinReached();
+  // A route that only came back to a track it was joined to already can go on from there.
+  bool resumeAt(point_t at);
   // The last changes to the net. The tail is gone by then.
   virtual void tidyUp() = 0;
 
   router_t& router_;
   route_tail_t tail_{design_};
+  point_t aimedAt_{};      // the cursor, on the grid, the last leg or a goal
   bool hasFixed_ = false;  // anything; else what the session pushed aside goes back at its end
 
  private:
@@ -49,6 +57,7 @@ class route_session_t : public tool_session_t {
   net_t* net_ = nullptr;
   std::optional<pushed_nets_t> allPushed_, pushed_;  // since the start, and for the tail
   bool followsCursor_ = false;
+  bool endsOnItself_ = false;  // the way that was joined last
 };
 
 }  // namespace kavit

@@ -121,9 +121,12 @@ void route_tail_t::join(item_t& reached) {
   std::vector<item_t*> noPath;
   // What leads elsewhere, such as a rail that other pads are to join, was laid by somebody.
   (a.group == b.group ? insertPathItems : joinGroupsBy)(design_, a, b, at, at, noPath);
-  // Where the route ran along older tracks, ends of these may be left. A group may have gone with an old way.
-  for (item_t* end : {&a, &b})
+  // Where the route ran along older tracks, it lies on them, and ends of these may be left. A group may have
+  // gone with an old way.
+  for (item_t* end : {&a, &b}) {
+    tidyAroundItem(design_, resolveReplacedItem(end));
     if (const item_t* left = resolveReplacedItem(end)) tidyNetJunctions(design_, *left->group);
+  }
   startAt(nullptr);
 }
 

@@ -74,13 +74,7 @@ point_t semi_auto_route_t::targetOf(point_t cursor) const {
   const box_t box = far.kind == item_kind_t::junction ? grownBox(far.box, JUNCTION_REACH) : far.box;
   const bool isThere = pointInBox(cursor, box) && itemRoutableOnLayer(design_, far, design_.layers.current());
   if (isThere) return referencePoint(far);
-  // A track connects another pad of the net only at its centre.
-  const int layer = design_.layers.current();
-  for (item_t* item : itemsOf(*net()))
-    if (isPadKind(item->kind) && pointInBox(cursor, item->box) &&
-        itemRoutableOnLayer(design_, *item, layer) && pointItemDistance(cursor, *item) <= 0)
-      return referencePoint(*item);
-  return nearGridPoint(cursor, design_.rules.trackGrid);
+  return snapCursor(design_, tail_, cursor);
 }
 
 bool semi_auto_route_t::routeTo(point_t target) {
@@ -109,18 +103,22 @@ void semi_auto_route_t::doRtp(point_t cursor) {
   if (busy_ || !tail_.start() || !tail_.connection()) return;
   foundNoWay_ = isOnOtherNet(cursor);
   if (foundNoWay_) return;
-  const point_t target = targetOf(cursor);
+  const point_t target = aimedAt_ = targetOf(cursor);
   const item_t& end = *tail_.end();
   if (target == referencePoint(end) && end.layers.contains(design_.layers.current())) return;
   const scoped_value_t busy(busy_, true);
   const busy_scope_t busyCursor;
   takeUpTail();
-  foundNoWay_ = target != referencePoint(*tail_.start()) && !routeTo(target);
+  const item_t& start = *tail_.start();
+  // Where a corner lies under a pad, the way goes on to that.
+  const bool isThere = target == referencePoint(start) && (start.kind != item_kind_t::junction ||
+                                                           start.layers.contains(design_.layers.current()));
+  foundNoWay_ = !isThere && !routeTo(target);
   finishMove();
 }
 
-std::string semi_auto_route_t::obstacle() const {
-  if (!foundNoWay_) return {};
+std::string semi_auto_route_t::obstacle() {
+  if (!foundNoWay_) return tail_.start() && aimsAtOtherLayer() ? "On another layer: [ or ] before it" : "";
   const layer_table_t& layers = design_.layers;
   return layers[layers.current()].isRouted()
              ? "No way to here"
@@ -132,7 +130,8 @@ std::string semi_auto_route_t::obstacle() const {
 bool semi_auto_route_t::fixRtp() {
   if (busy_ || !tail_.start() || !tail_.connection()) return false;
   const scoped_value_t busy(busy_, true);
-  const bool joins = settleAndJoin();
+  // A click back on the new track goes on from there, as by hand.
+  const bool joins = settleAndJoin() && !(tail_.connection() && resumeAt(aimedAt_));
   keepPushed();
   finishStep();
   return joins;
@@ -141,13 +140,7 @@ bool semi_auto_route_t::fixRtp() {
 bool semi_auto_route_t::settleAndJoin() {
   const kept_clear_t wideEnds(design_, *net());
   settleTail();
-  if (!tail_.start() || !tail_.connection()) return false;
-  item_t& far = farItem();
-  const int layer = design_.layers.current();
-  const bool joins = itemsConnected(design_, *tail_.start(), far) &&
-                     itemRoutableOnLayer(design_, far, layer) && makeRoomOnLayer(router_.push, far, layer);
-  if (joins) tail_.join(far);
-  return joins;
+  return tail_.start() && tail_.connection() && joinReached();
 }
 
 void semi_auto_route_t::endRtp() {

@@ -17,8 +17,8 @@ class semi_auto_route_t final : public route_session_t {
   // From the nearer end of the connection at the point.
   bool startRtp(point_t point, bool keepSelection);
   void doRtp(point_t cursor);
-  // Why no way was found to where the cursor was last, or an empty text.
-  std::string obstacle() const;
+  // Why no way was found to where the cursor was last, or a click there does not end the route. Else empty.
+  std::string obstacle();
   // Keeps what is routed. True when that has reached the far end, and is joined to it.
   bool fixRtp();
   // Takes away what was routed since the last fix.

@@ -403,6 +403,48 @@ TEST_F(SemiAutoRoute, LeavesTracksThatEndInTheOpenElsewhere) {
   EXPECT_NE(routingOf("A").find("10000,10000-10000,20000"), std::string::npos) << routingOf("A");
 }
 
+TEST_F(SemiAutoRoute, EndsAtAnythingOfItsNetButGoesOnFromItsOwnTrack) {
+  struct case_t {
+    const char* what;
+    point_t end;
+    const char* routing;
+  };
+  const char* const bySide =
+      "10000,10000-11000,10000 10000,20000-11000,20000 11000,10000-11000,20000 11000,20000-12000,20000";
+  const case_t cases[] = {
+      {"another pad, along its track", {10000, 20000}, bySide},
+      {"a track", {11000, 20000}, bySide},
+      {"the target", {20000, 10000}, "10000,10000-20000,10000 10000,20000-12000,20000"},
+  };
+  for (const auto& [what, end, routing] : cases) {
+    SCOPED_TRACE(what);
+    workspace.job.closeJob();
+    open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}, {10000, 20000}}) +
+         R"(.rou "A" 1 100 U 10000 20000 12000 20000)");
+    const auto click = [&](point_t point) { return route.doRtp(point), route.fixRtp(); };
+    ASSERT_TRUE(route.startRtp({10500, 10000}, false));
+    for (const point_t point : {point_t{15000, 10000}, {15000, 12000}, {11000, 10000}})
+      EXPECT_FALSE(click(point));
+    EXPECT_TRUE(click(end));
+    route.endRtp();
+    EXPECT_EQ(routingOf("A"), routing);
+  }
+}
+
+TEST_F(SemiAutoRoute, TellsThatItsTargetIsOnAnotherLayer) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}));
+  ASSERT_TRUE(route.startRtp({10500, 10000}, false));
+  setCurLayer(design, 2);
+  route.doRtp({20000, 10000});
+  EXPECT_FALSE(route.fixRtp());
+  EXPECT_EQ(route.obstacle(), "On another layer: [ or ] before it");
+  setCurLayer(design, 1);
+  route.doRtp({20000, 10000});
+  EXPECT_EQ(route.obstacle(), "");
+  EXPECT_TRUE(route.fixRtp());
+  EXPECT_TRUE(net("A").connections.empty());
+}
+
 TEST_F(SemiAutoRoute, FollowsTheCursorKeepsWhatIsFixedAndJoinsAtTheFarEnd) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) + padsOf("B", {{13000, 10000}}, "H"));
   ASSERT_TRUE(route.startRtp({10500, 10000}, false));

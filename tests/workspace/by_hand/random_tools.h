@@ -62,7 +62,8 @@ struct random_tools_t : random_hand_t {
     if (net.connections.empty()) return;
     const line_t line = itemEndPoints(*oneOf(net.connections));
     if (!workspace.semiAutoRoute.startRtp(line.start, false)) return;
-    for (const point_t cursor : {near(line.start), near(line.start), near(line.end), line.end}) {
+    const point_t elsewhere = placeOf(*oneOf(itemsOf(net)));
+    for (const point_t cursor : {near(line.start), near(line.start), elsewhere, near(line.end), line.end}) {
       workspace.semiAutoRoute.doRtp(cursor);
       if (below(2) == 0 || cursor == line.end) workspace.semiAutoRoute.fixRtp();
     }
