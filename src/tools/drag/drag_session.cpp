@@ -31,6 +31,7 @@
 #include "tools/drag/slide_segment.h"
 #include "tools/drag/track_ends.h"
 #include "tools/edit/selection_commands.h"
+#include "tools/rings.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {
@@ -368,7 +369,8 @@ void drag_session_t::keep() {
     // It was freed to be moved.
     if (dragged->box == home_.box) setObjectFixState(design_, *dragged, home_.fixState);
     net_t* const changed = isHome() ? nullptr : dragged->net();
-    settleItem(design_, *dragged);
+    if (changed) cutRing(design_, *dragged);
+    if (item()) settleItem(design_, *item());
     if (changed) foldHairpins(design_, *changed);
     pushed_->takeBackWhereClear();
   }

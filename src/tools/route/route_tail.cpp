@@ -13,6 +13,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "tools/rings.h"
 
 namespace kavit {
 
@@ -99,6 +100,8 @@ void route_tail_t::settle() {
   tidying_t(design_, &work, last).tidyWork(false);
   if (!isDeleted(*last) && classifyJunction(*last) == junction_class_t::onPointItem)
     tidyJunction(design_, *last, false);
+  last = resolveReplacedItem(last);
+  if (last) cutRing(design_, *last);
   startAt(resolveReplacedItem(last));
 }
 

@@ -296,6 +296,28 @@ TEST(Dragging, AViaThatIsDraggedBackAlongItsTrackLeavesNoSpur) {
   EXPECT_EQ(netFaults(a), "");
 }
 
+// Only what leads nowhere else goes.
+TEST(Dragging, ACornerDraggedAcrossItsOwnTrackLeavesNoRing) {
+  for (const bool hasBranch : {false, true}) {
+    drag_board_t board("U");
+    net_t& a = board.net("A");
+    board.pad(a, {0, 0});
+    board.pad(a, {6000, 2000});
+    const std::vector<point_t> way{{0, 0}, {3000, 0}, {3000, 4000}, {5000, 4000}, {5000, 2000}, {6000, 2000}};
+    for (size_t i = 1; i < way.size(); ++i) board.track(a, way[i - 1], way[i]);
+    if (hasBranch) board.pad(a, {3000, 4000});
+    board.connect();
+    board.design.options.angle = 90;
+    board.drag({{5000, 2000}, {1000, 2000}});
+    board.session.end();
+    EXPECT_EQ(routing(a), hasBranch
+                              ? "0,0-3000,0 1000,2000-1000,4000 1000,2000-6000,2000 1000,4000-3000,4000 "
+                                "3000,0-3000,4000"
+                              : "0,0-3000,0 3000,0-3000,2000 3000,2000-6000,2000");
+    EXPECT_EQ(netFaults(a), "");
+  }
+}
+
 TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
   for (const auto& [grip, started] :
        {std::pair(point_t{-30, 0}, move_start_t::nothingThere), {{0, 80}, move_start_t::started}}) {

@@ -117,6 +117,14 @@ TEST_F(ManualRoute, AClickBackOnTheNewTrackGoesOnFromThere) {
   }
 }
 
+TEST_F(ManualRoute, ALegAcrossTheNewTrackCutsOffTheRing) {
+  open(handJob() + PADS);
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  for (const point_t corner : {point_t{14000, 10000}, {14000, 13000}, {12000, 13000}, {12000, 8000}})
+    EXPECT_FALSE(click(corner));
+  EXPECT_EQ(routingOf("A"), "10000,10000-12000,10000 12000,8000-12000,10000");
+}
+
 TEST_F(ManualRoute, ARailStaysWhenAPadIsJoinedToIt) {
   open(handJob() + padsOf("A", {{10000, 10000}, {17000, 12000}}) +
        R"(.rou "A" 1 100 U 10000 10000 20000 10000)");
