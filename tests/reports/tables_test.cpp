@@ -102,7 +102,14 @@ TEST_F(tables_test_t, LongNamesCanBeToldApart) {
   ASSERT_EQ(lines.size(), 2u);
   EXPECT_EQ(lines[0][2], ".._CONNECTOR_CLOCK_P");
   EXPECT_EQ(lines[1][2], ".._CONNECTOR_CLOCK_N");
-  EXPECT_EQ(netStatisticsList(design, {&net(first)}).lines()[0][0], "..CONNECTOR_CLOCK_P");
+  const sortable_table_t statistics = netStatisticsList(design, {&net(first)});
+  EXPECT_EQ(statistics.lines()[0][0], "..CONNECTOR_CLOCK_P");
+  const std::string text = statistics.text();
+  const auto endInLine = [&](const char* word) {
+    const size_t at = text.find(word) + std::string(word).size();
+    return at - text.rfind('\n', at);
+  };
+  EXPECT_EQ(endInLine("Total"), endInLine((first + "      1").c_str())) << text;
 }
 
 }  // namespace

@@ -57,9 +57,10 @@ table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& unit
                        nameCell(symbol, LIBRARY_WIDTH),
                        formatted("%10s", alternate.c_str()),
                        {mark(hasFootprint)}});
-  row.text = formatted("%-11s %10s %10s  %6d    %c     %c %-12s %-12s %-12s %-12s  %c\n", name.c_str(),
-                       xText.c_str(), yText.c_str(), rotation, mark(swapped), mark(record.fixed),
-                       part.c_str(), package.c_str(), symbol.c_str(), alternate.c_str(), mark(hasFootprint));
+  row.text =
+      formatted("%-11s\t %10s %10s  %6d    %c     %c %-12s\t %-12s\t %-12s\t %-12s  %c\n", name.c_str(),
+                xText.c_str(), yText.c_str(), rotation, mark(swapped), mark(record.fixed), part.c_str(),
+                package.c_str(), symbol.c_str(), alternate.c_str(), mark(hasFootprint));
   return row;
 }
 
@@ -68,7 +69,7 @@ table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& unit
 sortable_table_t componentReportList(const design_t& design, const std::string& footprintFile) {
   sortable_table_t table{"Component report", COMPONENTS_NOT_WRITTEN};
   table.heading =
-      " Component         X          Y     rot'n  swap fixed     Part      Package      Symbol      "
+      " Component \t        X          Y     rot'n  swap fixed     Part   \t   Package   \t   Symbol    \t  "
       "Alternate Footprint\n" +
       std::string(COMPONENT_RULE_WIDTH, '-') + '\n';
   footprint_table_t footprints;

@@ -86,7 +86,7 @@ table_row_t rowOf(const std::string& name, const net_figures_t& net, bool modifi
                        length(9, net.unrouted), length(9, routing.total), length(9, routing.angled),
                        length(9, routing.wrongWay), formatted("%5.2f", net.ratio()), count(routing.vias),
                        count(routing.blind), count(routing.buried), mark});
-  row.text = formatted("%-10s  %5d %4d  ", name.c_str(), net.connections, net.left) +
+  row.text = formatted("%-10s\t  %5d %4d  ", name.c_str(), net.connections, net.left) +
              length(8, net.unrouted) + "  " + length(8, routing.total) + "  " + length(8, routing.angled) +
              "   " + length(8, routing.wrongWay) +
              formatted(" %5.2f %5d %5d %5d   ", net.ratio(), routing.vias, routing.blind, routing.buried) +
@@ -100,8 +100,8 @@ sortable_table_t netStatisticsList(design_t& design, const std::vector<net_t*>& 
   const busy_scope_t busy;
   sortable_table_t table{"Net Statistics", STATISTICS_NOT_WRITTEN};
   table.heading =
-      "Net name   Connections  Unrouted    Routed    Angled  Wrong way Length      Vias         Mod\n"
-      "            Total Left   Length     Length    Length    Length  Ratio Total Blind Buried\n" +
+      "Net name  \t Connections  Unrouted    Routed    Angled  Wrong way Length      Vias         Mod\n"
+      "          \t  Total Left   Length     Length    Length    Length  Ratio Total Blind Buried\n" +
       std::string(NET_RULE_WIDTH, '-') + '\n';
   net_figures_t totals;
   for (const net_t* net : nets | std::views::reverse) {

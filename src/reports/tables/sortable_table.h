@@ -25,14 +25,14 @@ using table_line_t = std::vector<std::string>;  // a text for each column
 struct table_row_t {
   std::vector<sort_key_t> keys;     // for each column
   std::vector<table_line_t> lines;  // in the list
-  std::string text;                 // in the report file
+  std::string text;                 // in the report file; a tab ends a column that long names make wider
 };
 
 class sortable_table_t {
  public:
   std::string title;
   int notWrittenMessage = 0;  // the number of what is said when the report file cannot be written
-  std::string heading;        // in the report file
+  std::string heading;        // in the report file, with tabs for the same columns
   std::vector<table_row_t> rows;
   table_row_t footer;  // stays below the rows
 
