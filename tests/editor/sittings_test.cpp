@@ -603,6 +603,17 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   EXPECT_EQ(user.hint(), "Loaded across.oif. 3 track(s) or via(s) too close");
 }
 
+TEST(Sitting, APictureShowsTheUsersViewAndNoReport) {
+  sitting_t user;
+  user.play("( event gl_standaloneMacro view 0 0 1000000 600000 )\n"
+            "( event move 0000000000000000 view 0 0 1000000 600000 )\n" +
+            menu("HIDMENU_AROUTE") + menu("HIDMENU_SCRDUMP"));
+  ASSERT_EQ(user.hint(), "Saved board.bmp");
+  user.editor.messageLine->endNote();
+  user.play(menu("HIDMENU_SCRDUMP"));
+  EXPECT_TRUE(user.scratch.read("board.bmp") == user.scratch.read("board-view.bmp")) << user.hint();
+}
+
 TEST(Sitting, ATrackGridOtherThanTheDesignsIsTold) {
   sitting_t user;
   user.call("setTrkGrid", "5");

@@ -252,6 +252,7 @@ void design_view_t::moveView(const box_t& box) {
 void design_view_t::playBack(const std::optional<box_t>& recordedView) {
   if (!playback_) playback_.emplace();
   if (!recordedView || recordedView == playback_->recorded) return;
+  if (!playback_->first) playback_->first = recordedView;
   playback_->recorded = recordedView;
   playback_->isShown = false;
 }
@@ -260,6 +261,16 @@ void design_view_t::showRecordedView() {
   if (!playback_ || !playback_->recorded || std::exchange(playback_->isShown, true)) return;
   if (!playback_->movedByCommand && !playback_->own) playback_->own = viewBox();
   if (*playback_->recorded != viewBox()) moveView(*playback_->recorded);
+}
+
+void design_view_t::showOwnView() {
+  playback_->isShown = false;
+  if (playback_->own && *playback_->own != viewBox()) moveView(*playback_->own);
+}
+
+void design_view_t::showViewForPicture() {
+  if (!playback_) return;
+  playback_->recorded == playback_->first ? showOwnView() : showRecordedView();
 }
 
 void design_view_t::endPlayback() {

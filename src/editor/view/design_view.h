@@ -70,6 +70,8 @@ class design_view_t final : board_view_t, design_events_t {
   // window, and bring the user's own view back, unless a command has moved that.
   void playBack(const std::optional<box_t>& recordedView);
   void showRecordedView();
+  // The user's own, unless the view was moved while recording.
+  void showViewForPicture();
   void endPlayback();
   // The view follows a pointer at its edge while this and the option `autopan` are both on.
   void setAutoScroll(bool wanted);
@@ -78,7 +80,7 @@ class design_view_t final : board_view_t, design_events_t {
   struct picture_t;
 
   struct playback_t {
-    std::optional<box_t> recorded, own;
+    std::optional<box_t> first, recorded, own;
     bool isShown = false, movedByCommand = false;
   };
 
@@ -107,6 +109,7 @@ class design_view_t final : board_view_t, design_events_t {
   void paint(const lens_t& lens, const box_t& area, bool clear);
   void keepViewInSettings();
   void moveView(const box_t& box);
+  void showOwnView();
   box_t viewForPicks() const;
 
   editor_t& editor_;

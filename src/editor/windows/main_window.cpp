@@ -14,6 +14,7 @@
 #include "editor/view/design_view.h"
 #include "editor/windows/message_line.h"
 #include "geometry/coordinate.h"
+#include "runtime/catalogue/message_catalogue.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
@@ -136,6 +137,8 @@ void set_window_size(editor_t& editor) {
 void screenDump(editor_t& editor, const design_t& design) {
   view_id viewport = 0;
   if (UIFgetVp(MAIN_WINDOW, viewport) != UIF_OK) return;
+  editor.view->showViewForPicture();
+  UIFflush(UIF_FLUSH_UPDATES);  // a report has closed
   flushDisplay();
   std::string picture = withoutExtension(design.path) + ".bmp";
   if (fileExists(picture) || !isForSamePeople(picture, design.rightsModel()))
@@ -143,7 +146,8 @@ void screenDump(editor_t& editor, const design_t& design) {
   if (vscreenDump(viewport, picture, design.rightsModel()) == 1)
     editor.messageLine->note("Saved " + baseName(picture));
   else
-    showMessage(9250056, "Cannot save file.");
+    userInterface().showMessage(message_kind_t::warning, 9250056,
+                                MIOgetMessage(9250056, "Cannot save file.") + '\n' + picture);
 }
 
 void selectGraphicsView() {

@@ -137,8 +137,9 @@ bool writeFootprintFile(const std::string& path, const footprint_table_t& table)
     file.close();
     replacement.commit();
     return true;
-  } catch (const failure_t&) {
-    showMessage(9250056, "Cannot save file.");
+  } catch (const failure_t& failure) {
+    userInterface().showMessage(message_kind_t::warning, 9250056,
+                                MIOgetMessage(9250056, "Cannot save file.") + '\n' + failure.text());
     return false;
   }
 }
