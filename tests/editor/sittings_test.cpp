@@ -554,14 +554,16 @@ TEST(Sitting, FootprintsReplaceNothingThatBelongsToTheDesign) {
 
 TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   sitting_t user;
-  const auto choose = [&](const std::string& net) {
+  const auto choose = [&](const std::string& net, int row = 1) {
     return menu("EDIT_SIG") +
            "dlg_list_clear SIGNAL_DLG_ID DLG_SIGNAL_COL_1\ndlg_list_select SIGNAL_DLG_ID " +
-           std::to_string(ROOT_SIGNAL_BROWSE + 1) + " gives " + net +
+           std::to_string(ROOT_SIGNAL_BROWSE + row) + " gives " + net +
            "\ndlg_select SIGNAL_DLG_ID DLG_SIGNAL_OK_BUT\n";
   };
   user.play(choose("C"));
   EXPECT_EQ(selectedNets(user.design()), std::vector{findNet(user.design(), "C")});
+  user.play(choose("B", 99));
+  EXPECT_EQ(selectedNets(user.design()), std::vector{findNet(user.design(), "B")});
   user.user.whenIdle = [&, boxes = 0](bool) mutable {
     boxes++ == 0 ? user.user.type("\r") : void(user.interpreter().UICpushTextEvent(CANCEL));
   };
@@ -605,9 +607,10 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
 
 TEST(Sitting, APictureShowsTheUsersViewAndNoReport) {
   sitting_t user;
-  user.play("( event gl_standaloneMacro view 0 0 1000000 600000 )\n"
-            "( event move 0000000000000000 view 0 0 1000000 600000 )\n" +
-            menu("HIDMENU_AROUTE") + menu("HIDMENU_SCRDUMP"));
+  user.play(
+      "( event gl_standaloneMacro view 0 0 1000000 600000 )\n"
+      "( event move 0000000000000000 view 0 0 1000000 600000 )\n" +
+      menu("HIDMENU_AROUTE") + menu("HIDMENU_SCRDUMP"));
   ASSERT_EQ(user.hint(), "Saved board.bmp");
   user.editor.messageLine->endNote();
   user.play(menu("HIDMENU_SCRDUMP"));
@@ -628,7 +631,8 @@ TEST(Sitting, SettingsThatKeepFewerUndoStepsSaySo) {
   user.call("setUndoLimit", 1);
   user.play(menu("FILE_SAVESETT") + typed("few"));
   user.call("setUndoLimit", 50);
-  for (const std::string command : {"HIDMENU_AROUTE", "EDIT_ALL", "HIDMENU_UNROUTE"}) user.play(menu(command));
+  for (const std::string command : {"HIDMENU_AROUTE", "EDIT_ALL", "HIDMENU_UNROUTE"})
+    user.play(menu(command));
   ASSERT_EQ(user.steps(), 2u);
   user.play(menu("FILE_LOADSETT") + typed("few"));
   EXPECT_EQ(user.steps(), 1u);

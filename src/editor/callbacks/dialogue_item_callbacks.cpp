@@ -45,6 +45,25 @@ void getNextSelectedSubItem(dialogue_id_t dialogue, dialogue_id_t item, resource
   if (UIFgetNextSelectedSubItem(dialogue, item, last, next) != UIF_OK) next = UIF_NONE;
 }
 
+// The rows of the column that has the row, or had it when a macro was recorded: the rows of one column have
+// numbers that follow a name.
+std::vector<int> rowsBeside(application_t& application, int dialogue, int row) {
+  const auto base = [](int id) {
+    while (id > 0 && !UIFresourceNameFromId(id)) --id;
+    return id;
+  };
+  if (const std::optional<int> column = application.parentItem(dialogue, row))
+    return application.subItems(dialogue, *column);
+  UIFresourceId_t whole = UIF_NONE;
+  UIFgetDialogueRes(dialogue, whole);
+  for (const int list : application.subItems(dialogue, whole))
+    for (const int column : application.subItems(dialogue, list)) {
+      std::vector<int> rows = application.subItems(dialogue, column);
+      if (!rows.empty() && base(rows.front()) == base(row)) return rows;
+    }
+  return {};
+}
+
 // A row of a list that was clicked. Nets and the like may stand in other rows when a macro is played, so it
 // holds the row's text. Where there is none with that text, what follows is not to meet something else.
 void settleRow(editor_t& editor, dialogue_id_t dialogue, resource_id_t& row) {
@@ -54,11 +73,12 @@ void settleRow(editor_t& editor, dialogue_id_t dialogue, resource_id_t& row) {
   editor.interpreter->macroLog().settle(recorded);
   if (recorded == text) return;
   bool selected = false;
-  UIFgetItemSelected(dialogue, row, selected);
+  const bool isThere = UIFgetItemSelected(dialogue, row, selected) == UIF_OK;
   UIFsetItemSelected(dialogue, row, editor.application->wasSelected);
-  for (const int other :
-       editor.application->subItems(dialogue, *editor.application->parentItem(dialogue, row)))
+  for (const int other : rowsBeside(*editor.application, dialogue, row))
     if (UIFgetItemValue(dialogue, other, text) == UIF_OK && text == recorded) {
+      // A row that is not there could not be clicked.
+      if (!isThere) selected = !editor.application->isItemSelected(dialogue, other);
       row.value = other;
       UIFsetItemSelected(dialogue, row, selected);
       return;
