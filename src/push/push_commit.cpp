@@ -1,5 +1,6 @@
 #include "push/push_commit.h"
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/groups.h"
@@ -86,12 +87,13 @@ coord_t widthBeyond(const track_item_t& track, const item_t& end) {
 
 class commit_t {
  public:
-  commit_t(push_engine_t& push, push_node_t& node)
+  commit_t(push_engine_t& push, push_node_t& node, bool isPushed)
       : push_(push),
         design_(push.design()),
         frame_(push.operation().frame),
         node_(node),
-        item_(node.item()) {}
+        item_(node.item()),
+        isPushed_(isPushed) {}
 
   void apply();
 
@@ -116,6 +118,7 @@ class commit_t {
   const push_frame_t& frame_;
   push_node_t& node_;
   item_t& item_;
+  const bool isPushed_;  // by something that is to have the room behind it
 };
 
 void commit_t::apply() {
@@ -207,10 +210,12 @@ bool commit_t::follows(item_t& contact, point_t to) {
 void commit_t::reconnectEnd(item_t& track, contact_side_t side, point_t from, point_t to) {
   item_t* contact = contactAt(track, side);
   if (from == to || !contact || follows(*contact, to)) return;
-  // Room was made for what goes on from the old end, and a wide track may go on as a narrow one.
-  const coord_t width = std::min(asTrack(track).width, widthBeyond(asTrack(track), *contact));
+  const coord_t width = asTrack(track).width, beyond = widthBeyond(asTrack(track), *contact);
   item_t& connector = addTrack(from, to, width, track.layers.low);
   insertAtSide(track, side, connector);
+  // Room was made for what goes on from the old end, and a wide track may go on as a narrow one.
+  if (beyond < width && (isPushed_ || !itemIsClear(design_, connector)))
+    setTrackWidth(design_, connector, beyond);
   remember(&connector);
   if (contact->kind == item_kind_t::junction) push_.operation().abandoned.push_back(contact);
 }
@@ -340,13 +345,13 @@ void commit_t::pullBackDanglingEnd(item_t* end, coord_t target) {
 }  // namespace
 
 void commitNode(push_engine_t& push, push_node_t& node) {
-  commit_t(push, node).apply();
+  commit_t(push, node, false).apply();
 }
 
 void commitPushChain(push_engine_t& push) {
   const std::vector<push_node_t*> chain = push.operation().forwardChain;
   for (size_t i = chain.size(); i-- > 0;)
-    if (chain[i]->settled) commitNode(push, *chain[i]);
+    if (chain[i]->settled) commit_t(push, *chain[i], true).apply();
 }
 
 void commitPush(push_engine_t& push, push_node_t* node) {

@@ -9,6 +9,7 @@ namespace kavit {
 void commitPush(push_engine_t& push, push_node_t* node);
 // The forward chain, the farthest first, so that nothing moves to where another still is.
 void commitPushChain(push_engine_t& push);
+// What pushes, after the chain.
 void commitNode(push_engine_t& push, push_node_t& node);
 
 }  // namespace kavit

@@ -318,6 +318,26 @@ TEST(Dragging, ACornerDraggedAcrossItsOwnTrackLeavesNoRing) {
   }
 }
 
+TEST(Dragging, AWideTrackIsJoinedByWideOnesWhereThereIsRoom) {
+  for (const bool hasRoom : {true, false}) {
+    drag_board_t board("U");
+    net_t& a = board.net("A");
+    board.track(a, {-3000, 0}, {0, 0});
+    board.track(a, {0, 0}, {3000, 0}, 1, 400);
+    board.track(a, {3000, 0}, {3000, -3000}, 1, 400);
+    if (!hasRoom) board.pad(board.net("B"), {0, -300});
+    board.connect();
+    board.design.options.angle = 90;
+    board.drag({{1500, 0}, {1500, 1000}});
+    board.session.end();
+    coord_t width = 0;
+    for (const item_t* item : itemsOf(a))
+      if (isTrack(item->kind) && asTrack(*item).edge.start.x == 0 && asTrack(*item).edge.end.x == 0)
+        width = asTrack(*item).width;
+    EXPECT_EQ(width, hasRoom ? 400 : 100) << routing(a);
+  }
+}
+
 TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
   for (const auto& [grip, started] :
        {std::pair(point_t{-30, 0}, move_start_t::nothingThere), {{0, 80}, move_start_t::started}}) {
