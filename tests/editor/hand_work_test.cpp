@@ -90,6 +90,16 @@ TEST(HandWork, UndoingAllOfItSavesTheDesignThatWasLoaded) {
   EXPECT_EQ(user.saved(), loaded);
 }
 
+TEST(HandWork, BackspaceDuringADragSparesWhatWasSelectedBefore) {
+  hand_work_t user(HAND_WORK_BOARD);
+  user.play(ROUTING);
+  for (const auto& [x, y] : {std::pair{20, 10}, {40, 5}}) {  // a track, or a box
+    user.play(at("click", 20, 5) + at("startDrag", x, y) + at("move", x + 2, y + 2) + key("\x7f") +
+              at("endDrag", x + 2, y + 2));
+    for (const char* net : {"A", "B"}) EXPECT_EQ(user.net(net).length, 20 * MM) << net;
+  }
+}
+
 // The shortest one would begin at the pad.
 TEST(HandWork, AfterUndoAndRedoTheOpenConnectionGoesOnFromTheRoutesEnd) {
   hand_work_t user(HAND_WORK_BOARD);
