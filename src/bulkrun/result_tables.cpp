@@ -40,9 +40,13 @@ void result_tables_t::refreshRoutingResults(bool routerHasEnded) {
   }
   printResultsProgress(status);
   if (!routerHasEnded) return;
-  // Who cancels a job knows that it was stopped.
-  for (const std::string& error : status.errors)
-    if (!session_.routingCancelled || error != errorCodeText(JOB_STOPPED)) session_.writeReportLines(error);
+  // A strategy that has not routed what it was to tells so at its end.
+  const bool isFailure = session_.state == interaction_t::strategy && !table_.hasHeader;
+  for (const std::string& error : status.errors) {
+    // Who cancels a job knows that it was stopped.
+    if (session_.routingCancelled && error == errorCodeText(JOB_STOPPED)) continue;
+    isFailure ? void(session_.showError(error)) : session_.writeReportLines(error);
+  }
   if (status.status == 'F' && !table_.hasHeader && status.errors.empty() &&
       operation_ < router_op_t::optimum_spacing)
     session_.writeReportLine("There was nothing to do.");

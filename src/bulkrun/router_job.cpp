@@ -130,7 +130,10 @@ void router_job_t::tick() {
 
 bool router_job_t::changeRefreshPeriod(const std::string& text) {
   const std::optional<long> seconds = parseWholeNumber(text);
-  if (!seconds || *seconds < 0 || *seconds > LONGEST_PERIOD) return session_.showError("Invalid number");
+  if (!seconds || *seconds < 0 || *seconds > LONGEST_PERIOD) {
+    session_.front.showBox(message_kind_t::error, "Invalid number");  // whatever a strategy is doing
+    return false;
+  }
   session_.refreshPeriod = static_cast<int>(*seconds);
   countdown_ = 1;
   return true;

@@ -239,6 +239,16 @@ TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
   EXPECT_EQ(session.parameters.effort + boxes, "10");
 }
 
+TEST_F(Commands, AStrategyCountsAsErrorsWhatItHasNotRouted) {
+  folder.write("a.rif", ".rif 6 .eof");
+  folder.write("s.rtr", "job a\nmulti\n");
+  folder.replaceRouter("cp $3 $4; echo '.err \"No_such_nets\"' > $5");
+  run({"run s"});
+  const std::string text = takeReport();
+  EXPECT_TRUE(holds(text, "**** ERROR: multi\n    No_such_nets\n") && holds(text, "over, with errors"))
+      << text;
+}
+
 TEST_F(Commands, AStrategyThatHasPausedGoesBackToItsOwnWork) {
   for (const char* name : {"a.rif", "b.rif"}) folder.write(name, ".rif 6 design");
   folder.replaceRouter("{ cat $3; printf +; } > $4");
