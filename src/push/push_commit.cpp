@@ -87,13 +87,12 @@ coord_t widthBeyond(const track_item_t& track, const item_t& end) {
 
 class commit_t {
  public:
-  commit_t(push_engine_t& push, push_node_t& node, bool isPushed)
+  commit_t(push_engine_t& push, push_node_t& node)
       : push_(push),
         design_(push.design()),
         frame_(push.operation().frame),
         node_(node),
-        item_(node.item()),
-        isPushed_(isPushed) {}
+        item_(node.item()) {}
 
   void apply();
 
@@ -118,7 +117,6 @@ class commit_t {
   const push_frame_t& frame_;
   push_node_t& node_;
   item_t& item_;
-  const bool isPushed_;  // by something that is to have the room behind it
 };
 
 void commit_t::apply() {
@@ -210,12 +208,12 @@ bool commit_t::follows(item_t& contact, point_t to) {
 void commit_t::reconnectEnd(item_t& track, contact_side_t side, point_t from, point_t to) {
   item_t* contact = contactAt(track, side);
   if (from == to || !contact || follows(*contact, to)) return;
-  const coord_t width = asTrack(track).width, beyond = widthBeyond(asTrack(track), *contact);
+  // Room was made for what goes on from the old end, and a wide track may go on as a narrow one.
+  const coord_t wanted = asTrack(track).width,
+                width = std::min(wanted, widthBeyond(asTrack(track), *contact));
   item_t& connector = addTrack(from, to, width, track.layers.low);
   insertAtSide(track, side, connector);
-  // Room was made for what goes on from the old end, and a wide track may go on as a narrow one.
-  if (beyond < width && (isPushed_ || !itemIsClear(design_, connector)))
-    setTrackWidth(design_, connector, beyond);
+  if (width < wanted) push_.operation().narrowSteps.emplace_back(&connector, wanted);
   remember(&connector);
   if (contact->kind == item_kind_t::junction) push_.operation().abandoned.push_back(contact);
 }
@@ -345,13 +343,23 @@ void commit_t::pullBackDanglingEnd(item_t* end, coord_t target) {
 }  // namespace
 
 void commitNode(push_engine_t& push, push_node_t& node) {
-  commit_t(push, node, false).apply();
+  commit_t(push, node).apply();
+}
+
+void widenSteps(push_engine_t& push) {
+  design_t& design = push.design();
+  for (const auto& [step, wanted] : std::exchange(push.operation().narrowSteps, {})) {
+    if (isDeleted(*step)) continue;
+    const coord_t width = asTrack(*step).width;
+    setTrackWidth(design, *step, wanted);
+    if (!itemIsClear(design, *step)) setTrackWidth(design, *step, width);
+  }
 }
 
 void commitPushChain(push_engine_t& push) {
   const std::vector<push_node_t*> chain = push.operation().forwardChain;
   for (size_t i = chain.size(); i-- > 0;)
-    if (chain[i]->settled) commit_t(push, *chain[i], true).apply();
+    if (chain[i]->settled) commitNode(push, *chain[i]);
 }
 
 void commitPush(push_engine_t& push, push_node_t* node) {

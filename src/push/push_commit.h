@@ -9,7 +9,8 @@ namespace kavit {
 void commitPush(push_engine_t& push, push_node_t* node);
 // The forward chain, the farthest first, so that nothing moves to where another still is.
 void commitPushChain(push_engine_t& push);
-// What pushes, after the chain.
 void commitNode(push_engine_t& push, push_node_t& node);
+// Where all that moves has got to its place: steps in wide tracks become as wide as those, if there is room.
+void widenSteps(push_engine_t& push);
 
 }  // namespace kavit

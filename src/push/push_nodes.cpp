@@ -188,6 +188,7 @@ void freePushNodes(push_engine_t& push) {
     if (node.item().pushNode == &node) node.item().pushNode = nullptr;
   }
   operation.forgetNodes();
+  operation.narrowSteps.clear();
   tidyItems(push.design(), operation.changed);
   for (item_t* junction : operation.abandoned) slideOnArea(push, *junction);
   tidyItems(push.design(), operation.abandoned, true);

@@ -55,6 +55,8 @@ struct push_engine_t::operation_t final : design_events_t {
   std::vector<item_t*> changed;  // to be tidied at the end
   // Junctions that copper was drawn away from. When nothing else leads there, the rest goes, too.
   std::vector<item_t*> abandoned;
+  // That lead from wide tracks to narrow ones, with the width of the former.
+  std::vector<std::pair<item_t*, coord_t>> narrowSteps;
 
   // Items of push lists 1 and 2, the first one last.
   std::array<std::vector<item_t*>, 3> lists;

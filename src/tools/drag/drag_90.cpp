@@ -167,6 +167,7 @@ bool orthogonal_move_t::run() {
   finishPushNodes(push_);
   commitPushChain(push_);
   for (push_node_t* moving : moving_) commitNode(push_, *moving);
+  widenSteps(push_);
   freePushNodes(push_);
   if (isVia) {
     dragged_ = resolveReplacedItem(&item_);

@@ -318,24 +318,28 @@ TEST(Dragging, ACornerDraggedAcrossItsOwnTrackLeavesNoRing) {
   }
 }
 
+// Also one that is only pushed aside.
 TEST(Dragging, AWideTrackIsJoinedByWideOnesWhereThereIsRoom) {
-  for (const bool hasRoom : {true, false}) {
-    drag_board_t board("U");
-    net_t& a = board.net("A");
-    board.track(a, {-3000, 0}, {0, 0});
-    board.track(a, {0, 0}, {3000, 0}, 1, 400);
-    board.track(a, {3000, 0}, {3000, -3000}, 1, 400);
-    if (!hasRoom) board.pad(board.net("B"), {0, -300});
-    board.connect();
-    board.design.options.angle = 90;
-    board.drag({{1500, 0}, {1500, 1000}});
-    board.session.end();
-    coord_t width = 0;
-    for (const item_t* item : itemsOf(a))
-      if (isTrack(item->kind) && asTrack(*item).edge.start.x == 0 && asTrack(*item).edge.end.x == 0)
-        width = asTrack(*item).width;
-    EXPECT_EQ(width, hasRoom ? 400 : 100) << routing(a);
-  }
+  for (const bool isPushed : {false, true})
+    for (const bool hasRoom : {true, false}) {
+      drag_board_t board("U");
+      net_t& a = board.net("A");
+      board.track(a, {-3000, 0}, {0, 0});
+      board.track(a, {0, 0}, {3000, 0}, 1, 400);
+      board.track(a, {3000, 0}, {3000, -3000}, 1, 400);
+      if (!hasRoom) board.pad(board.net("B"), {0, -300});
+      if (isPushed) board.track(board.net("C"), {1000, -500}, {2000, -500});
+      board.connect();
+      board.design.options.angle = 90;
+      board.design.options.pushing = true;
+      isPushed ? board.drag({{1500, -500}, {1500, -100}}) : board.drag({{1500, 0}, {1500, 1000}});
+      board.session.end();
+      coord_t width = 0;
+      for (const item_t* item : itemsOf(a))
+        if (isTrack(item->kind) && asTrack(*item).edge.start.x == 0 && asTrack(*item).edge.end.x == 0)
+          width = asTrack(*item).width;
+      EXPECT_EQ(width, hasRoom ? 400 : 100) << routing(a);
+    }
 }
 
 TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
