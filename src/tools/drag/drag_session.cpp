@@ -179,7 +179,8 @@ void drag_session_t::begin(item_t& picked) {
   item_t* const item = joinLooseCopper(picked, component ? netsAt(*component) : std::vector{&net});
   if (!item) return cancel();
   item_ = design_.store.handle(item);
-  home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor_};
+  home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor_,
+           singleTrackEnd(*item)};
   openAtStart_ = openConnectionCount(design_);
   if (item->kind == item_kind_t::pad) component_.emplace(design_, *component);
   if (item->fixState == fix_state_t::preroute) setObjectFixState(design_, *item, fix_state_t::unfixed);
@@ -369,7 +370,11 @@ void drag_session_t::keep() {
     // It was freed to be moved.
     if (dragged->box == home_.box) setObjectFixState(design_, *dragged, home_.fixState);
     net_t* const changed = isHome() ? nullptr : dragged->net();
-    if (changed) cutRing(design_, *dragged);
+    // A corner that was drawn back over its own tracks leaves a spur.
+    if (changed && !home_.isLooseEnd && dragged->kind == item_kind_t::junction && singleTrackEnd(*dragged))
+      tidyInsertedItem(design_, dragged);
+    else if (changed)
+      cutRing(design_, *dragged);
     if (item()) settleItem(design_, *item());
     if (changed) foldHairpins(design_, *changed);
     pushed_->takeBackWhereClear();

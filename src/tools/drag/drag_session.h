@@ -79,6 +79,7 @@ class drag_session_t final : public tool_session_t {
     edge_t edge;  // of a track
     fix_state_t fixState = fix_state_t::unfixed;
     point_t grip;
+    bool isLooseEnd = false;
   };
   home_t home_;  // of the item, where the drag began
   point_t previous_, cursor_;

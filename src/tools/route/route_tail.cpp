@@ -128,6 +128,7 @@ void route_tail_t::join(item_t& reached) {
   // gone with an old way.
   for (item_t* end : {&a, &b}) {
     tidyAroundItem(design_, resolveReplacedItem(end));
+    if (item_t* left = resolveReplacedItem(end)) cutRing(design_, *left);
     if (const item_t* left = resolveReplacedItem(end)) tidyNetJunctions(design_, *left->group);
   }
   startAt(nullptr);

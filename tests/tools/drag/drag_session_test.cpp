@@ -296,6 +296,20 @@ TEST(Dragging, AViaThatIsDraggedBackAlongItsTrackLeavesNoSpur) {
   EXPECT_EQ(netFaults(a), "");
 }
 
+TEST(Dragging, ACornerDrawnBackOverItsTracksLeavesNoSpur) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  board.pad(a, {6000, 0});
+  board.pad(a, {6000, 2700});
+  const std::vector<point_t> way{{6000, 0}, {0, 0}, {0, 2700}, {6000, 2700}};
+  for (size_t i = 1; i < way.size(); ++i) board.track(a, way[i - 1], way[i]);
+  board.connect();
+  board.design.options.angle = 45;
+  board.drag({{0, 0}, {1200, 1000}, {2400, 2100}, {3600, 3200}, {4800, 4200}});
+  board.session.end();
+  EXPECT_EQ(routing(a), "3300,2700-6000,0 3300,2700-6000,2700");
+}
+
 // Only what leads nowhere else goes.
 TEST(Dragging, ACornerDraggedAcrossItsOwnTrackLeavesNoRing) {
   for (const bool hasBranch : {false, true}) {

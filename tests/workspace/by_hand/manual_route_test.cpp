@@ -117,12 +117,20 @@ TEST_F(ManualRoute, AClickBackOnTheNewTrackGoesOnFromThere) {
   }
 }
 
-TEST_F(ManualRoute, ALegAcrossTheNewTrackCutsOffTheRing) {
-  open(handJob() + PADS);
+TEST_F(ManualRoute, LegsAcrossItsOwnTracksLeaveNoRing) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+       R"(.rou "A" 1 100 U 17000 10000 20000 10000)");
   ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
   for (const point_t corner : {point_t{14000, 10000}, {14000, 13000}, {12000, 13000}, {12000, 8000}})
     EXPECT_FALSE(click(corner));
-  EXPECT_EQ(routingOf("A"), "10000,10000-12000,10000 12000,8000-12000,10000");
+  EXPECT_EQ(routingOf("A"), "10000,10000-12000,10000 12000,8000-12000,10000 17000,10000-20000,10000");
+  EXPECT_FALSE(click({18000, 8000}));
+  EXPECT_FALSE(click({18000, 12000}));
+  EXPECT_FALSE(click({17000, 12000}));
+  EXPECT_TRUE(click({17000, 10000}));
+  EXPECT_EQ(routingOf("A"),
+            "10000,10000-12000,10000 12000,8000-12000,10000 12000,8000-18000,8000 "
+            "18000,8000-18000,10000 18000,10000-20000,10000");
 }
 
 TEST_F(ManualRoute, ARailStaysWhenAPadIsJoinedToIt) {
