@@ -181,15 +181,15 @@ class file_chooser_t {
     return true;
   }
 
-  // The file that a name stands for. Who saves adds the extension to any other, and what is saved beside a
-  // design may be given the design's name.
+  // The file that a name stands for. Who saves adds the extension to any other, and what lies beside a design
+  // may be given the design's name.
   fs::path fileOf(fs::path path) const {
     const std::string ending = request_.extension.empty() ? "" : "." + request_.extension;
     const bool isSaved = request_.purpose == file_purpose_t::save;
-    const bool mayStay = request_.purpose == file_purpose_t::add || fileExists(path);
-    if (path.extension() == ending || (path.has_extension() && mayStay && !isSaved)) return path;
-    if (isSaved && path.extension() == ".rif") path.replace_extension();
-    return path += ending;
+    const bool isAdded = request_.purpose == file_purpose_t::add, isDesign = path.extension() == ".rif";
+    if (path.extension() == ending) return path;
+    if (isDesign && !isAdded) return path.replace_extension(ending);
+    return path.has_extension() && !isSaved && (isAdded || fileExists(path)) ? path : path += ending;
   }
 
   void acceptTyped(const std::string& name) {

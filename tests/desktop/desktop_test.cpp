@@ -98,10 +98,15 @@ TEST_F(Desktop, SavingAsksBeforeItOverwrites) {
   dismissAlert();
   user.then([&] { user.tap(screen::KEY_ESCAPE); });
   EXPECT_EQ(choose(file_purpose_t::save), std::nullopt);
-  user.then([&] { user.type("new.rif\n"); });
-  EXPECT_EQ(runFileChooser(
-                {.extension = "set", .initialName = directory.file(""), .purpose = file_purpose_t::save}),
-            directory.file("new.set"));
+  directory.write("new.set", "");
+  directory.write("new.rif", "");
+  for (const file_purpose_t purpose : {file_purpose_t::open, file_purpose_t::save}) {
+    user.then([&] { user.type("new.rif\n"); });
+    if (purpose == file_purpose_t::save)
+      user.then([&] { clickItem(user, UIF_PROMPT_DIALOGUE, UIF_PROMPT_BUTTON_1); });
+    EXPECT_EQ(runFileChooser({.extension = "set", .initialName = directory.file(""), .purpose = purpose}),
+              directory.file("new.set"));
+  }
 
   user.then([&] { user.type("\n"); });
   EXPECT_EQ(choose(file_purpose_t::add, "b10"), directory.file("b10.rif"));
