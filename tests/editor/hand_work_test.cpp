@@ -197,6 +197,23 @@ TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
   EXPECT_EQ(unattended.scratch.read("board.rif"), byHand);
 }
 
+TEST(HandWork, AMacroSavesBesideTheDesignOnWhichItIsPlayed) {
+  std::string macro;
+  {
+    hand_work_t user(HAND_WORK_BOARD);
+    user.play(menu("MACROS_DEFMACRO") + typed("keep"));
+    user.user.whenIdle = [&](bool) { user.user.type("2\n"); };
+    user.send(menu("FILE_SAVEAS"));
+    user.user.whenIdle = {};
+    user.send(menu("MACROS_FINMACRO"));
+    EXPECT_TRUE(fileExists(user.scratch.file("board2.rif")));
+    macro = user.scratch.read("keep.rmc");
+  }
+  hand_work_t other(HAND_WORK_BOARD);
+  other.play(macro);
+  EXPECT_TRUE(fileExists(other.scratch.file("board2.rif"))) << macro;
+}
+
 // Keys and scroll bars that move the view raise no event, but what a click hits depends on it.
 TEST(HandWork, AMacroIsPlayedInTheViewsInWhichItWasRecorded) {
   const auto namesOfSelection = [](hand_work_t& user) {

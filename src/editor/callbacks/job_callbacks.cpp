@@ -1,5 +1,6 @@
 // Opening, saving and closing jobs and their settings, and asking the user for a file.
 #include <algorithm>
+#include <filesystem>
 
 #include "checks/clearance_check.h"
 #include "design/connectivity/net_walk.h"
@@ -113,6 +114,21 @@ void logChoice(uic::macro_log_t& log, const std::optional<std::string>& name) {
   log.UIClogNamedEvent("dlg_select", TYPE_DLG_ID, name ? DLG_TYPE_OK : DLG_TYPE_CANCEL);
 }
 
+// What is saved beside the design that is open belongs beside the one on which a macro is played.
+const std::string BESIDE_DESIGN = "./";
+
+std::optional<std::string> recordedName(std::optional<std::string> name, const std::string& design) {
+  std::error_code missing;
+  if (name && std::filesystem::equivalent(directoryName(*name), directoryName(design), missing))
+    name = BESIDE_DESIGN + baseName(*name);
+  return name;
+}
+
+std::string playedName(const std::string& name, const std::string& design) {
+  if (!name.starts_with(BESIDE_DESIGN)) return name;
+  return directoryName(design) + '/' + name.substr(BESIDE_DESIGN.size());
+}
+
 // Only the extension that was asked for is cut, so a job's name keeps its dots.
 std::optional<std::string> openFileDialog(const file_request_t& request) {
   std::optional<std::string> name = runFileChooser(request);
@@ -154,11 +170,13 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
              const std::string& extension, const std::string& initialName, std::string& chosen) {
   uic::interpreter_t& interpreter = *editor.interpreter;
   const bool opens = Purpose == file_purpose_t::open;
+  const bool isResult = !opens && (extension == "rif" || extension == "oif");
   // A report is added to its file, or replaces the last one because the options say so.
   const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
   if (interpreter.UICinEventMacro() || editor.options.endAfterMacro) {
     bool accepted = false;
     interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
+    if (isResult) chosen = playedName(chosen, initialName);
     const bool replaces = purpose == file_purpose_t::save && !editor.options.endAfterMacro;
     return accepted && (!replaces || mayOverwriteInMacro(editor, chosen, extension));
   }
@@ -172,7 +190,7 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
     request.initialName = *name;
     name = openFileDialog(request);
   }
-  logChoice(interpreter.macroLog(), name);
+  logChoice(interpreter.macroLog(), isResult ? recordedName(name, initialName) : name);
   if (name) folder = directoryName(chosen = *name);
   return name.has_value();
 }
