@@ -571,6 +571,17 @@ TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   EXPECT_EQ(user.open(), 2) << "what was meant for D met something else";
 }
 
+TEST(Sitting, JoinCountsOnlyWhatWasSelected) {
+  std::string board = BOARD;
+  sitting_t user(board.replace(board.find(".con \"C\""), 8, ".con \"A\""));
+  for (item_t* connection : findNet(user.design(), "A")->connections)
+    if (itemEndPoints(*connection).start.y == 1000000 && itemEndPoints(*connection).end.y == 1000000)
+      selectItem(user.design(), *connection, true);
+  user.play(menu("TOOLS_JOIN"));
+  EXPECT_EQ(user.open(), 2);
+  EXPECT_FALSE(holds(user.hint(), "stay open")) << user.hint();
+}
+
 TEST(Sitting, AfterSaveAsTheNewNameHolds) {
   sitting_t user;
   user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("copy")) + menu("HIDMENU_AROUTE") +

@@ -60,12 +60,20 @@ int openConnections(const design_t& design) {
   return countOpenConnections(selectedNets(design));
 }
 
+int selectedConnections(const design_t& design) {
+  const auto isSelected = [](const item_t* connection) { return connection->selected; };
+  int open = 0;
+  for (const net_t* net : selectedNets(design))
+    open += static_cast<int>(std::ranges::count_if(net->connections, isSelected));
+  return open;
+}
+
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const opened_connections_t opened(workspace.design);
   const bool changed = changesBoard(editor, workspace, Tool.title, Tool.worksOn, Tool.run, Tool.otherwise);
   const int open =
-      changed && &Tool.worksOn == &workpieces::CONNECTION ? openConnections(workspace.design) : 0;
+      changed && &Tool.worksOn == &workpieces::CONNECTION ? selectedConnections(workspace.design) : 0;
   if (open > 0) tell(*editor.messageLine, Tool.title, formatted("%d stay open", open));
   opened.tell(*editor.messageLine);
 }
