@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "design/connectivity/net_walk.h"
+#include "design/design_texts.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/loaded_design.h"
@@ -316,11 +317,14 @@ TEST(Sitting, ALegWithoutRoomSaysSo) {
   EXPECT_EQ(user.open(), 1);
 }
 
-TEST(Sitting, AutorouteNamesATypedWidthThatDoesHarm) {
-  for (const auto& [width, text] :
-       {std::pair{254, "Width 0.1: the rules ask for more"}, {21 * MM, "2 open with typed width 826.8"}}) {
-    sitting_t user;
-    user.design().options.widthType = width_type_t::typed;
+TEST(Sitting, AutorouteNamesAWidthThatDoesHarm) {
+  const std::string board = changed(BOARD, R"("A" U S 20000)", R"("A" U S 20000 U 2100000)");
+  for (const auto& [type, width, text] :
+       {std::tuple{width_type_t::typed, 254, "Width 0.1: the rules ask for more"},
+        {width_type_t::typed, 21 * MM, "2 open with typed width 826.8"},
+        {width_type_t::unnecked, 0, "1 open with Unnecked tracks"}}) {
+    sitting_t user(board);
+    user.design().options.widthType = type;
     user.design().options.widthValue = width;
     user.play(menu("HIDMENU_AROUTE"));
     EXPECT_EQ(user.hint(), text);

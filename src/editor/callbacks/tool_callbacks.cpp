@@ -381,10 +381,9 @@ std::string leftOpenText(const design_t& design, const finished_nets_t& finished
   if (const coord_t grid = design.rules.trackGrid; grid > design.description.board.trackGrid)
     return formatted("%td open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
   if (isTyped) return formatted("%td open with typed width %s", open, width.c_str());
-  if (hasGivenUp) return formatted("%td open: more passes gain nothing", open);
-  return formatted(design.options.widthType == width_type_t::unnecked ? "%td open with Unnecked tracks"
-                                                                      : "%td connection(s) stay open",
-                   open);
+  if (design.options.widthType == width_type_t::unnecked)
+    return formatted("%td open with Unnecked tracks", open);
+  return formatted(hasGivenUp ? "%td open: more passes gain nothing" : "%td connection(s) stay open", open);
 }
 
 // Who has hidden a layer knows that it is not routed on, but not that errors may stay for that.
