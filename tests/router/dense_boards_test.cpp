@@ -544,6 +544,26 @@ TEST(BallGrids, JoinDiagonalNeighboursStraight) {
   }
 }
 
+// No track fits between two balls, but a via between four of them, with 0.03 mm to spare.
+TEST(BallGrids, GetTheirViasAtAnyAngle) {
+  const std::string ball = " 1 -20000 0 20000 0 32766", via = " 1 -25500 0 25500 0 32766";
+  std::string balls, pads;
+  for (int i = 0; i < 9; ++i) {
+    balls += formatted(" %d %d", (i % 3 - 1) * 80000, (i / 3 - 1) * 80000);
+    pads += " \"BALL\" 15";
+  }
+  for (const int angle : {0, 15, 231}) {
+    const std::unique_ptr<design_t> design = loadText(
+        spacedBoard("1 Y 2 X") + R"( .net "A" U S 25000 V "V" .pad "V" 100 1 2)" + via + " S 1 2" + via +
+        R"( .pad "BALL" 0 1 1)" + ball + " S 2 2" + ball + R"( .sym "ONE" 1 "a" 0 0 .sym "GRID" 9 "a")" +
+        balls + R"( .pak "PIN" "ONE" 1 "a" "V" 15 .pak "GRID" "GRID" 9 "a")" + pads +
+        R"( .par "PIN" "PIN" 0 .par "GRID" "GRID" 0 .com "P" "PIN" "a" 4000000 2500000 0 0
+                 .com "U" "GRID" "a" 2500000 2500000 )" +
+        std::to_string(angle) + R"( 0 .con "A" "U" 5 "P" 1)");
+    EXPECT_EQ(routeAll(*design, false).routed, 1) << angle;
+  }
+}
+
 TEST(TurnedPads, KeepViasAwayAsFarAsTheyMustAndNoFarther) {
   constexpr coord_t DISTANCE = 33000, GRID = 5000, ARC_ALLOWANCE = 500;
   constexpr point_t AT{-123456, 7890};

@@ -169,7 +169,7 @@ TEST_F(Passes, WhatHasNoWayIsCountedInEveryPassAndNotLookedForAgainAndAgain) {
     for (const pass_statistics_t& pass : news.passes)
       EXPECT_EQ(std::tuple(pass.completed, pass.errors, pass.failed), std::tuple(2, 1, CLOSED_IN)) << effort;
   }
-  EXPECT_LT(searches.count, 100);
+  EXPECT_LT(searches.count, 150);
 }
 
 // Out of a yard the way leads over B at the bottom, or over C, which costs more, on the right.

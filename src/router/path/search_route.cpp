@@ -49,6 +49,12 @@ found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
   if (!found.path.empty()) return found;
   // Smoothing has a way already, and looks for a better one.
   const bool hasWay = search.design.options.smoothing || search.costs.limitsWays();
+  if (found.result == route_result_t::exhausted && !hasWay) {
+    // A pin among others may have room for a via that the quicker search passes over.
+    const scoped_value_t closely(search.viasFitClosely, true);
+    found = searchUntilTrackFits(search, source, effortMode);
+    if (!found.path.empty()) return found;
+  }
   const link_gap_t gap = hasWay ? link_gap_t::tooNarrow : link_gap_t::slanted;
   if (auto link = findShortLink(search, source, gap)) return std::move(*link);
   if (!search.design.options.errors || search.costs.limitsWays()) return found;

@@ -14,6 +14,10 @@ namespace kavit {
 
 namespace {
 
+// So many reach beyond the circle that they hold by 2 percent of its radius. The two of a cross reach 22
+// percent beyond it, but take less time.
+constexpr int BOXES_OF_CIRCLE = 32;
+
 // What a via takes up on one layer around its centre.
 struct footprint_t {
   box_t copper;
@@ -86,6 +90,15 @@ class keep_out_t {
     const auto around = [&](coord_t x, coord_t y) {
       return box_t{{centre_.ll.x - x, centre_.ll.y - y}, {centre_.ur.x + x, centre_.ur.y + y}};
     };
+    if (search_.viasFitClosely) {
+      const auto part = [&](double i) {
+        return static_cast<coord_t>(std::ceil(long_ * std::sqrt(i / BOXES_OF_CIRCLE)));
+      };
+      for (int i = 1; i <= BOXES_OF_CIRCLE; ++i)
+        keepOuts.push_back(around(part(BOXES_OF_CIRCLE + 1 - i), part(i)));
+      keepOuts.push_back(around(square_, square_));
+      return;
+    }
     keepOuts.push_back(around(long_, short_));
     if (short_ < long_) keepOuts.push_back(around(short_, long_));
   }
@@ -115,7 +128,8 @@ class keep_out_t {
     // that tracks keep free around it: a region of free space can start there.
     const auto corner = static_cast<coord_t>(std::ceil(distance / std::numbers::sqrt2));
     long_ = std::max(long_, distance);
-    short_ = std::max({short_, corner, std::min(distance, radius_ + std::max(toVia, toTrack))});
+    square_ = std::max(square_, std::min(distance, radius_ + std::max(toVia, toTrack)));
+    short_ = std::max({short_, corner, square_});
   }
 
   const search_t& search_;
@@ -127,6 +141,7 @@ class keep_out_t {
   const box_t centre_;            // of round copper: a point, or a track's centre line
   box_t sides_;                   // around the via's centre: copper with its spacing
   coord_t long_ = 0, short_ = 0;  // between centres: half the sides of the two boxes of a cross
+  coord_t square_ = 0;            // half a side of that square
   coord_t fromOutline_ = 0;       // of a pad that is held as strips, to the centre
 };
 

@@ -18,7 +18,8 @@ enum class via_use_t : uint8_t {
 };
 
 // Adds the places where the centre of a via is too close to a record on some layer of the span: strictly
-// inside the boxes. Around round copper the two boxes of a cross do without its corners.
+// inside the boxes. Around round copper the two boxes of a cross do without its corners, and many boxes
+// follow the circle while vias are to fit closely.
 void addKeepOuts(const search_t& search, const via_type_t& type, layer_span_t layers, via_use_t use,
                  const item_part_t& part, std::vector<box_t>& keepOuts);
 
