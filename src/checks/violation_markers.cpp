@@ -170,6 +170,22 @@ check_summary_t violation_markers_t::checkTree() {
   return summary;
 }
 
+violation_markers_t::findings_t violation_markers_t::findings() const {
+  findings_t found{.count = design_.errorMarkers.size(), .areOfCheck = areOfCheck_, .nets = {}};
+  for (const auto& [item, markers] : markersOf_)
+    if (net_t* net = item->net()) found.nets.insert(net);
+  return found;
+}
+
+void violation_markers_t::bringBack(const findings_t& before) {
+  if (design_.errorMarkers.size() < before.count) {
+    check_summary_t summary;
+    for (const net_t* net : before.nets)
+      for (item_t* item : itemsOf(*net)) checkItemAndMark(*item, summary);
+  }
+  areOfCheck_ = before.areOfCheck;
+}
+
 void violation_markers_t::checkItemAndMark(item_t& item, check_summary_t& summary) {
   ++summary.checkedItems;
   const check_options_t options{.sameNet = design_.options.sameNetCheck, .offBoard = true};

@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "checks/clearance_check.h"
 #include "checks/item_classes.h"
@@ -36,6 +37,15 @@ class violation_markers_t : public design_events_t {
   // Checks what is selected and visible against everything; its old markers go first. Ends early when the
   // user interrupts.
   check_summary_t checkTree();
+  // A command that is refused may have moved things and put them back, which costs their nets all markers.
+  // What is found before it brings them back afterwards, if nothing has changed.
+  struct findings_t {
+    size_t count = 0;
+    bool areOfCheck = false;
+    std::unordered_set<net_t*> nets;
+  };
+  findings_t findings() const;
+  void bringBack(const findings_t& before);
   // Takes the markers and error marks off everything visible.
   void doClearErrs();
   // Whether the markers are what a check has left of the board as it is, so that none means no errors.

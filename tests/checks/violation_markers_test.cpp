@@ -47,8 +47,14 @@ TEST_F(violation_markers_test_t, NamesTracksThatAreTooClose) {
   EXPECT_EQ(checkAll().total(), 1) << "the old marker makes way";
   EXPECT_EQ(marked(), "B1 500/2000 ");
 
+  const violation_markers_t::findings_t findings = markers.findings();
   translateItem(design, second, 0, 1495);
   EXPECT_EQ(marked(), "") << "what moves loses its markers";
+  translateItem(design, second, 0, -1495);
+  markers.bringBack(findings);
+  EXPECT_EQ(marked(), "B1 500/2000 ");
+  EXPECT_TRUE(markers.areOfCheck());
+  translateItem(design, second, 0, 1495);
   EXPECT_EQ(checkAll().text(), "\nTotal number of errors : 0\n");
   EXPECT_FALSE(first.errorMark || second.errorMark);
   translateItem(design, second, 0, -5);

@@ -62,6 +62,7 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
                     const std::function<void(workspace_t&)>& run) {
   const undo_operation_t step(workspace.undo, title);
   const whole_selection_t whole(workspace.design);
+  const violation_markers_t::findings_t errors = workspace.markers.findings();
   {
     const interrupt_scope_t interruptible;
     run(workspace);
@@ -70,7 +71,9 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
       return outcome_t::stopped;
     }
   }
-  return workspace.undoStore.hasChanges() ? outcome_t::changed : outcome_t::unchanged;
+  if (workspace.undoStore.hasChanges()) return outcome_t::changed;
+  workspace.markers.bringBack(errors);
+  return outcome_t::unchanged;
 }
 
 bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, const workpiece_t& worksOn,
