@@ -152,8 +152,20 @@ void violation_markers_t::doClearErrs() {
 check_summary_t violation_markers_t::checkTree() {
   const command_scope_t command(design_, "Checking");
   const std::vector<item_t*> items = visibleSelection(design_);
-  const std::unordered_set<const item_t*> checked(items.begin(), items.end());
-  for (item_t* item : items) setItemErrorMark(design_, *item, false);
+  std::unordered_set<const item_t*> checked(items.begin(), items.end());
+  const bool isWhole = std::ranges::all_of(design_.nets, [&](const auto& net) {
+    return std::ranges::all_of(itemsOf(*net), [&](const item_t* item) {
+      return checked.contains(item) || !takesPartInChecks(*item);
+    });
+  });
+  // Nobody can select pads without a net. What has one finds them, but the board's edge does not.
+  std::vector<item_t*> lonePads;
+  if (isWhole && design_.unassignedNet)
+    for (item_t* item : itemsOf(*design_.unassignedNet))
+      if (item->kind == item_kind_t::pad && isObjectVisible(design_, *item) && checked.insert(item).second)
+        lonePads.push_back(item);
+  for (const auto& each : {items, lonePads})
+    for (item_t* item : each) setItemErrorMark(design_, *item, false);
   removeMarkers([&](const item_t& item) { return checked.contains(&item); });
 
   check_summary_t summary;
@@ -161,12 +173,11 @@ check_summary_t violation_markers_t::checkTree() {
     if (checkInterrupt()) return summary;
     checkItemAndMark(*item, summary);
   }
-  summary.isWhole = std::ranges::all_of(design_.nets, [&](const auto& net) {
-    return std::ranges::all_of(itemsOf(*net), [&](const item_t* item) {
-      return checked.contains(item) || !takesPartInChecks(*item);
-    });
-  });
-  areOfCheck_ |= summary.isWhole;
+  for (item_t* pad : lonePads)
+    for (const separation_t& conflict : checkItem(design_, *pad, {.offBoard = true}))
+      if (conflict.other->kind == item_kind_t::board_outline) markConflict(*pad, conflict, summary);
+  summary.isWhole = isWhole;
+  areOfCheck_ |= isWhole;
   return summary;
 }
 

@@ -91,6 +91,15 @@ TEST(BoardOutline, ATrackOrViaBesideTheBoardIsAnError) {
   EXPECT_FALSE(isOutlineMarked());
 }
 
+TEST(BoardOutline, APadWithoutANetOnTheEdgeIsAnError) {
+  const auto design = loadText(boardText() + R"(
+      .pad "P" 100 1 2 1 -60000 0 60000 0 32766 S 1 2 1 -60000 0 60000 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+      .com "A" "T" "a" 5000000 2000000 0 0 .com "B" "T" "a" 2000000 2000000 0 0 .eof)");
+  violation_markers_t markers(*design);
+  for (int time = 0; time < 2; ++time) EXPECT_EQ(markers.checkTree().markers[PAD_TO_PROFILE], 2) << "layers";
+}
+
 TEST_F(violation_markers_test_t, MarksEveryLayerOnceThatIsThere) {
   board_fixture_t three("XNY");
   violation_markers_t check(three.design);
