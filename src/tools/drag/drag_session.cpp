@@ -4,15 +4,18 @@
 #include <cstdlib>
 #include <string>
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
 #include "design/measuring/separation.h"
 #include "design/records/moving_items.h"
 #include "design/records/statistics.h"
@@ -78,6 +81,36 @@ chosen_item_t chooseItem(design_t& design, point_t cursor, coord_t tolerance) {
   if (!contact || pad || picked.place == picked_place_t::trackMiddle) return {&track};
   item_t* end = ensureJunction(design, track, *contact);
   return {end, end != contact};
+}
+
+// Pieces that are shorter than wide stay narrow when their track is widened, and do not show below its
+// copper. A drag may draw them out. Returns whether there was one.
+bool widenHiddenPieces(design_t& design, item_t& item, const item_t& before, coord_t width) {
+  if (item.kind == item_kind_t::junction) {
+    bool found = false;
+    for (item_t* next : listContacts(item))
+      if (next != &before) found |= widenHiddenPieces(design, *next, item, width);
+    return found;
+  }
+  if (!isTrack(item.kind) || isFixedOrHeld(item) || itemLength(item) > width / 2) return false;
+  const coord_t own = asTrack(item).width;
+  if (own >= width) return false;
+  setTrackWidth(design, item, width);
+  if (!itemIsClear(design, item)) {
+    setTrackWidth(design, item, own);
+    return false;
+  }
+  if (item_t* next = contactBeyond(item, before)) widenHiddenPieces(design, *next, item, width);
+  return true;
+}
+
+bool widenHiddenPieces(design_t& design, item_t& dragged) {
+  bool found = false;
+  for (item_t* track : isTrack(dragged.kind) ? std::vector{&dragged} : listContacts(dragged))
+    if (isTrack(track->kind) && !isWireBond(design, *track))
+      for (item_t* end : listContacts(*track))
+        found |= widenHiddenPieces(design, *end, *track, asTrack(*track).width);
+  return found;
 }
 
 // Where an item is, to find what stands for it after its net was built anew.
@@ -184,6 +217,7 @@ void drag_session_t::begin(item_t& picked) {
   openAtStart_ = openConnectionCount(design_);
   if (item->kind == item_kind_t::pad) component_.emplace(design_, *component);
   if (item->fixState == fix_state_t::preroute) setObjectFixState(design_, *item, fix_state_t::unfixed);
+  if (!component_) hasJoined_ |= widenHiddenPieces(design_, *item);
   if (!net.isUnassigned()) makeCurrentRouteNet(router_.search, net);
   design_.view->setCursorGrid(cursorGrid());
   finishStep();

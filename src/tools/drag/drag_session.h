@@ -85,7 +85,7 @@ class drag_session_t final : public tool_session_t {
   point_t previous_, cursor_;
   coord_t tolerance_ = 0;
   int openAtStart_ = 0;
-  bool hasJoined_ = false;  // copper that only touched before
+  bool hasJoined_ = false;  // copper that only touched before, or has changed to be dragged
   bool leavesPad_ = false;  // routing was taken on the pad of a component, which may have been meant
   std::string whyUnmoved_;
   std::optional<scoped_value_t<int>>

@@ -356,6 +356,30 @@ TEST(Dragging, AWideTrackIsJoinedByWideOnesWhereThereIsRoom) {
     }
 }
 
+TEST(Dragging, ANarrowPieceThatAWideTrackHidesIsNotDrawnOut) {
+  for (const bool moves : {false, true}) {
+    drag_board_t board("U");
+    net_t& a = board.net("A");
+    board.pad(a, {-3000, 0});
+    board.pad(a, {3000, 10});
+    board.track(a, {-3000, 0}, {0, 0}, 1, 400);
+    board.track(a, {0, 0}, {0, 10});
+    board.track(a, {0, 10}, {3000, 10}, 1, 400);
+    board.connect();
+    board.design.options.angle = 90;
+    board.drag({{1500, 10}, {1500, moves ? 1000 : 10}});
+    board.session.end();
+    EXPECT_EQ(routing(a), moves ? "-3000,0-0,0 0,0-0,1000 0,1000-3000,1000 3000,10-3000,1000"
+                                : "-3000,0-0,0 0,0-0,10 0,10-3000,10");
+    const std::vector<item_t*> items = itemsOf(a);
+    EXPECT_EQ(
+        std::ranges::count_if(
+            items, [](const item_t* item) { return isTrack(item->kind) && asTrack(*item).width == 100; }),
+        moves ? 0 : 1);
+    EXPECT_EQ(board.undo.canUndo(), moves);
+  }
+}
+
 TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
   for (const auto& [grip, started] :
        {std::pair(point_t{-30, 0}, move_start_t::nothingThere), {{0, 80}, move_start_t::started}}) {
