@@ -198,20 +198,25 @@ TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
 }
 
 TEST(HandWork, AMacroSavesBesideTheDesignOnWhichItIsPlayed) {
+  const auto hasSaved = [](const hand_work_t& user) {
+    return fileExists(user.scratch.file("board2.rif")) && fileExists(user.scratch.file("board23.set"));
+  };
   std::string macro;
   {
     hand_work_t user(HAND_WORK_BOARD);
     user.play(menu("MACROS_DEFMACRO") + typed("keep"));
-    user.user.whenIdle = [&](bool) { user.user.type("2\n"); };
-    user.send(menu("FILE_SAVEAS"));
+    for (const auto& [command, added] : {std::pair{"FILE_SAVEAS", "2\n"}, {"FILE_SAVESETT", "3\n"}}) {
+      user.user.whenIdle = [&](bool) { user.user.type(added); };
+      user.send(menu(command));
+    }
     user.user.whenIdle = {};
     user.send(menu("MACROS_FINMACRO"));
-    EXPECT_TRUE(fileExists(user.scratch.file("board2.rif")));
+    EXPECT_TRUE(hasSaved(user));
     macro = user.scratch.read("keep.rmc");
   }
   hand_work_t other(HAND_WORK_BOARD);
   other.play(macro);
-  EXPECT_TRUE(fileExists(other.scratch.file("board2.rif"))) << macro;
+  EXPECT_TRUE(hasSaved(other)) << macro;
 }
 
 // Keys and scroll bars that move the view raise no event, but what a click hits depends on it.

@@ -170,7 +170,7 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
              const std::string& extension, const std::string& initialName, std::string& chosen) {
   uic::interpreter_t& interpreter = *editor.interpreter;
   const bool opens = Purpose == file_purpose_t::open;
-  const bool isResult = !opens && (extension == "rif" || extension == "oif");
+  const bool isResult = !opens && (extension == "rif" || extension == "oif" || extension == "set");
   // A report is added to its file, or replaces the last one because the options say so.
   const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
   if (interpreter.UICinEventMacro() || editor.options.endAfterMacro) {
