@@ -556,6 +556,18 @@ TEST(Sitting, FootprintsReplaceNothingThatBelongsToTheDesign) {
   }
 }
 
+TEST(Sitting, AMacroEndsAtALayerThatIsNotThere) {
+  sitting_t user;
+  user.user.whenIdle = [&, boxes = 0](bool) mutable {
+    boxes++ == 0 ? user.user.type("\r") : void(user.interpreter().UICpushTextEvent(CANCEL));
+  };
+  user.play(menu("SETUP_LAYERS") + "dlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_ACTIVE + 4) +
+            " gives on\ndlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_ACTIVE + 2) +
+            " gives off\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n");
+  EXPECT_EQ(user.takeAlerts(), "The macro ends here, as the design has only 2 layers.\n");
+  EXPECT_TRUE(user.design().layers[2].active);
+}
+
 TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   sitting_t user;
   const auto choose = [&](const std::string& net, int row = 1) {

@@ -3,8 +3,13 @@
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/area_dialogue.h"
 #include "editor/dialogues/layer_dialogue.h"
+#include "editor/editor.h"
+#include "editor/glue/application.h"
+#include "editor/glue/hooks.h"
 #include "editor/windows/message_line.h"
+#include "runtime/text/formatted.h"
 #include "uic/macros/macro_log.h"
+#include "uif/names.h"
 
 namespace kavit::editor {
 
@@ -21,6 +26,16 @@ int positionOf(message_line_t& line, const design_t& design) {
   const int layer = Neighbour(design.layers);
   if (layer == design.layers.current()) line.note("No other active layer that way");
   return indexLayer(design.layers, layer);
+}
+
+// What follows is not to meet other layers.
+void endMacroWithoutLayer(editor_t& editor, resource_id_t item) {
+  constexpr int COLUMN = ROOT_LAYER_ACTIVE - ROOT_LAYER_NUMBER;
+  const size_t layers = editor.design.layers.order.size();
+  if (static_cast<size_t>((item.value - ROOT_LAYER_NUMBER) % COLUMN) <= layers) return;
+  editor.application->cutMacro();
+  editor.hooks->hooksWarningShow(
+      formatted("The macro ends here, as the design has only %zu layers.", layers));
 }
 
 }  // namespace
@@ -47,8 +62,11 @@ uic::slice_t layerCallbacks() {
       {"setCurLayer", [](design_t& design, layer_t layer) { setCurLayer(design, layer); }},
       {"getNextActLay", positionOf<nextActiveLayer>},
       {"getPreActLay", positionOf<previousActiveLayer>},
-      {"updateLayerDialog", [](uic::macro_log_t& log, const design_t& design,
-                               resource_id_t item) { updateLayerDialog(log, design, item); }},
+      {"updateLayerDialog",
+       [](editor_t& editor, uic::macro_log_t& log, const design_t& design, resource_id_t item) {
+         updateLayerDialog(log, design, item);
+         endMacroWithoutLayer(editor, item);
+       }},
 
       {"anyRars", [](const design_t& design) { return !design.routingAreas.empty(); }},
       {"setUpRarDialog", [](area_dialogue_t& areas) -> resource_id_t { return areas.setUpRarDialog(); }},
