@@ -276,6 +276,14 @@ TEST_F(TargetEntry, KeepsItsDistanceFromWhatStandsBeside) {
   EXPECT_EQ(ways[0].ur.y, 2000);
 }
 
+TEST_F(TargetEntry, LeadsPastWhatStandsInFrontOfTheJoint) {
+  board.copper(other, {{2820, 1850}, {2840, 1950}});
+  addTarget(LEFT);
+  const auto ways = entries();
+  ASSERT_EQ(ways.size(), 1u);
+  EXPECT_EQ(ways[0].ll.y, 2100);
+}
+
 TEST_F(TargetEntry, IsClosedWhereNoTrackReachesTheJoint) {
   board.copper(other, {{2720, 1850}, {2760, 2150}});
   addTarget(LEFT);

@@ -12,7 +12,7 @@ struct expansion_scratch_t {
   box_t bounds = WHOLE_RANGE;  // of all routes; set when a search is seeded
   perimeter_t perimeter;
   free_rects_t rects, offered, seeds;
-  std::array<strip_t, 4> strips;
+  std::array<strip_t, 6> strips;
   via_scratch_t vias;
 };
 

@@ -85,10 +85,25 @@ class entry_finder_t {
     cutStripByObstacles(within, low, high, besideTarget_);
     normaliseStrip(across, grid_, half_);
     normaliseStrip(within, 1, half_);
-    for (const strip_cell_t& b : within) {
-      if (b.from + half_ > k.ur.y || b.to - half_ < k.ll.y) continue;  // does not reach the joint
-      for (const strip_cell_t& a : across) addEntry(found, a, b);
-    }
+    const auto reachesJoint = [&](const strip_cell_t& cell) {
+      return cell.from + half_ <= k.ur.y && cell.to - half_ >= k.ll.y;
+    };
+    for (const strip_cell_t& b : within)
+      if (reachesJoint(b))
+        for (const strip_cell_t& a : across) addEntry(found, a, b);
+    if (!found.empty()) return found;
+
+    // Past what stands in front of the joint, and sideways only where the joint is.
+    strip_t& sideways = search_.expansion.strips[5];
+    cutStripByObstacles(sideways, low, high, atJoint_);
+    normaliseStrip(sideways, 1, half_);
+    for (const strip_cell_t& c : sideways)
+      if (reachesJoint(c))
+        for (const strip_cell_t& b : within)
+          for (const strip_cell_t& a : across)
+            addEntry(found, a,
+                     {std::max(b.from, c.from), std::min(b.to, c.to), std::max(b.level, c.level),
+                      std::max(b.price, c.price)});
     return found;
   }
 
@@ -118,6 +133,7 @@ class entry_finder_t {
     extendBoxByBox(inside, all);
     beforeTarget_.clear();
     besideTarget_.clear();
+    atJoint_.clear();
     search_.design.tree.visit(
         grownBox(view_.back(all), margin), spanOf(layer_, layer_), [&](const item_part_t& part) {
           if (!part.selfContained || part.item == target_.item ||
@@ -133,6 +149,7 @@ class entry_finder_t {
             const strip_cell_t cell{from, to, crossing.level, crossing.price};
             if (before) beforeTarget_.push_back(cell);
             if (beside) besideTarget_.push_back(cell);
+            if (beside && box.ur.x > joint_.ll.x - half_) atJoint_.push_back(cell);
           }
           return false;
         });
@@ -203,7 +220,8 @@ class entry_finder_t {
   coord_t grid_, half_;
   entry_view_t view_;
   box_t region_;
-  strip_t &beforeTarget_ = search_.expansion.strips[2], &besideTarget_ = search_.expansion.strips[3];
+  strip_t &beforeTarget_ = search_.expansion.strips[2], &besideTarget_ = search_.expansion.strips[3],
+          &atJoint_ = search_.expansion.strips[4];
   std::optional<bool> straightIsClear_;
   box_t stretch_, joint_;
 };
