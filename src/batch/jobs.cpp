@@ -91,6 +91,7 @@ class job_runner_t {
     stopIfAsked();
     if (!results_.isSaved()) saveMarked();
     tellMissedRules();
+    if (job_.letter == 'F' || job_.letter == 'M') tellOpenFixedNets();
     if (!savedPass_) tellErrors();  // its record counts them
     tell({.status = 'F'});
     return results_.areInPlace();
@@ -112,6 +113,13 @@ class job_runner_t {
       checkNetDelays(design_, *net);
       if (net->connections.empty() && net->delayViolations > 0) message.add(net->name());
     }
+    message.show();
+  }
+
+  void tellOpenFixedNets() {
+    listed_message_t message(9250124, "These nets stay open, as they are fixed:");
+    for (const net_t* net : selectedNets(design_))
+      if (net->fixState == net_fix_t::fixed && !net->connections.empty()) message.add(net->name());
     message.show();
   }
 

@@ -57,7 +57,7 @@ state_before_t::copper_t state_before_t::copperOf(const net_t& net) {
 }
 
 state_before_t::net_state_t state_before_t::stateOf(const net_t& net) {
-  return {copperOf(net), net.connections.size()};
+  return {copperOf(net), net.connections.size(), net.fixState};
 }
 
 state_before_t::placement_t state_before_t::placementOf(const component_t& component) {

@@ -127,6 +127,21 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   }
 }
 
+TEST_F(BatchRun, FixedNetsStayAsTheyAreUntilTheyAreUnfixed) {
+  const std::string fixed = changed(changed(TWO_NETS, "\"A\" U", "\"A\" F"), "\"B\" U", "\"B\" F"),
+                    way = ".rou \"A\" 1 25400 ", ends = " 1270000 635000 3810000 635000";
+  scratch.write("open.rif", fixed);
+  scratch.write("routed.rif", changed(fixed, ".eof", way + "U" + ends + " .eof"));
+  EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "open.rif"), 0);
+  EXPECT_NE(stages().find("These nets stay open, as they are fixed:\\nB\\nA"), std::string::npos) << stages();
+  EXPECT_EQ(runJob(".rcf 2 .job N" + ALL, "routed.rif"), 0);
+  EXPECT_EQ(routing(), way + "F" + ends);
+  EXPECT_EQ(runJob(".rcf 2 .job U" + ALL, "routed.rif"), 0);
+  std::filesystem::rename(scratch.file("out.rif"), scratch.file("free.rif"));
+  EXPECT_EQ(runJob(".rcf 2 .job N" + ALL, "free.rif"), 0);
+  EXPECT_EQ(routing(), "");
+}
+
 // No way is as quick as the pin asks for.
 TEST_F(BatchRun, NetsThatMissTheirDelaysAreTold) {
   scratch.write("late.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

@@ -357,6 +357,20 @@ TEST_F(Undo, LoadedChangesAreJoinedAsTheyWereSaved) {
   std::filesystem::remove(scratch.file("changes.oif"));
 }
 
+TEST_F(Undo, ANetThatWasUnfixedIsFixedAgain) {
+  setNetFixed(net("A"), true);
+  {
+    undo_brackets_t brackets(*store);
+    const undo_operation_t operation(brackets, "Unfix");
+    tellNetChanging(*design, net("A"));
+    setNetFixed(net("A"), false);
+  }
+  EXPECT_TRUE(store->undoStep());
+  EXPECT_EQ(net("A").fixState, net_fix_t::fixed);
+  EXPECT_TRUE(store->redoStep());
+  EXPECT_EQ(net("A").fixState, net_fix_t::free);
+}
+
 TEST_F(Undo, StepsWhoseFilesAreGoneEndTheList) {
   unroute("A");
   unroute("B");

@@ -51,4 +51,6 @@ struct net_t {
   ~net_t();
 };
 
+void setNetFixed(net_t& net, bool fixed);  // also in the design file
+
 }  // namespace kavit

@@ -101,6 +101,11 @@ void fixSelectedItems(design_t& design) {
 
 void unfixSelectedItems(design_t& design) {
   const command_scope_t command(design, "Unfixing");
+  for (net_t* net : selectedNets(design)) {
+    if (net->fixState != net_fix_t::fixed) continue;
+    tellNetChanging(design, *net);
+    setNetFixed(*net, false);
+  }
   forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, false); });
 }
 
