@@ -587,6 +587,20 @@ TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   EXPECT_EQ(user.open(), 2) << "what was meant for D met something else";
 }
 
+TEST(Sitting, AutorouteNamesWhatKeepsOneConnectionOpen) {
+  sitting_t user(boardText("1 \"Top\" X 2 \"Underside\" Y", "0 0 0 0 P 1000 50000") + R"(
+      .net "A" U S 20000 V "V" .net "B" U S 20000 V "V"
+      .pad "V" 100 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
+      .pad "P" 100 1 1 1 -60000 0 60000 0 32766 S 1 1 1 -60000 0 60000 0 32766
+      .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+      .com "A1" "T" "a" 2500000 1000000 0 0 .com "A2" "T" "a" 2500000 4000000 0 0 .con "A" "A1" 1 "A2" 1
+      .rou "B" 1 20000 F 0 2500000 5000000 2500000 .eof )");
+  user.design().options.vias = false;
+  selectItem(user.design(), *findNet(user.design(), "A")->connections.front(), true);
+  user.play(menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "1 open: Allow Vias is off");
+}
+
 TEST(Sitting, JoinCountsOnlyWhatWasSelected) {
   std::string board = BOARD;
   sitting_t user(board.replace(board.find(".con \"C\""), 8, ".con \"A\""));

@@ -363,27 +363,25 @@ bool hasOtherWidths(const design_t& design) {
 
 // Names the option that has most likely left connections open. It may have been set for something else,
 // months ago, and leaves no trace in the window.
-std::string leftOpenText(const design_t& design, const finished_nets_t& finished, bool hasGivenUp) {
-  std::ptrdiff_t open = 0;
-  bool isBelowRules = false;
+std::string leftOpenText(const design_t& design, const finished_nets_t& finished, int open, bool hasGivenUp) {
   const bool isTyped = design.options.widthType == width_type_t::typed;
-  for (const net_t* net : selectedNets(design)) {
-    open += std::ranges::count_if(net->connections, [](const item_t* item) { return item->selected; });
-    isBelowRules |= isTyped && !finished.has(*net) && rulesAskForMoreWidth(design, *net, design.layers.first);
-  }
+  const bool isBelowRules =
+      isTyped && std::ranges::any_of(selectedNets(design), [&](const net_t* net) {
+        return !finished.has(*net) && rulesAskForMoreWidth(design, *net, design.layers.first);
+      });
   const std::string width = formatLength(design.rules.units, design.options.widthValue);
   if (open == 0) return isBelowRules ? "Width " + width + ": the rules ask for more" : "";
-  if (design.options.smoothing) return formatted("%td open: Smooth is on", open);
-  if (!design.options.vias) return formatted("%td open: Allow Vias is off", open);
+  if (design.options.smoothing) return formatted("%d open: Smooth is on", open);
+  if (!design.options.vias) return formatted("%d open: Allow Vias is off", open);
   if (const std::string layers = inactiveLayers(design.layers, true); !layers.empty())
-    return formatted("%td open: %s", open, layers.c_str());
-  if (!design.options.reroute) return formatted("%td open: Re-route is off", open);
+    return formatted("%d open: %s", open, layers.c_str());
+  if (!design.options.reroute) return formatted("%d open: Re-route is off", open);
   if (const coord_t grid = design.rules.trackGrid; grid > design.description.board.trackGrid)
-    return formatted("%td open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
-  if (isTyped) return formatted("%td open with typed width %s", open, width.c_str());
+    return formatted("%d open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
+  if (isTyped) return formatted("%d open with typed width %s", open, width.c_str());
   if (design.options.widthType == width_type_t::unnecked)
-    return formatted("%td open with Unnecked tracks", open);
-  return formatted(hasGivenUp ? "%td open: more passes gain nothing" : "%td connection(s) stay open", open);
+    return formatted("%d open with Unnecked tracks", open);
+  return formatted(hasGivenUp ? "%d open: more passes gain nothing" : "%d connection(s) stay open", open);
 }
 
 // Who has hidden a layer knows that it is not routed on, but not that errors may stay for that.
@@ -395,15 +393,11 @@ bool hasErrors(const design_t& design, bool besidesSelection = false) {
   });
 }
 
-bool anyConnection(const design_t& design, bool selected = false) {
-  return std::ranges::any_of(design.nets, [selected](const auto& net) {
-    return std::ranges::any_of(net->connections,
-                               [selected](const item_t* item) { return !selected || item->selected; });
-  });
+bool anyConnection(const design_t& design) {
+  return std::ranges::any_of(design.nets, [](const auto& net) { return !net->connections.empty(); });
 }
 
-const char* whyNothingCame(const design_t& design, bool hadOpen, bool isUnchanged) {
-  if (hadOpen) return "No way was found";
+const char* whyNothingCame(const design_t& design, bool isUnchanged) {
   if (design.options.smoothing && isUnchanged) return "No way is better";
   return anyConnection(design) ? "No open connection selected" : "No connection was open";
 }
@@ -412,14 +406,21 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
   const design_t& design = workspace.design;
   const finished_nets_t finished(design);
-  const bool hadErrors = hasErrors(design), hadOpen = anyConnection(design, !noSelection(workspace.design));
-  const auto route = [hadOpen](workspace_t& same) {
+  const bool hadErrors = hasErrors(design);
+  int open = 0, routed = 0;
+  const auto route = [&](workspace_t& same) {
+    open = selectedConnections(same.design);
+    const std::vector<net_t*> nets = netsOf(same);
+    const int openBefore = countOpenConnections(nets);
     changed_nets_t before(same.design);
     autoRoute(same);
     // Ways that have come back as they were leave no step.
-    if (!hadOpen && before.reroutedOf(before.nets()).empty()) before.takeBack();
+    if (open == 0 && before.reroutedOf(before.nets()).empty()) before.takeBack();
+    routed = openBefore - countOpenConnections(nets);
   };
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", route);
+  const bool hadOpen = open > 0;
+  open = std::max(open - routed, 0);  // those that were tried in vain may be others by now, and not selected
   const bool hadWork = workspace.router.pass.passNumber > 0;
   std::string text = whyOpen(design);
   if (outcome == outcome_t::stopped)
@@ -431,7 +432,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
                ? "Autoroute: " + whyUnchanged(design, workpieces::CONNECTION, "nothing to route")
                : "No connection is open";
   else if (text.empty())
-    text = leftOpenText(design, finished, workspace.router.pass.passNumber <= design.options.passes);
+    text = leftOpenText(design, finished, open, workspace.router.pass.passNumber <= design.options.passes);
   editor.messageLine->note(text);
   if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d way(s) keep errors", errors));
@@ -440,7 +441,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     editor.messageLine->addNote("Tracks keep their width: Change Width");
   else if (text.empty() && (!hadOpen || outcome == outcome_t::unchanged))
-    editor.messageLine->addNote(whyNothingCame(design, hadOpen, outcome == outcome_t::unchanged));
+    editor.messageLine->addNote(whyNothingCame(design, outcome == outcome_t::unchanged));
   if (text.find("inactive") == std::string::npos)
     editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
 }
