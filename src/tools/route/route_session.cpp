@@ -13,6 +13,7 @@
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
+#include "tools/drag/track_ends.h"
 #include "tools/route/leg_aim.h"
 #include "tools/route/route_push.h"
 #include "tools/route/route_start.h"
@@ -79,10 +80,13 @@ void route_session_t::settleTail() {
 
 bool route_session_t::aimsAtGoal(bool onItsLayer) {
   const item_t& end = *tail_.end();
+  const item_t* open = tail_.connection();
+  const item_t* far = open ? contactBeyond(*open, end) : nullptr;
   return std::ranges::any_of(itemsOf(*net_), [&](item_t* item) {
-    return pointInBox(aimedAt_, item->box) && isRouteGoal(tail_, *item) &&
-           layerSpansOverlap(*item, end) == onItsLayer && (onItsLayer || isPadKind(item->kind)) &&
-           pointItemDistance(aimedAt_, *item) <= 0;
+    const bool counts =
+        onItsLayer || isPadKind(item->kind) || (far && contactSide(*item, *far) != NOT_ATTACHED);
+    return counts && pointInBox(aimedAt_, item->box) && isRouteGoal(tail_, *item) &&
+           layerSpansOverlap(*item, end) == onItsLayer && pointItemDistance(aimedAt_, *item) <= 0;
   });
 }
 

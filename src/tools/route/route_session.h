@@ -32,7 +32,7 @@ class route_session_t : public tool_session_t {
   // Fixes the tail, unless a track of it ends on a pad or via of the net that has no room for copper on that
   // layer: a file would not tell them from joined ones. Such a tail goes.
   void settleTail();
-  // At something that the route can end on; on another layer only pads count.
+  // At something that the route can end on; on another layer only pads count, and the end of the connection.
   bool aimsAtGoal(bool onItsLayer);
   bool aimsAtOtherLayer() { return aimsAtGoal(false) && !aimsAtGoal(true); }
   // Completes the route at copper of the net that it touches. Returns whether there is any.

@@ -448,17 +448,21 @@ TEST_F(SemiAutoRoute, EndsAtAnythingOfItsNetButGoesOnFromItsOwnTrack) {
 }
 
 TEST_F(SemiAutoRoute, TellsThatItsTargetIsOnAnotherLayer) {
-  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}));
-  ASSERT_TRUE(route.startRtp({10500, 10000}, false));
-  setCurLayer(design, 2);
-  route.doRtp({20000, 10000});
-  EXPECT_FALSE(route.fixRtp());
-  EXPECT_EQ(route.obstacle(), "On another layer: [ or ] before it");
-  setCurLayer(design, 1);
-  route.doRtp({20000, 10000});
-  EXPECT_EQ(route.obstacle(), "");
-  EXPECT_TRUE(route.fixRtp());
-  EXPECT_TRUE(net("A").connections.empty());
+  for (const coord_t end : {20000, 18000}) {  // a pad, or a track
+    workspace.job.closeJob();
+    open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+         (end == 20000 ? "" : R"(.rou "A" 1 100 U 18000 10000 20000 10000)"));
+    ASSERT_TRUE(route.startRtp({10500, 10000}, false));
+    setCurLayer(design, 2);
+    route.doRtp({end, 10000});
+    EXPECT_FALSE(route.fixRtp());
+    EXPECT_EQ(route.obstacle(), "On another layer: [ or ] before it");
+    setCurLayer(design, 1);
+    route.doRtp({end, 10000});
+    EXPECT_EQ(route.obstacle(), "");
+    EXPECT_TRUE(route.fixRtp());
+    EXPECT_TRUE(net("A").connections.empty());
+  }
 }
 
 TEST_F(SemiAutoRoute, FollowsTheCursorKeepsWhatIsFixedAndJoinsAtTheFarEnd) {
