@@ -110,7 +110,11 @@ struct random_checks_t : random_tools_t {
     std::vector<copper_t> copper, fixed;
   };
   findings_t findings() {
-    return {joinedPins(), conflicts(), openConnections(), copperThat(any), copperThat(isFixed)};
+    // What was laid in a fixed net is fixed from then on.
+    const auto isToStay = [](const item_t& item) {
+      return isFixed(item) || item.net()->fixState == net_fix_t::fixed;
+    };
+    return {joinedPins(), conflicts(), openConnections(), copperThat(any), copperThat(isToStay)};
   }
   void expectStill(const findings_t& before, const std::string& when) {
     const findings_t now = findings();
