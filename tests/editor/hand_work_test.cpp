@@ -219,6 +219,24 @@ TEST(HandWork, AMacroSavesBesideTheDesignOnWhichItIsPlayed) {
   EXPECT_TRUE(hasSaved(other)) << macro;
 }
 
+TEST(HandWork, ANameThatWasOnlyConfirmedIsThatOfTheDesignOnWhichAMacroIsPlayed) {
+  std::string macro;
+  {
+    hand_work_t user(HAND_WORK_BOARD);
+    user.play(menu("MACROS_DEFMACRO") + typed("keep"));
+    user.user.whenIdle = [&](bool) { user.user.type("\n"); };
+    user.send(menu("FILE_SAVESETT"));
+    user.user.whenIdle = {};
+    user.send(menu("MACROS_FINMACRO"));
+    macro = user.scratch.read("keep.rmc");
+  }
+  hand_work_t other(HAND_WORK_BOARD);
+  other.play(menu("FILE_SAVEAS") + typed(other.scratch.file("copy")));
+  std::filesystem::remove(other.scratch.file("copy.set"));  // nobody is there to let it be replaced
+  other.play(macro);
+  EXPECT_EQ(other.editor.messageLine->text(), "Saved copy.set") << macro;
+}
+
 // Keys and scroll bars that move the view raise no event, but what a click hits depends on it.
 TEST(HandWork, AMacroIsPlayedInTheViewsInWhichItWasRecorded) {
   const auto namesOfSelection = [](hand_work_t& user) {

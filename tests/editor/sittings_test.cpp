@@ -612,6 +612,14 @@ TEST(Sitting, JoinCountsOnlyWhatWasSelected) {
   EXPECT_FALSE(holds(user.hint(), "stay open")) << user.hint();
 }
 
+TEST(Sitting, AMacroEndsWhereNothingIsSelectedAnyMore) {
+  for (const std::string recorded : {"found", "nothing"}) {
+    sitting_t user;
+    user.play("( event menu TOPBAR_HIDMENU_FIX gives " + recorded + " )\n" + menu("HIDMENU_AROUTE"));
+    EXPECT_EQ(user.open(), recorded == "found" ? 2 : 0);
+  }
+}
+
 TEST(Sitting, AfterSaveAsTheNewNameHolds) {
   sitting_t user;
   user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("copy")) + menu("HIDMENU_AROUTE") +

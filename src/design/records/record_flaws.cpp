@@ -162,14 +162,14 @@ void tellOfMissingRecords(const design_t& design) {
 
 void tellOfRepeatedRecords(const design_t& design) {
   listed_message_t message(9250116, "The design has these more than once. The last one counts:");
-  const auto look = [&message](const char* kind, const auto& records) {
+  const auto look = [&message](const char* kind, const auto& records, const char* remark = "") {
     std::map<std::string, int> counts;
     for (const auto& record : records | IN_FILE_ORDER)
-      if (!record.name.empty() && ++counts[record.name] == 2) message.add(kind + record.name);
+      if (!record.name.empty() && ++counts[record.name] == 2) message.add(kind + record.name + remark);
   };
   const rif_design_t& description = design.description;
   look("class ", description.classes);
-  look("net ", description.nets);
+  look("net ", description.nets, " (one net, with the pins of all)");
   look("pad stack ", description.pads);
   look("symbol ", description.symbols);
   look("package ", description.packages);

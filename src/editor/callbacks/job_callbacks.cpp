@@ -114,19 +114,20 @@ void logChoice(uic::macro_log_t& log, const std::optional<std::string>& name) {
   log.UIClogNamedEvent("dlg_select", TYPE_DLG_ID, name ? DLG_TYPE_OK : DLG_TYPE_CANCEL);
 }
 
-// What is saved beside the design that is open belongs beside the one on which a macro is played.
+// What is saved beside the design that is open belongs beside the one on which a macro is played, and what has
+// the design's own name gets that of the other.
 const std::string BESIDE_DESIGN = "./";
 
 std::optional<std::string> recordedName(std::optional<std::string> name, const std::string& design) {
   std::error_code missing;
   if (name && std::filesystem::equivalent(directoryName(*name), directoryName(design), missing))
-    name = BESIDE_DESIGN + baseName(*name);
+    name = BESIDE_DESIGN + (baseName(*name) == baseName(design) ? "" : baseName(*name));
   return name;
 }
 
 std::string playedName(const std::string& name, const std::string& design) {
   if (!name.starts_with(BESIDE_DESIGN)) return name;
-  return directoryName(design) + '/' + name.substr(BESIDE_DESIGN.size());
+  return name == BESIDE_DESIGN ? design : directoryName(design) + '/' + name.substr(BESIDE_DESIGN.size());
 }
 
 // Only the extension that was asked for is cut, so a job's name keeps its dots.

@@ -124,6 +124,7 @@ uic::slice_t selectionCallbacks() {
       {"selectAll", [](design_t& design) { selectTyped(design, "*"); }},
       {"destroySelection", clearSelection},
       {"noSelection", noSelection},
+      {"settleSelection", [](application_t& application, bool any) { application.settleSearch(any); }},
       {"selectList",
        [](design_t& design, bool on) {
          if (on) selectList(design, netsChosenIn(design, SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE));

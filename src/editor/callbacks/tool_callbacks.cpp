@@ -583,9 +583,10 @@ void minconTree(workspace_t& workspace, message_line_t& line) {
   if (runAsStep(workspace, line, "Shorten Connections",
                 [](workspace_t& same) { kavit::minconTree(same.design); }) == outcome_t::stopped)
     return;
-  const bool shorter = lengthOfConnections(workspace.design) < before;
+  const display_units_t& units = workspace.design.rules.units;
+  const coord_t saved = toCoord(before - lengthOfConnections(workspace.design));
   tell(line, "Shorten Connections",
-       shorter ? "connections are shorter now" : "none is shorter from pin to pin");
+       saved > 0 ? formatLength(units, saved) + ' ' + units.name + " shorter" : "none is shorter");
 }
 
 void busTree(editor_t& editor, workspace_t& workspace) {
