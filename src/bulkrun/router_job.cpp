@@ -82,7 +82,10 @@ void router_job_t::run(const std::string& controlFile) {
     return;
   if (!session_.costFile.empty()) session_.writeReportLine("Using Router Costings from " + session_.costFile);
   try {
-    if (jobVersion(job_) < PRESENT_VERSION) layout::upgradeRifFile(input_);
+    if (jobVersion(job_) < PRESENT_VERSION) {
+      layout::upgradeRifFile(input_);
+      session_.writeReportLine(input_ + " is in the present format now.");
+    }
   } catch (const failure_t&) {
     // It is as it was, and the router reads old versions too.
   }

@@ -37,10 +37,10 @@ void offerToGoBack(session_t& session) {
   commands += choicesUnlike(session.parameters, had);
   if (!had.job.empty() && fs::path(directory) / had.job != fs::path(here) / session.parameters.job)
     commands += "job " + had.job + "\n";
-  if (commands.empty() ||
-      session.front.askYesNo(
+  if (commands.empty()) return;
+  if (session.front.askYesNo(
           "When it paused, the strategy had\n" + commands + "Go on with what is chosen now instead ?", false))
-    return;
+    return session.missingDirectory.clear();
   std::istringstream lines(commands);
   for (std::string line; std::getline(lines, line);) executeCommand(session, line);
 }

@@ -70,6 +70,12 @@ size_t parseReplyArgs(command_line_t& line, arguments_t arguments) {
   return wanted;
 }
 
+void takeMacro(command_line_t& line, arguments_t words) {
+  if (!line.editor.startupMacro.empty())
+    throw usage_error_t("There is one macro too many: one can execute others");
+  line.editor.startupMacro = words[0];
+}
+
 constexpr std::array SWITCHES = {
     switch_t{"-c", 1, [](command_line_t& line, arguments_t words) { line.options.costFileName = words[0]; }},
     switch_t{"-d", 1,
@@ -98,11 +104,11 @@ constexpr std::array SWITCHES = {
                logFprintf(stderr, "handle error vias immediately\n");
              }},
     switch_t{"-dsp", 0, [](command_line_t& line, arguments_t) { line.editor.displayFlag = true; }},
-    switch_t{"-mac", 1, [](command_line_t& line, arguments_t words) { line.editor.startupMacro = words[0]; }},
+    switch_t{"-mac", 1, takeMacro},
     switch_t{"-b", 1,
              [](command_line_t& line, arguments_t words) {
                line.editor.endAfterMacro = true;
-               line.editor.startupMacro = words[0];
+               takeMacro(line, words);
              }},
     switch_t{"-combeditor", 0, [](command_line_t& line, arguments_t) { line.editor.combined = true; }},
     switch_t{"-window", 2,

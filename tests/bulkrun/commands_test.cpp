@@ -268,6 +268,10 @@ TEST_F(Commands, AStrategyThatHasPausedGoesBackToItsOwnWork) {
   takeReport();
   run({"job a"});
   EXPECT_EQ(takeReport(), "job a\nAs chosen before:\nnets B\n");
+
+  folder.write("t.rtr", "cd nowhere\npause\njob b\n");
+  run({"run t", "run"});
+  EXPECT_FALSE(holds(takeReport(), "Not done outside of"));
 }
 
 TEST_F(Commands, AStrategyDoesNothingToWhatItCouldNotChoose) {

@@ -46,7 +46,8 @@ TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
                            {"-r", "1", "7", "x", "5"},
                            {"-r", "1", "7", "9", "-1"},
                            {"-r", "2", "-1", "9"},
-                           {"board", "other", "-b", "macro"}};
+                           {"board", "other", "-b", "macro"},
+                           {"board", "-b", "macro", "-b", "other"}};
   for (const words_t& words : cases) EXPECT_THROW(processArguments(words), usage_error_t) << words.back();
 }
 
