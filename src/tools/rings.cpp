@@ -5,8 +5,11 @@
 #include <vector>
 
 #include "design/connectivity/contacts.h"
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
-#include "design/items/item.h"
+#include "design/items/wire_bonds.h"
 #include "geometry/coordinate.h"
 #include "geometry/intersect.h"
 
@@ -62,7 +65,33 @@ bool cutRingOf(design_t& design, const way_t& way) {
   return false;
 }
 
+// Another track of the net that lies on this one, with a point where both begin to.
+std::pair<item_t*, point_t> trackBelow(design_t& design, const track_item_t& track) {
+  std::pair<item_t*, point_t> below{};
+  design.tree.visit(track.box, track.layers, [&](const item_part_t& part) {
+    item_t& other = *part.item;
+    if (!part.master || !isTrack(other.kind) || &other == &track || other.net() != track.net() ||
+        isFixedOrHeld(other) || other.layers != track.layers || isWireBond(design, other))
+      return false;
+    const intersection_t shared = intersectEdges(track.edge, asTrack(other).edge);
+    if (shared.count >= 0 || shared.points[0] == shared.points[1]) return false;
+    below = {&other, shared.points[0]};
+    return true;
+  });
+  return below;
+}
+
 }  // namespace
+
+void mergeTracksOnEachOther(design_t& design, net_t& net) {
+  const deferred_delete_t deferred(design);
+  for (item_t* item : itemsOf(net)) {
+    if (isDeleted(*item) || !isTrack(item->kind) || isFixedOrHeld(*item)) continue;
+    const auto [other, at] = trackBelow(design, asTrack(*item));
+    std::vector<item_t*> noPath;
+    if (other) insertPathItems(design, *item, *other, at, at, noPath);
+  }
+}
 
 void cutRing(design_t& design, item_t& item) {
   std::vector<way_t> ways;

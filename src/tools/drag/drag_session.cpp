@@ -411,6 +411,7 @@ void drag_session_t::keep() {
       cutRing(design_, *dragged);
     if (item()) settleItem(design_, *item());
     if (changed) foldHairpins(design_, *changed);
+    if (changed) mergeTracksOnEachOther(design_, *changed);
     pushed_->takeBackWhereClear();
   }
   if (!undo_.store().hasChanges())

@@ -380,6 +380,25 @@ TEST(Dragging, ANarrowPieceThatAWideTrackHidesIsNotDrawnOut) {
   }
 }
 
+TEST(Dragging, ATrackThatIsDroppedOnAnotherOfItsNetBecomesOneWithIt) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {6000, 0}, {-2000, 2000}, {8000, 2000}}) board.pad(a, at);
+  board.track(a, {0, 0}, {6000, 0});
+  board.track(a, {-2000, 2000}, {8000, 2000});
+  board.track(a, {0, 0}, {0, -1000});
+  board.track(a, {0, -1000}, {-2000, -1000});
+  board.track(a, {-2000, -1000}, {-2000, 2000});
+  board.connect();
+  board.design.options.angle = 90;
+  board.drag({{3000, 0}, {3000, 2000}});
+  board.session.end();
+  EXPECT_EQ(routing(a),
+            "-2000,-1000--2000,2000 -2000,-1000-0,-1000 -2000,2000-6000,2000 0,-1000-0,0 "
+            "6000,0-6000,2000 6000,2000-8000,2000");
+  EXPECT_EQ(netFaults(a), "");
+}
+
 TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
   for (const auto& [grip, started] :
        {std::pair(point_t{-30, 0}, move_start_t::nothingThere), {{0, 80}, move_start_t::started}}) {
