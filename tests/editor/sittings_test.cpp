@@ -954,6 +954,15 @@ TEST(Sitting, AMacroTellsOfARefusedFieldUnlessItWasRefusedBefore) {
   }
 }
 
+TEST(Sitting, AMacroEndsWhereAFieldIsRefusedBeforeWorkOnTheBoard) {
+  sitting_t user;
+  user.play(menu("EDIT_PIN") + "dlg_edittext PIN_DLG_ID DLG_PIN_PIN_NUMBER_ANS x\n" +
+                "dlg_select PIN_DLG_ID DLG_PIN_OK_BUT\n" + at("move", 10, 10) + menu("EDIT_NONE") + CANCEL +
+                menu("EDIT_ALL"),
+            CANCEL);
+  EXPECT_EQ(user.selected(), 0);
+}
+
 TEST(Sitting, AMacroTellsOfEventsThatNobodyTook) {
   sitting_t user;
   user.play(menu("FILE_CLOSE") + menu("HIDMENU_AROUTE"));

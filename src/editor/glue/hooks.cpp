@@ -329,9 +329,13 @@ void hooks_t::askNext(const std::string& question) {
 void hooks_t::hooksErrorShow(std::string_view text) {
   const std::string field = shown_.empty() ? "" : focusedFieldName(shown_.back().id);
   if (field.empty()) return hooksAlert(text, alert_t::error);
-  // Where it was refused while a macro was recorded, too, the macro goes on to put it right.
-  const alert_t kind = editor_.application->hasFailedBefore() ? alert_t::information : alert_t::error;
-  hooksAlert(std::string(text) + "\nField: " + field, kind);
+  // Where it was refused while a macro was recorded, too, the macro goes on to put it right. What was meant
+  // for the board would find the dialogue in its way, and begin to act somewhere in the middle.
+  application_t& application = *editor_.application;
+  const bool wasRefused = application.hasFailedBefore();
+  hooksAlert(std::string(text) + "\nField: " + field, wasRefused ? alert_t::information : alert_t::error);
+  const std::string next = editor_.interpreter->macros().nextEntry();
+  if (!wasRefused && !next.empty() && next.find("dlg_") == next.npos) application.cutMacro();
 }
 
 void hooks_t::hooksAlert(std::string_view text, alert_t kind) {
