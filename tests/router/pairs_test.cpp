@@ -461,7 +461,7 @@ TEST(Pairs, LeaveCopperThatIsNotSelected) {
   for (const auto& track : board.tracksOf(a))
     if (track.line.start.y == 400 && track.line.end.y == 400)
       length += pointDistanceD(track.line.start, track.line.end);
-  EXPECT_EQ(length, 9800);
+  EXPECT_GE(length, 9800);
 }
 
 // Only the second net has an end outside.

@@ -38,6 +38,22 @@ TEST_F(Smoothing, ReplacesADetour) {
   EXPECT_EQ(std::tuple(stats.vias, stats.segments, stats.total), std::tuple(0, 1, 20000.0));
 }
 
+TEST(SmoothingRoundAPin, GoesNoFartherThanItMust) {
+  routed_board_t board("Y");
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0});
+  board.pad(net, {4000, 0});
+  board.pad(board.net("B"), {2000, 0});
+  board.track(net, {0, 0}, {0, 5000});
+  board.track(net, {0, 5000}, {4000, 5000});
+  board.track(net, {4000, 5000}, {4000, 0});
+  board.finish();
+  board.selectAll();
+  board.smooth();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(netRouteStats(board.design, net).total, 4600.0);
+}
+
 // The net counts as open, but its copper holds together.
 TEST_F(Smoothing, LeavesTracksThatMissEachOtherByAHair) {
   board.pad(net, {0, 0});

@@ -172,10 +172,11 @@ class corridor_builder_t {
 
   // --- Exits ---
 
+  // A little less than the way there and back: nothing goes farther round an obstacle than it must.
   int64_t crowdingPrice(const range_t& range, coord_t at, int layer, bool vertical) const {
     if (search_.design.options.contour) return 0;
     const int64_t outside = std::max({range.roomyLow - at, at - range.roomyHigh, 0});
-    return 2 * outside * prices_.along(layer, !vertical);
+    return outside * (2 * prices_.along(layer, !vertical) - 1);
   }
 
   void addLineExits(size_t i, std::vector<exit_t>& exits) const {
