@@ -285,20 +285,24 @@ TEST(LoadDesign, TellsOfNetsThatNoViasComplete) {
   struct case_t {
     std::string layers, vias;
     bool isTold;
+    bool hasLooseTrack = false;  // on layer 4, instead of the second pin
   };
   const case_t cases[] = {{"1 X 2 P 3 X 4 Y", "B A 1 2 2 3 3 4 Y", true},  // no track joins vias on a plane
                           {"1 X 2 Y 3 X 4 Y", "B A 1 2 2 3 3 4 Y", false},
                           {"1 X 2 P 3 X 4 Y", "B A 1 3 3 4 Y", false},
                           {"1 X 2 P 3 X 4 Y", "P B A 1 2 2 3 3 4 Y", false},
                           {"1 X 2 P 3 X 4 Y", "B U Y", false},
-                          {"1 X 2 P 3 X 4 Y", "", true}};
+                          {"1 X 2 P 3 X 4 Y", "", true},
+                          {"1 X 2 P 3 X 4 Y", "", false, true}};
   for (const case_t& expected : cases) {
     messages_t messages;
     const user_interface_scope_t scope(messages);
     loadText(boardText(expected.layers, "0 0 0 0 " + expected.vias + " 10 10") +
              ".net \"A\" U S 10 V \"P\" .pad \"P\" 0 1 1 1 -90 0 90 0 32766 S 4 4 1 -90 0 90 0 32766 "
              ".sym \"S\" 1 \"a\" 0 0 .pak \"K\" \"S\" 1 \"a\" \"P\" 15 .par \"T\" \"K\" 0 "
-             ".com \"U\" \"T\" \"a\" 1000 0 0 0 .com \"V\" \"T\" \"a\" 0 0 0 1 .con \"A\" \"U\" 1 \"V\" 1");
+             ".com \"U\" \"T\" \"a\" 1000 0 0 0 .com \"V\" \"T\" \"a\" 0 0 0 " +
+             (expected.hasLooseTrack ? "0" : "1") + " .con \"A\" \"U\" 1 \"V\" 1" +
+             (expected.hasLooseTrack ? " .rou \"A\" 4 10 F 0 900 1000 900" : ""));
     EXPECT_EQ(!messages.numbers.empty(), expected.isTold) << expected.layers << expected.vias;
   }
 }

@@ -42,21 +42,31 @@ void addLayersBehindVias(const design_t& design, const layer_set_t& forVias, lay
         reached[to] = !singleViaSpan(design, static_cast<int>(from), static_cast<int>(to)).empty();
 }
 
+// Loose tracks may help the others, but need not be reached.
+bool isLoose(const group_t& group) {
+  return std::ranges::none_of(itemsOf(group), [](const item_t* item) {
+    return item->kind == item_kind_t::pad || isCopperArea(item->kind);
+  });
+}
+
 bool viasReachAllOf(const design_t& design, const net_t& net) {
   if (!net.groups || !net.groups->next) return true;
   const layer_set_t forVias = layersForVias(design, net);
-  std::vector<layer_set_t> groups;
+  std::vector<layer_set_t> groups, wanted;
   for (const group_t* group = net.groups; group; group = group->next)
-    if (const layer_set_t layers = layersOf(*group) & forVias; layers.any()) groups.push_back(layers);
-  if (groups.empty()) return true;
-  layer_set_t reached = groups.front();
+    if (const layer_set_t layers = layersOf(*group) & forVias; layers.any()) {
+      groups.push_back(layers);
+      if (!isLoose(*group)) wanted.push_back(layers);
+    }
+  if (wanted.empty()) return true;
+  layer_set_t reached = wanted.front();
   for (layer_set_t before; before != reached;) {
     before = reached;
     for (const layer_set_t& group : groups)
       if ((group & reached).any()) reached |= group;
     addLayersBehindVias(design, forVias, reached);
   }
-  return std::ranges::all_of(groups, [&](const layer_set_t& group) { return (group & reached).any(); });
+  return std::ranges::all_of(wanted, [&](const layer_set_t& group) { return (group & reached).any(); });
 }
 
 }  // namespace
