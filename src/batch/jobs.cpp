@@ -15,6 +15,7 @@
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
 #include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/board_score.h"
@@ -130,7 +131,22 @@ class job_runner_t {
     message.show();
   }
 
+  // Whose routing is selected. Their tracks and vias are held while a tool changes the others.
+  void holdFixedNets(held_items_t& held) {
+    listed_message_t message(9250125, "These nets are fixed, and stay as they are:");
+    for (const net_t* net : selectedNets(design_)) {
+      if (net->fixState != net_fix_t::fixed) continue;
+      message.add(net->name());
+      for (item_t* item : itemsOf(*net))
+        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && !isFixedOrHeld(*item))
+          held.hold(design_, *item);
+    }
+    message.show();
+  }
+
   void runJob() {
+    held_items_t held;
+    if (job_.letter == 'C' || job_.letter == 'W' || job_.letter == 'N') holdFixedNets(held);
     switch (job_.letter) {
       case 'F':
         return routeOnce();
@@ -291,6 +307,8 @@ class job_runner_t {
   void spaceOut() {
     if (job_.ospPasses <= 0) return;
     if (!designHasOptimumSpacings(design_)) return failureMessage("No_optimum_spacings_in_design");
+    held_items_t held;
+    holdFixedNets(held);
     design_.options.passes = job_.ospPasses;
     const std::vector<net_t*> nets = selectedNets(design_);
     tell({.optimumSpacing =

@@ -384,7 +384,7 @@ TEST(LoadDesign, FixLettersBecomeFixStates) {
       EXPECT_EQ(track->errorMark, track->fixState == fixed);
     }
     EXPECT_EQ(states, (std::array{fixed, loose, held, preroute}));
-    EXPECT_EQ(fixStateOf(*design, *design->nets[0], 'U'), unfixed);  // of what is added to the loaded design
+    EXPECT_EQ(fixStateOf(*design, 'U'), unfixed);  // of what is added to the loaded design
   }
 }
 

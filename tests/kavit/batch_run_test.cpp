@@ -135,7 +135,7 @@ TEST_F(BatchRun, FixedNetsStayAsTheyAreUntilTheyAreUnfixed) {
   EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "open.rif"), 0);
   EXPECT_NE(stages().find("These nets stay open, as they are fixed:\\nB\\nA"), std::string::npos) << stages();
   EXPECT_EQ(runJob(".rcf 2 .job N" + ALL, "routed.rif"), 0);
-  EXPECT_EQ(routing(), way + "F" + ends);
+  EXPECT_EQ(routing(), way + "U" + ends);
   EXPECT_EQ(runJob(".rcf 2 .job U" + ALL, "routed.rif"), 0);
   std::filesystem::rename(scratch.file("out.rif"), scratch.file("free.rif"));
   EXPECT_EQ(runJob(".rcf 2 .job N" + ALL, "free.rif"), 0);

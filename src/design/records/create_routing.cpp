@@ -15,11 +15,9 @@
 
 namespace kavit {
 
-// Loose routing of a design that is being loaded was there before; what comes later was made here. That of a
-// fixed net stays as it is until the net is unfixed.
-fix_state_t fixStateOf(const design_t& design, const net_t& net, char letter) {
-  const bool isOfFixedNet = net.fixState == net_fix_t::fixed && !design.tree.isBuilt();
-  if (letter == 'F' || isOfFixedNet) return fix_state_t::fixed;
+// Loose routing of a design that is being loaded was there before; what comes later was made here.
+fix_state_t fixStateOf(const design_t& design, char letter) {
+  if (letter == 'F') return fix_state_t::fixed;
   if (letter == 'R') return fix_state_t::held;
   const bool unfixed = design.looseLetter == loose_letter_t::unfixed || design.tree.isBuilt();
   return letter == 'U' && unfixed ? fix_state_t::unfixed : fix_state_t::preroute;
@@ -39,18 +37,17 @@ void createViaItems(design_t& design, const std::vector<rif_via_rec_t>& records)
     if (const pad_definition_t* definition = record.definition.target)
       addToBoard(design,
                  *createViaItem(design, record.net.target->groups, definition, record.position, record.layers,
-                                fixStateOf(design, *record.net.target, record.fix)),
+                                fixStateOf(design, record.fix)),
                  record.error);
 }
 
 void createBondPadItems(design_t& design, const std::vector<rif_via_rec_t>& records) {
   for (const rif_via_rec_t& record : records)
     if (const pad_definition_t* definition = record.definition.target)
-      addToBoard(
-          design,
-          *createPadItem(design, record.net.target->groups, definition, record.position, nullptr, 0,
-                         record.angle, record.layers, fixStateOf(design, *record.net.target, record.fix)),
-          record.error);
+      addToBoard(design,
+                 *createPadItem(design, record.net.target->groups, definition, record.position, nullptr, 0,
+                                record.angle, record.layers, fixStateOf(design, record.fix)),
+                 record.error);
 }
 
 // --- Tracks end at every pad, via and junction that they pass ---
@@ -106,7 +103,7 @@ std::vector<point_t> pointsPassed(const design_t& design, const net_points_t& po
 
 void createRouteTracks(design_t& design, net_t& net, const rif_route_seg_t& segment,
                        const net_points_t& points) {
-  const fix_state_t fixState = fixStateOf(design, net, segment.fix);
+  const fix_state_t fixState = fixStateOf(design, segment.fix);
   const auto create = [&](const edge_t& edge) {
     addToBoard(design, *createTrack(design, net.groups, edge, segment.width, segment.layer, fixState),
                segment.error);

@@ -15,7 +15,7 @@ void setUpRouter(design_t& design, const std::string& path);  // loads; throws w
 void routerTearDown(design_t& design);                        // closes; nothing when no design is loaded
 
 // From file letters to fix states. While a design is being loaded, U depends on design_t::looseLetter.
-fix_state_t fixStateOf(const design_t& design, const net_t& net, char letter);
+fix_state_t fixStateOf(const design_t& design, char letter);
 inline char fixLetter(fix_state_t state) {
   return "UFRP"[static_cast<int>(state)];
 }
