@@ -556,6 +556,29 @@ TEST(Sitting, FootprintsReplaceNothingThatBelongsToTheDesign) {
   }
 }
 
+TEST(Sitting, AMacroColoursThePatternThatWasClickedWhereverItStands) {
+  sitting_t user;
+  const auto patternDialogue = [](const std::string& events) {
+    return menu("SETUP_COLORS") + events + "dlg_select COLOR_DLG_ID DLG_COLOR_OK\n";
+  };
+  const auto add = [](const std::string& name) {
+    return "dlg_edittext COLOR_DLG_ID DLG_COLOR_WILDCARD_VAL " + name +
+           "\ndlg_select COLOR_DLG_ID DLG_COLOR_ADD_WC_BUT\n";
+  };
+  user.play(patternDialogue(add("A") + add("C")));
+  const colour_maps_t& colours = user.editor.view->colours();
+  const auto colourOf = [&](int map) { return colours.colourMapEntry(colour_item_t::track, 1, map); };
+  const colour_t first = colourOf(2);
+  ASSERT_EQ(colours.pattern(1) + colours.pattern(2), "CA");
+  const std::string clear = "dlg_list_clear COLOR_DLG_ID ", select = "dlg_list_select COLOR_DLG_ID ";
+  user.play(patternDialogue(clear + "DLG_COLOR_SIGNALS_COL\n" + select + std::to_string(ROOT_SIGNAL + 3) +
+                            " gives C\n" + clear + "DLG_COLOR_ITEMS_COL\n" + select +
+                            std::to_string(ROOT_ITEM + 5) +
+                            "\ndlg_select COLOR_DLG_ID DLG_COLOR_CYAN_ICON\n"));
+  EXPECT_EQ(colourOf(2), first);
+  EXPECT_NE(colourOf(1), first);
+}
+
 TEST(Sitting, AMacroEndsAtALayerThatIsNotThere) {
   sitting_t user;
   user.user.whenIdle = [&, boxes = 0](bool) mutable {
@@ -961,6 +984,14 @@ TEST(Sitting, AMacroEndsWhereAFieldIsRefusedBeforeWorkOnTheBoard) {
                 menu("EDIT_ALL"),
             CANCEL);
   EXPECT_EQ(user.selected(), 0);
+}
+
+TEST(Sitting, AKeyForARouteThatIsNotThereSaysSoOnce) {
+  sitting_t user;
+  user.play(at("move", 10, 10) + key("e"));
+  EXPECT_EQ(user.hint(), "No route yet: x begins one");
+  user.send(CANCEL);
+  EXPECT_EQ(user.hint(), "Click selects, drag moves");
 }
 
 TEST(Sitting, AMacroTellsOfEventsThatNobodyTook) {

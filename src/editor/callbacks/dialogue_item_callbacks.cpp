@@ -1,4 +1,5 @@
 // What state machines can do with any dialogue and its items.
+#include "editor/callbacks/recorded_rows.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
@@ -64,8 +65,8 @@ std::vector<int> rowsBeside(application_t& application, int dialogue, int row) {
   return {};
 }
 
-// A row of a list that was clicked. Nets and the like may stand in other rows when a macro is played, so it
-// holds the row's text. Where there is none with that text, what follows is not to meet something else.
+}  // namespace
+
 void settleRow(editor_t& editor, dialogue_id_t dialogue, resource_id_t& row) {
   std::string text;
   UIFgetItemValue(dialogue, row, text);
@@ -87,8 +88,6 @@ void settleRow(editor_t& editor, dialogue_id_t dialogue, resource_id_t& row) {
   editor.application->cutMacro();
   editor.hooks->hooksWarningShow("The macro ends here, as the list has no " + recorded + ".");
 }
-
-}  // namespace
 
 uic::slice_t dialogueItemCallbacks() {
   using enum hooks_t::item_events_t;

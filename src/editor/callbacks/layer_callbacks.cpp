@@ -1,5 +1,6 @@
 // Where routing may go: the layers and the routing area. A position counts the design's layers from 1.
 #include "design/design.h"
+#include "editor/callbacks/recorded_rows.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/area_dialogue.h"
 #include "editor/dialogues/layer_dialogue.h"
@@ -28,17 +29,15 @@ int positionOf(message_line_t& line, const design_t& design) {
   return indexLayer(design.layers, layer);
 }
 
-// What follows is not to meet other layers.
-void endMacroWithoutLayer(editor_t& editor, resource_id_t item) {
-  constexpr int COLUMN = ROOT_LAYER_ACTIVE - ROOT_LAYER_NUMBER;
+}  // namespace
+
+void needLayer(editor_t& editor, int place) {
   const size_t layers = editor.design.layers.order.size();
-  if (static_cast<size_t>((item.value - ROOT_LAYER_NUMBER) % COLUMN) <= layers) return;
+  if (static_cast<size_t>(place) <= layers) return;
   editor.application->cutMacro();
   editor.hooks->hooksWarningShow(
       formatted("The macro ends here, as the design has only %zu layers.", layers));
 }
-
-}  // namespace
 
 uic::slice_t layerCallbacks() {
   return {
@@ -65,7 +64,7 @@ uic::slice_t layerCallbacks() {
       {"updateLayerDialog",
        [](editor_t& editor, uic::macro_log_t& log, const design_t& design, resource_id_t item) {
          updateLayerDialog(log, design, item);
-         endMacroWithoutLayer(editor, item);
+         needLayer(editor, (item.value - ROOT_LAYER_NUMBER) % (ROOT_LAYER_ACTIVE - ROOT_LAYER_NUMBER));
        }},
 
       {"anyRars", [](const design_t& design) { return !design.routingAreas.empty(); }},

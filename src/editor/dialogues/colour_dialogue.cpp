@@ -5,6 +5,7 @@
 
 #include "design/design.h"
 #include "design/interaction/selection.h"
+#include "editor/callbacks/recorded_rows.h"
 #include "editor/callbacks/slices.h"
 #include "editor/dialogues/rows.h"
 #include "editor/dialogues/signal_list.h"
@@ -228,6 +229,13 @@ void deleteSignalName(design_view_t& view, message_line_t& line) {
   deletePatterns(edited(view), line, PATTERNS.selected(shown(view).count()));
 }
 
+void settleColourRow(editor_t& editor, uic::dialogue_id_t dialogue, uic::resource_id_t& row) {
+  if (row.value > ROOT_SIGNAL)
+    settleRow(editor, dialogue, row);
+  else if (row.value > ROOT_LAYER && row.value < ROOT_ITEM)
+    needLayer(editor, row.value - ROOT_LAYER);
+}
+
 // --- Walks for state machines: the index counts from 1 and is that of the step before ---
 
 void getNextSignal(design_view_t& view, int& index, std::string& pattern, bool& valid) {
@@ -247,6 +255,7 @@ uic::slice_t colourCallbacks() {
       {"setUpColorDialog", setUpColorDialog},
       {"updateItemsColour", updateItemsColour},
       {"updateColorMap", updateColorMap},
+      {"settleColourRow", settleColourRow},
       {"acceptColMap", acceptColMap},
       {"rejectColMap", [](design_view_t& view) { view.editedColours.reset(); }},
 
