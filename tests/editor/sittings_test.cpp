@@ -643,6 +643,13 @@ TEST(Sitting, AMacroEndsWhereNothingIsSelectedAnyMore) {
   }
 }
 
+TEST(Sitting, ASaveTellsThatItEndsRedo) {
+  sitting_t user;
+  user.play(menu("HIDMENU_AROUTE"));
+  user.send(menu("EDIT_UNDO") + menu("FILE_SAVE"));
+  EXPECT_EQ(user.hint(), "Saved board.rif without what was undone");
+}
+
 TEST(Sitting, AfterSaveAsTheNewNameHolds) {
   sitting_t user;
   user.play(menu("FILE_SAVEAS") + typed(user.scratch.file("copy")) + menu("HIDMENU_AROUTE") +

@@ -60,12 +60,13 @@ int loadJob(editor_t& editor, job_t& job, const std::string& name) {
 }
 
 int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
+  const bool couldRedo = !editor.workspace->undoStore.redoSteps().empty();
   const save_result_t result = job.saveJob(name, full);
   const std::string file = baseName(job.designFileName(name, full));
   if (result != JOB_SAVED)
     editor.application->noteFileFailure();
   else if (full || anyNetOrComponentModified(editor.design))
-    editor.messageLine->addNote("Saved " + file);
+    editor.messageLine->addNote("Saved " + file + (full && couldRedo ? " without what was undone" : ""));
   else
     editor.messageLine->note(file + " is empty: no change since Save");
   return result;
