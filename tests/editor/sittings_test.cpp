@@ -645,8 +645,7 @@ TEST(Sitting, AMacroEndsWhereNothingIsSelectedAnyMore) {
 
 TEST(Sitting, ASaveTellsThatItEndsRedo) {
   sitting_t user;
-  user.play(menu("HIDMENU_AROUTE"));
-  user.send(menu("EDIT_UNDO") + menu("FILE_SAVE"));
+  user.play(menu("HIDMENU_AROUTE") + menu("EDIT_UNDO") + menu("FILE_SAVE"));
   EXPECT_EQ(user.hint(), "Saved board.rif without what was undone");
 }
 
