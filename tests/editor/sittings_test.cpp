@@ -643,6 +643,17 @@ TEST(Sitting, AMacroEndsWhereNothingIsSelectedAnyMore) {
   }
 }
 
+TEST(Sitting, UnroutingOneOfTwoTracksThatLieOnEachOtherTellsOfTheOther) {
+  std::string board = BOARD;
+  board.replace(board.find(".eof"), 4, R"(.rou "B" 1 20000 U 1000000 2000000 2500000 2000000 .eof)");
+  sitting_t user(board);
+  for (item_t* item : itemsOf(*findNet(user.design(), "B")))
+    if (isTrack(item->kind) && itemLength(*item) < 1600000) selectItem(user.design(), *item, true);
+  user.play(menu("HIDMENU_UNROUTE"));
+  EXPECT_EQ(user.hint(), "Unroute: another track lies there");
+  EXPECT_EQ(user.steps(), 0u);
+}
+
 TEST(Sitting, ASaveTellsThatItEndsRedo) {
   sitting_t user;
   user.play(menu("HIDMENU_AROUTE") + menu("EDIT_UNDO") + menu("FILE_SAVE"));

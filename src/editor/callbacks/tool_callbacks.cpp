@@ -556,6 +556,7 @@ void changeWidthTree(editor_t& editor, workspace_t& workspace) {
 void unrouteTree(editor_t& editor, workspace_t& workspace) {
   message_line_t& line = *editor.messageLine;
   const int boxes = editor.user->boxesShown();
+  const bool hadTracks = !selectedTracks(workspace.design).empty();
   int left = 0;
   const outcome_t outcome =
       runAsStep(workspace, line, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); });
@@ -563,6 +564,8 @@ void unrouteTree(editor_t& editor, workspace_t& workspace) {
   const std::string text = leftText(workspace.design, outcome == outcome_t::changed ? left : 0);
   if (!text.empty())
     tell(line, "Unroute", text);
+  else if (outcome == outcome_t::unchanged && hadTracks && selectedTracks(workspace.design).empty())
+    tell(line, "Unroute", "another track lies there");
   else if (outcome == outcome_t::unchanged && editor.user->boxesShown() == boxes)
     tell(line, "Unroute",
          whyUnchanged(workspace.design, workpieces::TRACK_OR_VIA,
