@@ -21,6 +21,7 @@
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
 #include "tools/drag/track_ends.h"
+#include "tools/route/leg_aim.h"
 #include "tools/route/route_push.h"
 #include "tools/route/way_to_point.h"
 
