@@ -181,20 +181,20 @@ check_summary_t violation_markers_t::checkTree() {
   return summary;
 }
 
-violation_markers_t::findings_t violation_markers_t::findings() const {
-  findings_t found{.count = design_.errorMarkers.size(), .areOfCheck = areOfCheck_, .nets = {}};
+void violation_markers_t::remember() {
+  before_ = {.count = design_.errorMarkers.size(), .areOfCheck = areOfCheck_, .nets = {}};
   for (const auto& [item, markers] : markersOf_)
-    if (net_t* net = item->net()) found.nets.insert(net);
-  return found;
+    if (net_t* net = item->net()) before_.nets.insert(net);
 }
 
-void violation_markers_t::bringBack(const findings_t& before) {
+void violation_markers_t::bringBack(bool nothingChanged) {
+  const findings_t before = std::exchange(before_, {});
   if (design_.errorMarkers.size() < before.count) {
     check_summary_t summary;
     for (const net_t* net : before.nets)
       for (item_t* item : itemsOf(*net)) checkItemAndMark(*item, summary);
   }
-  areOfCheck_ = before.areOfCheck;
+  if (nothingChanged) areOfCheck_ = before.areOfCheck;
 }
 
 void violation_markers_t::checkItemAndMark(item_t& item, check_summary_t& summary) {
@@ -291,6 +291,7 @@ void violation_markers_t::renewErrorMarks(item_t& item, bool isNew) {
 
 void violation_markers_t::designClosing() {
   markersOf_.clear();
+  before_ = {};
   changed_.clear();
   areOfCheck_ = false;
 }

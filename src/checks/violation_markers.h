@@ -37,15 +37,10 @@ class violation_markers_t : public design_events_t {
   // Checks what is selected and visible against everything; its old markers go first. Ends early when the
   // user interrupts.
   check_summary_t checkTree();
-  // A command that is refused may have moved things and put them back, which costs their nets all markers.
-  // What is found before it brings them back afterwards, if nothing has changed.
-  struct findings_t {
-    size_t count = 0;
-    bool areOfCheck = false;
-    std::unordered_set<net_t*> nets;
-  };
-  findings_t findings() const;
-  void bringBack(const findings_t& before);
+  // What moves, even if it is put back, costs its nets all their markers. remember() comes before a command,
+  // and bringBack() behind it finds again what still holds.
+  void remember();
+  void bringBack(bool nothingChanged);
   // Takes the markers and error marks off everything visible.
   void doClearErrs();
   // Whether the markers are what a check has left of the board as it is, so that none means no errors.
@@ -81,7 +76,14 @@ class violation_markers_t : public design_events_t {
   void addMarker(error_item_t& marker, check_summary_t& summary);
 
   design_t& design_;
+  struct findings_t {
+    size_t count = 0;
+    bool areOfCheck = false;
+    std::unordered_set<net_t*> nets;
+  };
+
   bool areOfCheck_ = false;
+  findings_t before_;  // the command
   std::unordered_map<const item_t*, marker_set_t> markersOf_;  // by both items that a marker names
   std::map<uint32_t, changed_item_t> changed_;  // by slot: whose marks may be wrong until the step ends
 };

@@ -47,11 +47,11 @@ TEST_F(violation_markers_test_t, NamesTracksThatAreTooClose) {
   EXPECT_EQ(checkAll().total(), 1) << "the old marker makes way";
   EXPECT_EQ(marked(), "B1 500/2000 ");
 
-  const violation_markers_t::findings_t findings = markers.findings();
+  markers.remember();
   translateItem(design, second, 0, 1495);
   EXPECT_EQ(marked(), "") << "what moves loses its markers";
   translateItem(design, second, 0, -1495);
-  markers.bringBack(findings);
+  markers.bringBack(true);
   EXPECT_EQ(marked(), "B1 500/2000 ");
   EXPECT_TRUE(markers.areOfCheck());
   translateItem(design, second, 0, 1495);

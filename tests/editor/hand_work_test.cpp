@@ -4,6 +4,7 @@
 #include "design/loaded_design.h"
 #include "design/ratsnest/connections.h"
 #include "design/settings/option_setters.h"
+#include "editor/windows/message_line.h"
 #include "support/screenshot.h"
 #include "support/test_editor.h"
 #include "uif/names.h"

@@ -13,7 +13,9 @@ using uic::method;
 
 namespace {
 
-void startMoveSegment(drag_session_t& drag, point_t cursor, bool& picked, bool& refused) {
+void startMoveSegment(workspace_t& workspace, drag_session_t& drag, point_t cursor, bool& picked,
+                      bool& refused) {
+  workspace.markers.remember();
   const move_start_t start = drag.startMoveSegment(cursor);
   picked = start != move_start_t::nothingThere;
   refused = start == move_start_t::refused;
@@ -34,9 +36,17 @@ void endMoveSegment(editor_t& editor, drag_session_t& drag) {
     editor.messageLine->addNote(drag.obstacle());
   }
   drag.end();
+  editor.workspace->markers.bringBack(false);
   if (!drag.whyUnmoved().empty()) editor.messageLine->note(drag.whyUnmoved());
   opened_connections_t(editor.design, drag.openAtStart()).tell(*editor.messageLine);
   closeReportWindow(editor);
+}
+
+template <auto Step>
+void leavesErrors(workspace_t& workspace) {
+  workspace.markers.remember();
+  (workspace.undo.*Step)();
+  workspace.markers.bringBack(false);
 }
 
 }  // namespace
@@ -57,16 +67,20 @@ uic::slice_t commandCallbacks() {
       {"startMoveSegment", startMoveSegment},
       {"doMoveSegment", doMoveSegment},
       {"endMoveSegment", endMoveSegment},
-      {"cancelMoveItem", [](drag_session_t& drag) { drag.cancel(); }},
+      {"cancelMoveItem",
+       [](workspace_t& workspace, drag_session_t& drag) {
+         drag.cancel();
+         workspace.markers.bringBack(true);
+       }},
 
       {"startOperation", method<&undo_brackets_t::begin>},
       {"finishOperation", method<&undo_brackets_t::end>},
-      {"undoLastOperation", method<&undo_brackets_t::undo>},
+      {"undoLastOperation", leavesErrors<&undo_brackets_t::undo>},
       {"redoLastOperation",
-       [](design_t& design, undo_brackets_t& undo, message_line_t& line) {
+       [](workspace_t& workspace, message_line_t& line) {
          // The step that it would leave first is the end of what can be redone.
-         if (design.activeTool) return line.note("No Redo during a route or move");
-         undo.redo();
+         if (workspace.design.activeTool) return line.note("No Redo during a route or move");
+         leavesErrors<&undo_brackets_t::redo>(workspace);
        }},
       {"canUndo", [](const undo_brackets_t& undo) { return undo.store().canUndo(); }},
       {"canRedo", [](const undo_brackets_t& undo) { return undo.store().canRedo(); }},

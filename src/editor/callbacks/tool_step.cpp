@@ -62,7 +62,7 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
                     const std::function<void(workspace_t&)>& run) {
   const undo_operation_t step(workspace.undo, title);
   const whole_selection_t whole(workspace.design);
-  const violation_markers_t::findings_t errors = workspace.markers.findings();
+  workspace.markers.remember();
   {
     const interrupt_scope_t interruptible;
     run(workspace);
@@ -72,7 +72,7 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
     }
   }
   if (workspace.undoStore.hasChanges()) return outcome_t::changed;
-  workspace.markers.bringBack(errors);
+  workspace.markers.bringBack(true);
   return outcome_t::unchanged;
 }
 

@@ -7,6 +7,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
+#include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
