@@ -124,6 +124,7 @@ TEST_F(edit_item_t, WireBondsAreHeldForAsLongAsAnOperationLasts) {
   setObjectFixState(design, via, fix_state_t::preroute);
   {
     held_items_t held;
+    held.hold(design, pad);
     held.hold(design, via);
     held.hold(design, track);
     setObjectFixState(design, track, fix_state_t::fixed);

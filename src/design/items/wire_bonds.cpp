@@ -21,12 +21,12 @@ bool trackLengthInRange(const design_t& design, const item_t& track) {
 }
 
 void held_items_t::holdWireBondItem(design_t& design, item_t& item) {
-  if (item.fixState == fix_state_t::fixed || item.fixState == fix_state_t::held) return;
   if (isWireBond(design, item) || (isPointItem(item.kind) && hasWireBondTrack(design, item)))
     hold(design, item);
 }
 
 void held_items_t::hold(design_t& design, item_t& item) {
+  if (isFixedOrHeld(item)) return;
   design_ = &design;
   if (item.net()) tellNetChanging(design, *item.net());
   const bool isLoaded = item.fixState == fix_state_t::preroute;

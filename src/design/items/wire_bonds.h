@@ -23,9 +23,10 @@ class held_items_t {
   held_items_t(const held_items_t&) = delete;
   held_items_t& operator=(const held_items_t&) = delete;
   ~held_items_t() { release(); }
-  // Holds a wire bond, and the pad, via or junction at its end, unless it is fixed or held anyway.
+  // Each holds what is not fixed or held anyway; the first one a wire bond, and the pad, via or junction at its
+  // end.
   void holdWireBondItem(design_t& design, item_t& item);
-  void hold(design_t& design, item_t& item);  // whatever it is
+  void hold(design_t& design, item_t& item);
   void release();
 
  private:
