@@ -129,6 +129,7 @@ TEST_F(edit_item_t, WireBondsAreHeldForAsLongAsAnOperationLasts) {
     held.hold(design, track);
     setObjectFixState(design, track, fix_state_t::fixed);
   }
+  EXPECT_EQ(pad.fixState, fix_state_t::fixed);
   EXPECT_EQ(via.fixState, fix_state_t::preroute);
   EXPECT_EQ(track.fixState, fix_state_t::fixed) << "it took the place of a fixed one";
 

@@ -450,6 +450,27 @@ TEST(PinsInARow, AreJoinedMidwayBetweenTwoGridLines) {
   EXPECT_EQ(routeAll(*design, true).routed, 2);
 }
 
+// None of them may take another's room by running on a line of the track grid.
+TEST(PinsInARow, AreJoinedToThoseThatFaceThemWhereTracksJustFit) {
+  const std::string pad =
+      " 4 -25000 -5000 25000 -5000 0 25000 -5000 25000 5000 0 25000 5000 -25000 5000 0 -25000 5000 -25000 "
+      "-5000 0";
+  std::string nets, components, connections;
+  for (int row = 0; row < 8; ++row) {
+    const std::string name = '"' + std::to_string(row) + '"', y = std::to_string(1002061 + 18000 * row);
+    nets += " .net " + name + " U S 10000 V \"\"";
+    for (const std::string side : {"1000000", "1350000"}) {
+      const std::string part = '"' + side + std::to_string(row) + '"';
+      components += " .com " + part + " \"T\" \"a\" " + side + ' ' + y + " 0 0";
+      connections += (side == "1000000" ? " .con " + name : "") + ' ' + part + " 1";
+    }
+  }
+  const std::unique_ptr<design_t> design =
+      loadText(spacedBoard("1 X 2 N") + nets + " .pad \"P\" 0 1 1" + pad + " S 1 1" + pad +
+               R"( .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0)" + components + connections);
+  EXPECT_EQ(routeAll(*design, false).routed, 8);
+}
+
 // Their long sides face each other, with no more than a track's room between them.
 TEST(PinsInARow, AreChainedInTheirOrder) {
   const std::string pad =

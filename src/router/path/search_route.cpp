@@ -45,6 +45,7 @@ found_route_t traceFromSource(search_t& search, const two_ended_search_t& ends) 
 
 found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
   if (auto link = findShortLink(search, source, link_gap_t::none)) return std::move(*link);
+  if (auto link = findLinkBesideGrid(search, source)) return std::move(*link);
   found_route_t found = searchUntilTrackFits(search, source, effortMode);
   if (!found.path.empty()) return found;
   // Smoothing has a way already, and looks for a better one.

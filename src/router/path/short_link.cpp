@@ -179,6 +179,28 @@ class short_link_t {
 
 }  // namespace
 
+std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source) {
+  design_t& design = search.design;
+  const coord_t grid = design.rules.trackGrid;
+  for (const item_t* connection : source.net->connections) {
+    item_t *from = connection->start.first(), *to = connection->end.first();
+    if (!from || !to || !isPadKind(from->kind) || !isPadKind(to->kind)) continue;
+    if (from->group != &source) std::swap(from, to);
+    if (from->group != &source || to->group == &source || to->group->state != group_state_t::pending ||
+        !takesRoutes(*from) || !takesRoutes(*to) || from->layers != to->layers ||
+        from->layers.low != from->layers.high)
+      continue;
+    const point_t a = referencePoint(*from), b = referencePoint(*to);
+    const bool isBeside = (a.x == b.x && a.x % grid != 0) || (a.y == b.y && a.y % grid != 0);
+    const int layer = from->layers.low;
+    if (!isBeside || !design.layers[layer].isRouted() || !tempTrackIsClear(search, a, b, layer)) continue;
+    std::vector<path_point_t> points;
+    for (const point_t at : {b, a}) appendPathPoint(points, at, layer);
+    return found_route_t{route_result_t::routed, pathFromPoints(points).path, from, to};
+  }
+  return {};
+}
+
 std::optional<found_route_t> findShortLink(search_t& search, group_t& source, link_gap_t gap) {
   return short_link_t(search, source, gap).find();
 }

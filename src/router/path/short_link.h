@@ -19,5 +19,8 @@ enum class link_gap_t {
 // From where routes join the one to where they join the other, the shortest there is; none where nothing is
 // so near. The states of the groups tell what counts, as for a search.
 std::optional<found_route_t> findShortLink(search_t& search, group_t& source, link_gap_t gap);
+// Straight between two pads that face each other beside the track grid: on its lines tracks could take each
+// other's room where pads are as close as tracks may be.
+std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source);
 
 }  // namespace kavit
