@@ -125,7 +125,7 @@ class job_runner_t {
   }
 
   void tellErrors() {
-    listed_message_t message(9250121, "These nets have routing errors, marked in the results:");
+    listed_message_t message(9250121, "These nets have routing errors. Marks in the results show where:");
     for (net_t* net : selectedNets(design_))
       if (!net->isUnassigned() && countErrors(design_, {net}) > 0) message.add(net->name());
     message.show();

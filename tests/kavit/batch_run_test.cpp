@@ -350,7 +350,7 @@ TEST_F(BatchRun, NetsWithErrorsAreNamedWhereNoPassCountsThem) {
   for (const char* board : {"crossing.rif", "near.rif"})
     for (const char* job : {"M 10 2 1", "F 5", "S 1"}) {
       EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, board), 0);
-      EXPECT_EQ(stages(), R"(.err "These nets have routing errors, marked in the results:\nB\nA")")
+      EXPECT_EQ(stages(), R"(.err "These nets have routing errors. Marks in the results show where:\nB\nA")")
           << board << job;
     }
 }
