@@ -27,8 +27,9 @@ std::string whyOpen(const design_t& design) {
                                [&](const item_t* end) { return end && test(*end); });
   };
   const auto isShut = [&](const item_t& end) { return angleShutsPad(end, design.options.angle); };
+  // Also where a track that has gone along with a parked component ends.
   const auto isOutside = [&](const item_t& end) {
-    return isPadKind(end.kind) && liesOutside(design, asPad(end).position, end.layers);
+    return isPointItem(end.kind) && liesOutside(design, referencePoint(end), end.layers);
   };
   int inFixedNets = 0, outside = 0, atShutPads = 0, others = 0;
   for (const net_t* net : selectedNets(design))

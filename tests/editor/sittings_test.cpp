@@ -624,6 +624,15 @@ TEST(Sitting, AutorouteNamesWhatKeepsOneConnectionOpen) {
   EXPECT_EQ(user.hint(), "1 open: Allow Vias is off");
 }
 
+TEST(Sitting, AConnectionLeadsOutsideAlsoFromTheTrackOfAParkedComponent) {
+  std::string board = BOARD;
+  board.replace(board.find("3000000 1000000"), 15, "-1000000 1000000");
+  board.replace(board.find(".eof"), 4, R"(.rou "A" 1 20000 U -1000000 1000000 -500000 1000000 .eof)");
+  sitting_t user(board);
+  user.play(menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "Open: 1 lead outside");
+}
+
 TEST(Sitting, JoinCountsOnlyWhatWasSelected) {
   std::string board = BOARD;
   sitting_t user(board.replace(board.find(".con \"C\""), 8, ".con \"A\""));

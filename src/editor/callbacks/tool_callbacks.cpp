@@ -534,11 +534,14 @@ std::string whyOtherWidth(const design_t& design) {
     else if (asTrack(*track).width != netTrackWidth(design, net, layer, design.options.widthType))
       (design.layers[layer].active ? withoutRoom : inactive) += length;
   }
-  if (inactive > 0)
-    return formatted("%.0f%% stays, %s", std::ceil(100 * (withoutRoom + inactive) / whole),
-                     inactiveLayers(design.layers, true).c_str());
+  const auto percent = [whole](double length) { return std::ceil(100 * length / whole); };
+  const std::string hidden =
+      inactive > 0 ? formatted("%.0f%% stays, ", percent(inactive)) + inactiveLayers(design.layers, true)
+                   : "";
   if (withoutRoom > 0)
-    return formatted("%.0f%% stays: too short or no room", std::ceil(100 * withoutRoom / whole));
+    return hidden.empty() ? formatted("%.0f%% stays: too short or no room", percent(withoutRoom))
+                          : hidden + formatted(", %.0f%% has no room", percent(withoutRoom));
+  if (!hidden.empty()) return hidden;
   return wantMore ? "the nets' rules ask for more" : "";
 }
 
