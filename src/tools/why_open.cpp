@@ -7,6 +7,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/interaction/selection.h"
+#include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/text/formatted.h"
