@@ -11,6 +11,7 @@
 #include "batch/run_clock.h"
 #include "batch/status_file.h"
 #include "batch/status_record.h"
+#include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
@@ -107,14 +108,19 @@ class job_runner_t {
     results_.save();
   }
 
-  // These nets count as routed.
+  // No record counts them.
   void tellMissedRules() {
     listed_message_t message(9250120, "Delays, stub lengths or pin orders of these nets are missed:");
-    for (net_t* net : selectedNets(design_)) {
-      checkNetDelays(design_, *net);
-      if (net->connections.empty() && net->delayViolations > 0) message.add(net->name());
-    }
+    for (net_t* net : selectedNets(design_))
+      if (missesRules(*net)) message.add(net->name());
     message.show();
+  }
+
+  // Signals that are still open have no delays yet.
+  bool missesRules(net_t& net) {
+    checkNetDelays(design_, net);
+    if (net.connections.empty()) return net.delayViolations > 0;
+    return isOrderJudged(design_, net) && countOrderErrors(design_, net) > 0;
   }
 
   void tellOpenFixedNets() {
@@ -138,8 +144,7 @@ class job_runner_t {
       if (net->fixState != net_fix_t::fixed) continue;
       message.add(net->name());
       for (item_t* item : itemsOf(*net))
-        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && !isFixedOrHeld(*item))
-          held.hold(design_, *item);
+        if (isTrack(item->kind) || item->kind == item_kind_t::via) held.hold(design_, *item);
     }
     message.show();
   }

@@ -142,15 +142,24 @@ TEST_F(BatchRun, FixedNetsStayAsTheyAreUntilTheyAreUnfixed) {
   EXPECT_EQ(routing(), "");
 }
 
-// No way is as quick as the pin asks for.
-TEST_F(BatchRun, NetsThatMissTheirDelaysAreTold) {
+// No way is as quick as one pin asks for; another one hangs beside its net, of which the last pin stays open.
+TEST_F(BatchRun, NetsThatMissTheirRulesAreTold) {
   scratch.write("late.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
 .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
 10000 P-R 10000 .cla "C" -1 SPO "1" DL 1 6.7e-05 .net "A" U S 10000 V "" C "C" D
 .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S .sym "S" 2 "a" 0 0 500000 0 .pak "K" "S" 2 "a" "P" 15 "P" 15
 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 O "1" "U" 2 O "2" MIN 1 MAX 2 .eof)");
-  EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "late.rif"), 0);
-  EXPECT_NE(stages().find("pin orders of these nets are missed:\\nA\""), std::string::npos) << stages();
+  scratch.write("stub.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .net "A" F S 10000 V "" D MAXSTUB 100000
+.pad "P" 0 1 1 1 -10000 0 10000 0 32766 S .sym "S" 4 "a" 0 0 500000 500000 1000000 0 2000000 0
+.pak "K" "S" 4 "a" "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
+.con "A" "U" 1 O "1" "U" 2 O "2" "U" 3 O "3" "U" 4 O "4"
+.rou "A" 1 10000 F 0 0 500000 0 1 10000 F 500000 0 1000000 0 1 10000 F 500000 0 500000 500000 .eof)");
+  for (const char* board : {"late.rif", "stub.rif"}) {
+    EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, board), 0);
+    EXPECT_NE(stages().find("pin orders of these nets are missed:\\nA\""), std::string::npos) << stages();
+  }
 }
 
 // The way between A's first two pins leaves none to the third, until it has been laid anew for smoothing.

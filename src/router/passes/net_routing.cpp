@@ -110,13 +110,15 @@ void checkNetDelays(design_t& design, net_t& net) {
   net.delayViolations = net.ordered ? countDelayViolations(design, net) + countOrderErrors(design, net) : 0;
 }
 
+bool isOrderJudged(const design_t& design, const net_t& net) {
+  return net.ordered && (net.connections.empty() || countPassedPins(design, net) > 0);
+}
+
 void markNetErrors(router_t& router, net_t& net) {
   checkNetClearance(router, net);
   markConflictsOfFixed(router.design, net);
-  if (!net.ordered) return;
-  net.delayViolations = countDelayViolations(router.design, net);
-  // Where open connections lead off says nothing about the routing.
-  if (!net.connections.empty() && countPassedPins(router.design, net) == 0) return;
+  if (net.ordered) net.delayViolations = countDelayViolations(router.design, net);
+  if (!isOrderJudged(router.design, net)) return;
   findPinOrderErrors(router.design, {&net});
   findStubErrors(router.design, {&net});
 }

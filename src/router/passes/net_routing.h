@@ -21,6 +21,8 @@ bool checkNetClearance(router_t& router, net_t& net);
 bool checkItemClearance(router_t& router, item_t& item);
 // Brings the net's count of delay violations up to date, with errors in its pin order and stubs.
 void checkNetDelays(design_t& design, net_t& net);
+// Where open connections lead off says nothing about the routing, unless that passes pins by.
+bool isOrderJudged(const design_t& design, const net_t& net);
 // All of it and what may not move, with marks on what breaks the pin order: for a board that is handed over.
 void markNetErrors(router_t& router, net_t& net);
 
