@@ -239,6 +239,24 @@ TEST(RouteOnARoundBoard, RunsStraightBetweenPadsThatFaceEachOther) {
   EXPECT_EQ(lengthOf(board.design, "A"), 330000);
 }
 
+// The small pad lies lower than the middle of the tall one.
+TEST(RouteBetweenPadsOfOtherSizes, TurnsWithinOneOfThem) {
+  const scratch_directory_t scratch;
+  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 100 100 .rol 1 U .spc T-P 100 T-V 100 T-T 100 T-C 100
+      T-R 100 V-P 100 V-V 100 V-C 100 V-R 100 P-P 100 P-C 100 P-R 100 .net "A" U S 100 V ""
+      .pad "S" 0 1 1 1 -200 0 200 0 32766 S .pad "T" 0 1 1 1 -600 0 600 0 32766 S
+      .sym "S" 2 "a" 0 0 4000 400 .pak "K" "S" 2 "a" "S" 15 "T" 15 .par "T" "K" 0 .com "U1" "T" "a" 0 0 0 0
+      .con "A" "U1" 1 "U1" 2 .eof)");
+  loaded_board_t board(scratch);
+  board.design.options.contour = true;
+  board.route("A");
+  for (const item_t* item : itemsOf(*findNet(board.design, "A"))) {
+    if (!isTrack(item->kind)) continue;
+    const auto [start, end] = itemEndPoints(*item);
+    EXPECT_TRUE(start.y == end.y || (start.x == 4000 && end.x == 4000)) << start.x << ' ' << end.x;
+  }
+}
+
 // Pins beside the way wait for their tracks. It leaves them room, and no more than that.
 TEST(RouteAlongARow, KeepsNearThePins) {
   const scratch_directory_t scratch;

@@ -201,4 +201,21 @@ void adjustPadEntries(search_t& search, path_t& path, item_t& source, item_t& ta
   path = std::move(result);
 }
 
+void turnWithinPads(search_t& search, path_t& path, item_t& source, item_t& target) {
+  if (path.size() != 2 || path[0].kind != path_record_t::track || path[1].kind != path_record_t::track) return;
+  const int layer = path[0].layer;
+  const auto first = endAtItem(source, layer), last = endAtItem(target, layer);
+  if (!first || !last || (first->sides & last->sides) != ALL_SIDES) return;
+  const point_t start = path[1].edge.start, corner = path[1].edge.end, end = path[0].edge.end,
+                turned = {start.x + end.x - corner.x, start.y + end.y - corner.y};
+  const auto isWithin = [&](point_t at) {
+    return pointInBox(at, first->copper) || pointInBox(at, last->copper);
+  };
+  if (isWithin(corner) || !isWithin(turned) || !tempTrackIsClear(search, start, turned, layer) ||
+      !tempTrackIsClear(search, turned, end, layer))
+    return;
+  path[1].edge = lineSegment(start, turned);
+  path[0].edge = lineSegment(turned, end);
+}
+
 }  // namespace kavit

@@ -172,6 +172,7 @@ route_result_t routeConnection(search_t& search, group_t& source, int effortMode
     if (!source.net->ordered) beginAtPlane(design, source, found);
     if (!design.options.contour)
       adjustPadEntries(search, found.path, *found.source->item, *found.target->item);
+    turnWithinPads(search, found.path, *found.source->item, *found.target->item);
     newItems = pathToItems(search, found.path, source, true);
     result = route_insertion_t(search, found, newItems).run();
     addRouteCostToNet(search, newItems);
