@@ -112,7 +112,7 @@ void violation_markers_t::itemRemoved(item_t& item) {
   if (!isOnline(item)) return;
   const spacing_mode_scope_t minimum(design_, spacing_mode_t::minimum);
   forEachConflict(design_, item, [this](const item_t& other) {
-    checkLater(other);
+    if (other.errorMark) checkLater(other);
     return false;
   });
 }

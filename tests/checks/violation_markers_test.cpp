@@ -140,6 +140,10 @@ TEST_F(violation_markers_test_t, FollowsChangesOnline) {
   EXPECT_FALSE(quiet.errorMark || other.errorMark) << "the user does not want it";
 
   design.options.onlineDrc = true;
+  item_t& passing = board.track(board.net("C"), {0, -150}, {5000, -150});
+  removeAndDeleteItem(design, &passing);
+  tellStepEnded(design);
+  EXPECT_FALSE(quiet.errorMark || other.errorMark) << "no errors of this step";
   item_t& middle = board.track(board.net("C"), {0, 300}, {5000, 300});
   item_t& last = board.track(board.net("D"), {0, 450}, {5000, 450});
   tellStepEnded(design);
