@@ -135,8 +135,8 @@ TEST(SmoothingOnPlanes, KeepsAViaThatPinsShare) {
   EXPECT_EQ(netRouteStats(board.design, net).vias, 1);
 }
 
-// Two carry heat from a pad into the plane, one carries current from one area to the next. No track needs
-// them, and the net is completed and then laid anew all around.
+// Two carry heat from a pad into the plane, one carries current from one area to the next, and one from a pad
+// into a track that goes on from another via. No way needs them, and the net is completed and then laid anew all around.
 TEST(ViasThatTieLayersTogether, StayWhenTheirNetIsRouted) {
   routed_board_t board("XPY");
   net_t& net = board.net("A");
@@ -144,9 +144,11 @@ TEST(ViasThatTieLayersTogether, StayWhenTheirNetIsRouted) {
   for (const int layer : {1, 3}) board.copper(net, {{0, 9000}, {9000, 11000}}, layer);
   board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1), 500);
   board.router_fixture_t::pad(net, {20000, 0}, spanOf(1, 1));
+  board.router_fixture_t::pad(net, {40000, 0}, spanOf(1, 1), 500);
   std::vector<item_handle_t> vias;
-  for (const point_t at : {point_t{-300, 0}, {300, 0}, {5000, 10000}})
+  for (const point_t at : {point_t{-300, 0}, {300, 0}, {5000, 10000}, {40000, 300}, {40000, 0}})
     vias.push_back(board.design.store.handle(&board.via(net, at)));
+  board.track(net, {40000, 300}, {40000, 0}, 3);
   board.finish();
   board.selectAll();
   for (const bool smooths : {false, true}) {

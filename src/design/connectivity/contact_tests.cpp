@@ -125,8 +125,12 @@ bool hasContactOnLayer(const item_t& item, int layer) {
   });
 }
 
-bool tiesLayersTogether(const design_t& design, const item_t& via) {
+bool tiesLayersTogether(const design_t& design, const item_t& via, bool tracks) {
   layer_span_t common = via.layers;
+  forEachContact(via, [&](const item_t& other, contact_side_t) {
+    if (tracks && isTrack(other.kind)) common = common.clippedTo(other.layers);
+    return false;
+  });
   return design.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
     const item_t& other = *part.item;
     const bool isTied = other.net() == via.net() && other.kind != item_kind_t::via &&

@@ -23,8 +23,9 @@ struct layer_set_t {
 layer_set_t contactLayers(const design_t& design, const item_t& item);
 bool hasContactOnLayer(const item_t& item, int layer);
 // Whether the via itself leads from pads and areas of its net to others that share no layer with them, as
-// vias for heat and return currents do. It need not stand in the middle of a pad.
-bool tiesLayersTogether(const design_t& design, const item_t& via);
+// vias for heat and return currents do. It need not stand in the middle of a pad. With `tracks`, also whether
+// it leads on from a pad or area to those that end at it.
+bool tiesLayersTogether(const design_t& design, const item_t& via, bool tracks = false);
 // The only pad attached to a copper island; null when none or several.
 item_t* copperAreaPad(item_t& item);
 // The point item at this place of a track; splits the track where there is none.

@@ -32,7 +32,7 @@ bool isDangling(const design_t& design, item_t& item, dangling_mode_t mode) {
     const bool connected = forEachContact(
         item, [](const item_t& other, contact_side_t) { return other.kind == item_kind_t::connection; });
     if (connected && mode == dangling_mode_t::openEnds) return false;
-    if (contactLayers(design, item).count >= 2 || tiesLayersTogether(design, item)) return false;
+    if (contactLayers(design, item).count >= 2 || tiesLayersTogether(design, item, true)) return false;
   } else {
     return false;
   }
