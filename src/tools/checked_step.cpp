@@ -62,8 +62,10 @@ void checked_step_t::itemLeaving(item_t& item) {
   forEachOldConflict(item, [&](const item_t& other) {
     if (isParked(item, other))
       parkedBefore_.insert(item.net());
-    else if (!wasChanged(other))
+    else if (!wasChanged(other)) {
       conflictsBefore_.insert({{item.net(), other.net()}, {other.net(), item.net()}});
+      ++errorsBefore_;
+    }
     return false;
   });
 }
@@ -110,6 +112,18 @@ bool checked_step_t::madeErrors() const {
   return std::ranges::any_of(changedItems_, isTooClose) ||
          std::ranges::any_of(covered_, [this](const auto& each) { return hasLostCover(each.second); }) ||
          pinOrders_.takesNewShortCuts();
+}
+
+bool checked_step_t::mendedErrors() const {
+  if (errorsBefore_ == 0 || madeErrors()) return false;
+  int errors = 0;
+  for (const auto& [slot, changed] : changedItems_) {
+    item_t* item = design_.store.find(changed);
+    if (!item || !item->indexed) continue;
+    forEachConflict(
+        design_, *item, [&](const item_t&) { return ++errors >= errorsBefore_; }, NEW_ROUTING);
+  }
+  return errors < errorsBefore_;
 }
 
 clear_test_t clearTestOf(design_t& design) {

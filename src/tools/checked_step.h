@@ -24,6 +24,8 @@ class checked_step_t : changed_nets_t {
   // Whether something that was changed is too close to a net that the changed items were clear of before, or
   // a wide track that has lost what covered its end, or a signal that passes by pins or loops of its net.
   bool madeErrors() const;
+  // Whether it has made none, and what it changed has fewer of them than before. For steps that push nothing.
+  bool mendedErrors() const;
   // Tracks and vias of the changed nets are as before the step, but they are other items now.
   using changed_nets_t::takeBack;
 
@@ -50,6 +52,7 @@ class checked_step_t : changed_nets_t {
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
   std::set<net_pair_t> conflictsBefore_;            // both ways round
   std::set<const net_t*> parkedBefore_;             // with tracks beside the board
+  int errorsBefore_ = 0;                            // of items that were changed
   std::map<uint32_t, covered_t> covered_;           // by slot
 };
 

@@ -140,6 +140,14 @@ class item_place_t {
   layer_span_t layers_;
 };
 
+bool isInError(design_t& design, item_t& dragged) {
+  const auto isCrowded = [&](item_t& item) {
+    return (isTrack(item.kind) || item.kind == item_kind_t::via) && !itemIsClear(design, item);
+  };
+  return isCrowded(dragged) ||
+         forEachContact(dragged, [&](item_t& next, contact_side_t) { return isCrowded(next); });
+}
+
 // A via or bond pad that was dropped on copper of its net is joined to it.
 void joinDropped(design_t& design, item_t& item) {
   if (!isPadKind(item.kind) || item.net()->isUnassigned()) return tidyAroundItem(design, &item);
@@ -275,12 +283,29 @@ void drag_session_t::doMoveSegment(point_t cursor) {
 drag_step_t drag_session_t::checkedStep(item_t& item, point_t cursor) {
   if (design_.options.errors || component_ || item.kind == item_kind_t::bond_pad) return step(item, cursor);
   const item_place_t place(item);
+  const bool wasInError = isInError(design_, item);
+  if (wasInError)
+    if (const std::optional<drag_step_t> done = stepOutOfErrors(item, cursor)) return *done;
+  item_t* const dragged = wasInError ? place.find(design_) : &item;
+  if (!dragged) return {drag_outcome_t::stays, nullptr, previous_};
+  checked_step_t check(design_);
+  tellNetChanging(design_, *dragged->net());
+  const drag_step_t done = step(*dragged, cursor);
+  // On its way out of an error it may still be in one.
+  if (done.outcome == drag_outcome_t::cancel ? !wasInError : !check.madeErrors()) return done;
+  check.takeBack();
+  return {drag_outcome_t::stays, place.find(design_), previous_};
+}
+
+// What it lies on already must not hold it: it goes past that to wherever it has fewer errors.
+std::optional<drag_step_t> drag_session_t::stepOutOfErrors(item_t& item, point_t cursor) {
+  const scoped_value_t anywhere(design_.options.errors, true), alone(design_.options.pushing, false);
   checked_step_t check(design_);
   tellNetChanging(design_, *item.net());
   const drag_step_t done = step(item, cursor);
-  if (done.outcome == drag_outcome_t::cancel || !check.madeErrors()) return done;
+  if (done.outcome == drag_outcome_t::moved && check.mendedErrors()) return done;
   check.takeBack();
-  return {drag_outcome_t::stays, place.find(design_), previous_};
+  return std::nullopt;
 }
 
 drag_step_t drag_session_t::stepSliding(item_t& item, point_t cursor) {

@@ -57,6 +57,7 @@ class drag_session_t final : public tool_session_t {
   void begin(item_t& picked);
   item_t* joinLooseCopper(item_t& picked, const std::vector<net_t*>& nets);
   drag_step_t checkedStep(item_t& item, point_t cursor);
+  std::optional<drag_step_t> stepOutOfErrors(item_t& item, point_t cursor);
   drag_step_t step(item_t& item, point_t cursor);
   drag_step_t stepCurved(item_t& item, point_t cursor);
   drag_step_t stepSliding(item_t& item, point_t cursor);

@@ -5,6 +5,7 @@
 
 #include "checks/clearance_check.h"
 #include "design/interaction/selection.h"
+#include "design/records/create_areas.h"
 #include "tools/drag/drag_arc.h"
 #include "tools/drag/drag_board.h"
 #include "tools/edit/mitre.h"
@@ -446,6 +447,39 @@ TEST(Dragging, CancelledMovesLeaveNoTrace) {
     EXPECT_EQ(board.design.options.undoLimit, limit);
     EXPECT_EQ(board.undo.canUndo(), limit > 0) << "the move before is still there";
   }
+}
+
+// On its way the pointer is still over what the track lies on.
+TEST(Dragging, DrawsTracksOutOfTheirErrors) {
+  const auto hole = [](drag_board_t& b) {
+    const outline_t edge = board_fixture_t::rectangle({{-9000, -9000}, {9000, 9000}});
+    b.design.description.boardOutline = rif_outline_rec_t{{edge}, {{circleEdge({1000, 300}, 600)}}};
+    createAreaItems(b.design);
+  };
+  const auto foreignPad = [](drag_board_t& b) { b.pad(b.net("B"), {1000, 300}, {}, 600); };
+  const auto obstacles = {std::function<void(drag_board_t&)>(hole),
+                          std::function<void(drag_board_t&)>(foreignPad)};
+  for (const auto& addObstacle : obstacles)
+    for (const int angle : {0, 45, 90})
+      for (const bool slide : {false, true})
+        for (const coord_t to : {-700, 1700}) {
+          drag_board_t board("U");
+          net_t& a = board.net("A");
+          for (const coord_t x : {-1000, 3000}) {
+            board.pad(a, {x, 2000});
+            board.track(a, {x, 2000}, {x, 0});
+          }
+          board.track(a, {-1000, 0}, {3000, 0});
+          addObstacle(board);
+          board.connect();
+          board.design.options.angle = angle;
+          board.design.options.slide = slide;
+          board.drag({{1000, 0}, {1000, to / 3}, {1000, to}});
+          board.session.end();
+          EXPECT_EQ(board.session.whyUnmoved(), "");
+          EXPECT_EQ(netFaults(a), "");
+          for (item_t* item : itemsOf(a)) EXPECT_TRUE(itemIsClear(board.design, *item)) << routing(a);
+        }
 }
 
 TEST(Dragging, TellsWhyAnItemStays) {
