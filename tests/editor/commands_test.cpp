@@ -444,10 +444,20 @@ TEST(Commands, AMoveIsKeptOrTakenBack) {
   }
 
   sitting.design().options.moveComponents = true;
-  start({200'000, 200'000});
-  sitting.call("doMoveSegment", point_t{200'000, 1'200'000});
-  sitting.call("endMoveSegment");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "A1 moved. 1 connection(s) opened");
+  const auto setTracksTo = [&](fix_state_t state) {
+    for (item_t* item : itemsOf(*findNet(sitting.design(), "A")))
+      if (isTrack(item->kind)) item->fixState = state;
+  };
+  for (const auto& [state, text] :
+       {std::pair(fix_state_t::preroute, "A1 moved. Loaded tracks stay: Unfix them. 1 connection(s) opened"),
+        {fix_state_t::unfixed, "A1 moved. 1 connection(s) opened"}}) {
+    setTracksTo(state);
+    start({200'000, 200'000});
+    sitting.call("doMoveSegment", point_t{200'000, 1'200'000});
+    sitting.call("endMoveSegment");
+    EXPECT_EQ(sitting.editor.messageLine->text(), text);
+    if (state == fix_state_t::preroute) sitting.call("undoLastOperation");
+  }
   start({200'000, 1'200'000});
   for (const coord_t y : {1'700'000, 2'000'000}) sitting.call("doMoveSegment", point_t{1'000'000, y});
   sitting.call("endMoveSegment");

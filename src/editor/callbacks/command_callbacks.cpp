@@ -29,11 +29,12 @@ void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
 
 // A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
-  if (const std::string remark = drag.remark(); !remark.empty()) {
-    editor.messageLine->note(remark);
-  } else if (const std::string moved = drag.movedComponent(); !moved.empty()) {
+  const std::string remark = drag.remark(), moved = drag.movedComponent();
+  if (!moved.empty()) {
     editor.messageLine->note(moved + " moved");  // a box may have been meant
-    editor.messageLine->addNote(drag.obstacle());
+    editor.messageLine->addNote(remark.empty() ? drag.obstacle() : remark);
+  } else if (!remark.empty()) {
+    editor.messageLine->note(remark);
   }
   drag.end();
   editor.workspace->markers.bringBack(false);

@@ -17,6 +17,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "design/measuring/separation.h"
+#include "design/ratsnest/connections.h"
 #include "design/records/moving_items.h"
 #include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
@@ -437,6 +438,8 @@ void drag_session_t::keep() {
     if (item()) settleItem(design_, *item());
     if (changed) foldHairpins(design_, *changed);
     if (changed) mergeTracksOnEachOther(design_, *changed);
+    // Its connection to a plane goes along.
+    if (changed && changed->hasPlane) refreshNetConnections(design_, *changed);
     pushed_->takeBackWhereClear();
   }
   if (!undo_.store().hasChanges())

@@ -482,6 +482,22 @@ TEST(Dragging, DrawsTracksOutOfTheirErrors) {
         }
 }
 
+TEST(Dragging, ItsConnectionToAPlaneStaysBesideAPad) {
+  drag_board_t board("UU");
+  net_t& a = board.net("A");
+  a.hasPlane = true;
+  board.area(item_kind_t::power_plane, a, {{-5000, -5000}, {5000, 5000}}, spanOf(2, 2));
+  pad_item_t& pad = board.pad(a, {0, 0}, spanOf(1, 1));
+  pad.kind = item_kind_t::bond_pad;
+  pad.fixState = fix_state_t::unfixed;
+  board.connect();
+  board.drag({{0, 0}, {3000, 0}});
+  board.session.end();
+  EXPECT_EQ(pad.position, (point_t{3000, 0}));
+  ASSERT_EQ(a.connections.size(), 1u);
+  EXPECT_LE(itemLength(*a.connections.front()), 100);
+}
+
 TEST(Dragging, TellsWhyAnItemStays) {
   corner_drag_t board;
   board.across.fixState = fix_state_t::fixed;
