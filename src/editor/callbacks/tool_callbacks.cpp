@@ -457,6 +457,21 @@ size_t fixedComponents(const design_t& design) {
   return fixed.size();
 }
 
+size_t fixedBondPads(const design_t& design) {
+  size_t fixed = 0;
+  for (const net_t* net : selectedNets(design))
+    for (const item_t* item : itemsOf(*net))
+      if (item->selected && item->kind == item_kind_t::bond_pad && item->fixState == fix_state_t::fixed)
+        ++fixed;
+  return fixed;
+}
+
+std::string changedToo(size_t before, size_t after, const char* what) {
+  if (after == before) return "";
+  return after > before ? formatted("%zu %s(s) fixed, too", after - before, what)
+                        : formatted("%zu %s(s) freed, too", before - after, what);
+}
+
 std::ptrdiff_t selectedItemsThatAre(const design_t& design, fix_state_t state) {
   std::ptrdiff_t items = 0;
   for (const net_t* net : selectedNets(design))
@@ -486,9 +501,10 @@ std::string leftText(const design_t& design, std::ptrdiff_t onInactiveLayers) {
 }
 
 // Components are fixed and freed along with a net only while they may be dragged, which is easily forgotten.
+// Bond pads always are, and most designs fix some of them.
 void changeFixing(workspace_t& workspace, message_line_t& line, const char* title, void (*change)(design_t&),
                   const char* otherwise) {
-  const size_t before = fixedComponents(workspace.design);
+  const size_t before = fixedComponents(workspace.design), bondPads = fixedBondPads(workspace.design);
   // Pre-routes are neither, and both change them.
   const fix_state_t state = change == unfixSelectedItems ? fix_state_t::unfixed : fix_state_t::fixed;
   const std::ptrdiff_t itemsBefore = selectedItemsThatAre(workspace.design, state);
@@ -498,9 +514,7 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
   const size_t after = fixedComponents(workspace.design);
   const std::string left = leftText(workspace.design, leftOnInactiveLayers(workspace.design, state));
   if (after != before)
-    tell(line, title,
-         formatted("%zu component(s) %s", std::max(after, before) - std::min(after, before),
-                   after > before ? "fixed, too" : "freed, too"));
+    tell(line, title, changedToo(before, after, "component"));
   else if (after > 0 && change == unfixSelectedItems)
     tell(line, title, formatted("%zu component(s) stay fixed", after));
   else if (outcome == outcome_t::unchanged && left.empty())
@@ -509,6 +523,7 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
     tell(line, title,
          formatted("%td item(s)", selectedItemsThatAre(workspace.design, state) - itemsBefore) +
              (left.empty() ? "" : ", " + left));
+  line.addNote(changedToo(bondPads, fixedBondPads(workspace.design), "bond pad"));
 }
 
 void fixTree(workspace_t& workspace, message_line_t& line) {
