@@ -631,8 +631,8 @@ void riverTree(workspace_t& workspace, message_line_t& line) {
   if (outcome == outcome_t::stopped) return line.note(stoppedText(workspace.design));
   const int open = openConnections(workspace.design);
   tell(line, "River Route",
-       open > 0                        ? formatted("%d connections are open", open)
-       : outcome == outcome_t::changed ? "all is connected"
+       open > 0                        ? formatted("%d open in the selected nets", open)
+       : outcome == outcome_t::changed ? "the selected nets are connected"
                                        : "no open connection selected");
 }
 
