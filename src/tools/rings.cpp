@@ -13,6 +13,7 @@
 #include "design/items/wire_bonds.h"
 #include "geometry/coordinate.h"
 #include "geometry/intersect.h"
+#include "tools/known_tracks.h"
 
 namespace kavit {
 
@@ -66,13 +67,15 @@ bool cutRingOf(design_t& design, const way_t& way) {
   return false;
 }
 
-// Another track of the net that lies on this one, with a point where both begin to.
-std::pair<item_t*, point_t> trackBelow(design_t& design, const track_item_t& track) {
+// Another track of the net that has come to lie on this one, with a point where both begin to.
+std::pair<item_t*, point_t> trackBelow(design_t& design, const track_item_t& track,
+                                       const known_tracks_t& before) {
   std::pair<item_t*, point_t> below{};
   design.tree.visit(track.box, track.layers, [&](const item_part_t& part) {
     item_t& other = *part.item;
     if (!part.master || !isTrack(other.kind) || &other == &track || other.net() != track.net() ||
-        isFixedOrHeld(other) || other.layers != track.layers || isWireBond(design, other))
+        isFixedOrHeld(other) || other.layers != track.layers || isWireBond(design, other) ||
+        (before.has(track) && before.has(other)))
       return false;
     const intersection_t shared = intersectEdges(track.edge, asTrack(other).edge);
     if (shared.count >= 0 || shared.points[0] == shared.points[1]) return false;
@@ -84,11 +87,11 @@ std::pair<item_t*, point_t> trackBelow(design_t& design, const track_item_t& tra
 
 }  // namespace
 
-void mergeTracksOnEachOther(design_t& design, net_t& net) {
+void mergeTracksOnEachOther(design_t& design, net_t& net, const known_tracks_t& before) {
   const deferred_delete_t deferred(design);
   for (item_t* item : itemsOf(net)) {
     if (isDeleted(*item) || !isTrack(item->kind) || isFixedOrHeld(*item)) continue;
-    const auto [other, at] = trackBelow(design, asTrack(*item));
+    const auto [other, at] = trackBelow(design, asTrack(*item), before);
     std::vector<item_t*> noPath;
     if (other) insertPathItems(design, *item, *other, at, at, noPath);
   }

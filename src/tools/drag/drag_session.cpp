@@ -224,6 +224,7 @@ void drag_session_t::begin(item_t& picked) {
   home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor_,
            singleTrackEnd(*item)};
   openAtStart_ = openConnectionCount(design_);
+  tracksAtStart_.emplace(net);
   if (item->kind == item_kind_t::pad) component_.emplace(design_, *component);
   if (item->fixState == fix_state_t::preroute) setObjectFixState(design_, *item, fix_state_t::unfixed);
   if (!component_) hasJoined_ |= widenHiddenPieces(design_, *item);
@@ -436,8 +437,8 @@ void drag_session_t::keep() {
     else if (changed)
       cutRing(design_, *dragged);
     if (item()) settleItem(design_, *item());
-    if (changed) foldHairpins(design_, *changed);
-    if (changed) mergeTracksOnEachOther(design_, *changed);
+    if (changed) foldHairpins(design_, *changed, *tracksAtStart_);
+    if (changed) mergeTracksOnEachOther(design_, *changed, *tracksAtStart_);
     // Its connection to a plane goes along.
     if (changed && changed->hasPlane) refreshNetConnections(design_, *changed);
     pushed_->takeBackWhereClear();

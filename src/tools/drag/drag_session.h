@@ -12,6 +12,7 @@
 #include "tools/drag/drag_90.h"
 #include "tools/drag/drag_step.h"
 #include "tools/edit/component_edit.h"
+#include "tools/known_tracks.h"
 #include "tools/pushed_nets.h"
 
 namespace kavit {
@@ -74,6 +75,7 @@ class drag_session_t final : public tool_session_t {
   orthogonal_drag_t orthogonal_;
   std::optional<component_drag_t> component_;
   std::optional<pushed_nets_t> pushed_;
+  std::optional<known_tracks_t> tracksAtStart_;  // of the dragged net
   item_handle_t item_;
   struct home_t {
     box_t box;

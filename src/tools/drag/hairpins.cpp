@@ -12,6 +12,7 @@
 #include "design/editing/tidy_junctions.h"
 #include "design/items/item_geometry.h"
 #include "tools/drag/track_ends.h"
+#include "tools/known_tracks.h"
 
 namespace kavit {
 
@@ -34,9 +35,10 @@ std::optional<leg_t> legAt(const track_item_t& turn, const contact_list_t& conta
   return leg_t{&track, at, otherEndPoint(track, at)};
 }
 
-void foldHairpin(design_t& design, track_item_t& turn) {
+void foldHairpin(design_t& design, track_item_t& turn, const known_tracks_t& before) {
   std::optional<leg_t> a = legAt(turn, turn.start), b = legAt(turn, turn.end);
   if (!a || !b || a->track->kind != b->track->kind) return;
+  if (before.has(turn) && before.has(*a->track) && before.has(*b->track)) return;
   if (a->length() < b->length()) std::swap(a, b);
   const bool alongX = a->track->kind == item_kind_t::x_track;
   const auto along = [alongX](point_t p) { return alongX ? p.x : p.y; };
@@ -54,11 +56,11 @@ void foldHairpin(design_t& design, track_item_t& turn) {
 
 }  // namespace
 
-void foldHairpins(design_t& design, net_t& net) {
+void foldHairpins(design_t& design, net_t& net, const known_tracks_t& before) {
   const deferred_delete_t deferred(design);
   for (item_t* item : itemsOf(net))
     if (!isDeleted(*item) && isStraightTrack(item->kind) && !isFixedOrHeld(*item))
-      foldHairpin(design, asTrack(*item));
+      foldHairpin(design, asTrack(*item), before);
 }
 
 }  // namespace kavit

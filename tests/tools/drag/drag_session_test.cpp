@@ -400,6 +400,20 @@ TEST(Dragging, ATrackThatIsDroppedOnAnotherOfItsNetBecomesOneWithIt) {
   EXPECT_EQ(netFaults(a), "");
 }
 
+// Boards that come from elsewhere have narrow tracks on wide ones.
+TEST(Dragging, TracksThatLieOnEachOtherElsewhereStayAsTheyAre) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {9000, 0}, {0, 5000}}) board.pad(a, at);
+  board.track(a, {0, 0}, {9000, 0}, 1, 300);
+  board.track(a, {4000, 0}, {9000, 0}, 1, 100);
+  board.track(a, {0, 0}, {0, 5000});
+  board.connect();
+  board.drag({{0, 2500}, {500, 2500}});
+  board.session.end();
+  EXPECT_EQ(routing(a), "0,0-500,2500 0,0-9000,0 0,5000-500,2500 4000,0-9000,0");
+}
+
 TEST(Dragging, ACornerInAPadIsNotDrawnOutOfIt) {
   for (const auto& [grip, started] :
        {std::pair(point_t{-30, 0}, move_start_t::nothingThere), {{0, 80}, move_start_t::started}}) {
