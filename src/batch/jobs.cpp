@@ -286,6 +286,7 @@ class job_runner_t {
   }
 
   void smooth() {
+    applyControlNets(design_, control_);  // also what was laid for others' sake
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRoute('S');
