@@ -5,6 +5,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/design_texts.h"
 #include "design/interaction/selection.h"
+#include "design/items/routing_area.h"
 #include "design/settings/option_setters.h"
 #include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
@@ -278,6 +279,13 @@ TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
   options.moveComponents = false;
   sitting.design().layers[1].active = false;
   EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 2 left on inactive layers");
+
+  sitting.design().layers[1].active = true;
+  sitting.call("autoRouteTree");
+  selectRoutingAreaByName(sitting.design(), "small");
+  EXPECT_EQ(lineAfter("unrouteTree"), "Unroute: 2 outside the routing area");
+  options.widthValue = 500'000;
+  EXPECT_EQ(lineAfter("changeWidthTree"), "100% is outside the routing area");
 }
 
 TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {

@@ -480,23 +480,34 @@ std::ptrdiff_t selectedItemsThatAre(const design_t& design, fix_state_t state) {
   return items;
 }
 
-// Tracks and vias that would have another state, were their layers active.
-std::ptrdiff_t leftOnInactiveLayers(const design_t& design, fix_state_t state) {
-  std::ptrdiff_t left = 0;
+struct left_routing_t {
+  std::ptrdiff_t onInactiveLayers = 0, outsideArea = 0;
+};
+
+// Tracks and vias that a command would have changed, did they not lie where they do.
+template <class Condition>
+left_routing_t leftWhereItIs(const design_t& design, Condition wouldChange) {
+  left_routing_t left;
   for (const net_t* net : selectedNets(design))
-    left += std::ranges::count_if(itemsOf(*net), [&](item_t* item) {
-      return item->selected && item->fixState != state &&
-             (isTrack(item->kind) || item->kind == item_kind_t::via) && !isWireBond(design, *item) &&
-             itemWithinArea(design, *item) && !itemInRoutingArea(design, *item);
-    });
+    for (item_t* item : itemsOf(*net)) {
+      const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
+      if (!item->selected || !isRouting || isWireBond(design, *item) || !wouldChange(*item)) continue;
+      if (!itemWithinArea(design, *item))
+        ++left.outsideArea;
+      else if (!itemInRoutingArea(design, *item))
+        ++left.onInactiveLayers;
+    }
   return left;
 }
 
 // Empty when nothing was left.
-std::string leftText(const design_t& design, std::ptrdiff_t onInactiveLayers) {
-  std::string text = onInactiveLayers > 0 ? formatted("%td left on inactive layers", onInactiveLayers) : "";
+std::string leftText(const design_t& design, const left_routing_t& left) {
+  std::string text;
+  const auto add = [&text](const std::string& part) { text += (text.empty() ? "" : ", ") + part; };
+  if (left.onInactiveLayers > 0) add(formatted("%td left on inactive layers", left.onInactiveLayers));
+  if (left.outsideArea > 0) add(formatted("%td outside the routing area", left.outsideArea));
   if (const std::string hidden = hiddenText(design, hidden_t::routing); !hidden.empty())
-    text += (text.empty() ? "" : ", ") + hidden + " stay";
+    add(hidden + " stay");
   return text;
 }
 
@@ -512,7 +523,9 @@ void changeFixing(workspace_t& workspace, message_line_t& line, const char* titl
       runAsStep(workspace, line, title, [change](workspace_t& same) { change(same.design); });
   if (outcome == outcome_t::stopped) return;
   const size_t after = fixedComponents(workspace.design);
-  const std::string left = leftText(workspace.design, leftOnInactiveLayers(workspace.design, state));
+  const std::string left = leftText(
+      workspace.design,
+      leftWhereItIs(workspace.design, [state](const item_t& item) { return item.fixState != state; }));
   if (after != before)
     tell(line, title, changedToo(before, after, "component"));
   else if (after > 0 && change == unfixSelectedItems)
@@ -536,7 +549,7 @@ void unfixTree(workspace_t& workspace, message_line_t& line) {
 // Why selected tracks have another width than they should. Empty when all have theirs. Their number would
 // grow with each piece that finds room.
 std::string whyOtherWidth(const design_t& design) {
-  double whole = 0, withoutRoom = 0, inactive = 0;
+  double whole = 0, withoutRoom = 0, inactive = 0, outside = 0;
   bool wantMore = false;
   for (item_t* track : selectedTracks(design)) {
     if (isFixedOrHeld(*track) || isWireBond(design, *track)) continue;
@@ -547,7 +560,9 @@ std::string whyOtherWidth(const design_t& design) {
     if (rulesAskForMoreWidth(design, net, layer))
       wantMore = true;
     else if (asTrack(*track).width != netTrackWidth(design, net, layer, design.options.widthType))
-      (design.layers[layer].active ? withoutRoom : inactive) += length;
+      (!itemWithinArea(design, *track) ? outside
+       : design.layers[layer].active   ? withoutRoom
+                                       : inactive) += length;
   }
   const auto percent = [whole](double length) { return std::ceil(100 * length / whole); };
   const std::string hidden =
@@ -557,6 +572,7 @@ std::string whyOtherWidth(const design_t& design) {
     return hidden.empty() ? formatted("%.0f%% stays: too short or no room", percent(withoutRoom))
                           : hidden + formatted(", %.0f%% has no room", percent(withoutRoom));
   if (!hidden.empty()) return hidden;
+  if (outside > 0) return formatted("%.0f%% is outside the routing area", percent(outside));
   return wantMore ? "the nets' rules ask for more" : "";
 }
 
@@ -579,7 +595,12 @@ void unrouteTree(editor_t& editor, workspace_t& workspace) {
   const outcome_t outcome =
       runAsStep(workspace, line, "Unroute", [&](workspace_t& same) { left = unrouteSelection(same.design); });
   if (outcome == outcome_t::stopped) return;
-  const std::string text = leftText(workspace.design, outcome == outcome_t::changed ? left : 0);
+  left_routing_t routing;
+  if (outcome == outcome_t::changed) {
+    routing = leftWhereItIs(workspace.design, [](const item_t& item) { return !isFixedOrHeld(item); });
+    routing.onInactiveLayers = left;  // also vias whose tracks are there
+  }
+  const std::string text = leftText(workspace.design, routing);
   if (!text.empty())
     tell(line, "Unroute", text);
   else if (outcome == outcome_t::unchanged && hadTracks && selectedTracks(workspace.design).empty())

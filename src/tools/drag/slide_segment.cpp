@@ -74,19 +74,23 @@ coord_t slide_t::missingRoom(const sliding_track_t& track, const slide_place_t& 
   return missing;
 }
 
-// Goes on until it is past what counts. None when the tracks at the ends, or the board, end before.
+// Goes on until it is past what counts. None when the tracks at the ends, or the board, end before. The box
+// of a diagonal may cover the board from far away.
 std::optional<slide_place_t> slide_t::clearPlace(const sliding_track_t& track, int64_t by,
                                                  const filter_t& counts) {
   const int64_t step = track.step(grid_);
-  const box_t board = designExtents(design_);
+  const auto [ll, ur] = designExtents(design_);
+  const slide_axis_t& axis = track.axis();
+  const auto [lowest, highest] =
+      std::minmax({axis.level(ll), axis.level(ur), axis.level({ll.x, ur.y}), axis.level({ur.x, ll.y})});
   for (;;) {
     const std::optional<slide_place_t> place = track.placeAt(by);
     if (!place) return std::nullopt;
     const coord_t missing = missingRoom(track, *place, counts);
     if (missing <= 0) return place;
-    if (place->by != by || !boxesOverlap(board, boxOfTwoPoints(place->ends[0], place->ends[1])))
-      return std::nullopt;
-    const int64_t further = roundAway(track.axis().levelsIn(missing), step);
+    const int64_t level = track.level() + by;
+    if (place->by != by || (by < 0 ? level < lowest : level > highest)) return std::nullopt;
+    const int64_t further = roundAway(axis.levelsIn(missing), step);
     by += by < 0 ? -further : further;
   }
 }

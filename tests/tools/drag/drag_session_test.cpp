@@ -639,6 +639,26 @@ TEST(Sliding, DrivesParallelTracksOrStopsBeforeThem) {
   }
 }
 
+// The tracks at its ends can grow for ever, and one of them has a pad in its way.
+TEST(Sliding, ADiagonalThatFindsNoPlaceStays) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  board.pad(a, {0, -1000});
+  board.pad(a, {-1000, 0});
+  board.track(a, {0, -1000}, {1000, -1000});
+  board.track(a, {1000, -1000}, {-1000, 1000});
+  board.track(a, {-1000, 1000}, {-1000, 0});
+  board.pad(board.net("B"), {1500, -1000});
+  board.connect();
+  board.design.options.angle = 45;
+  board.design.options.slide = true;
+  const std::string before = routing(a);
+  board.drag({{0, 0}, {500, 500}});
+  board.session.end();
+  EXPECT_EQ(routing(a), before);
+  EXPECT_EQ(board.session.whyUnmoved(), "No room to move it there");
+}
+
 TEST(Sliding, WhatWasOnlyMetOnTheWayComesBack) {
   slide_board_t board;
   board.design.options.pushing = true;
