@@ -7,6 +7,7 @@
 
 #include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
 #include "design/ratsnest/cost.h"
@@ -190,6 +191,18 @@ TEST_F(ratsnest_test_t, PlanesAreReachedWhereTheyAreNearest) {
   refreshNetConnections(board.design, net);
   EXPECT_EQ(connectionsOf(net), expected);
   EXPECT_EQ(count(), before);
+}
+
+TEST_F(ratsnest_test_t, AConnectionThatTakesOverFromASelectedOneIsSelected) {
+  pad_item_t& pad = board.pad(net, {0, 0});
+  board.pad(net, {9000, 0});
+  board.pad(net, {9000, 9000});
+  board.connect();
+  for (item_t* connection : listContacts(pad)) connection->selected = true;
+  moveItemToPoint(board.design, pad, {9000, 12000});
+  refreshNetConnections(board.design, net);
+  for (const item_t* connection : net.connections)
+    EXPECT_EQ(connection->selected, contactSide(*connection, pad) != NOT_ATTACHED);
 }
 
 TEST_F(ratsnest_test_t, CopperWithoutTerminalsGetsOne) {

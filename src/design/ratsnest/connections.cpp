@@ -52,6 +52,9 @@ std::vector<ratsnest_link_t> keepWantedConnections(design_t& design, ratsnest_t&
       met[place] = true;
       return false;
     }
+    if (connection.item->selected)
+      for (const int end : {connection.link.a, connection.link.b})
+        ratsnest[end].selected |= isPointItem(ratsnest[end].item->kind);
     removeAndDeleteItem(design, connection.item);
     return true;
   });
@@ -81,7 +84,9 @@ void makeConnections(design_t& design, ratsnest_t& ratsnest, const std::vector<r
     trees.join(link.a, link.b);
     item_t &from = terminalAt(design, ratsnest[link.a]), &to = terminalAt(design, ratsnest[link.b]);
     rerootAtItem(design, to);
-    addItemToDesign(design, *createConnectionItem(design, &from, &to));
+    item_t& connection = *createConnectionItem(design, &from, &to);
+    connection.selected = ratsnest[link.a].selected || ratsnest[link.b].selected;
+    addItemToDesign(design, connection);
   }
 }
 

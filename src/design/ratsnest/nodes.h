@@ -21,6 +21,7 @@ struct ratsnest_node_t {
   bool pin = false;       // the pad of a component's pin
   bool terminal = true;   // may take connections; a pin with a bond wire leaves that to its bond pad
   bool through = false;   // copper leads through it: no place for a daisy chain to end
+  bool selected = false;  // by a connection that has gone: the next one takes over from it
   int32_t links = 0;      // how often copper leads to another node from here
   int32_t bondWires = 0;  // as many of these are bond wires
 
