@@ -23,5 +23,9 @@ void moveCorner(design_t& design, item_t& junction, point_t to);
 
 // A track whose run equals its rise.
 bool isDiagonalTrack(const item_t& item);
+// A straight track at none of the angles that these moves know.
+inline bool isAtOddAngle(const item_t& item) {
+  return item.kind == item_kind_t::angled_track && !isDiagonalTrack(item);
+}
 
 }  // namespace kavit

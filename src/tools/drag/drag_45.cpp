@@ -69,7 +69,8 @@ class corner_planner_t {
       : junction_(junction), at_(referencePoint(junction)), grid_(design.rules.trackGrid) {
     for (item_t* contact : listContacts(junction))
       if (isTrack(contact->kind)) legs_.push_back(contact);
-    hasDiagonal_ = std::ranges::any_of(legs_, [](const item_t* leg) { return isDiagonalTrack(*leg); });
+    isAngled_ =
+        std::ranges::any_of(legs_, [](const item_t* leg) { return leg->kind == item_kind_t::angled_track; });
   }
 
   std::optional<corner_plan_t> plan(point_t by) const;
@@ -82,7 +83,7 @@ class corner_planner_t {
   const point_t at_;
   const coord_t grid_;
   std::vector<item_t*> legs_;
-  bool hasDiagonal_ = false;
+  bool isAngled_ = false;
 };
 
 // Where the tracks beyond two diagonals would meet, once the junction is drawn beyond that.
@@ -105,12 +106,12 @@ std::optional<point_t> corner_planner_t::lostCorner(point_t to) const {
   return found;
 }
 
-// Beside a diagonal the corner slides along an orthogonal track. Between two of them it moves to the inside,
-// as far as both have room for a diagonal piece.
+// Beside an angled track the corner slides along an orthogonal track. Between two of them it moves to the
+// inside, as far as both have room for a diagonal piece.
 point_t corner_planner_t::limitByOrthogonal(const item_t& leg, point_t by) const {
   const point_t reach = pointDelta(at_, otherEndPoint(leg, at_));
   const bool horizontal = leg.kind == item_kind_t::x_track;
-  if (hasDiagonal_) {
+  if (isAngled_) {
     const auto slide = [](coord_t wanted, coord_t length) {
       return sign(wanted) == sign(length) && std::abs(wanted) > std::abs(length) ? length : wanted;
     };
@@ -134,7 +135,7 @@ std::optional<corner_plan_t> corner_planner_t::plan(point_t cursorMove) const {
   int slope = 0;
   point_t reference;
   for (const item_t* leg : legs_) {
-    if (isOrthogonalTrack(leg->kind)) continue;
+    if (isOrthogonalTrack(leg->kind) || isAtOddAngle(*leg)) continue;
     if (!isDiagonalTrack(*leg)) return std::nullopt;
     const point_t to = translatePoint(at_, by);
     const std::vector<corner_leg_t> moved = legsAfterMove(junction_, to);

@@ -114,6 +114,12 @@ bool widenHiddenPieces(design_t& design, item_t& dragged) {
   return found;
 }
 
+bool isLaidAtOddAngles(const item_t& item) {
+  if (item.kind != item_kind_t::junction) return isAtOddAngle(item);
+  return !forEachContact(
+      item, [](const item_t& leg, contact_side_t) { return isTrack(leg.kind) && !isAtOddAngle(leg); });
+}
+
 // Where an item is, to find what stands for it after its net was built anew.
 class item_place_t {
  public:
@@ -225,6 +231,7 @@ void drag_session_t::begin(item_t& picked) {
            singleTrackEnd(*item)};
   openAtStart_ = openConnectionCount(design_);
   tracksAtStart_.emplace(net);
+  isAtOddAngles_ = isLaidAtOddAngles(*item);
   if (item->kind == item_kind_t::pad) component_.emplace(design_, *component);
   if (item->fixState == fix_state_t::preroute) setObjectFixState(design_, *item, fix_state_t::unfixed);
   if (!component_) hasJoined_ |= widenHiddenPieces(design_, *item);
@@ -327,22 +334,31 @@ drag_step_t drag_session_t::stepCurved(item_t& item, point_t cursor) {
   return bendTrack(design_, item, previous_, cursor);
 }
 
+// The orthogonal move leads a corner by its tracks at right angles only: where none takes it along, it slides
+// beside the others.
+drag_step_t drag_session_t::stepPoint(item_t& item, point_t cursor) {
+  const auto hasLeg = [&](bool (*is)(const item_t&)) {
+    return forEachContact(item, [is](const item_t& leg, contact_side_t) { return is(leg); });
+  };
+  const auto slide = [&] { return dragCorner45(design_, item, previous_, cursor); };
+  const bool isCorner = item.kind == item_kind_t::junction;
+  const bool slidesFirst = isCorner && design_.options.angle == 45 && !hasLeg(isAtOddAngle);
+  if (slidesFirst)
+    if (const drag_step_t step = slide(); step.outcome != drag_outcome_t::declined) return step;
+  const drag_step_t step = orthogonal_.step(item, previous_, cursor);
+  const bool isLeft = step.outcome == drag_outcome_t::stays && isCorner && !slidesFirst;
+  return isLeft && (hasLeg(isAtOddAngle) || hasLeg(isDiagonalTrack)) ? slide() : step;
+}
+
 drag_step_t drag_session_t::step(item_t& item, point_t cursor) {
   if (component_) return component_->step(item, previous_, cursor);
   if (item.kind == item_kind_t::bond_pad) return dragPointItem(design_, item, previous_, cursor);
   if (const drag_step_t step = stepCurved(item, cursor); step.outcome != drag_outcome_t::declined)
     return step;
 
-  const int angle = design_.options.angle;
-  if (!isTrack(item.kind)) {
-    if (angle == 0) return dragPointItem(design_, item, previous_, cursor);
-    if (angle == 45 && item.kind == item_kind_t::junction)
-      if (const drag_step_t step = dragCorner45(design_, item, previous_, cursor);
-          step.outcome != drag_outcome_t::declined)
-        return step;
-    return orthogonal_.step(item, previous_, cursor);
-  }
-  if (angle == 0 || (!isOrthogonalTrack(item.kind) && !isDiagonalTrack(item)))
+  if (!isTrack(item.kind))
+    return isFree() ? dragPointItem(design_, item, previous_, cursor) : stepPoint(item, cursor);
+  if (isFree() || (!isOrthogonalTrack(item.kind) && !isDiagonalTrack(item)))
     return dragTrackToCorner(design_, item, previous_, cursor);
   if (const drag_step_t step = stepSliding(item, cursor); step.outcome != drag_outcome_t::declined)
     return step;
@@ -395,12 +411,15 @@ bool drag_session_t::canGoOn() {
 bool drag_session_t::stoppedShort() const {
   const item_t* dragged = component_ ? nullptr : item();
   if (!dragged) return false;
+  const point_t behind = pointDelta(previous_, cursor_);
   const box_t& box = dragged->box;
   const coord_t x = std::max(box.ll.x - cursor_.x, cursor_.x - box.ur.x),
                 y = std::max(box.ll.y - cursor_.y, cursor_.y - box.ur.y);
   switch (dragged->kind) {
     case item_kind_t::via:
       return std::max(x, y) > cursorGrid();
+    case item_kind_t::junction:
+      return isFree() && std::max(std::abs(behind.x), std::abs(behind.y)) > cursorGrid();
     case item_kind_t::x_track:
       return y > cursorGrid();
     case item_kind_t::y_track:

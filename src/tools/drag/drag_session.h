@@ -61,7 +61,9 @@ class drag_session_t final : public tool_session_t {
   std::optional<drag_step_t> stepOutOfErrors(item_t& item, point_t cursor);
   drag_step_t step(item_t& item, point_t cursor);
   drag_step_t stepCurved(item_t& item, point_t cursor);
+  drag_step_t stepPoint(item_t& item, point_t cursor);
   drag_step_t stepSliding(item_t& item, point_t cursor);
+  bool isFree() const { return isAtOddAngles_ || design_.options.angle == 0; }
   bool isHome() const;
   void followToEnd();
   bool stoppedShort() const;
@@ -88,8 +90,9 @@ class drag_session_t final : public tool_session_t {
   point_t previous_, cursor_;
   coord_t tolerance_ = 0;
   int openAtStart_ = 0;
-  bool hasJoined_ = false;  // copper that only touched before, or has changed to be dragged
-  bool leavesPad_ = false;  // routing was taken on the pad of a component, which may have been meant
+  bool hasJoined_ = false;      // copper that only touched before, or has changed to be dragged
+  bool isAtOddAngles_ = false;  // as it was taken, and so it may go on
+  bool leavesPad_ = false;      // routing was taken on the pad of a component, which may have been meant
   std::string whyUnmoved_;
   std::optional<scoped_value_t<int>>
       oneUndoStep_;  // a move can be cancelled even when the user keeps no steps

@@ -128,6 +128,45 @@ TEST(Dragging, FollowsTheCursorInEveryMode) {
   }
 }
 
+TEST(Dragging, TracksAtOddAnglesFollowWhateverTheAngles) {
+  const struct {
+    const char* what;
+    point_t left;  // the pad from where a track leads to the corner at (2000, 0)
+    std::initializer_list<point_t> points;
+    std::string routing;
+  } cases[] = {
+      {"their corner", {0, 600}, {{2000, 0}, {2300, 500}}, "0,600-2300,500 2300,500-4000,1000"},
+      {"past where one of them is straight",
+       {0, 600},
+       {{2000, 0}, {2000, 600}, {2300, 900}},
+       "0,600-2300,900 2300,900-4000,1000"},
+      {"one of them",
+       {0, 0},
+       {{3000, 500}, {3000, 600}, {2500, 1500}},
+       "0,0-2000,0 2000,0-2500,1500 2500,1500-4000,1000"},
+      {"its corner with a straight one", {0, 0}, {{2000, 0}, {2300, 0}}, "0,0-2300,0 2300,0-4000,1000"},
+      {"its corner with a diagonal",
+       {1000, 1000},
+       {{2000, 0}, {2500, -500}},
+       "1000,1000-2500,-500 2500,-500-4000,1000"},
+  };
+  for (const auto& c : cases)
+    for (const int angle : {45, 90}) {
+      drag_board_t board("U");
+      net_t& a = board.net("A");
+      board.pad(a, c.left);
+      board.pad(a, {4000, 1000});
+      board.track(a, c.left, {2000, 0});
+      board.track(a, {2000, 0}, {4000, 1000});
+      board.connect();
+      board.design.options.angle = angle;
+      board.drag(c.points);
+      board.session.end();
+      EXPECT_EQ(routing(a), c.routing) << c.what << " at " << angle;
+      EXPECT_EQ(board.session.whyUnmoved(), "");
+    }
+}
+
 TEST(Dragging, NoArcGoesRoundTheWorld) {
   EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {50000, -50000}), FULL_CIRCLE / 2);
   EXPECT_EQ(bulgeThrough({0, 0}, {100000, 0}, {50000, -150000}), 26054) << "a long way may be meant";
@@ -175,6 +214,10 @@ TEST(Dragging, TellsThatAnItemStopsShortOfThePointer) {
     EXPECT_EQ(board.session.whyUnmoved(), why);
     EXPECT_EQ(via().y, 1000);
   }
+  board.design.options.angle = 0;
+  board.drag({{500, 1000}, {500, 2000}, {6000, 2000}});
+  board.session.end();
+  EXPECT_EQ(board.session.whyUnmoved(), "No room to go farther") << routing(a);
 }
 
 TEST(Dragging, BringsATrackToThePointerAlsoWhenItIsTakenAtItsEdge) {
