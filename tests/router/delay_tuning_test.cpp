@@ -161,6 +161,18 @@ TEST_F(DelayTuning, GivesALateSignalAShorterWay) {
   route();
 }
 
+TEST_F(DelayTuning, LeavesFinishedNetsAloneWhereOnlyOpenOnesAreRouted) {
+  addPin("B", {10000, 0}, 1500, 1530);
+  board.track(board.clock, {0, 0}, {10000, 0});
+  for (const point_t at : {point_t{0, 3000}, {10000, 3000}}) board.pad(board.net("OPEN"), at);
+  board.finish();
+  board.selectAll();
+  board.options.reroute = false;
+  autoRouteSelected(board.router);
+  EXPECT_TRUE(board.net("OPEN").connections.empty());
+  EXPECT_EQ(board.tracksOf(board.clock).size(), 1u);
+}
+
 TEST_F(DelayTuning, KeepsTheDistanceBetweenPinOrders) {
   board.rules.delayWindows = {{"T1", "T2", 400, 450}};
   addPin("T1", {5000, 0}, 0, NO_LIMIT);

@@ -293,9 +293,11 @@ class pass_loop_t {
     router_.followers.tell(&route_progress_t::passStarts, router_);
   }
 
-  // Pushes and new ways for parts of a net take from the length of its tracks.
+  // Pushes and new ways for parts of a net take from the length of its tracks. What hands have shaped stays,
+  // unless everything may be laid anew.
   void tuneAllDelays() {
-    for (net_t* net : nets_)
+    const bool takesAll = design_.options.reroute || design_.options.smoothing;
+    for (net_t* net : takesAll ? nets_ : atStart_->reroutedOf(nets_))
       if (!checkInterrupt()) tuneDelays(router_, *net);
   }
 
