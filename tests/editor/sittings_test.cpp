@@ -693,7 +693,7 @@ TEST(Sitting, DeltasAndSettingsGoToFilesAndComeBack) {
   EXPECT_EQ(user.open(), 2);
   user.play(menu("HIDMENU_AROUTE") + menu("FILE_SAVE") + menu("FILE_SAVEDELTA") +
             typed(user.scratch.file("late")));
-  EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: no change since Save");
+  EXPECT_EQ(user.editor.messageLine->text(), "late.oif is empty: no net or part has changed");
   user.play(menu("FILE_LOADDELTA") + typed(user.scratch.file("late")));
   EXPECT_EQ(user.editor.messageLine->text(), "late.oif brings nothing new");
   user.scratch.write("across.oif",

@@ -222,9 +222,10 @@ TEST_F(text_reports_test_t, AssignmentsFollowTheOrderOfTheFile) {
        .scl "HV" "LV" 1 20 .scl "HV" "LV" 2 20 .scl "LV" "HV" 3 10 .scl "HV" "LV" 4 10 )" +
        nets + ".trn 1 4" + square + ".trn 2 3" + square + LIBRARY + partAt("U1", {9000, 9000}));
   design.options.mitreMin = 15;  // by the user; the file has no limits
+  design.layers[2].letter = 'U';
   assignrep(reporter);
   for (const char* part : {
-           "Layer    1, x-direction\nLayer    2, y-direction\nLayer    3, power-plane\nLayer    4, "
+           "Layer    1, x-direction\nLayer    2, unbiased\nLayer    3, power-plane\nLayer    4, "
            "non-routing\n",
            "--------------\nTrack-Pad            100u      \nTrack-Via ",
            "------------\n20u                  2        \"N2\"  \"N1\"\n\n\nSignal Data",

@@ -22,13 +22,6 @@ rif_board_rec_t currentBoard(const design_t& design) {
   return board;
 }
 
-std::vector<rif_layer_rec_t> currentLayers(const design_t& design) {
-  std::vector<rif_layer_rec_t> layers = design.description.layers;
-  for (rif_layer_rec_t& layer : layers)
-    if (design.layers[layer.number].present) layer.letter = design.layers[layer.number].letter;
-  return layers;
-}
-
 rif_units_rec_t currentUnits(const design_t& design) {
   const display_units_t& units = design.rules.units;
   return {units.metric, units.factor, units.name, units.decimals};
@@ -98,6 +91,13 @@ void requireReadable(const replaced_file_t& target) {
 }
 
 }  // namespace
+
+std::vector<rif_layer_rec_t> currentLayers(const design_t& design) {
+  std::vector<rif_layer_rec_t> layers = design.description.layers;
+  for (rif_layer_rec_t& layer : layers)
+    if (design.layers[layer.number].present) layer.letter = design.layers[layer.number].letter;
+  return layers;
+}
 
 bool writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed,
                   const std::function<bool()>& mayReplace) {

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "design/file/description.h"
 #include "runtime/files/token_file.h"
@@ -21,6 +22,9 @@ using saved_as_fixed_t = std::function<bool(const net_t&)>;
 // asked last of all, when only the file's place is still to be taken; false when it forbids that.
 bool writeRifFile(const design_t& design, const std::string& path, const saved_as_fixed_t& savedAsFixed = {},
                   const std::function<bool()>& mayReplace = {});
+
+// The layers of the design file, with the directions that they have now.
+std::vector<rif_layer_rec_t> currentLayers(const design_t& design);
 
 // Whether the file holds a whole design, and not only changes.
 bool isDesignFile(const std::string& path);

@@ -68,7 +68,7 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   else if (full || anyNetOrComponentModified(editor.design))
     editor.messageLine->addNote("Saved " + file + (full && couldRedo ? " without what was undone" : ""));
   else
-    editor.messageLine->note(file + " is empty: no change since Save");
+    editor.messageLine->note(file + " is empty: no net or part has changed");
   return result;
 }
 

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "design/connectivity/net_walk.h"
+#include "design/file/write_design.h"
 #include "geometry/coordinate.h"
 #include "reports/assignments/sections.h"
 #include "runtime/text/formatted.h"
@@ -22,10 +23,11 @@ const char* biasText(char letter) {
   return TEXTS.contains(letter) ? TEXTS.at(letter) : "";
 }
 
-std::string layers(const rif_design_t& file) {
-  std::string text =
-      formatted("\nTotal number of layers : %zu\n\nBias table\n----------\n", file.layers.size());
-  for (const rif_layer_rec_t& layer : file.layers | IN_FILE_ORDER)
+std::string layers(const design_t& design) {
+  const rif_design_t& file = design.description;
+  const std::vector<rif_layer_rec_t> layers = currentLayers(design);
+  std::string text = formatted("\nTotal number of layers : %zu\n\nBias table\n----------\n", layers.size());
+  for (const rif_layer_rec_t& layer : layers | IN_FILE_ORDER)
     text += formatted("Layer  %3d, %s\n", layer.number, biasText(layer.letter));
   if (file.powerPlanes.empty()) return text + "\nThere are no full/split power planes\n";
   text += "\nPower plane layer     Signal name\n-----------------     -----------\n";
@@ -184,7 +186,7 @@ std::string shapeLines(const design_t& design, const rif_pad_rec_t& pad) {
 std::string technology(const design_t& design) {
   const rif_design_t& file = design.description;
   std::string text = "\nDesign technology parameters and rules\n======================================\n";
-  text += layers(file) + vias(file.board) + grids(design) + unconnectedPads(file);
+  text += layers(design) + vias(file.board) + grids(design) + unconnectedPads(file);
   text += formatted("%s unconnected vias will be suppressed on inner layers\n",
                     file.board.unconnectedVias ? "All" : "No");
   return text + mitringAndFattening(design);
@@ -193,7 +195,8 @@ std::string technology(const design_t& design) {
 std::string routingAreas(const design_t& design) {
   std::string text = "\nRouting Area Name\n-----------------";
   for (const rif_routing_area_rec_t& area : design.description.routingAreas | IN_FILE_ORDER)
-    text += '\n' + area.name + (area.isDefault ? "   - default" : "");
+    text += '\n' + area.name +
+            (design.routingArea && design.routingArea->name == area.name ? "   - default" : "");
   return text + '\n';
 }
 
