@@ -44,6 +44,7 @@ namespace {
 // First the track finds the best place between its neighbours. They make room only if that was not enough.
 void spaceTrack(push_engine_t& push, item_t& track) {
   const spacing_mode_scope_t optimum(push.design(), spacing_mode_t::optimum);
+  if (itemIsClear(push.design(), track)) return;
   pushItemAside(push, track, 0);
   if (push.design().options.pushing && !isDeleted(track)) pushItemAside(push, track);
 }

@@ -59,6 +59,13 @@ TEST_F(optimum_spacing_test_t, ATrackMovesToWhereItHasRoom) {
   EXPECT_LT(clear, 100);
 }
 
+// Not even on the grid.
+TEST_F(optimum_spacing_test_t, ATrackThatHasItsSpacingStays) {
+  addTracks({7, 1013, 2021});
+  EXPECT_EQ(optimumSpacePass(push, nets), 100);
+  EXPECT_EQ(levels(), (std::vector{7, 1013, 2021}));
+}
+
 TEST_F(optimum_spacing_test_t, ATrackStaysWhereItsNetHoldsTogetherByTouchAlone) {
   for (const coord_t level : {300, 3300}) {
     net_t& net = *nets.emplace_back(&board.net("A" + std::to_string(level)));
