@@ -172,6 +172,28 @@ TEST_F(RouteFollowing, EndsWhereItComesOverItsPin) {
   EXPECT_LT(length, 8000);
 }
 
+TEST(FollowedRoutes, ComeToTheirPinsAtTheChosenAngles) {
+  for (const int angle : {45, 90}) {
+    routed_board_t board;
+    board.design.options.angle = angle;
+    for (const coord_t corner : {-20000, 20000})
+      board.keepOut({{corner, corner}, {corner + 100, corner + 100}});
+    net_t &guide = board.net("A"), &net = board.net("B");
+    pad_item_t &root = board.pad(guide, {0, 0}), &last = board.pad(guide, {8000, -3000});
+    board.track(guide, {0, 0}, {8000, 0});
+    board.track(guide, {8000, 0}, {8000, -3000});
+    pad_item_t &start = board.pad(net, {-300, -400}), &end = board.pad(net, {8000, -300});
+    board.finish();
+    followGuideBetween(board.router.search, root, last, start, end, std::nullopt);
+    EXPECT_EQ(start.group, end.group);
+    for (const auto& track : board.tracksOf(net)) {
+      const point_t by = pointDelta(track.line.start, track.line.end);
+      const bool isDiagonal = angle == 45 && std::abs(by.x) == std::abs(by.y);
+      EXPECT_TRUE(by.x == 0 || by.y == 0 || isDiagonal) << by.x << " " << by.y << " at " << angle;
+    }
+  }
+}
+
 TEST_F(RouteFollowing, MovesOthersOnlyWherePushingIsAllowed) {
   pad_item_t& root = board.pad(guide, {0, 0});
   board.pad(guide, {9000, 0});

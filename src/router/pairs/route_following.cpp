@@ -161,6 +161,31 @@ void turnRound(route_segments_t& segments) {
   for (route_segment_t& segment : segments) segment.edge = reverseEdge(segment.edge);
 }
 
+// Straight out of one point along the longer side, and on at the chosen angle to the other.
+point_t cornerBetween(point_t from, point_t to, int angle) {
+  const point_t by = pointDelta(from, to);
+  const coord_t across = angle == 45 ? std::min(std::abs(by.x), std::abs(by.y)) : 0;
+  if (std::abs(by.x) > std::abs(by.y)) return {to.x - (by.x > 0 ? across : -across), from.y};
+  return {from.x, to.y - (by.y > 0 ? across : -across)};
+}
+
+// Beside its guide a route changes over, and comes to its pins, at any slant: here in two legs instead.
+void keepToAngle(route_segments_t& way, int angle) {
+  if (angle == 0) return;
+  route_segments_t legs;
+  for (const auto& [edge, layer] : way) {
+    const point_t corner = legs.empty() ? cornerBetween(edge.start, edge.end, angle)
+                                        : cornerBetween(edge.end, edge.start, angle);
+    if (!edge.isLine() || corner == edge.start || corner == edge.end) {
+      legs.push_back({edge, layer});
+      continue;
+    }
+    legs.push_back({lineSegment(edge.start, corner), layer});
+    legs.push_back({lineSegment(corner, edge.end), layer});
+  }
+  way = std::move(legs);
+}
+
 // Without a side to keep to, the route takes the given one, and the guide is crossed at its vias where the
 // new end lies on the other one.
 followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide, item_t& newStart,
@@ -179,6 +204,7 @@ followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide
   turnRound(segments);
   endOnPad(segments, newStart);
   turnRound(segments);
+  if (joinsSoon) keepToAngle(segments, search.design.options.angle);
   followed_route_t route{buildFollowedRoute(search, net, segments, &newStart, newEnd, makeRoom)};
   const auto first = std::ranges::find_if(route.items, [&](const item_t* item) {
     return isTrack(item->kind) && contactSide(*item, newStart) != NOT_ATTACHED;
