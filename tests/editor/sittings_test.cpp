@@ -317,6 +317,15 @@ TEST(Sitting, ALegWithoutRoomSaysSo) {
   EXPECT_EQ(user.open(), 1);
 }
 
+TEST(Sitting, ANarrowLegThatStopsShortSaysThatFirst) {
+  sitting_t user;
+  user.design().options.widthType = width_type_t::typed;
+  user.design().options.widthValue = 21 * MM;
+  user.design().options.pushing = false;
+  user.play(menu("HIDMENU_MANROUTE") + at("click", 10, 10) + at("click", 10, 25));
+  EXPECT_EQ(user.hint(), "No room all the way");
+}
+
 TEST(Sitting, AutorouteNamesAWidthThatDoesHarm) {
   const std::string board = changed(BOARD, R"("A" U S 20000)", R"("A" U S 20000 U 2100000)");
   for (const auto& [type, width, text] :

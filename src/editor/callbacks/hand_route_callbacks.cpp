@@ -54,7 +54,7 @@ uic::slice_t handRouteCallbacks() {
       {"fixManualRoute",
        [](message_line_t& line, manual_route_t& route) {
          const bool isComplete = route.commitManualRoute();
-         if (route.obstacle().empty()) line.note({});
+         line.note(route.obstacle());
          return isComplete;
        }},
       {"endManRtp", [](manual_route_t& route) { route.end(); }},

@@ -298,6 +298,7 @@ bool manual_route_t::commitManualRoute() {
   if (isComplete && tail_.connection() && resumeAt(aimedAt_)) isComplete = false;
   if (obstacle_ == MAY_GO_ON) obstacle_ = isComplete ? "" : NO_ROOM;
   if (isComplete && obstacle_ == NARROWER && !hasNarrowTrack(design_, *net())) obstacle_.clear();
+  if (!isComplete && obstacle_ == NARROWER && missed_) obstacle_ = NO_ROOM;
   finishStep();
   return isComplete;
 }
