@@ -55,17 +55,20 @@ bool checked_step_t::isParked(item_t& item, const item_t& outline) const {
          !forEachConflict(design_, item, [&](const item_t& other) { return &other == &outline; });
 }
 
+bool checked_step_t::wasParked(item_t& item, const item_t& outline) const {
+  return parkedBefore_.contains(item.net()) && isParked(item, outline);
+}
+
 // Two items that the step has not touched yet were like this before it.
 void checked_step_t::itemLeaving(item_t& item) {
   if (wasChanged(item)) return;
   const spacing_mode_scope_t rules(design_, spacing_mode_t::minimum);
+  std::set<const item_t*> met;  // some are visited more than once
   forEachOldConflict(item, [&](const item_t& other) {
     if (isParked(item, other))
       parkedBefore_.insert(item.net());
-    else if (!wasChanged(other)) {
-      conflictsBefore_.insert({{item.net(), other.net()}, {other.net(), item.net()}});
-      ++errorsBefore_;
-    }
+    else if (!wasChanged(other) && met.insert(&other).second)
+      ++conflictsBefore_[std::minmax({item.net(), other.net()})];
     return false;
   });
 }
@@ -74,8 +77,7 @@ bool checked_step_t::hasNewConflict(item_t& item) const {
   return forEachConflict(
       design_, item,
       [&](const item_t& other) {
-        return !conflictsBefore_.contains({item.net(), other.net()}) &&
-               !(parkedBefore_.contains(item.net()) && isParked(item, other));
+        return !conflictsBefore_.contains(std::minmax({item.net(), other.net()})) && !wasParked(item, other);
       },
       NEW_ROUTING);
 }
@@ -103,6 +105,34 @@ bool checked_step_t::padsLackRoom(item_t& item) const {
   });
 }
 
+checked_step_t::conflict_counts_t checked_step_t::conflictsNow() const {
+  conflict_counts_t conflicts;
+  for (const auto& [slot, changed] : changedItems_) {
+    item_t* item = design_.store.find(changed);
+    if (!item || !item->indexed) continue;
+    std::set<const item_t*> met;
+    forEachConflict(
+        design_, *item,
+        [&](const item_t& other) {
+          const bool hasCounted = wasChanged(other) && other.slot < item->slot;
+          if (!hasCounted && !wasParked(*item, other) && met.insert(&other).second)
+            ++conflicts[std::minmax({item->net(), other.net()})];
+          return false;
+        },
+        NEW_ROUTING);
+  }
+  return conflicts;
+}
+
+// Nets that are in conflict somewhere must not come together elsewhere.
+bool checked_step_t::hasMoreConflicts() const {
+  if (conflictsBefore_.empty()) return false;
+  return std::ranges::any_of(conflictsNow(), [this](const auto& now) {
+    const auto before = conflictsBefore_.find(now.first);
+    return before != conflictsBefore_.end() && now.second > before->second;
+  });
+}
+
 bool checked_step_t::madeErrors() const {
   const auto isTooClose = [this](const auto& changed) {
     item_t* item = design_.store.find(changed.second);
@@ -111,19 +141,16 @@ bool checked_step_t::madeErrors() const {
   };
   return std::ranges::any_of(changedItems_, isTooClose) ||
          std::ranges::any_of(covered_, [this](const auto& each) { return hasLostCover(each.second); }) ||
-         pinOrders_.takesNewShortCuts();
+         pinOrders_.takesNewShortCuts() || hasMoreConflicts();
 }
 
 bool checked_step_t::mendedErrors() const {
-  if (errorsBefore_ == 0 || madeErrors()) return false;
-  int errors = 0;
-  for (const auto& [slot, changed] : changedItems_) {
-    item_t* item = design_.store.find(changed);
-    if (!item || !item->indexed) continue;
-    forEachConflict(
-        design_, *item, [&](const item_t&) { return ++errors >= errorsBefore_; }, NEW_ROUTING);
-  }
-  return errors < errorsBefore_;
+  const auto total = [](const conflict_counts_t& conflicts) {
+    int sum = 0;
+    for (const auto& [nets, count] : conflicts) sum += count;
+    return sum;
+  };
+  return !conflictsBefore_.empty() && !madeErrors() && total(conflictsNow()) < total(conflictsBefore_);
 }
 
 clear_test_t clearTestOf(design_t& design) {

@@ -22,15 +22,16 @@ class checked_step_t : changed_nets_t {
   explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design), pinOrders_(design) {}
 
   // Whether something that was changed is too close to a net that the changed items were clear of before, or
-  // a wide track that has lost what covered its end, or a signal that passes by pins or loops of its net.
+  // in more places than before, or a wide track that has lost what covered its end, or a signal that passes
+  // by pins or loops of its net.
   bool madeErrors() const;
-  // Whether it has made none, and what it changed has fewer of them than before. For steps that push nothing.
+  // Whether it has made none, and what it changed has fewer of them than before.
   bool mendedErrors() const;
   // Tracks and vias of the changed nets are as before the step, but they are other items now.
   using changed_nets_t::takeBack;
 
  private:
-  using net_pair_t = std::pair<const net_t*, const net_t*>;
+  using conflict_counts_t = std::map<std::pair<const net_t*, const net_t*>, int>;
   // A track that ends on something narrower, and what of it counts.
   struct covered_t {
     item_handle_t track;
@@ -42,17 +43,19 @@ class checked_step_t : changed_nets_t {
   void itemLeaving(item_t& item) override;
   bool wasChanged(const item_t& item) const;
   bool hasNewConflict(item_t& item) const;
+  bool hasMoreConflicts() const;
   bool forEachOldConflict(item_t& item, const std::function<bool(item_t&)>& visit) const;
   bool isParked(item_t& item, const item_t& outline) const;
+  bool wasParked(item_t& item, const item_t& outline) const;
+  conflict_counts_t conflictsNow() const;
   bool hasLostCover(const covered_t& before) const;
   bool padsLackRoom(item_t& item) const;  // gives them the copper that they need under tracks
 
   design_t& design_;
   order_watch_t pinOrders_;
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
-  std::set<net_pair_t> conflictsBefore_;            // both ways round
+  conflict_counts_t conflictsBefore_;               // of changed items with others
   std::set<const net_t*> parkedBefore_;             // with tracks beside the board
-  int errorsBefore_ = 0;                            // of items that were changed
   std::map<uint32_t, covered_t> covered_;           // by slot
 };
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
 #include "design/items/board.h"
 #include "tools/drag/drag_board.h"
@@ -26,6 +27,22 @@ TEST(CheckedStep, TakesBackNewErrorsAndBearsOldOnes) {
   EXPECT_TRUE(step.madeErrors());
   step.takeBack();
   EXPECT_EQ(routing(moved), "0,0-2000,0");
+}
+
+TEST(CheckedStep, NetsInConflictMayChangePlacesButNotCrossOnceMore) {
+  board_fixture_t board;
+  net_t &moved = board.net("A"), &other = board.net("B");
+  item_t& track = board.track(moved, {0, 0}, {2000, 0});
+  board.track(other, {1000, -1000}, {1000, 1000});
+  board.track(other, {3000, -1000}, {3000, 1000});
+  board.connect();
+  const deferred_delete_t deferred(board.design);
+  for (const auto& [end, madeErrors] : {std::pair(point_t{2000, 500}, false), {{4000, 0}, true}}) {
+    checked_step_t step(board.design);
+    tellNetChanging(board.design, moved);
+    setTrackEnds(board.design, *resolveReplacedItem(&track), {0, 0}, end);
+    EXPECT_EQ(step.madeErrors(), madeErrors);
+  }
 }
 
 // The via has copper there only with the track, and then hides less of its round end.
