@@ -142,6 +142,27 @@ TEST_F(BatchRun, FixedNetsStayAsTheyAreUntilTheyAreUnfixed) {
   EXPECT_EQ(routing(), "");
 }
 
+// The way is the shortest that its wide tracks leave, with a loose track elsewhere or without.
+TEST_F(BatchRun, SmoothingDropsLooseTracksAndLaysNothingElseAnew) {
+  const std::string board = R"(.rif 6 .btp 0 0 0 0 P 6350 6350 .rol 1 X
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C
+15000 P-R 15000 .net "A" U S 20000 U 40000 V ""
+.pad "P" 0 1 1 1 -30000 0 30000 0 32766 S .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "K" "K" 0
+.com "A1" "K" "a" -393300 603250 0 0 .com "A2" "K" "a" -603250 298450 0 0
+.com "X" "K" "a" -450850 571500 0 0 .con "A" "A2" 1 "A1" 1
+.rou "A" 1 20000 U -393300 514350 -393300 603250 1 20000 U -444500 514350 -393300 514350
+1 20000 U -444500 501650 -444500 514350 1 40000 U -444500 457200 -444500 501650
+1 40000 U -603250 457200 -444500 457200 1 20000 U -603250 317500 -603250 457200
+1 40000 U -603250 298450 -603250 317500)";
+  const auto smooth = [&](const std::string& more) {
+    scratch.write("wide.rif", board + more + " .eof");
+    EXPECT_EQ(runJob(".rcf 2 .job S 1" + ALL, "wide.rif"), 0);
+    return routing();
+  };
+  const std::string expected = smooth("");
+  EXPECT_EQ(smooth(" 1 20000 U -895350 -222250 -895350 114300"), expected);
+}
+
 // No way is as quick as one pin asks for; another one hangs beside its net, of which the last pin stays open.
 TEST_F(BatchRun, NetsThatMissTheirRulesAreTold) {
   scratch.write("late.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

@@ -187,6 +187,7 @@ class net_router_t {
 
   void prepare() {
     if (design_.options.smoothing) {
+      dropLooseEnds();
       wayBack_.emplace(design_);
       wayBack_->netChanging(net_);
       apartBefore_ = countApart(design_, net_);
@@ -226,6 +227,17 @@ class net_router_t {
   }
 
   // A new way takes older tracks away that lead nowhere then.
+  // Of a net whose pins are all joined. They would make its new ways seem shorter.
+  void dropLooseEnds() {
+    if (missingConnectionCount(net_) > 0) return;
+    const size_t items = itemsOf(net_).size();
+    stripLooseEnds(dangling_mode_t::openEnds);
+    if (itemsOf(net_).size() == items) return;
+    refreshNetConnections(design_, net_);
+    openBefore_ = net_.connections.size();
+    openLengthBefore_ = openLength(net_);
+  }
+
   void watchWideEnds() {
     if (!design_.options.errors) wideEnds_.watchAll(net_);
   }
