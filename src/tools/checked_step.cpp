@@ -9,6 +9,7 @@
 #include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
+#include "design/measuring/separation.h"
 #include "design/measuring/track_backoff.h"
 #include "design/records/pad_shapes.h"
 #include "runtime/program/user_interface.h"
@@ -59,6 +60,13 @@ bool checked_step_t::wasParked(item_t& item, const item_t& outline) const {
   return parkedBefore_.contains(item.net()) && isParked(item, outline);
 }
 
+void checked_step_t::countConflict(conflicts_by_nets_t& conflicts, item_t& item, const item_t& other) {
+  conflicts_t& found = conflicts[std::minmax({item.net(), other.net()})];
+  ++found.places;
+  found.shorts +=
+      forEachShapePart(item, [&](const item_part_t& shape) { return copperTouches(other, shape); });
+}
+
 // Two items that the step has not touched yet were like this before it.
 void checked_step_t::itemLeaving(item_t& item) {
   if (wasChanged(item)) return;
@@ -68,7 +76,7 @@ void checked_step_t::itemLeaving(item_t& item) {
     if (isParked(item, other))
       parkedBefore_.insert(item.net());
     else if (!wasChanged(other) && met.insert(&other).second)
-      ++conflictsBefore_[std::minmax({item.net(), other.net()})];
+      countConflict(conflictsBefore_, item, other);
     return false;
   });
 }
@@ -105,8 +113,8 @@ bool checked_step_t::padsLackRoom(item_t& item) const {
   });
 }
 
-checked_step_t::conflict_counts_t checked_step_t::conflictsNow() const {
-  conflict_counts_t conflicts;
+checked_step_t::conflicts_by_nets_t checked_step_t::conflictsNow() const {
+  conflicts_by_nets_t conflicts;
   for (const auto& [slot, changed] : changedItems_) {
     item_t* item = design_.store.find(changed);
     if (!item || !item->indexed) continue;
@@ -116,7 +124,7 @@ checked_step_t::conflict_counts_t checked_step_t::conflictsNow() const {
         [&](const item_t& other) {
           const bool hasCounted = wasChanged(other) && other.slot < item->slot;
           if (!hasCounted && !wasParked(*item, other) && met.insert(&other).second)
-            ++conflicts[std::minmax({item->net(), other.net()})];
+            countConflict(conflicts, *item, other);
           return false;
         },
         NEW_ROUTING);
@@ -124,12 +132,13 @@ checked_step_t::conflict_counts_t checked_step_t::conflictsNow() const {
   return conflicts;
 }
 
-// Nets that are in conflict somewhere must not come together elsewhere.
+// Nets that are too close somewhere must not be so elsewhere, nor touch.
 bool checked_step_t::hasMoreConflicts() const {
   if (conflictsBefore_.empty()) return false;
   return std::ranges::any_of(conflictsNow(), [this](const auto& now) {
     const auto before = conflictsBefore_.find(now.first);
-    return before != conflictsBefore_.end() && now.second > before->second;
+    return before != conflictsBefore_.end() &&
+           (now.second.places > before->second.places || now.second.shorts > before->second.shorts);
   });
 }
 
@@ -145,9 +154,9 @@ bool checked_step_t::madeErrors() const {
 }
 
 bool checked_step_t::mendedErrors() const {
-  const auto total = [](const conflict_counts_t& conflicts) {
+  const auto total = [](const conflicts_by_nets_t& conflicts) {
     int sum = 0;
-    for (const auto& [nets, count] : conflicts) sum += count;
+    for (const auto& [nets, found] : conflicts) sum += found.places;
     return sum;
   };
   return !conflictsBefore_.empty() && !madeErrors() && total(conflictsNow()) < total(conflictsBefore_);

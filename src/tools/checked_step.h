@@ -22,7 +22,7 @@ class checked_step_t : changed_nets_t {
   explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design), pinOrders_(design) {}
 
   // Whether something that was changed is too close to a net that the changed items were clear of before, or
-  // in more places than before, or a wide track that has lost what covered its end, or a signal that passes
+  // worse than before, or a wide track that has lost what covered its end, or a signal that passes
   // by pins or loops of its net.
   bool madeErrors() const;
   // Whether it has made none, and what it changed has fewer of them than before.
@@ -31,7 +31,10 @@ class checked_step_t : changed_nets_t {
   using changed_nets_t::takeBack;
 
  private:
-  using conflict_counts_t = std::map<std::pair<const net_t*, const net_t*>, int>;
+  struct conflicts_t {
+    int places = 0, shorts = 0;
+  };
+  using conflicts_by_nets_t = std::map<std::pair<const net_t*, const net_t*>, conflicts_t>;
   // A track that ends on something narrower, and what of it counts.
   struct covered_t {
     item_handle_t track;
@@ -47,14 +50,15 @@ class checked_step_t : changed_nets_t {
   bool forEachOldConflict(item_t& item, const std::function<bool(item_t&)>& visit) const;
   bool isParked(item_t& item, const item_t& outline) const;
   bool wasParked(item_t& item, const item_t& outline) const;
-  conflict_counts_t conflictsNow() const;
+  static void countConflict(conflicts_by_nets_t& conflicts, item_t& item, const item_t& other);
+  conflicts_by_nets_t conflictsNow() const;
   bool hasLostCover(const covered_t& before) const;
   bool padsLackRoom(item_t& item) const;  // gives them the copper that they need under tracks
 
   design_t& design_;
   order_watch_t pinOrders_;
   std::map<uint32_t, item_handle_t> changedItems_;  // by slot
-  conflict_counts_t conflictsBefore_;               // of changed items with others
+  conflicts_by_nets_t conflictsBefore_;             // of changed items with others
   std::set<const net_t*> parkedBefore_;             // with tracks beside the board
   std::map<uint32_t, covered_t> covered_;           // by slot
 };

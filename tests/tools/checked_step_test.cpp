@@ -20,8 +20,11 @@ TEST(CheckedStep, TakesBackNewErrorsAndBearsOldOnes) {
 
   checked_step_t step(board.design);
   tellNetChanging(board.design, moved);
-  setTrackWidth(board.design, track, 200);
+  setTrackWidth(board.design, track, 180);
   EXPECT_FALSE(step.madeErrors());
+  setTrackWidth(board.design, track, 220);
+  EXPECT_TRUE(step.madeErrors()) << "they touch now";
+  setTrackWidth(board.design, track, 180);
   reshapeTrack(board.design, track, {{0, 0}, {2000, 0}, -5000}, 200);
   reshapeTrack(board.design, track, asTrack(track).edge, 700);
   EXPECT_TRUE(step.madeErrors());
