@@ -22,8 +22,8 @@ class checked_step_t : changed_nets_t {
   explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design), pinOrders_(design) {}
 
   // Whether something that was changed is too close to a net that the changed items were clear of before, or
-  // worse than before, or a wide track that has lost what covered its end, or a signal that passes
-  // by pins or loops of its net.
+  // touches it now or meets it in more places, or a wide track has lost what covered its end, or a signal
+  // passes by pins or loops of its net.
   bool madeErrors() const;
   // Whether it has made none, and what it changed has fewer of them than before.
   bool mendedErrors() const;
