@@ -5,6 +5,7 @@
 #include "design/loaded_design.h"
 #include "geometry/nearest_point.h"
 #include "push/push_engine.h"
+#include "router/pairs/terminal_route.h"
 #include "router/pairs/track_pieces.h"
 #include "router/pairs/via_separation.h"
 #include "router/passes/pair_routing.h"
@@ -55,6 +56,7 @@ std::vector<item_t*> vias(pair_board_t& board, item_t& start, item_t& end) {
 
 TEST(Pairs, KeepTheirDistanceWithViasAndAll) {
   pair_board_t board;
+  board.design.rules.viaGrid = board.GRID / 2;
   board.route();
   EXPECT_EQ(board.whatIsWrong(board.a) + board.whatIsWrong(board.b), "");
   EXPECT_EQ(board.router.pass.routed, 2);
@@ -66,6 +68,24 @@ TEST(Pairs, KeepTheirDistanceWithViasAndAll) {
     EXPECT_LE(itemSeparation(*first[i], *second[i]).distance, 500) << "as near as the pads, or nearly";
     EXPECT_EQ(second[i]->fixState, fix_state_t::preroute);
   }
+}
+
+// The solder of a pad may run off into a via that is too near, also within a net.
+TEST(Pairs, TakeNoWayWithAViaRightBesideItsSurfacePad) {
+  for (const bool mayLieUnder : {false, true})
+    for (const auto& [x, isApart] : {std::pair(300, true), {200, false}, {230, false}}) {
+      routed_board_t board;
+      net_t& a = board.net("A");
+      pad_item_t& start = board.router_fixture_t::pad(a, {0, 0}, spanOf(1, 1));
+      pad_item_t& end = board.pad(a, {5000, 0});
+      board.track(a, {0, 0}, {x, 0});
+      board.via(a, {x, 0});
+      board.track(a, {x, 0}, {5000, 0}, 2);
+      board.finish();
+      board.options.viasUnderSmd = mayLieUnder;
+      EXPECT_EQ(terminal_route_t(board.design, start, end).isClear(board.design), isApart || mayLieUnder)
+          << x;
+    }
 }
 
 // Its open connection begins at the end of a narrow track, without which the wide ones come too close to C.

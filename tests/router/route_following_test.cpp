@@ -144,6 +144,19 @@ TEST_F(FollowedGuide, JoinsThePadsBesideItsEnds) {
   EXPECT_TRUE(itemsAreClear(design, route.items));
 }
 
+TEST_F(FollowedGuide, PutsViasOnTheirGrid) {
+  giveVia();
+  design.rules.viaGrid = 500;
+  pad_item_t &start = board.pad(net, {0, -600}), &far = board.pad(net, {8600, 6000});
+  board.finish();
+  const followed_route_t route = follow(first, root, start);
+  EXPECT_EQ(start.group, far.group);
+  const auto via =
+      std::ranges::find_if(route.items, [](const item_t* item) { return item->kind == item_kind_t::via; });
+  ASSERT_NE(via, route.items.end());
+  EXPECT_EQ(referencePoint(**via), (point_t{8500, -500}));
+}
+
 TEST_F(FollowedGuide, MakesNothingWithoutAViaOrCopperToJoin) {
   pad_item_t &start = board.pad(net, {0, -600}),
              &below = board.router_fixture_t::pad(net, {0, -1200}, spanOf(2, 2));

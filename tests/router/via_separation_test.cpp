@@ -41,6 +41,7 @@ TEST_P(ViaSeparation, MovesBothOnlyAsFarAsNeeded) {
   net_t &a = board.net("A"), &b = board.net("B");
   const ends_t followed = route(a, test.followed), added = route(b, test.added);
   board.finish();
+  board.design.rules.viaGrid = board.GRID / 2;
   separateFollowedVias(board.design, followed.start, followed.end, added.start, added.end);
   EXPECT_EQ(followed.via.position, test.followedVia);
   EXPECT_EQ(added.via.position, test.addedVia);

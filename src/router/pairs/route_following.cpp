@@ -20,6 +20,7 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "geometry/edge.h"
+#include "geometry/grid.h"
 #include "geometry/nearest_point.h"
 #include "geometry/shape.h"
 #include "push/push_engine.h"
@@ -186,6 +187,26 @@ void keepToAngle(route_segments_t& way, int angle) {
   way = std::move(legs);
 }
 
+// Where a segment ends or begins at a via that moves: still on its own line.
+point_t besideVia(const edge_t& segment, point_t from, point_t via) {
+  if (segment.start.y == segment.end.y) return {via.x, from.y};
+  return segment.start.x == segment.end.x ? point_t{from.x, via.y} : from;
+}
+
+void putViasOnGrid(route_segments_t& way, coord_t grid) {
+  for (size_t i = 1; i < way.size(); ++i) {
+    route_segment_t &before = way[i - 1], &after = way[i];
+    const point_t at = after.edge.start, via = nearGridPoint(at, grid);
+    if (before.layer == after.layer || at == via) continue;
+    const route_segment_t to{lineSegment(besideVia(before.edge, at, via), via), before.layer},
+        on{lineSegment(via, besideVia(after.edge, at, via)), after.layer};
+    before.edge = setSegmentEnd(before.edge, false, to.edge.start);
+    after.edge = setSegmentEnd(after.edge, true, on.edge.end);
+    way.insert(way.begin() + static_cast<ptrdiff_t>(i), {to, on});
+    i += 2;
+  }
+}
+
 // Without a side to keep to, the route takes the given one, and the guide is crossed at its vias where the
 // new end lies on the other one.
 followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide, item_t& newStart,
@@ -204,6 +225,7 @@ followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide
   turnRound(segments);
   endOnPad(segments, newStart);
   turnRound(segments);
+  putViasOnGrid(segments, search.design.rules.viaGrid);
   if (joinsSoon) keepToAngle(segments, search.design.options.angle);
   followed_route_t route{buildFollowedRoute(search, net, segments, &newStart, newEnd, makeRoom)};
   const auto first = std::ranges::find_if(route.items, [&](const item_t* item) {

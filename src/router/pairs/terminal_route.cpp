@@ -54,7 +54,7 @@ bool terminal_route_t::isClear(design_t& design) const {
     return item->kind == item_kind_t::pad && other.kind == item_kind_t::pad;
   };
   return isComplete && std::ranges::none_of(items, [&](item_t* item) {
-           return liesOnSurfacePad(design, *item) ||
+           return crowdsSurfacePad(design, *item) ||
                   forEachConflict(
                       design, *item, [&](const item_t& other) { return !areBothPins(item, other); },
                       NEW_ROUTING);

@@ -10,6 +10,7 @@
 #include "design/editing/edit_item.h"
 #include "design/items/board.h"
 #include "design/items/create_item.h"
+#include "geometry/grid.h"
 
 namespace kavit {
 
@@ -87,17 +88,22 @@ coord_t clearanceOf(const design_t& design, const item_t& track, const item_t& v
   return std::max(itemPairSpacing(design, track, via), 0) + (asTrack(track).width + 1) / 2;
 }
 
-// Where two vias go along one axis so that each clears the other's tracks.
+// Where two vias go along one axis, on their grid, so that each clears the other's tracks.
 struct apart_t {
   coord_t first, second;
 };
-apart_t apart(const extent_t& first, const extent_t& second, coord_t fromFirst, coord_t fromSecond) {
-  if (first.at < second.at) return {second.at - fromSecond - first.high, first.at + fromFirst - second.low};
-  return {second.at + fromSecond - first.low, first.at - fromFirst - second.high};
+apart_t apart(const extent_t& first, const extent_t& second, coord_t fromFirst, coord_t fromSecond,
+              coord_t grid) {
+  if (first.at < second.at)
+    return {gridBelow(second.at - fromSecond - first.high, grid),
+            gridAbove(first.at + fromFirst - second.low, grid)};
+  return {gridAbove(second.at + fromSecond - first.low, grid),
+          gridBelow(first.at - fromFirst - second.high, grid)};
 }
 // Never nearer to each other than they are.
-apart_t apartAtCorner(const extent_t& first, const extent_t& second, coord_t fromFirst, coord_t fromSecond) {
-  const apart_t to = apart(first, second, fromFirst, fromSecond);
+apart_t apartAtCorner(const extent_t& first, const extent_t& second, coord_t fromFirst, coord_t fromSecond,
+                      coord_t grid) {
+  const apart_t to = apart(first, second, fromFirst, fromSecond, grid);
   if (first.at < second.at) return {std::min(first.at, to.first), std::max(second.at, to.second)};
   return {std::max(first.at, to.first), std::min(second.at, to.second)};
 }
@@ -143,7 +149,7 @@ void separateCorners(design_t& design, const joining_via_t& first, const joining
   const auto along = [&](bool isX, item_kind_t across) {
     return apartAtCorner(extentOf(*first.via, isX), extentOf(*second.via, isX),
                          clearanceOf(design, first.track(across), *second.via),
-                         clearanceOf(design, second.track(across), *first.via));
+                         clearanceOf(design, second.track(across), *first.via), design.rules.viaGrid);
   };
   const apart_t x = along(true, item_kind_t::y_track), y = along(false, item_kind_t::x_track);
   movePair(design, first, {x.first, y.first}, second, {x.second, y.second}, moveCornerVia);
@@ -159,7 +165,7 @@ void separateRuns(design_t& design, const joining_via_t& first, const joining_vi
     return widest;
   };
   const apart_t to = apart(extentOf(*first.via, !runAlongX), extentOf(*second.via, !runAlongX),
-                           clearance(first, second), clearance(second, first));
+                           clearance(first, second), clearance(second, first), design.rules.viaGrid);
   const auto moved = [&](point_t from, coord_t across) {
     return runAlongX ? point_t{from.x, across} : point_t{across, from.y};
   };

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "design/items/item_geometry.h"
+#include "geometry/grid.h"
 #include "router/pairs/room_map.h"
 #include "router/search/search.h"
 
@@ -67,7 +68,8 @@ class way_search_t {
   }
 
   void changeLayer(size_t cell) {
-    if (!map_.takesVia(cell)) return;
+    const point_t at = map_.pointOf(cell);
+    if (!map_.takesVia(cell) || at != nearGridPoint(at, design_.rules.viaGrid)) return;
     for (size_t next = cell % map_.cellsOfLayer(); next < map_.cells(); next += map_.cellsOfLayer())
       reach(next, cell, reached_[cell].cost + VIA);
   }

@@ -16,6 +16,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
+#include "geometry/grid.h"
 #include "geometry/nearest_point.h"
 #include "push/narrow_ends.h"
 #include "push/push_engine.h"
@@ -244,13 +245,24 @@ class partner_routing_t {
     laid_route_t laid;
     double blocked = 0;
     for (item_t* item : route.items) {
-      if (itemIsClear(design_, *item, NEW_ROUTING) && !liesOnSurfacePad(design_, *item)) continue;
+      if (itemIsClear(design_, *item, NEW_ROUTING) && !crowdsSurfacePad(design_, *item) && isOnGrid(*item))
+        continue;
       if (isTrack(item->kind)) blocked += itemLength(*item);
       const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
       if (isRouting && !isFixedOrHeld(*item)) laid.blocked.push_back(item);  // old tracks stay
     }
-    laid.clearShare = route.isClear(design_) ? ALL_CLEAR : std::min(1 - blocked / pushedLength, ALMOST_CLEAR);
+    const bool isClear =
+        route.isClear(design_) &&
+        std::ranges::all_of(route.items, [this](const item_t* item) { return isOnGrid(*item); });
+    laid.clearShare = isClear ? ALL_CLEAR : std::min(1 - blocked / pushedLength, ALMOST_CLEAR);
     return laid;
+  }
+
+  // Tracks may run beside the grid, but vias have one of their own.
+  bool isOnGrid(const item_t& item) const {
+    if (item.kind != item_kind_t::via) return true;
+    const point_t at = referencePoint(item);
+    return nearGridPoint(at, design_.rules.viaGrid) == at;
   }
 
   void makeRoom(guide_t way) {
@@ -273,7 +285,7 @@ class partner_routing_t {
     return route.isClear(design_) ||
            (design_.options.errors && std::ranges::all_of(route.items, [&](item_t* item) {
               return item->kind != item_kind_t::via ||
-                     (itemWithinArea(design_, *item) && !liesOnSurfacePad(design_, *item));
+                     (itemWithinArea(design_, *item) && !crowdsSurfacePad(design_, *item));
             }));
   }
 

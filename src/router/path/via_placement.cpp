@@ -1,5 +1,6 @@
 #include "router/path/via_placement.h"
 
+#include "checks/clearance_check.h"
 #include "design/editing/delete_item.h"
 #include "design/items/create_item.h"
 #include "design/measuring/separation.h"
@@ -23,6 +24,15 @@ bool liesOnSurfacePad(const design_t& design, const item_t& item) {
   return design.tree.visit(item.box, item.layers, [&](const item_part_t& part) {
     return (part.kind == item_kind_t::pad || part.kind == item_kind_t::bond_pad) &&
            part.item->net() == item.net() && isSurfacePad(*part.item) && copperTouches(item, part);
+  });
+}
+
+bool crowdsSurfacePad(design_t& design, item_t& item) {
+  if (item.kind != item_kind_t::via || design.options.viasUnderSmd) return false;
+  return design.tree.visit(clearanceRegion(design, item, 1), item.layers, [&](const item_part_t& part) {
+    item_t& pad = *part.item;
+    return (pad.kind == item_kind_t::pad || pad.kind == item_kind_t::bond_pad) && pad.net() == item.net() &&
+           isSurfacePad(pad) && !itemsSeparated(design, item, pad);
   });
 }
 

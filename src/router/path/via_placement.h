@@ -20,6 +20,8 @@ placed_via_t viaBetween(const search_t& search, point_t at, int layerA, int laye
 // Whether it is a via that touches a surface pad of its net, and may not. Checks let that pass, but the pad's
 // solder would run into the hole.
 bool liesOnSurfacePad(const design_t& design, const item_t& item);
+// Nor may it come closer to one than the rules allow: that draws solder off, too.
+bool crowdsSurfacePad(design_t& design, item_t& item);
 // What its copper crosses, and the pins that it crowds. None may lie on a surface pad.
 int64_t viaPrice(search_t& search, const way_prices_t& prices, const placed_via_t& via);
 // Vias of one way keep the distance that the rules ask for between vias.
