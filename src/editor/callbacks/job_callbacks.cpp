@@ -52,7 +52,10 @@ std::string otherGrid(const design_t& design) {
 
 int loadJob(editor_t& editor, job_t& job, const std::string& name) {
   const job_status_t status = job.loadJob(name);
-  if (status == JOB_LOADED) editor.application->lastFolder = directoryName(editor.design.path);
+  if (status == JOB_LOADED) {
+    editor.application->lastFolder = directoryName(editor.design.path);
+    editor.workspace->routeDialogue = {};  // what was put aside while the last design was smoothed
+  }
   createJobLoadedEvent(editor, name, status);
   if (status == JOB_LOADED) editor.messageLine->addNote(otherGrid(editor.design));
   if (status == JOB_LOADED && !CEDiAmCombined(editor)) tellOfLeftChanges(editor, job);
