@@ -3,6 +3,8 @@
 #include "design/editing/delete_item.h"
 #include "runtime/program/user_interface.h"
 #include "tools/checked_step.h"
+#include "tools/drag/hairpins.h"
+#include "tools/known_tracks.h"
 
 namespace kavit {
 
@@ -29,6 +31,8 @@ void pushed_nets_t::takeBackWhereClear() {
                                 return isClearAfter([&] { changed_nets_t::takeBack(*net); });
                               }) > 0) {
   }
+  // A via that was pushed back along its track has drawn that with it.
+  for (const changed_t* net : away) foldHairpins(design(), *net->net, known_tracks_t(net->checkpoint));
 }
 
 }  // namespace kavit

@@ -230,7 +230,7 @@ void drag_session_t::begin(item_t& picked) {
   home_ = {item->box, isTrack(item->kind) ? asTrack(*item).edge : edge_t(), item->fixState, cursor_,
            singleTrackEnd(*item)};
   openAtStart_ = openConnectionCount(design_);
-  tracksAtStart_.emplace(net);
+  tracksAtStart_.emplace(makeCheckpoint(net));
   isAtOddAngles_ = isLaidAtOddAngles(*item);
   if (item->kind == item_kind_t::pad) component_.emplace(design_, *component);
   if (item->fixState == fix_state_t::preroute) setObjectFixState(design_, *item, fix_state_t::unfixed);
@@ -332,6 +332,10 @@ drag_step_t drag_session_t::stepCurved(item_t& item, point_t cursor) {
   const drag_step_t step = dragFillet(design_, item, previous_, cursor);
   if (step.outcome != drag_outcome_t::declined || !isTrack(item.kind)) return step;
   return bendTrack(design_, item, previous_, cursor);
+}
+
+bool drag_session_t::isFree() const {
+  return isAtOddAngles_ || design_.options.angle == 0;
 }
 
 // The orthogonal move leads a corner by its tracks at right angles only: where none takes it along, it slides

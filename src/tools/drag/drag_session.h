@@ -63,7 +63,7 @@ class drag_session_t final : public tool_session_t {
   drag_step_t stepCurved(item_t& item, point_t cursor);
   drag_step_t stepPoint(item_t& item, point_t cursor);
   drag_step_t stepSliding(item_t& item, point_t cursor);
-  bool isFree() const { return isAtOddAngles_ || design_.options.angle == 0; }
+  bool isFree() const;
   bool isHome() const;
   void followToEnd();
   bool stoppedShort() const;
