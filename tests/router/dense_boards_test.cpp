@@ -220,6 +220,21 @@ TEST(PadsAtTheEdgeOfTheBoard, AreRouted) {
     }
 }
 
+// They cover the edge between them, and only beyond it is there room.
+TEST(PadsAtTheEdgeOfTheBoard, AreNotJoinedOutsideIt) {
+  const std::string pad =
+      " 4 -15000 -20000 65000 -20000 0 65000 -20000 65000 30000 0 65000 30000 -15000 30000 0 -15000 30000 "
+      "-15000 -20000 0";
+  const std::unique_ptr<design_t> design = loadText(R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X
+      .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000
+      P-C 10000 P-R 5000 .boa 4 0 0 1000000 0 0 1000000 0 1000000 600000 0 1000000 600000 0 600000 0
+      0 600000 0 0 0 .net "A" U S 20000 V "" .pad "P" 0 1 1)" +
+                                                    pad + " S 1 1" + pad + R"( .sym "S" 2 "a" 0 0 130000 0
+      .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 300000 600000 0 0
+      .con "A" "U" 1 "U" 2)");
+  EXPECT_EQ(routeAll(*design, true).failed, 1);
+}
+
 // Both ways out of the grid pass the pin of another net that is still to be routed.
 TEST(WaitingPins, SendNoWayRoundTheBoard) {
   const std::unique_ptr<design_t> design = loadText(R"(.rif 5 .btp 0 0 0 0 P 12700 12700 .rol 1 X 2 Y

@@ -80,7 +80,9 @@ class short_link_t {
       if (!search_.design.layers[layer].isRouted() || !itemRoutableOnLayer(search_.design, from, layer) ||
           !itemRoutableOnLayer(search_.design, to, layer))
         continue;
-      if (!areNear(from, to, joints, layer) || leadsBesideBoard(joints, layer)) continue;
+      if (!areNear(from, to, joints, layer) || leadsBesideBoard(joints.first, layer) ||
+          leadsBesideBoard(joints.second, layer))
+        continue;
       path_t path = pathBetween(joints.first, joints.second, layer);
       if (path.empty() && gap_ == link_gap_t::slanted)
         path = pathPastNeighbours(from, joints.first, to, joints.second, layer);
@@ -107,9 +109,8 @@ class short_link_t {
   }
 
   // Only pads that touch may be joined there.
-  bool leadsBesideBoard(const edge_distance_t& joints, int layer) const {
-    const auto isBeside = [&](point_t at) { return liesOutside(search_.design, at, spanOf(layer, layer)); };
-    return gap_ != link_gap_t::none && (isBeside(joints.first) || isBeside(joints.second));
+  bool leadsBesideBoard(point_t at, int layer) const {
+    return gap_ != link_gap_t::none && liesOutside(search_.design, at, spanOf(layer, layer));
   }
 
   bool mayRunAtAnyAngle() const {
@@ -163,7 +164,8 @@ class short_link_t {
   }
 
   path_t pathThrough(point_t from, point_t corner, point_t to, int layer) const {
-    if (!isOpen(from, corner, layer) || !isOpen(corner, to, layer)) return {};
+    if (leadsBesideBoard(corner, layer) || !isOpen(from, corner, layer) || !isOpen(corner, to, layer))
+      return {};
     std::vector<path_point_t> points;
     for (const point_t at : {to, corner, from}) appendPathPoint(points, at, layer);
     return pathFromPoints(points).path;
