@@ -171,6 +171,29 @@ TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
   }
 }
 
+TEST(TurnedParts, AreJoinedStraightWhereTheyFaceEachOtherOnTheGrid) {
+  for (const float angle : {30.0f, 45.0f}) {
+    router_fixture_t board{"X"};
+    net_t& net = board.net("A");
+    const pad_definition_t& square =
+        board.padDefinition("SQUARE", board_fixture_t::rectangle({{-300, -300}, {300, 300}}));
+    const auto addPad = [&](point_t at) {
+      item_t* pad = createPadItem(board.design, net.groups, &square, at, nullptr, 0, angle, spanOf(1, 1),
+                                  fix_state_t::fixed);
+      addItemToDesign(board.design, *pad);
+      return pad;
+    };
+    item_t* source = addPad({2000, 3000});
+    addPad({8000, 3000});
+    board.connect();
+    board.design.options.vias = false;
+    board.start(net);
+    board.routeFrom(*source);
+    collectTargets(board.router.search);
+    EXPECT_EQ(searchRoute(board.router.search, *source->group, 22).path.size(), 1) << angle;
+  }
+}
+
 // Bond pads fan out around a die: on both sides the one above reaches farther than the one that is wanted.
 TEST(TurnedParts, AreFoundBehindNeighboursThatReachFarther) {
   router_fixture_t board{"U"};

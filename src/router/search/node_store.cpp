@@ -30,6 +30,8 @@ size_t hashOf(const search_node_t& node) {
 bool standsFor(const search_node_t& stored, const search_node_t& node) {
   if (stored.layer != node.layer || stored.box != node.box || stored.kind != node.kind) return false;
   if (nodeHasExtent(stored) != nodeHasExtent(node)) return false;
+  // A turned pad has a closed seed for its slanted exits, and an open one that may lie on the same rectangle.
+  if (isSeed(node.kind) && stored.closed != node.closed) return false;
   if (isSeed(node.kind) || node.kind == node_kind_t::target) return stored.openSides == node.openSides;
   return (node.openSides & ~stored.openSides) == 0;
 }
