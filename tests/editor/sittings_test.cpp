@@ -1142,7 +1142,10 @@ TEST(Sitting, ARefusedViaGetsAWord) {
   user.design().rules.viaGrid = 7 * MM;
   user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v"));
   EXPECT_EQ(user.hint(), "No via: off grid, on a pad or no room");
-  user.play(menu("HIDMENU_VIA") + at("click", 10, 30) + at("move", 15, 30) + key("v"));
+  user.play(CANCEL + CANCEL);
+  EXPECT_FALSE(user.result<bool>("canUndo")) << "nobody has fixed the leg";
+  user.play(menu("HIDMENU_VIA") + menu("HIDMENU_MANROUTE") + at("click", 10, 30) + at("move", 15, 30) +
+            key("v"));
   EXPECT_EQ(user.errors, "Cannot swap layer.\nOptions > Allow Vias is off.\n");
   EXPECT_EQ(user.vias(), 0);
 }
