@@ -456,12 +456,19 @@ TEST(Commands, AMoveIsKeptOrTakenBack) {
     for (item_t* item : itemsOf(*findNet(sitting.design(), "A")))
       if (isTrack(item->kind)) item->fixState = state;
   };
-  for (const auto& [state, text] :
-       {std::pair(fix_state_t::preroute, "A1 moved. Loaded tracks stay: Unfix them. 1 connection(s) opened"),
-        {fix_state_t::unfixed, "A1 moved. 1 connection(s) opened"}}) {
+  const struct {
+    fix_state_t state;
+    coord_t to;
+    const char* text;
+  } moves[] = {
+      {fix_state_t::preroute, 220'000,
+       "A1 moved. Loaded tracks stay: Unfix them"},  // its pad still covers them
+      {fix_state_t::preroute, 1'200'000, "A1 moved. Loaded tracks stay: Unfix them. 1 connection(s) opened"},
+      {fix_state_t::unfixed, 1'200'000, "A1 moved. 1 connection(s) opened"}};
+  for (const auto& [state, to, text] : moves) {
     setTracksTo(state);
     start({200'000, 200'000});
-    sitting.call("doMoveSegment", point_t{200'000, 1'200'000});
+    sitting.call("doMoveSegment", point_t{200'000, to});
     sitting.call("endMoveSegment");
     EXPECT_EQ(sitting.editor.messageLine->text(), text);
     if (state == fix_state_t::preroute) sitting.call("undoLastOperation");

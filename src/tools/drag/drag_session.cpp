@@ -240,18 +240,24 @@ void drag_session_t::begin(item_t& picked) {
   finishStep();
 }
 
-// What only touches would stay behind, unseen: its connection was open before. A joint may cut the item that
-// was picked in two.
-item_t* drag_session_t::joinLooseCopper(item_t& picked, const std::vector<net_t*>& nets) {
-  const item_place_t place(picked);
-  hasJoined_ = false;
+// Returns whether there was any.
+bool drag_session_t::joinLooseCopper(const std::vector<net_t*>& nets) {
+  bool hasJoined = false;
   for (net_t* net : nets) {
     if (net->isUnassigned() || net->connections.empty()) continue;
     const deferred_delete_t deferred(design_);
     tellNetChanging(design_, *net);
     makeCurrentRouteNet(router_.search, *net);
-    joinWhatTouches(router_.search, [this](const std::vector<item_t*>&) { hasJoined_ = true; });
+    joinWhatTouches(router_.search, [&](const std::vector<item_t*>&) { hasJoined = true; });
   }
+  return hasJoined;
+}
+
+// What only touches would stay behind, unseen: its connection was open before. A joint may cut the item that
+// was picked in two.
+item_t* drag_session_t::joinLooseCopper(item_t& picked, const std::vector<net_t*>& nets) {
+  const item_place_t place(picked);
+  hasJoined_ = joinLooseCopper(nets);
   if (!hasJoined_) return &picked;
   if (item_t* item = place.find(design_)) return item;
   item_t* part = chooseItem(design_, cursor_, tolerance_).item;
@@ -448,7 +454,9 @@ void drag_session_t::keep() {
   if (component_) {
     const std::vector<item_handle_t> items = overlay().floating;
     const bool hasMoved = component_->isElsewhere();
+    const component_t& component = *asPad(*item()).component;
     component_.reset();
+    if (hasMoved) joinLooseCopper(netsAt(component));  // it may still lie on the ends of its tracks
     if (hasMoved && getRouteOnMoveToggle(design_)) routeComponent(items);
   } else if (item_t* dragged = item()) {
     // It was freed to be moved.

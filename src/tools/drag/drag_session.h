@@ -56,6 +56,7 @@ class drag_session_t final : public tool_session_t {
   void takeBack() override;
 
   void begin(item_t& picked);
+  bool joinLooseCopper(const std::vector<net_t*>& nets);
   item_t* joinLooseCopper(item_t& picked, const std::vector<net_t*>& nets);
   drag_step_t checkedStep(item_t& item, point_t cursor);
   std::optional<drag_step_t> stepOutOfErrors(item_t& item, point_t cursor);
