@@ -436,7 +436,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   editor.messageLine->note(text);
   if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d way(s) keep errors", errors));
-  if (const size_t changed = text.empty() ? finished.changed() : 0; changed > 0)
+  if (const size_t changed = finished.changed(); changed > 0)
     editor.messageLine->addNote(formatted("%zu finished net(s) changed", changed));
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     editor.messageLine->addNote("Tracks keep their width: Change Width");
