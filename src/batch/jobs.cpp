@@ -207,9 +207,9 @@ class job_runner_t {
     if (goesOnToSmooth() && isNearlyDone()) startAnew();
     if (!checkInterrupt()) applyControlNets(design_, control_);  // the new routing too
     // Also when the job was stopped.
-    const bool hasSettled = settleShorts(atStart);
+    const bool hasSettled = settleShorts(atStart), hasMore = layClearWays();
     if (goesOnToSmooth()) bringSelectedPairsTogether(router_);
-    if (hasSettled || goesOnToSmooth()) saveAnew();
+    if (hasSettled || hasMore || goesOnToSmooth()) saveAnew();
     stopIfAsked();
     if (goesOnToSmooth()) smooth();
     spaceOut();
@@ -218,15 +218,34 @@ class job_runner_t {
   bool goesOnToSmooth() const { return job_.smoothPasses > 0 && !checkInterrupt(); }
 
   bool settleShorts(run_start_t& atStart) {
-    const std::vector<net_t*> nets = selectedNets(design_);
     const auto route = [&](const std::vector<net_t*>& open) { routeAmongOthers(open); };
     if (!atStart.settleShorts(route)) return false;
-    if (!savedPass_) return true;
-    pass_record_t& record = savedPass_->second;
-    record.errors = countErrors(design_, nets);
-    record.failed = 0;
-    for (const net_t* net : nets) record.failed += missingConnectionCount(*net);
+    correctRecord();
     return true;
+  }
+
+  // Where all passes were worse than the start, what has a clear way there is still open.
+  bool layClearWays() {
+    const int before = missingConnections();
+    if (before == 0 || checkInterrupt()) return false;
+    std::vector<net_t*> open = selectedNets(design_);
+    std::erase_if(open, [](const net_t* net) { return missingConnectionCount(*net) == 0; });
+    routeAmongOthers(open);
+    if (missingConnections() >= before) return false;
+    correctRecord();
+    return true;
+  }
+
+  int missingConnections() const {
+    int missing = 0;
+    for (const net_t* net : selectedNets(design_)) missing += missingConnectionCount(*net);
+    return missing;
+  }
+
+  void correctRecord() {
+    if (!savedPass_) return;
+    savedPass_->second.errors = countErrors(design_, selectedNets(design_));
+    savedPass_->second.failed = missingConnections();
   }
 
   void routeAmongOthers(const std::vector<net_t*>& open) {
