@@ -23,8 +23,8 @@ class held_items_t {
   held_items_t(const held_items_t&) = delete;
   held_items_t& operator=(const held_items_t&) = delete;
   ~held_items_t() { release(); }
-  // Each holds what is not fixed or held anyway; the first one a wire bond, and the pad, via or junction at its
-  // end.
+  // Each holds what is not fixed or held anyway; the first one a wire bond, and the pad, via or junction at
+  // its end.
   void holdWireBondItem(design_t& design, item_t& item);
   void hold(design_t& design, item_t& item);
   void release();

@@ -226,7 +226,6 @@ class net_router_t {
     refreshNetConnections(design_, net_);
   }
 
-  // A new way takes older tracks away that lead nowhere then.
   // Of a net whose pins are all joined. They would make its new ways seem shorter.
   void dropLooseEnds() {
     if (missingConnectionCount(net_) > 0) return;
@@ -238,6 +237,7 @@ class net_router_t {
     openLengthBefore_ = openLength(net_);
   }
 
+  // A new way takes older tracks away that lead nowhere then.
   void watchWideEnds() {
     if (!design_.options.errors) wideEnds_.watchAll(net_);
   }
