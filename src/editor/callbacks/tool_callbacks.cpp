@@ -317,29 +317,48 @@ std::string stoppedText(const design_t& design) {
 }
 
 // With Re-route on, finished routing goes and comes anew, which is not what everybody expects who sees one
-// open connection.
+// open connection. What was wider than the rules ask for comes as they have it.
 class finished_nets_t {
  public:
-  explicit finished_nets_t(const design_t& design) {
+  explicit finished_nets_t(const design_t& design) : design_(design) {
     for (const net_t* net : selectedNets(design))
-      if (net->connections.empty()) copper_.emplace_back(net, copperOf(*net));
+      if (net->connections.empty()) nets_.emplace_back(net, tracksOf(*net));
   }
   bool has(const net_t& net) const {
-    return std::ranges::any_of(copper_, [&](const auto& each) { return each.first == &net; });
+    return std::ranges::any_of(nets_, [&](const auto& each) { return each.first == &net; });
   }
   size_t changed() const {
-    return static_cast<size_t>(std::ranges::count_if(
-        copper_, [](const auto& each) { return copperOf(*each.first) != each.second; }));
+    return count([](const tracks_t& before, const tracks_t& now) { return now != before; });
+  }
+  size_t narrowed() const {
+    return count([](const tracks_t& before, const tracks_t& now) {
+      return now.wide < before.wide && now.other > before.other;
+    });
   }
 
  private:
-  static double copperOf(const net_t& net) {
-    double area = 0;
-    for (const item_t* item : itemsOf(net))
-      if (isTrack(item->kind)) area += itemLength(*item) * asTrack(*item).width;
-    return std::round(area);
+  struct tracks_t {
+    double area = 0, wide = 0, other = 0;  // the latter two are lengths
+    bool operator==(const tracks_t&) const = default;
+  };
+  tracks_t tracksOf(const net_t& net) const {
+    tracks_t sum;
+    for (const item_t* item : itemsOf(net)) {
+      if (!isTrack(item->kind)) continue;
+      const coord_t width = asTrack(*item).width;
+      const bool isWide = width > netTrackWidth(design_, net, item->layers.low, design_.options.widthType);
+      (isWide ? sum.wide : sum.other) += itemLength(*item);
+      sum.area += itemLength(*item) * width;
+    }
+    return {std::round(sum.area), std::round(sum.wide), std::round(sum.other)};
   }
-  std::vector<std::pair<const net_t*, double>> copper_;
+  size_t count(const auto& isSo) const {
+    return static_cast<size_t>(std::ranges::count_if(
+        nets_, [&](const auto& each) { return isSo(each.second, tracksOf(*each.first)); }));
+  }
+
+  const design_t& design_;
+  std::vector<std::pair<const net_t*, tracks_t>> nets_;
 };
 
 bool cameWithTracks(const net_t& net) {
@@ -436,8 +455,9 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   editor.messageLine->note(text);
   if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d way(s) keep errors", errors));
-  if (const size_t changed = finished.changed(); changed > 0)
-    editor.messageLine->addNote(formatted("%zu finished net(s) changed", changed));
+  if (const size_t changed = finished.changed(), narrowed = finished.narrowed(); changed > 0)
+    editor.messageLine->addNote(formatted("%zu finished net(s) changed", changed) +
+                                (narrowed > 0 ? formatted(", %zu got narrower", narrowed) : ""));
   else if (text.empty() && design.options.reroute && hasOtherWidths(design))
     editor.messageLine->addNote("Tracks keep their width: Change Width");
   else if (text.empty() && (!hadOpen || outcome == outcome_t::unchanged))
