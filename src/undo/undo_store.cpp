@@ -158,9 +158,11 @@ void undo_store_t::keepStep(const std::string& name, int level) {
   step.connections = std::move(connections_);
 }
 
-// Routes may have been laid over pads and tracks of their own net. An active tool holds its net in pieces.
+// Routes may have been laid over pads and tracks of their own net. A net that is as it was stays so, even
+// where its file left copper that touches unjoined. An active tool holds its net in pieces.
 void undo_store_t::joinChangedNets() {
   if (design_.activeTool) return;
+  for (const net_t* net : before_.netsThatAreStill()) changedNets_.erase(net);
   for (const auto& net : design_.nets)
     if (changedNets_.contains(net.get())) joinTouchingCopper(design_, *net);
   changedNets_.clear();

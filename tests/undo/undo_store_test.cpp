@@ -115,17 +115,22 @@ TEST_F(Undo, AnOperationIsOneStepInBothDirections) {
   EXPECT_EQ(board(), "0211");
 }
 
-// A file does not join a track that ends halfway along another one; the first command on the net does.
-TEST_F(Undo, CopperThatIsOnlyJoinedIsAChangeToo) {
+// A file does not join a track that ends halfway along another one; the first command that changes the net
+// does.
+TEST_F(Undo, CopperThatOnlyTouchesIsJoinedWithTheNextChange) {
   const std::unique_ptr<design_t> loaded =
       loadText(BOARD + R"(.rou "A" 1 100 U 20000 10000 20000 9000 )", loose_letter_t::unfixed);
   undo_store_t steps(*loaded);
   net_t& joined = *findNet(*loaded, "A");
   ASSERT_EQ(joined.connections.size(), 1u);
-  steps.openUndoOperation();
-  tellNetChanging(*loaded, joined);
-  steps.closeUndoOperation("Nothing else");
-  EXPECT_TRUE(joined.connections.empty() && joined.modified);
+  for (const bool isChange : {false, true}) {
+    steps.openUndoOperation();
+    tellNetChanging(*loaded, joined);
+    if (isChange) setNetFixed(joined, true);
+    steps.closeUndoOperation("Fix");
+    EXPECT_EQ(joined.connections.empty(), isChange);
+    EXPECT_EQ(steps.canUndo(), isChange);
+  }
   EXPECT_TRUE(steps.undoStep());
   EXPECT_EQ(joined.connections.size(), 1u);
 }
