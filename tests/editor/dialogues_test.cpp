@@ -285,6 +285,7 @@ TEST_F(Dialogues, TheRoutingAreaStaysUntilAnotherOrTheWholeBoardIsChosen) {
   run("areaDlg", {click(DLG_RAR_RARS_COL, 0), click(DLG_RAR_CANCEL)});
   run("areaDlg", {click(DLG_RAR_OK)});
   EXPECT_EQ(currentRow(), ROOT_RAR + 2);
+  EXPECT_TRUE(sitting.result<bool>("anythingChanged"));
   run("areaDlg", {click(WHOLE_BOARD)});
   EXPECT_EQ(currentRow(), 0);
 }

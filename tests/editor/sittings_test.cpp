@@ -390,6 +390,20 @@ TEST(Sitting, FirstOptionsGiveWayToSavedOnes) {
   EXPECT_TRUE(options.effort == 5 && options.passes == 3 && options.pushing && options.undoLimit == 50);
 }
 
+TEST(Sitting, AnOptionThatIsPutBackLeavesNothingToSave) {
+  sitting_t user;
+  const std::string push = menu("HIDMENU_PASIDE"), slide = menu("HIDMENU_SLIDE");
+  user.play(menu("HIDMENU_WIDTYPED"));
+  EXPECT_TRUE(begins(user.takeAlerts(), "Type a track width"));
+  EXPECT_FALSE(user.result<bool>("anythingChanged"));
+  user.play(push + slide + push);
+  EXPECT_TRUE(user.result<bool>("anythingChanged"));
+  user.play(slide);
+  EXPECT_FALSE(user.result<bool>("anythingChanged"));
+  user.play(push + menu("FILE_SAVE") + push);
+  EXPECT_TRUE(user.result<bool>("anythingChanged")) << "the file has the other";
+}
+
 TEST(Sitting, FindingStepsThroughAllAndBeginsAgain) {
   sitting_t user;
   const std::string next = entryNamed("Find Next");

@@ -60,7 +60,12 @@ void settings_t::add(settings_section_t section) {
 void settings_t::writeSettingsFile(const std::string& path, const std::string& board) const {
   replaced_file_t target(path, DESIGN_FILE_ERRORS, board);
   token_file_t file(target);
-  writeSections(file);
+  writeSectionKeyword(file, ".set");
+  tfWriteLong(file, VERSION);
+  for (const settings_section_t& section : sections_) {
+    writeSectionKeyword(file, section.keyword);
+    section.write(file);
+  }
   if (const std::string kept = fileExists(path) ? foreignSections(path, sections_) : ""; !kept.empty())
     tfWriteToken(file, kept + "\n");
   writeSectionKeyword(file, ".eof");
@@ -68,18 +73,10 @@ void settings_t::writeSettingsFile(const std::string& path, const std::string& b
   target.commit();
 }
 
-void settings_t::writeSections(token_file_t& file) const {
-  writeSectionKeyword(file, ".set");
-  tfWriteLong(file, VERSION);
-  for (const settings_section_t& section : sections_) {
-    writeSectionKeyword(file, section.keyword);
-    section.write(file);
-  }
-}
-
-std::string settings_t::text() const {
+std::string settings_t::choices() const {
   token_file_t file(DESIGN_FILE_ERRORS);
-  writeSections(file);
+  for (const settings_section_t& section : sections_)
+    if (section.place != settings_place_t::window) section.write(file);
   file.close();
   return file.text();
 }

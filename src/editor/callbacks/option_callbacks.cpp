@@ -241,7 +241,20 @@ std::string getChoices(const workspace_t& workspace) {
   std::string letters;
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
     letters += design.layers[layer].letter;
-  return workspace.settings.text() + unitText(design.rules.units) + letters;
+  return workspace.settings.choices() + unitText(design.rules.units) + letters +
+         (design.routingArea ? design.routingArea->name : "");
+}
+
+// What was only tried and put back is no change.
+void noteChoices(workspace_t& workspace, const std::string& before) {
+  settings_t& settings = workspace.settings;
+  if (!settings.changed) settings.asSaved = before;
+  settings.changed = getChoices(workspace) != settings.asSaved;
+}
+
+void setSettingsChanged(workspace_t& workspace, bool changed) {
+  workspace.settings.changed = changed;
+  workspace.settings.asSaved.clear();
 }
 
 // A macro has the lengths that were typed in the unit of then, so it gets that one back while a dialogue is
@@ -378,13 +391,9 @@ uic::slice_t displayOptionCallbacks() {
 
 uic::slice_t optionDialogueCallbacks() {
   return {
-      {"setSettingsChanged",
-       [](workspace_t& workspace, bool changed) { workspace.settings.changed = changed; }},
+      {"setSettingsChanged", setSettingsChanged},
       {"getChoices", getChoices},
-      {"noteChoices",
-       [](workspace_t& workspace, const std::string& before) {
-         if (getChoices(workspace) != before) workspace.settings.changed = true;
-       }},
+      {"noteChoices", noteChoices},
       {"confirmReportFile", [](workspace_t& workspace, const std::string& name,
                                bool& valid) { valid = valid && workspace.reporter.confirmFile(name); }},
       {"useRecordedUnit", useRecordedUnit},
