@@ -1,13 +1,11 @@
 #include "tools/why_open.h"
 
 #include <algorithm>
-#include <array>
 #include <utility>
 
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/interaction/selection.h"
-#include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/text/formatted.h"
@@ -23,24 +21,16 @@ bool hasPadsShutBy(const design_t& design, int angle) {
 }
 
 std::string whyOpen(const design_t& design) {
-  const auto hasEnd = [](const item_t& connection, auto&& test) {
-    return std::ranges::any_of(std::array{connection.start.first(), connection.end.first()},
-                               [&](const item_t* end) { return end && test(*end); });
-  };
-  const auto isShut = [&](const item_t& end) { return angleShutsPad(end, design.options.angle); };
-  // Also where a track that has gone along with a parked component ends.
-  const auto isOutside = [&](const item_t& end) {
-    return isPointItem(end.kind) && liesOutside(design, referencePoint(end), end.layers);
-  };
+  const auto isShut = [&](const item_t* end) { return end && angleShutsPad(*end, design.options.angle); };
   int inFixedNets = 0, outside = 0, atShutPads = 0, others = 0;
   for (const net_t* net : selectedNets(design))
     for (const item_t* connection : net->connections) {
       if (!connection->selected) continue;
       if (net->fixState == net_fix_t::fixed)
         ++inFixedNets;
-      else if (hasEnd(*connection, isOutside))
+      else if (leadsOutside(design, *connection))
         ++outside;
-      else if (hasEnd(*connection, isShut))
+      else if (isShut(connection->start.first()) || isShut(connection->end.first()))
         ++atShutPads;
       else
         ++others;

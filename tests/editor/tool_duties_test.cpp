@@ -20,11 +20,13 @@ namespace kavit::editor {
 namespace {
 
 // DIE hangs from a wire bond. WIDE narrows where BESIDE turns, and its narrow end keeps the round one of its
-// fixed part away from there. OUTSIDE lies beyond the routing area. The pads of SIDES are entered from above.
+// fixed part away from there. OUTSIDE lies beyond the routing area, and AWAY is open there. The pads of SIDES
+// are entered from above.
 const std::string DELICATE_BOARD = boardText("1 B 2 X 3 Y", "0 0 0 0 P 1 100 M 100 10000") + R"(
     .rar "LEFT" D 4 0 0 38000 0 0 38000 0 38000 50000 0 38000 50000 0 50000 0 0 50000 0 0 0
     .net "DIE" U S 100 V "V" .net "WIDE" U S 100 V "V" .net "BESIDE" U S 100 V "V"
     .net "OUTSIDE" U S 100 V "V" .net "SIDES" U S 100 V "V" .net "OPEN" U S 100 V "V"
+    .net "AWAY" U S 100 V "V"
     .pad "V" 100 2 3 1 -200 0 200 0 32766 S 2 3 1 -200 0 200 0 32766
     .pad "P" 0 1 3 1 -300 0 300 0 32766 S 1 3 1 -300 0 300 0 32766
     .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .pak "KS" "S" 1 "a" "P" 8 .par "T" "K" 0 .par "TOP" "KS" 0
@@ -34,8 +36,10 @@ const std::string DELICATE_BOARD = boardText("1 B 2 X 3 Y", "0 0 0 0 P 1 100 M 1
     .com "O1" "T" "a" 42000 10000 0 0 .com "O2" "T" "a" 47000 14000 0 0
     .com "S1" "TOP" "a" 25000 10000 0 0 .com "S2" "TOP" "a" 30000 10000 0 0
     .com "N1" "T" "a" 5000 5000 0 0 .com "N2" "T" "a" 15000 8000 0 0
+    .com "A1" "T" "a" 42000 30000 0 0 .com "A2" "T" "a" 48000 30000 0 0
     .con "DIE" "U1" 1 "U2" 1 .con "WIDE" "W1" 1 "W2" 1 .con "BESIDE" "B1" 1 "B2" 1
     .con "OUTSIDE" "O1" 1 "O2" 1 .con "SIDES" "S1" 1 "S2" 1 .con "OPEN" "N1" 1 "N2" 1
+    .con "AWAY" "A1" 1 "A2" 1
     .rou "DIE" 1 100 U 10000 40000 15000 40000
     .rou "WIDE" 2 100 U 5000 20000 10000 20000 2 600 F 10000 20000 20000 20000
     .rou "BESIDE" 2 100 F 7000 25000 7000 20350 2 100 F 7000 20350 9750 20350 2 100 F 9750 20350 9750 25000
@@ -90,6 +94,8 @@ TEST(ToolDuties, AreDoneByEveryCommand) {
   EXPECT_GT(commands.size(), 20u);
   test_editor_t sitting({.design = DELICATE_BOARD});
   design_t& design = sitting.design();
+  const net_t& away = *findNet(design, "AWAY");
+  sitting.call("setFootLength1", "0.4");
   sitting.user.whenIdle = [&](bool) { sitting.user.type("\x1b"); };  // no dialogue is wanted
   const board_state_t before = stateOf(design);
   const copper_summary_t copper = summaryOf(design);
@@ -104,6 +110,8 @@ TEST(ToolDuties, AreDoneByEveryCommand) {
     const board_state_t after = stateOf(design);
     EXPECT_EQ(after.conflicts, before.conflicts);
     for (const std::string& track : before.untouchable) EXPECT_TRUE(after.tracks.contains(track)) << track;
+    EXPECT_EQ(itemsOf(away).size(), 3u);
+    EXPECT_EQ(away.connections.size(), 1u);
     if (sitting.result<bool>("canUndo")) sitting.send("menu TOPBAR_EDIT_UNDO");
     EXPECT_TRUE(hasSameCopper(copper, design));
     EXPECT_FALSE(sitting.result<bool>("canUndo")) << "it is one step";

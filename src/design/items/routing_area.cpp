@@ -1,6 +1,7 @@
 #include "design/items/routing_area.h"
 
 #include <algorithm>
+#include <array>
 
 #include "design/connectivity/contact_tests.h"
 #include "design/design.h"
@@ -70,6 +71,13 @@ bool liesOutside(const design_t& design, point_t at, layer_span_t layers) {
     const area_item_t& area = asArea(*part.item);
     return pointOutlinesDistance(at, area.outline, area.holes) > 0;
   });
+}
+
+bool leadsOutside(const design_t& design, const item_t& connection) {
+  return std::ranges::any_of(
+      std::array{connection.start.first(), connection.end.first()}, [&](const item_t* end) {
+        return end && isPointItem(end->kind) && liesOutside(design, referencePoint(*end), end->layers);
+      });
 }
 
 bool contactsOnActiveLayers(const design_t& design, const item_t& item) {

@@ -23,6 +23,8 @@ bool itemWithinArea(const design_t& design, item_t& item);
 // Whether a point lies beside the board or outside the current area. Checks measure how far it is to the
 // edge, whichever side of it an item is on.
 bool liesOutside(const design_t& design, point_t at, layer_span_t layers);
+// The same of the ends of a connection, also where a track that has gone along with a parked component ends.
+bool leadsOutside(const design_t& design, const item_t& connection);
 // Whether routing may go on from every item attached to this one.
 bool contactsOnActiveLayers(const design_t& design, const item_t& item);
 

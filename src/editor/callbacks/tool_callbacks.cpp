@@ -68,13 +68,24 @@ int selectedConnections(const design_t& design) {
   return open;
 }
 
+// A part of those that stay open, to be told behind their number.
+std::string outsideText(const design_t& design) {
+  std::ptrdiff_t outside = 0;
+  for (const net_t* net : selectedNets(design))
+    outside += std::ranges::count_if(net->connections, [&](const item_t* connection) {
+      return connection->selected && leadsOutside(design, *connection);
+    });
+  return outside > 0 ? formatted(", %td lead outside", outside) : "";
+}
+
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const opened_connections_t opened(workspace.design);
   const bool changed = changesBoard(editor, workspace, Tool.title, Tool.worksOn, Tool.run, Tool.otherwise);
   const int open =
       changed && &Tool.worksOn == &workpieces::CONNECTION ? selectedConnections(workspace.design) : 0;
-  if (open > 0) tell(*editor.messageLine, Tool.title, formatted("%d stay open", open));
+  if (open > 0)
+    tell(*editor.messageLine, Tool.title, formatted("%d stay open", open) + outsideText(workspace.design));
   opened.tell(*editor.messageLine);
 }
 
@@ -671,10 +682,11 @@ void riverTree(workspace_t& workspace, message_line_t& line) {
                                       [](workspace_t& same) { riverRouteNets(same.router, netsOf(same)); });
   if (outcome == outcome_t::stopped) return line.note(stoppedText(workspace.design));
   const int open = openConnections(workspace.design);
+  const std::string left = formatted("%d open in the selected nets", open) + outsideText(workspace.design);
   tell(line, "River Route",
-       open > 0                        ? formatted("%d open in the selected nets", open)
-       : outcome == outcome_t::changed ? "the selected nets are connected"
-                                       : "no open connection selected");
+       outcome == outcome_t::unchanged ? whyUnchanged(workspace.design, workpieces::CONNECTION, left)
+       : open > 0                      ? left
+                                       : "the selected nets are connected");
 }
 
 }  // namespace

@@ -119,7 +119,8 @@ class river_t {
       unrouteKeepingClear(design_, {tracks.rbegin(), tracks.rend()});
     }
     for (item_t* connection : std::vector(net.connections)) {
-      if (!connection->selected && before.contains(connection)) continue;
+      if ((!connection->selected && before.contains(connection)) || leadsOutside(design_, *connection))
+        continue;
       if (itemLength(*connection) < 1 && net.hasPlane) leadToThroughPad(design_, *connection);
       if (itemLength(*connection) >= 1) connections.push_back(connection);
     }

@@ -9,6 +9,7 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
 #include "design/settings/locked_redraw.h"
 #include "geometry/line_equation.h"
@@ -91,6 +92,7 @@ class bus_t {
 
   // The first track of the node's new route; null, and nothing changes, when there is no room for all of it.
   item_t* follow(item_t& guide, item_t& previous, item_t& node) {
+    if (!itemWithinArea(design_, node)) return nullptr;
     net_t& net = *node.net();
     checked_step_t step(design_);
     tellNetChanging(design_, net);

@@ -100,7 +100,8 @@ void joinTracksOfNets(router_t& router, const std::vector<net_t*>& nets) {
   for (const net_t* net : nets)
     for (const item_t* connection : std::vector(net->connections.rbegin(), net->connections.rend())) {
       if (checkInterrupt()) return;
-      if (!isDeleted(*connection) && connection->selected) joinConnection(router, *connection);
+      if (!isDeleted(*connection) && connection->selected && !leadsOutside(design, *connection))
+        joinConnection(router, *connection);
     }
 }
 
