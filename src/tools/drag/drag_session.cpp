@@ -33,6 +33,7 @@
 #include "tools/drag/hairpins.h"
 #include "tools/drag/move_permission.h"
 #include "tools/drag/slide_segment.h"
+#include "tools/drag/sliding_track.h"
 #include "tools/drag/track_ends.h"
 #include "tools/edit/selection_commands.h"
 #include "tools/rings.h"
@@ -421,19 +422,19 @@ bool drag_session_t::canGoOn() {
 bool drag_session_t::stoppedShort() const {
   const item_t* dragged = component_ ? nullptr : item();
   if (!dragged) return false;
+  if (const std::optional<slide_axis_t> axis = slideAxis(*dragged)) {
+    const track_item_t& track = asTrack(*dragged);
+    return std::abs(axis->level(cursor_) - axis->level(track.edge.start)) >
+           axis->levelsIn(cursorGrid() + track.width / 2);
+  }
   const point_t behind = pointDelta(previous_, cursor_);
   const box_t& box = dragged->box;
-  const coord_t x = std::max(box.ll.x - cursor_.x, cursor_.x - box.ur.x),
-                y = std::max(box.ll.y - cursor_.y, cursor_.y - box.ur.y);
   switch (dragged->kind) {
     case item_kind_t::via:
-      return std::max(x, y) > cursorGrid();
+      return std::max({box.ll.x - cursor_.x, cursor_.x - box.ur.x, box.ll.y - cursor_.y,
+                       cursor_.y - box.ur.y}) > cursorGrid();
     case item_kind_t::junction:
       return isFree() && std::max(std::abs(behind.x), std::abs(behind.y)) > cursorGrid();
-    case item_kind_t::x_track:
-      return y > cursorGrid();
-    case item_kind_t::y_track:
-      return x > cursorGrid();
     case item_kind_t::curved_track:
       return pointItemDistance(cursor_, *dragged) > cursorGrid();
     default:
@@ -493,11 +494,7 @@ std::string drag_session_t::findWhyUnmoved() const {
   if (dragged && dragged->kind == item_kind_t::junction && design_.options.curvedRoutes &&
       staysSharp(*dragged, cursor_))
     return "Curved corners: drag it inwards";
-  const auto isLooseEnd = [](const item_t& junction) {
-    const std::vector<item_t*> contacts = listContacts(junction);
-    return std::ranges::count_if(contacts, [](const item_t* item) { return isTrack(item->kind); }) == 1;
-  };
-  if (dragged && dragged->kind == item_kind_t::junction && way >= cursorGrid() && isLooseEnd(*dragged))
+  if (dragged && dragged->kind == item_kind_t::junction && home_.isLooseEnd && way >= cursorGrid())
     return "x lengthens a track from its end";
   if (way >= cursorGrid()) return NO_ROOM;
   return dragged && isTrack(dragged->kind) ? "Tracks move sideways, by the grid"

@@ -43,6 +43,7 @@ std::optional<sliding_track_t> sliding_track_t::of(item_t& track) {
     if (!isTrack(end.contact->kind)) continue;
     if (isFixedOrHeld(*end.contact) || !isStraightTrack(end.contact->kind)) return std::nullopt;
     end.farEnd = otherEndPoint(*end.contact, end.joint);
+    if (axis->level(end.farEnd) == axis->level(end.joint)) return std::nullopt;  // it goes straight on
   }
   return sliding;
 }
@@ -73,7 +74,6 @@ std::optional<slide_place_t> sliding_track_t::placeAt(int64_t by) const {
     point_t way{axis_.x, axis_.y};
     if (end.isLeg()) way = pointDelta(end.joint, end.farEnd);
     const int64_t levels = axis_.level(way);
-    if (levels == 0) return std::nullopt;  // the next track goes straight on
     const auto move = [&](coord_t from, coord_t along) {
       return static_cast<coord_t>(from + std::lround(static_cast<double>(along) * by / levels));
     };

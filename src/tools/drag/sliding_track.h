@@ -30,7 +30,8 @@ struct slide_place_t {
 
 class sliding_track_t {
  public:
-  // None when the track or one that it is joined to is fixed, or ends in the open.
+  // None when the track or one that it is joined to is fixed, or ends in the open, or the next one goes
+  // straight on.
   static std::optional<sliding_track_t> of(item_t& track);
 
   const slide_axis_t& axis() const { return axis_; }

@@ -702,6 +702,43 @@ TEST(Sliding, ADiagonalThatFindsNoPlaceStays) {
   EXPECT_EQ(board.session.whyUnmoved(), "No room to move it there");
 }
 
+TEST(Sliding, ADiagonalTellsThatItStopsShortOfThePointer) {
+  drag_board_t board("U");
+  net_t& a = board.net("A");
+  board.pad(a, {0, 0});
+  board.pad(a, {5000, 2000});
+  board.track(a, {0, 0}, {1000, 0});
+  board.track(a, {1000, 0}, {3000, 2000});
+  board.track(a, {3000, 2000}, {5000, 2000});
+  board.track(board.net("B"), {3000, 500}, {3500, 1000}).fixState = fix_state_t::fixed;
+  board.connect();
+  board.design.options.angle = 45;
+  board.design.options.slide = true;
+  board.drag({{1500, 500}, {2000, 500}, {3000, 500}});
+  board.session.end();
+  EXPECT_EQ(routing(a), "0,0-2200,0 2200,0-4200,2000 4200,2000-5000,2000");
+  EXPECT_EQ(board.session.whyUnmoved(), "No room to go farther");
+}
+
+// As it may come from a file.
+TEST(Sliding, ATrackInTwoPiecesIsDraggedAsWithoutSliding) {
+  for (const bool slides : {false, true}) {
+    drag_board_t board("U");
+    net_t& a = board.net("A");
+    board.pad(a, {0, 0});
+    board.pad(a, {4000, 3000});
+    board.track(a, {0, 0}, {1000, 0});
+    board.track(a, {1000, 0}, {2000, 1000});
+    board.track(a, {2000, 1000}, {4000, 3000});
+    board.connect();
+    board.design.options.angle = 45;
+    board.design.options.slide = slides;
+    board.drag({{1500, 500}, {1800, 200}});
+    board.session.end();
+    EXPECT_EQ(routing(a), "0,0-1600,0 1600,0-2000,400 2000,400-2000,1000 2000,1000-4000,3000") << slides;
+  }
+}
+
 TEST(Sliding, WhatWasOnlyMetOnTheWayComesBack) {
   slide_board_t board;
   board.design.options.pushing = true;
