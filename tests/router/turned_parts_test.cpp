@@ -1,4 +1,5 @@
 // Components that stand at an angle between those of the grid.
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "push/push_engine.h"
 #include "router/passes/autoroute.h"
 #include "router/path/search_route.h"
+#include "router/path/via_placement.h"
 #include "router/search/targets.h"
 #include "support/scratch_directory.h"
 
@@ -192,6 +194,27 @@ TEST(TurnedParts, AreJoinedStraightWhereTheyFaceEachOtherOnTheGrid) {
     collectTargets(board.router.search);
     EXPECT_EQ(searchRoute(board.router.search, *source->group, 22).path.size(), 1) << angle;
   }
+}
+
+// Also where loose routing is out of sight.
+TEST(TurnedParts, KeepTheViasOfTheirNetAway) {
+  router_fixture_t board{"XX"};
+  net_t& net = board.net("A");
+  const pad_definition_t& square =
+      board.padDefinition("SQUARE", board_fixture_t::rectangle({{-300, -300}, {300, 300}}));
+  addItemToDesign(board.design, *createPadItem(board.design, net.groups, &square, {500, 300}, nullptr, 0, 30,
+                                               spanOf(1, 1), fix_state_t::fixed));
+  item_t& source = board.pad(net, {0, 0}, spanOf(2, 2));
+  net.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(100));
+  board.connect();
+  board.start(net);
+  board.routeFrom(source);
+  collectTargets(board.router.search);
+  board.router.search.relaxedObstacles = true;
+  const path_t path = searchRoute(board.router.search, *source.group, 22).path;
+  const auto via = std::ranges::find(path, path_record_t::via, &path_record_t::kind);
+  ASSERT_NE(via, path.end());
+  EXPECT_FALSE(crowdsSurfacePad(board.design, board.via(net, via->position)));
 }
 
 // Bond pads fan out around a die: on both sides the one above reaches farther than the one that is wanted.

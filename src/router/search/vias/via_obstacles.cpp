@@ -64,12 +64,13 @@ std::optional<box_t> betterHalf(search_t& search, search_marker_t& region, const
 std::vector<item_part_t*>* listFor(const search_t& search, const item_part_t& part,
                                    via_surroundings_t& around) {
   if (!part.selfContained) return nullptr;
-  if (search.relaxedObstacles && !itemBlocksRoute(search, part, item_kind_t::via) &&
-      !itemBlocksRoute(search, part, item_kind_t::x_track))
-    return nullptr;
   const item_t& item = *part.item;
   const bool isOwn =
       item.group && item.group->state != group_state_t::idle;  // only the current net's are not
+  const bool isOwnPad = isOwn && isPadKind(part.kind);
+  if (search.relaxedObstacles && !isOwnPad && !itemBlocksRoute(search, part, item_kind_t::via) &&
+      !itemBlocksRoute(search, part, item_kind_t::x_track))
+    return nullptr;
   switch (part.kind) {
     case item_kind_t::power_plane:
       return isOwn ? &around.planes : nullptr;
