@@ -93,7 +93,7 @@ void reporter_t::tellUnlessFiled(report_file_result_t result, int number, messag
                                     filePath(design_.options.report.fileName) + std::string(reason));
 }
 
-bool reporter_t::confirmFile(const std::string& name) {
+bool reporter_t::confirmFile(const std::string& name, bool isTyped) {
   report_options_t& options = design_.options.report;
   const bool isNew = name != options.fileName;
   if (!isNew && options.isFileChosen) return true;
@@ -103,10 +103,10 @@ bool reporter_t::confirmFile(const std::string& name) {
     return false;
   }
   const bool hasOtherText = holdsOtherThanReports(path, design_);
-  if (isNew ? !hasOtherText : isForReports(path, design_)) return true;
   const std::string warning =
       hasOtherText ? MIOgetMessage(9250107, "This is no report file. Its text may be lost.") + "\n" : "";
-  const bool accepted = userInterface().ask(9250107, warning + "Write reports to " + path + "?");
+  const bool accepted = (isNew || isTyped ? !hasOtherText : isForReports(path, design_)) ||
+                        userInterface().ask(9250107, warning + "Write reports to " + path + "?");
   if (!isNew) options.isFileChosen = accepted;
   return accepted;
 }

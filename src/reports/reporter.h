@@ -40,8 +40,9 @@ class reporter_t : design_events_t {
   // Into the report file, whether reports go there or not. False when that fails, which the user is told.
   bool writeTable(const sortable_table_t& table) const;
 
-  // Whether reports may go to the file that the user has named. Where others have written to it, he is asked.
-  bool confirmFile(const std::string& name);
+  // Whether reports may go to the file that the user has named, or left as it came with the board. Where
+  // others have written to it, he is asked.
+  bool confirmFile(const std::string& name, bool isTyped);
 
   std::vector<net_t*> crosstalkNets;  // those of the last crosstalk report, for locating their crosstalk
 

@@ -205,6 +205,12 @@ TEST_F(Dialogues, AReportFileThatTheUserRefusesIsNotTaken) {
   EXPECT_EQ(text("getReportFilename"), before);
   run("reportDlg", {enter(fresh)});
   EXPECT_EQ(text("getReportFilename"), fresh);
+
+  bool& isChosen = sitting.design().options.report.isFileChosen;
+  isChosen = false;  // as after another start
+  sitting.play("dbg reportDlg\ndlg_edittext REPORT_DLG_ID DLG_REP_FILENAME_VAL " + fresh +
+               "\ndlg_select REPORT_DLG_ID DLG_REP_OK\n");
+  EXPECT_TRUE(isChosen) << "a macro that names the file is not asked";
 }
 
 TEST_F(Dialogues, ATypedWidthIsChosenByTypingIt) {

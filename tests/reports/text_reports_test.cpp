@@ -103,7 +103,7 @@ TEST_F(text_reports_test_t, ANameThatCameWithTheBoardStandsOnlyForReports) {
   for (const char* name : {".profile", "notes.txt"}) EXPECT_FALSE(fileTo(name)) << name;
   EXPECT_EQ(scratch.read("notes.txt") + scratch.read(".profile"), "mine\n(none)");
   EXPECT_TRUE(has(messages.at(1), "notes.txt is no report file of yours."));
-  EXPECT_FALSE(reporter.confirmFile(options.fileName)) << "the user has said no";
+  EXPECT_FALSE(reporter.confirmFile(options.fileName, false)) << "the user has said no";
   EXPECT_FALSE(fileTo("notes.txt"));
   options.isFileChosen = true;
   EXPECT_TRUE(fileTo("notes.txt"));

@@ -394,8 +394,10 @@ uic::slice_t optionDialogueCallbacks() {
       {"setSettingsChanged", setSettingsChanged},
       {"getChoices", getChoices},
       {"noteChoices", noteChoices},
-      {"confirmReportFile", [](workspace_t& workspace, const std::string& name,
-                               bool& valid) { valid = valid && workspace.reporter.confirmFile(name); }},
+      {"confirmReportFile",
+       [](workspace_t& workspace, const std::string& name, bool isTyped, bool& valid) {
+         valid = valid && workspace.reporter.confirmFile(name, isTyped);
+       }},
       {"useRecordedUnit", useRecordedUnit},
       {"useOwnUnit", useOwnUnit},
       {"getWidthButton",
