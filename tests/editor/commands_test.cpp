@@ -378,15 +378,18 @@ TEST(Commands, AutorouteTellsOfWidthsOnlyWhoHasChosenAnother) {
   }
 }
 
-TEST(Commands, AutorouteTellsOfTracksThatGotNarrower) {
-  std::string board = smallBoard();
-  const std::string track = "1 10000 U 200000 200000";
-  board.replace(board.find(track), 7, "1 30000");
-  board.insert(board.find(".eof"), R"(.rou "B2" 1 10000 F 500000 100000 500000 300000 )");
-  test_editor_t sitting({.design = board});
-  sitting.call("selectAll");
-  sitting.call("autoRouteTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "1 finished net(s) changed, 1 got narrower");
+// The other way round the corner is as long.
+TEST(Commands, AutorouteTellsOfFinishedNetsThatChangedOrGotNarrower) {
+  for (const auto& [width, line] : {std::pair("1 10000", "1 finished net(s) changed"),
+                                    {"1 30000", "1 finished net(s) changed, 1 got narrower"}}) {
+    std::string board = smallBoard();
+    board.replace(board.find("1 10000 U 200000 200000"), 7, width);
+    board.insert(board.find(".eof"), R"(.rou "B2" 1 10000 F 500000 100000 500000 300000 )");
+    test_editor_t sitting({.design = board});
+    sitting.call("selectAll");
+    sitting.call("autoRouteTree");
+    EXPECT_EQ(sitting.editor.messageLine->text(), line);
+  }
 }
 
 TEST(Commands, TheMessageLineTellsWhatIsNotThere) {

@@ -43,6 +43,7 @@
 #include "tools/route/shielding.h"
 #include "tools/why_open.h"
 #include "tools/why_unchanged.h"
+#include "undo/state_before.h"
 #include "workspace/workspace.h"
 
 namespace kavit::editor {
@@ -332,25 +333,26 @@ std::string stoppedText(const design_t& design) {
 class finished_nets_t {
  public:
   explicit finished_nets_t(const design_t& design) : design_(design) {
-    for (const net_t* net : selectedNets(design))
-      if (net->connections.empty()) nets_.emplace_back(net, tracksOf(*net));
+    for (const net_t* net : selectedNets(design)) {
+      if (!net->connections.empty()) continue;
+      nets_.emplace_back(net, tracksOf(*net));
+      state_.remember(*net);
+    }
   }
   bool has(const net_t& net) const {
     return std::ranges::any_of(nets_, [&](const auto& each) { return each.first == &net; });
   }
-  size_t changed() const {
-    return count([](const tracks_t& before, const tracks_t& now) { return now != before; });
-  }
+  size_t changed() const { return nets_.size() - state_.netsThatAreStill().size(); }
   size_t narrowed() const {
-    return count([](const tracks_t& before, const tracks_t& now) {
+    return static_cast<size_t>(std::ranges::count_if(nets_, [this](const auto& each) {
+      const tracks_t &before = each.second, now = tracksOf(*each.first);
       return now.wide < before.wide && now.other > before.other;
-    });
+    }));
   }
 
  private:
   struct tracks_t {
-    double area = 0, wide = 0, other = 0;  // the latter two are lengths
-    bool operator==(const tracks_t&) const = default;
+    double wide = 0, other = 0;  // lengths
   };
   tracks_t tracksOf(const net_t& net) const {
     tracks_t sum;
@@ -359,17 +361,13 @@ class finished_nets_t {
       const coord_t width = asTrack(*item).width;
       const bool isWide = width > netTrackWidth(design_, net, item->layers.low, design_.options.widthType);
       (isWide ? sum.wide : sum.other) += itemLength(*item);
-      sum.area += itemLength(*item) * width;
     }
-    return {std::round(sum.area), std::round(sum.wide), std::round(sum.other)};
-  }
-  size_t count(const auto& isSo) const {
-    return static_cast<size_t>(std::ranges::count_if(
-        nets_, [&](const auto& each) { return isSo(each.second, tracksOf(*each.first)); }));
+    return {std::round(sum.wide), std::round(sum.other)};
   }
 
   const design_t& design_;
   std::vector<std::pair<const net_t*, tracks_t>> nets_;
+  state_before_t state_;
 };
 
 bool cameWithTracks(const net_t& net) {
