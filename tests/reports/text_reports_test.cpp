@@ -54,7 +54,7 @@ Total number of errors : 0
       BOARD + routeOf("B", {{40000, 40000}, {50000, 40000}}) + routeOf("B", {{40000, 50000}, {50000, 50000}}),
       "loose");
   brdstat(reporter);
-  EXPECT_TRUE(has(report.text, "remaining : 3\nRouting completion              : 0.0%\n"));
+  EXPECT_TRUE(has(report.text, "remaining : 3\nRouting completion              : 50.0%\n"));
 
   open(boardText(), "empty");
   EXPECT_FALSE(isShown) << "it goes with its design";
