@@ -391,26 +391,45 @@ size_t countPassedPins(const design_t& design, const net_t& net) {
     }
     pad_item_t& source = *trunkOf(branches, branch).front();
     for (const pad_group_t& piece : pieces)
-      count += copper.countWrongPins(source.group == piece.front()->group ? source : *piece.front(), piece);
+      if (piece.size() > 1)
+        count += copper.countWrongPins(source.group == piece.front()->group ? source : *piece.front(), piece);
   }
   return count;
 }
 
-bool changeInOrder(design_t& design, net_t& net, const std::function<void()>& change) {
-  if (!net.ordered) {
+order_keeper_t::order_keeper_t(design_t& design, net_t& net) : design_(design), net_(net) {
+  if (net.ordered) faults_ = count();
+}
+
+order_keeper_t::faults_t order_keeper_t::count() const {
+  return {countOrderErrors(design_, net_), countDelayViolations(design_, net_), net_.connections.size(),
+          countPassedPins(design_, net_)};
+}
+
+bool order_keeper_t::apply(const std::function<bool()>& change) {
+  if (!net_.ordered) {
     change();
     return true;
   }
-  const int before = countOrderErrors(design, net), missedDelays = countDelayViolations(design, net);
-  const size_t open = net.connections.size(), passed = countPassedPins(design, net);
-  way_back_t wayBack(design);
-  wayBack.netChanging(net);
-  change();
-  const bool isAsGood = net.connections.size() < open || (countDelayViolations(design, net) <= missedDelays &&
-                                                          countPassedPins(design, net) <= passed);
-  if (isAsGood && countOrderErrors(design, net) <= before) return true;
+  way_back_t wayBack(design_);
+  wayBack.netChanging(net_);
+  if (!change()) return true;
+  const faults_t now = count();
+  const bool isAsGood = now.open < faults_.open ||
+                        (now.missedDelays <= faults_.missedDelays && now.passedPins <= faults_.passedPins);
+  if (isAsGood && now.errors <= faults_.errors) {
+    faults_ = now;
+    return true;
+  }
   wayBack.take();
   return false;
+}
+
+bool changeInOrder(design_t& design, net_t& net, const std::function<void()>& change) {
+  return order_keeper_t(design, net).apply([&] {
+    change();
+    return true;
+  });
 }
 
 }  // namespace kavit

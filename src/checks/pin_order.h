@@ -41,9 +41,29 @@ std::vector<std::pair<item_t*, item_t*>> pinsToJoin(const group_t& a, const grou
 // Pins that the signal passes by or reaches out of their order, but for what a corner may add. The net keeps
 // its root.
 size_t countPassedPins(const design_t& design, const net_t& net);
-// For tools that tidy: carries out a change to the net, and takes it back when there are more of these errors
+
+// For tools that tidy: carries out changes to a net, and takes each back when there are more of these errors
 // then, or more signals that come too early or too late; but not for what a connection adds that it closes.
-// Returns whether it stays, as it always does where there is no order.
+class order_keeper_t {
+ public:
+  order_keeper_t(design_t& design, net_t& net);
+
+  // The change returns whether it has changed anything. Tells whether it stays, as it always does where there
+  // is no order.
+  bool apply(const std::function<bool()>& change);
+
+ private:
+  struct faults_t {
+    int errors = 0, missedDelays = 0;
+    size_t open = 0, passedPins = 0;
+  };
+  faults_t count() const;
+
+  design_t& design_;
+  net_t& net_;
+  faults_t faults_;
+};
+// The same for one change.
 bool changeInOrder(design_t& design, net_t& net, const std::function<void()>& change);
 
 }  // namespace kavit

@@ -50,12 +50,18 @@ class cleanup_t {
   cleanup_t(design_t& design, net_t& net) : design_(design), net_(net) {}
 
   bool run() {
+    order_keeper_t order(design_, net_);
+    bool changedAny = false;
     for (item_t* item : itemsOf(net_)) {
       if (!isMovable(item)) continue;
-      const bool hadChanged = changed_;
-      if (!changeInOrder(design_, net_, [&] { tidy(*item); })) changed_ = hadChanged;
+      const auto change = [&] {
+        changed_ = false;
+        tidy(*item);
+        return changed_;
+      };
+      changedAny |= order.apply(change) && changed_;
     }
-    return changed_;
+    return changedAny;
   }
 
  private:
