@@ -1,5 +1,6 @@
 #include "geometry/edge_distance.h"
 
+#include <tuple>
 #include <utility>
 
 #include "geometry/intersect.h"
@@ -165,11 +166,13 @@ edge_distance_t centreLineDistance(const edge_t& e1, const edge_t& e2) {
     return segmentArcDistance(e1.start, e1.end, arcFromSegment(e2));
   }
   if (e2.isLine()) return exchanged(centreLineDistance(e2, e1));
-  if (e1.isCircle()) {
-    if (e2.isCircle()) return circleCircleDistance(circleFromSegment(e1), circleFromSegment(e2));
+  if (e1.isCircle() && !e2.isCircle()) return exchanged(centreLineDistance(e2, e1));
+  if (e2.isCircle() && !e1.isCircle()) return arcCircleDistance(arcFromSegment(e1), circleFromSegment(e2));
+  // Points on curves are rounded: what is clear of another item must be so also seen from there.
+  if (std::tie(e2.start.x, e2.start.y, e2.end.x, e2.end.y, e2.blg) <
+      std::tie(e1.start.x, e1.start.y, e1.end.x, e1.end.y, e1.blg))
     return exchanged(centreLineDistance(e2, e1));
-  }
-  if (e2.isCircle()) return arcCircleDistance(arcFromSegment(e1), circleFromSegment(e2));
+  if (e1.isCircle()) return circleCircleDistance(circleFromSegment(e1), circleFromSegment(e2));
   return arcArcDistance(arcFromSegment(e1), arcFromSegment(e2));
 }
 

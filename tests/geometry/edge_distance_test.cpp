@@ -90,6 +90,7 @@ TEST(EdgeDistance, AgreesWithPointsAlongRandomEdges) {
     for (const point_t p : pointsAlong(e1)) least = std::min(least, pointEdgeDistance(p, e2));
     SCOPED_TRACE(testing::PrintToString(e1) + " and " + testing::PrintToString(e2));
     EXPECT_LE(found.distance, least + 2);
+    EXPECT_EQ(found.distance, centreLineDistance(e2, e1).distance);
     EXPECT_NEAR(pointDistance(found.first, found.second), found.distance, 2);
     EXPECT_LE(pointEdgeDistance(found.first, e1), 2);
     EXPECT_LE(pointEdgeDistance(found.second, e2), 2);
