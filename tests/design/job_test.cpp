@@ -193,8 +193,9 @@ TEST_F(Job, SettingsGoBesideTheDesign) {
   EXPECT_EQ(editor.design.options.effort, 8);
   editor.job.loadSettings("none");
   editor.job.saveSettings("no/folder");
-  scratch.write("bad.set", "bad");
+  scratch.write("bad.set", ".set 1 .tool effort 5 passes many .eof");
   editor.job.loadSettings("bad");
+  EXPECT_EQ(editor.design.options.effort, 8) << "what stands before the error is not taken either";
   editor.job.saveSettings("");
   EXPECT_NE(scratch.read(".set"), "(none)");
   EXPECT_EQ(messages, (std::vector{9250002, 9250102, 9250036}));

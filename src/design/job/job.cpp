@@ -258,7 +258,7 @@ bool job_t::loadSettings(const std::string& name) {
   }
   endActiveTool(design_);
   try {
-    settings_.readSettingsFile(path);
+    settings_.readWholeSettingsFile(path);
     return true;
   } catch (const failure_t& failure) {
     tellFailure(9250036, "Failed to load file.", failure);

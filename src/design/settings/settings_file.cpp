@@ -60,12 +60,7 @@ void settings_t::add(settings_section_t section) {
 void settings_t::writeSettingsFile(const std::string& path, const std::string& board) const {
   replaced_file_t target(path, DESIGN_FILE_ERRORS, board);
   token_file_t file(target);
-  writeSectionKeyword(file, ".set");
-  tfWriteLong(file, VERSION);
-  for (const settings_section_t& section : sections_) {
-    writeSectionKeyword(file, section.keyword);
-    section.write(file);
-  }
+  writeSections(file);
   if (const std::string kept = fileExists(path) ? foreignSections(path, sections_) : ""; !kept.empty())
     tfWriteToken(file, kept + "\n");
   writeSectionKeyword(file, ".eof");
@@ -73,16 +68,40 @@ void settings_t::writeSettingsFile(const std::string& path, const std::string& b
   target.commit();
 }
 
-std::string settings_t::choices() const {
+void settings_t::writeSections(token_file_t& file, bool withView) const {
+  writeSectionKeyword(file, ".set");
+  tfWriteLong(file, VERSION);
+  for (const settings_section_t& section : sections_) {
+    if (section.place == settings_place_t::window && !withView) continue;
+    writeSectionKeyword(file, section.keyword);
+    section.write(file);
+  }
+}
+
+std::string settings_t::text(bool withView) const {
   token_file_t file(DESIGN_FILE_ERRORS);
-  for (const settings_section_t& section : sections_)
-    if (section.place != settings_place_t::window) section.write(file);
+  writeSections(file, withView);
   file.close();
   return file.text();
 }
 
 void settings_t::readSettingsFile(const std::string& path) const {
   token_file_t file(path, "r", DESIGN_FILE_ERRORS);
+  readSections(file);
+}
+
+void settings_t::readWholeSettingsFile(const std::string& path) const {
+  const std::string before = text();
+  try {
+    readSettingsFile(path);
+  } catch (const failure_t&) {
+    token_file_t file(path, token_file_t::kept_text_t{before}, DESIGN_FILE_ERRORS);
+    readSections(file);
+    throw;
+  }
+}
+
+void settings_t::readSections(token_file_t& file) const {
   requireKeyword(file, ".set");
   readInteger(file);
   while (!file.atEnd()) {

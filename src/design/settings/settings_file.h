@@ -44,13 +44,18 @@ class settings_t {
   // owner in this run are passed over in reading, and kept in writing.
   void writeSettingsFile(const std::string& path, const std::string& board = {}) const;
   void readSettingsFile(const std::string& path) const;
-  std::string choices() const;  // all that a file would have, but for the view
+  // The same, but all stays as it was when something is wrong.
+  void readWholeSettingsFile(const std::string& path) const;
+  std::string text(bool withView = true) const;  // as a file would have it
   void tellAllRead() const;
 
   bool changed = false;  // since they were last saved
   std::string asSaved;   // what the user had chosen before the first change; empty: not known
 
  private:
+  void writeSections(token_file_t& file, bool withView = true) const;
+  void readSections(token_file_t& file) const;
+
   std::vector<settings_section_t> sections_;
 };
 

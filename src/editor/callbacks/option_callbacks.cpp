@@ -241,7 +241,7 @@ std::string getChoices(const workspace_t& workspace) {
   std::string letters;
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
     letters += design.layers[layer].letter;
-  return workspace.settings.choices() + unitText(design.rules.units) + letters +
+  return workspace.settings.text(false) + unitText(design.rules.units) + letters +
          (design.routingArea ? design.routingArea->name : "");
 }
 
