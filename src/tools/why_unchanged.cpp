@@ -68,6 +68,13 @@ bool isFixed(const design_t& design, const workpiece_t& piece, const item_t& ite
 
 }  // namespace
 
+std::string whyOutOfReach(const design_t& design, std::vector<item_t*>& items) {
+  std::erase_if(items, [&](item_t* item) { return !itemWithinArea(design, *item); });
+  if (items.empty()) return "outside the routing area";
+  std::erase_if(items, [&](item_t* item) { return !itemInRoutingArea(design, *item); });
+  return items.empty() ? "its layer is not active" : "";
+}
+
 std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::string_view otherwise) {
   std::vector<item_t*> items;
   bool hasConnection = false, hasPad = false;
@@ -91,10 +98,7 @@ std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::
   if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))
     return "wire bonds stay";
 
-  std::erase_if(items, [&](item_t* item) { return !itemWithinArea(design, *item); });
-  if (items.empty()) return "outside the routing area";
-  std::erase_if(items, [&](item_t* item) { return !itemInRoutingArea(design, *item); });
-  if (items.empty()) return "its layer is not active";
+  if (const std::string why = whyOutOfReach(design, items); !why.empty()) return why;
   if (std::ranges::all_of(items, [&](const item_t* item) { return isFixed(design, piece, *item); }))
     return "it is fixed";
   return std::string(otherwise);

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace kavit {
 
@@ -23,5 +24,7 @@ extern const workpiece_t TRACK, TRACK_OR_VIA, FIXABLE, CONNECTION, PAD, PAD_WITH
 
 // A few words for the message line; `otherwise` when there was something to work on.
 std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::string_view otherwise);
+// The same of items that all lie where no tool changes anything. Leaves those that do not, and is empty then.
+std::string whyOutOfReach(const design_t& design, std::vector<item_t*>& items);
 
 }  // namespace kavit

@@ -392,6 +392,19 @@ TEST(Commands, AutorouteTellsOfFinishedNetsThatChangedOrGotNarrower) {
   }
 }
 
+TEST(Commands, BusRouteTellsThatItsTrackIsOnAnInactiveLayer) {
+  test_editor_t sitting({.design = smallBoard()});
+  design_t& design = sitting.design();
+  item_t& start = *findComponent(design, "A1")->pins[0].pad;
+  for (item_t* item :
+       {&start, listContacts(start).front(), static_cast<item_t*>(findComponent(design, "B1")->pins[0].pad)})
+    selectItem(design, *item, true);
+  design.layers[1].active = false;
+  computeLayerCodes(design);
+  sitting.call("busTree");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Bus Route: its layer is not active");
+}
+
 TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   std::string board = smallBoard();
   const std::string net = R"(.net "B10" )";

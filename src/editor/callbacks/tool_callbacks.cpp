@@ -667,6 +667,10 @@ void busTree(editor_t& editor, workspace_t& workspace) {
     bus = routeBusOfNets(same.router, netsOf(same));
   });
   if (editor.user->boxesShown() > boxes || outcome == outcome_t::stopped) return;
+  // New tracks would lie beside the selected one.
+  std::vector<item_t*> guide = selectedTracks(workspace.design);
+  if (const std::string why = whyOutOfReach(workspace.design, guide); bus.notLaid > 0 && !why.empty())
+    return tell(*editor.messageLine, "Bus Route", why);
   std::string text = bus.hasStart ? "" : "select the track's pad";
   if (bus.unfinished > 0) text = formatted("%zu end in the open", bus.unfinished);
   if (bus.notLaid > 0) text += (text.empty() ? "" : ", ") + formatted("no room for %zu net(s)", bus.notLaid);
