@@ -13,9 +13,9 @@
 
 namespace kavit {
 
-state_before_t::looks_t state_before_t::looksOf(const item_t& item) {
+state_before_t::looks_t state_before_t::looksOf(const item_t& item) const {
   const bool isPad = isPadKind(item.kind);
-  return {item.fixState,
+  return {withFixStates_ ? item.fixState : fix_state_t::unfixed,
           item.kind,
           item.layers.low,
           item.layers.high,
@@ -25,7 +25,7 @@ state_before_t::looks_t state_before_t::looksOf(const item_t& item) {
 }
 
 // What delta files hold of a net, but for the error marks, which follow from it.
-state_before_t::copper_t state_before_t::copperOf(const net_t& net) {
+state_before_t::copper_t state_before_t::copperOf(const net_t& net) const {
   copper_t copper;
   std::map<mark_t, int> changes;  // how many straight tracks begin there, less those that end
   for (const item_t* item : itemsOf(net)) {
@@ -56,7 +56,7 @@ state_before_t::copper_t state_before_t::copperOf(const net_t& net) {
   return copper;
 }
 
-state_before_t::net_state_t state_before_t::stateOf(const net_t& net) {
+state_before_t::net_state_t state_before_t::stateOf(const net_t& net) const {
   return {copperOf(net), net.connections.size(), net.fixState};
 }
 
@@ -69,7 +69,7 @@ state_before_t::placement_t state_before_t::placementOf(const component_t& compo
 }
 
 bool state_before_t::isStill() const {
-  return std::ranges::all_of(nets_, [](const auto& net) { return stateOf(*net.first) == net.second; }) &&
+  return std::ranges::all_of(nets_, [this](const auto& net) { return stateOf(*net.first) == net.second; }) &&
          std::ranges::all_of(components_, [](const auto& component) {
            return placementOf(*component.first) == component.second;
          });

@@ -15,11 +15,14 @@ namespace kavit {
 
 class state_before_t {
  public:
+  // Whoever asks for copper that has moved does not care who may move it.
+  explicit state_before_t(bool withFixStates = true) : withFixStates_(withFixStates) {}
+
   void remember(const net_t& net) { nets_.emplace_back(&net, stateOf(net)); }
   void remember(const component_t& component) {
     components_.emplace_back(&component, placementOf(component));
   }
-  void forget() { *this = {}; }
+  void forget() { *this = state_before_t(withFixStates_); }
 
   // How tracks are ordered, cut and directed does not count, nor what lies twice.
   bool isStill() const;
@@ -37,11 +40,12 @@ class state_before_t {
   using bond_pad_t = std::tuple<int, coord_t, coord_t, float, bool>;
   using placement_t = std::tuple<coord_t, coord_t, float, int, bool, std::vector<bond_pad_t>>;
 
-  static looks_t looksOf(const item_t& item);
-  static copper_t copperOf(const net_t& net);
-  static net_state_t stateOf(const net_t& net);
+  looks_t looksOf(const item_t& item) const;
+  copper_t copperOf(const net_t& net) const;
+  net_state_t stateOf(const net_t& net) const;
   static placement_t placementOf(const component_t& component);
 
+  bool withFixStates_;
   std::vector<std::pair<const net_t*, net_state_t>> nets_;
   std::vector<std::pair<const component_t*, placement_t>> components_;
 };

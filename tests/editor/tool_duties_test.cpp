@@ -6,8 +6,10 @@
 #include "checks/clearance_check.h"
 #include "design/interaction/selection.h"
 #include "design/loaded_design.h"
+#include "design/records/layers.h"
 #include "router/search/closed_sides.h"
 #include "runtime/scoped_value.h"
+#include "editor/windows/message_line.h"
 #include "support/look_for.h"
 #include "support/test_editor.h"
 #include "uif/names.h"
@@ -115,6 +117,23 @@ TEST(ToolDuties, AreDoneByEveryCommand) {
     if (sitting.result<bool>("canUndo")) sitting.send("menu TOPBAR_EDIT_UNDO");
     EXPECT_TRUE(hasSameCopper(copper, design));
     EXPECT_FALSE(sitting.result<bool>("canUndo")) << "it is one step";
+  }
+}
+
+TEST(ToolDuties, InactiveLayersKeepTheirTracksAndGetNoOthers) {
+  test_editor_t sitting({.design = DELICATE_BOARD});
+  sitting.call("setFootLength1", "0.4");
+  sitting.user.whenIdle = [&](bool) { sitting.user.type("\x1b"); };
+  for (const int layer : {2, 3}) setLayerActive(sitting.design(), layer, false);
+  const std::set<std::string> before = stateOf(sitting.design()).tracks;
+  for (const std::string& command : boardCommands()) {
+    setCurLayer(sitting.design(), 2);
+    sitting.call("selectAll");
+    sitting.send("menu " + command);
+    EXPECT_FALSE(holds(sitting.editor.messageLine->text(), "changed")) << command;
+    sitting.send("cancel");
+    EXPECT_EQ(stateOf(sitting.design()).tracks, before) << command;
+    if (sitting.result<bool>("canUndo")) sitting.send("menu TOPBAR_EDIT_UNDO");
   }
 }
 

@@ -83,10 +83,10 @@ template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
   const opened_connections_t opened(workspace.design);
   const bool changed = changesBoard(editor, workspace, Tool.title, Tool.worksOn, Tool.run, Tool.otherwise);
-  const int open =
-      changed && &Tool.worksOn == &workpieces::CONNECTION ? selectedConnections(workspace.design) : 0;
-  if (open > 0)
+  const int open = &Tool.worksOn == &workpieces::CONNECTION ? selectedConnections(workspace.design) : 0;
+  if (open > 0 && changed)
     tell(*editor.messageLine, Tool.title, formatted("%d stay open", open) + outsideText(workspace.design));
+  if (open > 0) editor.messageLine->addNote(inactiveLayersText(workspace.design.layers));
   opened.tell(*editor.messageLine);
 }
 
@@ -367,7 +367,7 @@ class finished_nets_t {
 
   const design_t& design_;
   std::vector<std::pair<const net_t*, tracks_t>> nets_;
-  state_before_t state_;
+  state_before_t state_{false};
 };
 
 bool cameWithTracks(const net_t& net) {
@@ -689,6 +689,7 @@ void riverTree(workspace_t& workspace, message_line_t& line) {
        outcome == outcome_t::unchanged ? whyUnchanged(workspace.design, workpieces::CONNECTION, left)
        : open > 0                      ? left
                                        : "the selected nets are connected");
+  if (open > 0) line.addNote(inactiveLayersText(workspace.design.layers));
 }
 
 }  // namespace

@@ -9,7 +9,6 @@
 #include "design/editing/join_copper.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
-#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/measuring/separation.h"
 #include "design/records/component_pads.h"
@@ -200,8 +199,7 @@ class fan_out_t {
   // Returns why it has not, or an empty text.
   std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     const int layer = padRoutingLayer(design_, pad);
-    if (layer == 0) return ON_OTHER_LAYERS;
-    if (!itemWithinArea(design_, pad)) return OUTSIDE_AREA;
+    if (std::string why = whyBarred(design_, pad, layer); !why.empty()) return why;
     std::vector<point_t> points = footprint ? storedOffsets(pad, *footprint) : std::vector<point_t>();
     if (footprint && points.empty()) return "not in the footprint file";
     if (!footprint && padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)

@@ -5,9 +5,11 @@
 #include "design/connectivity/contacts.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"
 #include "geometry/placement_rotation.h"
+#include "tools/fanout/pads_left.h"
 
 namespace kavit {
 
@@ -56,6 +58,12 @@ int onlyOrCurrentLayer(const layer_table_t& layers, const item_t& pad) {
 int padRoutingLayer(const design_t& design, const item_t& pad) {
   const int layer = onlyOrCurrentLayer(design.layers, pad);
   return layer != 0 && itemPresentOnLayer(design, pad, layer) ? layer : 0;
+}
+
+std::string whyBarred(const design_t& design, item_t& pad, int layer) {
+  if (layer == 0) return ON_OTHER_LAYERS;
+  if (!itemWithinArea(design, pad)) return OUTSIDE_AREA;
+  return design.layers[layer].active ? "" : ON_INACTIVE_LAYER;
 }
 
 item_t* connectionAt(const item_t& pad) {

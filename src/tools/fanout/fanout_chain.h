@@ -1,6 +1,7 @@
 // Fan-outs that are on the board: the tracks that lead from a pad to its via, and the frame of its component.
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "design/items/item.h"
@@ -15,6 +16,8 @@ bool padHasFanoutOnLayer(const design_t& design, const item_t& pad, int layer);
 
 // The one layer on which the pad is fanned out; 0 when that cannot be told.
 int padRoutingLayer(const design_t& design, const item_t& pad);
+// Why nothing may be laid at the pad on that layer; empty when it may.
+std::string whyBarred(const design_t& design, item_t& pad, int layer);
 
 // The first connection that is attached, or null.
 item_t* connectionAt(const item_t& pad);

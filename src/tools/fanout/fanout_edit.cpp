@@ -11,7 +11,6 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
-#include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
 #include "design/measuring/separation.h"
 #include "design/records/component_pads.h"
@@ -84,7 +83,7 @@ std::string copyFanout(design_t& design, const footprint_options_t& options, pad
   if (chain.items.empty()) return "a fan-out has no via";
   if (chain.hasJunction) return "a fan-out branches";
   if (!connectionAt(target)) return pin + " has no connection";
-  if (!itemWithinArea(design, target)) return pin + " is " + OUTSIDE_AREA;
+  if (const std::string why = whyBarred(design, target, layer); !why.empty()) return pin + " is " + why;
   if (!target.layers.contains(layer) ||
       netTrackWidth(design, *target.net(), layer, design.options.widthType) == 0)
     return pin + " is on other layers";
@@ -154,8 +153,7 @@ bool hasSeveralTracks(const design_t& design, const pad_item_t& pad) {
 std::string transformFanout(design_t& design, const footprint_options_t& options, pad_item_t& pad,
                             fanout_transform_t transform) {
   const int layer = padRoutingLayer(design, pad);
-  if (layer == 0) return ON_OTHER_LAYERS;
-  if (!itemWithinArea(design, pad)) return OUTSIDE_AREA;
+  if (std::string why = whyBarred(design, pad, layer); !why.empty()) return why;
   fanout_chain_t chain = fanoutOf(design, pad);
   if (chain.items.empty()) return "without a via";
   if (chain.hasJunction || hasSeveralTracks(design, pad)) return "with a branch";

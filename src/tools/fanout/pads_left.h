@@ -8,6 +8,7 @@ namespace kavit {
 
 inline constexpr const char* ON_OTHER_LAYERS = "not on the current layer; [ or ] changes it";
 inline constexpr const char* OUTSIDE_AREA = "outside the routing area";
+inline constexpr const char* ON_INACTIVE_LAYER = "on an inactive layer";
 inline constexpr const char* WITHOUT_ROOM = "have no room for it";
 
 class pads_left_t {
