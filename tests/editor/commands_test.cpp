@@ -364,6 +364,25 @@ TEST(Commands, AutorouteOfARoutedTrackLeavesNoStepWhenItComesBackAsItWas) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "No connection was open");
 }
 
+// Two loose pieces of A touch each other far away.
+TEST(Commands, AutorouteJoinsOnlyWhatIsSelected) {
+  std::string board = smallBoard();
+  board.insert(board.find(".eof"), R"(.rou "A" 1 10000 U 3200000 1000000 3300000 1000000
+    1 10000 U 3300600 1000000 3400000 1000000 )");
+  test_editor_t sitting({.design = board});
+  const size_t open = openConnections(sitting.design());
+  for (const bool isWhole : {false, true}) {
+    sitting.call("destroySelection");
+    if (isWhole)
+      sitting.call("selectTyped", "A");
+    else
+      sitting.call("addPickSelection", point_t{280000, 200000}, false);
+    sitting.call("autoRouteTree");
+    EXPECT_EQ(openConnections(sitting.design()) < open, isWhole);
+    EXPECT_EQ(sitting.result<bool>("canUndo"), isWhole);
+  }
+}
+
 TEST(Commands, AutorouteTellsOfWidthsOnlyWhoHasChosenAnother) {
   std::string wider = smallBoard();
   wider.replace(wider.find("1 10000 U 200000"), 7, "1 20000");

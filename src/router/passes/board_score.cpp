@@ -37,13 +37,6 @@ int countWaysInConflict(design_t& design, const net_t& net, std::unordered_set<c
   return std::min(ways, std::max(netConnectionCount(net), 1));
 }
 
-int countWantedConnections(router_t& router, net_t& net) {
-  if (router.pass.withheld) router.pass.withheld->apply(router.design, net);
-  return static_cast<int>(std::ranges::count_if(net.connections, [](const item_t* connection) {
-    return !isFixedOrHeld(*connection) || attemptOf(*connection) == attempt_t::givenUp;
-  }));
-}
-
 // Which of two ways counts must not change with the order of a round.
 std::vector<net_t*> inDesignOrder(const design_t& design, const std::vector<net_t*>& nets) {
   const std::unordered_set<const net_t*> inRun(nets.begin(), nets.end());
@@ -54,6 +47,13 @@ std::vector<net_t*> inDesignOrder(const design_t& design, const std::vector<net_
 }
 
 }  // namespace
+
+int countWantedConnections(router_t& router, net_t& net) {
+  if (router.pass.withheld) router.pass.withheld->apply(router.design, net);
+  return static_cast<int>(std::ranges::count_if(net.connections, [](const item_t* connection) {
+    return !isFixedOrHeld(*connection) || attemptOf(*connection) == attempt_t::givenUp;
+  }));
+}
 
 board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
   board_score_t score;

@@ -27,6 +27,8 @@ struct board_score_t {
   }
 };
 
+// What is still open of what the run may join.
+int countWantedConnections(router_t& router, net_t& net);
 // Makes it the score of the pass, too.
 board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets);
 

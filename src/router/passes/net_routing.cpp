@@ -24,6 +24,7 @@
 #include "design/records/statistics.h"
 #include "push/narrow_ends.h"
 #include "router/passes/autoroute.h"
+#include "router/passes/board_score.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/detour_wall.h"
 #include "router/passes/rip_up.h"
@@ -209,6 +210,7 @@ class net_router_t {
   }
 
   void joinOlderCopper() {
+    if (countWantedConnections(router_, net_) == 0) return;
     joinWhatTouches(router_.search, [this](const std::vector<item_t*>& items) {
       score(route_result_t::routed);
       reportConnection(router_, items, route_result_t::routed);

@@ -305,7 +305,8 @@ class pass_loop_t {
   // ones that hold together by touch alone may have come back.
   void joinOpenNets() {
     for (net_t* net : nets_) {
-      if (!net->connections.empty()) joinTouchingCopper(design_, *net);
+      if (countWantedConnections(router_, *net) == 0) continue;
+      joinTouchingCopper(design_, *net);
       const bool mayJoin = !design_.options.smoothing && net->fixState != net_fix_t::fixed;
       if (!mayJoin || net->connections.empty()) continue;
       const deferred_delete_t deferred(design_);
