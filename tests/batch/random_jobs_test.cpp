@@ -88,6 +88,9 @@ class RandomJobs : public testing::Test {
     for (const auto& [number, pass] : told.multi->byPass)
       if (pass.saved) saved = &pass;
     if (!saved) return;
+    for (const auto& [number, pass] : told.multi->byPass)
+      EXPECT_LE(saved->failed, pass.failed + pass.errors)
+          << "a conflict costs one connection, in pass " << number;
     EXPECT_GE(saved->failed, board.missing);
     if (told.smoothing) return;  // it may find a way
     EXPECT_EQ(saved->failed, board.missing);

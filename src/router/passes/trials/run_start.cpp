@@ -11,6 +11,7 @@
 #include "design/editing/join_copper.h"
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
+#include "router/passes/board_score.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/old_ways.h"
@@ -135,15 +136,18 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   for (const changed_t& before : changed())
     if (!before.net->isUnassigned()) nets.push_back(&before);
   struct flaws_t {
-    size_t shorts = 0, open = 0, openOrByTouch = 0;
+    size_t shorts = 0, netsInShort = 0, open = 0, openOrByTouch = 0, missing = 0;
   };
   const auto count = [&] {
     flaws_t flaws;
     for (const changed_t* before : nets) {
       const auto [betweenPins, all] = openIn(*before->net);
-      flaws.shorts += itemsInShort(design(), *before->net).size();
+      const size_t shorts = itemsInShort(design(), *before->net).size();
+      flaws.shorts += shorts;
+      flaws.netsInShort += shorts > 0;
       flaws.open += static_cast<size_t>(betweenPins);
       flaws.openOrByTouch += all;
+      flaws.missing += static_cast<size_t>(betweenPins + countErrors(design(), {before->net}));
     }
     return flaws;
   };
@@ -152,8 +156,9 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   };
   if (std::ranges::none_of(nets, hadWay)) return false;
   const flaws_t found = count();
-  // A conflict is as good as an open connection, unless nobody finds the shorts among what is too close.
-  // While any short is left the board does not work, and nothing is gained by opening more.
+  // A conflict is as good as an open connection. But nobody finds shorts among what is only too close: these
+  // are worth one for each net. While any is left the board does not work, and nothing is gained by opening
+  // more.
   const auto hasOthers = [&] {
     return std::ranges::any_of(nets,
                                [&](const changed_t* each) { return isInConflict(design(), *each->net); });
@@ -162,8 +167,9 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
     changed_nets_t trial(design());
     leadApart(nets, oldWaysFirst, routeAmongOthers);
     const flaws_t now = count();
-    const bool isWorthIt =
-        now.shorts > 0 ? now.openOrByTouch <= found.openOrByTouch : now.open <= found.open || hasOthers();
+    const bool costsLittle = now.missing <= found.missing || now.open <= found.open + found.netsInShort;
+    const bool isWorthIt = now.shorts > 0 ? now.openOrByTouch <= found.openOrByTouch
+                                          : now.open <= found.open || (costsLittle && hasOthers());
     if (now.shorts < found.shorts && isWorthIt) return true;
     trial.takeBack();
     return false;
