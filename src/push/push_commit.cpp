@@ -56,6 +56,12 @@ void insertAtSide(item_t& track, contact_side_t side, item_t& piece) {
   }
 }
 
+// Of two tracks on one line that meet there: whether one leads back over the other.
+bool lieOnEachOther(const item_t& a, const item_t& b, point_t joint) {
+  const point_t endA = otherEndPoint(a, joint), endB = otherEndPoint(b, joint);
+  return (endA.x < joint.x) == (endB.x < joint.x) && (endA.y < joint.y) == (endB.y < joint.y);
+}
+
 // The one track that goes straight on from here.
 item_t* nextInLine(const item_t& track, item_t* end) {
   if (!end) return nullptr;
@@ -69,7 +75,8 @@ item_t* nextInLine(const item_t& track, item_t* end) {
     });
     if (others) return nullptr;
   }
-  return next && next->kind == track.kind && next->layers == track.layers ? next : nullptr;
+  const bool isInLine = next && next->kind == track.kind && next->layers == track.layers;
+  return isInLine && !lieOnEachOther(track, *next, contactPosition(track, *end)) ? next : nullptr;
 }
 
 // Of the widest track that goes on from the end of one. Its own where it ends on anything else.

@@ -236,6 +236,20 @@ TEST(MakingRoom, DrawsBackTheEndsOfTracks) {
   EXPECT_EQ(board.faults(), "");
 }
 
+// As narrow as what leads to it, but not the track that leads back over it.
+TEST(MakingRoom, NarrowsATrackOnlyUpToWhereItsNetTurnsBack) {
+  pushed_board_t board("X");
+  net_t& net = board.net("A");
+  board.link({&board.pad(net, {1000, -1000}), &board.track(net, {1000, -1000}, {1000, 800}, 1, 60),
+              &board.track(net, {1000, 800}, {1000, 900}, 1, 400),
+              &board.track(net, {1000, 900}, {1000, 500}, 1, 400)});
+  track_item_t& added = board.track(board.net("B"), {0, 700}, {800, 700});
+  board.link({&added});
+  setObjectFixState(added, fix_state_t::fixed);
+  pushItemAside(board.push, added);
+  EXPECT_EQ(board.faults(), "");
+}
+
 // Two vias at one place, and tracks that lead round from the one to the other. Only the larger one has to
 // move.
 TEST(MakingRoom, PushedViaKeepsALoopOfTracksInItsTree) {
