@@ -27,6 +27,7 @@
 #include "router/passes/board_score.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/detour_wall.h"
+#include "router/passes/freed_ways.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/route_in_order.h"
 #include "router/passes/trials/net_trial.h"
@@ -481,6 +482,8 @@ class net_router_t {
       if (isKept && ripUpCandidate(design_, *item) && itemIsClear(design_, *item))
         kept.emplace_back(item, fix_state_t{item->fixState});
     }
+    std::optional<freed_ways_t> freed;
+    if (pass_.smoothedNets.contains(&net_)) freed.emplace(design_, net_, touching);
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, fix_state_t::held);
     stripDanglingRouting(design_, net_, mode);
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, state);
