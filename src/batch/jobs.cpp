@@ -211,7 +211,11 @@ class job_runner_t {
     if (goesOnToSmooth()) bringSelectedPairsTogether(router_);
     if (hasSettled || hasMore || goesOnToSmooth()) saveAnew();
     stopIfAsked();
-    if (goesOnToSmooth()) smooth();
+    for (int round = 0; goesOnToSmooth(); ++round) {
+      smooth();
+      if (round == job_.smoothPasses || !layClearWays()) break;  // smoothing makes room
+      saveAnew();
+    }
     spaceOut();
   }
 
@@ -250,6 +254,7 @@ class job_runner_t {
 
   void routeAmongOthers(const std::vector<net_t*>& open) {
     tool_options_t& options = design_.options;
+    setRoutingOptions();
     const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
         reroute(options.reroute, false), silent(router_.followers.muted, true);
     options.passes = 1;

@@ -219,6 +219,34 @@ TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreWhenWaysAreShorter) {
   EXPECT_EQ(last.at(2) + last.at(3), "00") << "conflicts, open: " << told;
 }
 
+// One way is in the way of others until it is smoothed.
+TEST_F(BatchRun, WhereSmoothingMakesRoomMoreIsLaid) {
+  scratch.write("long.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 Y
+.spc T-P 12700 T-V 12700 T-T 12700 T-C 12700 T-R 12700 V-P 12700 V-V 12700 V-C 12700 V-R 12700 P-P 10000
+P-C 12700 P-R 12700 .boa 4 0 0 3400000 0 0 3400000 0 3400000 2800000 0 3400000 2800000 0 2800000 0 0 2800000 0 0 0 .net "A" U S 20000 V "" .net "B" U S 40000 V "" .net
+"C" U S 20000 V "" .net "D" U S 20000 V "" .net "E" U S 40000 V "" .net "F" U S 60000 V "" .net "G" U S
+20000 V "" .net "H" U S 20000 V "" .pad "P" 0 1 1 1 -40000 0 40000 0 32766 S .sym "S" 6 "a" -472487 0
+-283492 0 -94497 0 94498 0 283493 0 472488 0 .pak "K" "S" 6 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15
+.par "T" "K" 0 .com "U0" "T" "a" 2779856 503823 180 0 .com "U1" "T" "a" 3050805 2278058 90 0 .com "U5" "T"
+"a" 2731830 1771952 270 0 .com "U6" "T" "a" 1247695 770714 0 0 .com "U7" "T" "a" 1631015 533424 0 0 .com
+"U11" "T" "a" 3398896 294537 180 0 .com "U14" "T" "a" 38956 1972360 270 0 .com "U15" "T" "a" 1806715 314496
+0 0 .con "A" "U11" 4 "U14" 1 .con "B" "U0" 1 "U15" 2 .con "C" "U5" 3 "U14" 5 .con "D" "U14" 6 "U6" 4 .con
+"E" "U7" 1 "U11" 2 "U15" 4 "U1" 5 .con "F" "U14" 4 "U11" 5 .rou "E" 1 40000 U 1158528 533424 1240000 533424
+1 40000 U 1240000 533424 1240000 870000 1 40000 U 1240000 870000 1474498 870000 1 40000 U 1892487 2561551
+3050805 2561551 1 40000 U 1892487 2561551 1892487 2670000 1 40000 U 1780000 2670000 1892487 2670000 1 40000
+U 1780000 2590000 1780000 2670000 1 40000 U 1610000 2590000 1780000 2590000 1 40000 U 1610000 2120000
+1610000 2590000 1 40000 U 1525346 2120000 1610000 2120000 1 40000 U 1525346 1979809 1525346 2120000 1 40000
+U 1525346 1979809 1580000 1968047 1 40000 U 1580000 1030000 1580000 1968047 1 40000 U 1474498 1030000
+1580000 1030000 1 40000 U 1474498 870000 1474498 1030000 1 40000 U 1474498 870000 1630000 870000 1 40000 U
+1630000 420000 1630000 870000 1 40000 U 1630000 420000 1901213 420000 1 40000 U 1901213 314496 1901213
+420000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 1 2" + ALL, "long.rif"), 0);
+  const std::vector<std::string> routed = sortedWords("out.rif");
+  std::filesystem::rename(scratch.file("out.rif"), scratch.file("long.rif"));
+  EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "long.rif"), 0);
+  EXPECT_EQ(sortedWords("out.rif"), routed);
+}
+
 // Not all of these ways fit on one layer.
 TEST_F(BatchRun, ASecondRunLeavesNoMoreConflictsThanTheFirst) {
   scratch.write("full.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U
