@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "checks/joined_by_touch.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/join_copper.h"
@@ -199,7 +200,7 @@ class pass_loop_t {
   void leadOthersRound() {
     const auto missing = [this] {
       std::vector<int> byNet;
-      for (const net_t* net : nets_) byNet.push_back(missingConnectionCount(*net));
+      for (const net_t* net : nets_) byNet.push_back(missingWithoutTouch(design_, *net));
       return byNet;
     };
     const std::vector<int> before = missing();
