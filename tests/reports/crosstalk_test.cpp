@@ -216,14 +216,16 @@ TEST_F(crosstalk_test_t, SpreadingLaysNoNetOnAnother) {
   EXPECT_EQ(workspace.markers.checkTree().total(), 0);
 }
 
-TEST_F(crosstalk_test_t, OnAnotherLayerTheVictimMovesWhenTheInducerIsFixed) {
-  for (const bool isFixed : {false, true}) {
+TEST_F(crosstalk_test_t, OnAnotherLayerTheVictimMovesWhenTheInducerIsFixedOrItsLayerInactive) {
+  for (const auto& [isFixed, isActive] : {std::pair(false, true), {true, true}, {false, false}}) {
     openWith(victim + track("N2", {0, 5000}, {20000, 5000}, 3));
     if (isFixed) net("N2").fixState = net_fix_t::fixed;
+    design.layers[3].active = isActive;
     design.options.optimumTrackTrack = 10000;
     resolveCrosstalk(workspace.push, selectedNets(design));
-    EXPECT_EQ(levelOf("N1"), isFixed ? -4000 : 0);
-    EXPECT_EQ(levelOf("N2"), isFixed ? 5000 : 9000);
+    const bool stays = isFixed || !isActive;
+    EXPECT_EQ(levelOf("N1"), stays ? -4000 : 0);
+    EXPECT_EQ(levelOf("N2"), stays ? 5000 : 9000);
   }
 }
 

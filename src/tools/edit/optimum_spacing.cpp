@@ -19,14 +19,15 @@
 
 namespace kavit {
 
-void holdWhatBelongsTogether(design_t& design, held_items_t& held) {
+void holdWhatStays(design_t& design, held_items_t& held) {
   holdAllLooseJoints(design, held);
   const auto pairs = diffPairsByNet(design);
-  for (const auto& net : design.nets) {
-    if (!pairs.contains(net.get())) continue;
-    for (item_t* item : itemsOf(*net))
-      if (isTrack(item->kind) || item->kind == item_kind_t::via) held.hold(design, *item);
-  }
+  for (const auto& net : design.nets)
+    for (item_t* item : itemsOf(*net)) {
+      const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
+      if (isRouting && (pairs.contains(net.get()) || !itemInRoutingArea(design, *item)))
+        held.hold(design, *item);
+    }
 }
 
 bool designHasOptimumSpacings(const design_t& design) {
@@ -66,7 +67,7 @@ void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
 
 void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySelected) {
   held_items_t held;
-  holdWhatBelongsTogether(push.design(), held);
+  holdWhatStays(push.design(), held);
   for (net_t* net : nets) {
     if (checkInterrupt()) return;
     if (!net->isUnassigned()) spaceNet(push, *net, onlySelected);

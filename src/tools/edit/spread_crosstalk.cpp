@@ -211,7 +211,7 @@ int resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
   std::ranges::stable_sort(
       victims, [](const net_t* a, const net_t* b) { return naturalCompare(a->name(), b->name()) < 0; });
   held_items_t held;
-  holdWhatBelongsTogether(push.design(), held);
+  holdWhatStays(push.design(), held);
   spreading_t spreading(push);
   for (int pass = 1; pass <= PASSES && !checkInterrupt(); ++pass) {
     userInterface().setOperationName(formatted("Resolving Crosstalk - %d/%d", pass, PASSES));
