@@ -1,5 +1,6 @@
 #include "editor/callbacks/tool_step.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "design/connectivity/net_walk.h"
@@ -9,6 +10,8 @@
 #include "editor/editor.h"
 #include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
+#include "router/passes/connection_counts.h"
+#include "runtime/text/formatted.h"
 #include "tools/why_unchanged.h"
 #include "workspace/workspace.h"
 
@@ -85,6 +88,26 @@ bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, c
   if (outcome == outcome_t::unchanged)
     tell(*editor.messageLine, title, whyUnchanged(workspace.design, worksOn, otherwise(workspace.design)));
   return outcome == outcome_t::changed;
+}
+
+int selectedConnections(const design_t& design) {
+  const auto isSelected = [](const item_t* connection) { return connection->selected; };
+  int open = 0;
+  for (const net_t* net : selectedNets(design))
+    open += static_cast<int>(std::ranges::count_if(net->connections, isSelected));
+  return open;
+}
+
+std::vector<item_t*> selectedTracks(const design_t& design) {
+  std::vector<item_t*> tracks;
+  for (const net_t* net : selectedNets(design))
+    for (item_t* item : itemsOf(*net))
+      if (item->selected && isTrack(item->kind)) tracks.push_back(item);
+  return tracks;
+}
+
+std::string stoppedText(const design_t& design) {
+  return formatted("Stopped: %d open", countOpenConnections(selectedNets(design)));
 }
 
 }  // namespace kavit::editor

@@ -4,12 +4,14 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "runtime/text/constant_text.h"
 
 namespace kavit {
 struct design_t;
 struct editor_t;
+struct item_t;
 struct workpiece_t;
 struct workspace_t;
 }  // namespace kavit
@@ -31,6 +33,10 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
 bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, const workpiece_t& worksOn,
                   const std::function<void(workspace_t&)>& run,
                   const std::function<std::string(const design_t&)>& otherwise);
+
+int selectedConnections(const design_t& design);
+std::vector<item_t*> selectedTracks(const design_t& design);
+std::string stoppedText(const design_t& design);
 
 template <constant_text_t Words>
 std::string always(const design_t&) {

@@ -3,6 +3,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
+#include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "push/narrow_ends.h"
