@@ -91,7 +91,8 @@ bool isThereOnPurpose(design_t& design, item_t& via) {
 bool mustStay(design_t& design, item_t& item) {
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
-  if (isTrack(item.kind)) return isWideOnPurpose(design, item);
+  // What the run cannot lay anew would only go, where a new way beside it has made it a loop.
+  if (isTrack(item.kind)) return !design.layers[item.layers.low].active || isWideOnPurpose(design, item);
   // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
          (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
