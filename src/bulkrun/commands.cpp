@@ -151,6 +151,18 @@ constexpr command_entry_t COMMANDS[] = {
     {"__snap", anything, snap},
 };
 
+// It begins at a semicolon, but names in quotes may hold one.
+size_t findComment(const std::string& line) {
+  size_t at = line.find(';');
+  const auto isQuoted = [&] {
+    return at != line.npos &&
+           std::count(line.begin(), line.begin() + static_cast<std::ptrdiff_t>(at), '"') % 2 != 0 &&
+           line.find('"', at) != line.npos;
+  };
+  while (isQuoted()) at = line.find(';', at + 1);
+  return std::min(at, line.size());
+}
+
 }  // namespace
 
 const command_entry_t* lookupCommand(std::string_view keyword) {
@@ -159,7 +171,7 @@ const command_entry_t* lookupCommand(std::string_view keyword) {
 }
 
 std::optional<parsed_command_t> parseCommand(session_t& session, const std::string& line) {
-  const size_t commentStart = std::min(line.find(';'), line.size());
+  const size_t commentStart = findComment(line);
   const std::string_view text = trimString(std::string_view(line).substr(0, commentStart));
   if (text.empty()) return parsed_command_t{.echo = line};
   const std::string keyword = lowerCase(wordsOf(text).front());

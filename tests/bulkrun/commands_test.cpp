@@ -69,6 +69,7 @@ TEST_F(Commands, AreNormalisedOrRefused) {
   const std::pair<std::string, const char*> cases[] = {
       {"  EF 7 ; hard", "effort 7 ;  hard"},
       {"; a note", "; a note"},
+      {"nets \"GND;X\" ; all", "nets \"GND;X\" ;  all"},
       {"l AL", "layers *"},
       {"l 1 2  9", "layers 1 2  9"},
       {"pas 5", "passes 5 routing "},
