@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 
 #include "batch/apply_control.h"
@@ -89,6 +90,8 @@ class job_runner_t {
     status_.compact();
     tell(statusAtStart(design_));
     design_.options.undoLimit = 0;
+    for (const auto& net : design_.nets)
+      if (!net->selected && missesRules(*net)) missedBefore_.insert(net.get());
     runJob();
     stopIfAsked();
     if (!results_.isSaved()) saveMarked();
@@ -108,11 +111,11 @@ class job_runner_t {
     results_.save();
   }
 
-  // No record counts them.
+  // No record counts them. Others may have been pushed out of their delays.
   void tellMissedRules() {
     listed_message_t message(9250120, "Delays, stub lengths or pin orders of these nets are missed:");
-    for (net_t* net : selectedNets(design_))
-      if (missesRules(*net)) message.add(net->name());
+    for (const auto& net : design_.nets)
+      if (!missedBefore_.contains(net.get()) && missesRules(*net)) message.add(net->name());
     message.show();
   }
 
@@ -392,6 +395,7 @@ class job_runner_t {
   status_file_t status_;
   job_results_t results_;
   std::optional<std::pair<int, pass_record_t>> savedPass_;
+  std::unordered_set<const net_t*> missedBefore_;  // of nets that are not this job's
 };
 
 }  // namespace
