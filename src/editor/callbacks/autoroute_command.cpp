@@ -80,7 +80,7 @@ class finished_nets_t {
 
   const design_t& design_;
   std::vector<std::pair<const net_t*, tracks_t>> nets_;
-  state_before_t state_{false};
+  state_before_t state_{false};  // what a run has only freed or held lies where it was
 };
 
 bool cameWithTracks(const net_t& net) {
