@@ -14,6 +14,7 @@
 #include "batch/status_record.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/settle_net.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
@@ -107,6 +108,8 @@ class job_runner_t {
 
   // What has gone or moved may have been the reason for marks of nets that are not selected.
   void saveMarked() {
+    for (const auto& net : design_.nets)
+      if (net->ordered) settleNet(design_, *net);
     for (const auto& net : design_.nets) markNetErrors(router_, *net);
     results_.save();
   }

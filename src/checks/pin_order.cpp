@@ -17,6 +17,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
+#include "design/editing/settle_net.h"
 #include "design/editing/way_back.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
@@ -353,6 +354,16 @@ int countOrderErrors(design_t& design, net_t& net) {
   return count;
 }
 
+int countErrorsWhenSettled(design_t& design, net_t& net) {
+  if (hangsAsLoaded(design, net)) return countOrderErrors(design, net);
+  way_back_t wayBack(design);
+  wayBack.netChanging(net);
+  settleNet(design, net);
+  const int count = countOrderErrors(design, net);
+  wayBack.take();
+  return count;
+}
+
 bool joinsPastOpenPins(const net_t& net) {
   for (const pad_group_t& branch : branchesOf(net)) {
     std::unordered_map<const group_t*, const pad_item_t*> lastOf;
@@ -402,7 +413,7 @@ order_keeper_t::order_keeper_t(design_t& design, net_t& net) : design_(design), 
 }
 
 order_keeper_t::faults_t order_keeper_t::count() const {
-  return {countOrderErrors(design_, net_), countDelayViolations(design_, net_), net_.connections.size(),
+  return {countErrorsWhenSettled(design_, net_), countDelayViolations(design_, net_), net_.connections.size(),
           countPassedPins(design_, net_)};
 }
 

@@ -195,6 +195,27 @@ TEST_F(BatchRun, NetsThatMissTheirRulesAreTold) {
   }
 }
 
+// The way that the last pin would get first leads over the net's own copper area, past the pin before. The
+// area only joins what lies on it when the result is loaded.
+TEST_F(BatchRun, NetsKeepTheirPinOrderBesideTheirOwnAreas) {
+  scratch.write("area.rif", R"(.rif 5 .btp 0 0 0 0 P 1 25400 .rol 1 "L1" Y 2 "L2" X
+.spc T-P 8000 2 13000 T-V 10000 T-T 10000 T-C 10000 T-R 30000 V-P 10000 V-V 10000 V-C 10000 V-R 30000 P-P
+5000 P-C 10000 P-R 5000 .net "A" U S 10000 V "V" D MAXSTUB 200000
+.cop "A" 1 4 552404 696707 730420 696707 0 730420 696707 730420 792221 0 730420 792221 552404 792221 0
+552404 792221 552404 696707 0 .pad "V" 35000 1 2 1 -35000 0 35000 0 32766 S 1 2 1 -35000 0 35000 0 32766
+.pad "P" 0 1 1 4 -40000 -47500 40000 -47500 0 40000 -47500 40000 47500 0 40000 47500 -40000 47500 0 -40000
+47500 -40000 -47500 0 S 2 2 4 -40000 -47500 40000 -47500 0 40000 -47500 40000 47500 0 40000 47500 -40000
+47500 0 -40000 47500 -40000 -47500 0 .sym "S" 2 "a" -80000 0 80000 0 .pak "K" "S" 2 "a" "P" 15 "P" 15
+.par "T" "K" 0 .com "U1" "T" "a" 512200 1090000 90 0 .com "U2" "T" "a" 1350000 1160651 90 0
+.com "U3" "T" "a" 997680 710400 180 1 .com "U4" "T" "a" 553800 196183 90 0
+.con "A" "U3" 1 O "1" "U4" 2 O "2" "U2" 2 O "3" .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "area.rif"), 0);
+  EXPECT_EQ(stages().find("missed"), std::string::npos) << stages();
+  scratch.write("unfix.rcf", ".rcf 2 .job U" + ALL);
+  EXPECT_EQ(runFiles("unfix.rcf", "out.rif", "again.rif", "run.sta"), 0);
+  EXPECT_EQ(stages().find("missed"), std::string::npos) << stages();
+}
+
 // The way between A's first two pins leaves none to the third, until it has been laid anew for smoothing.
 TEST_F(BatchRun, WhatIsOpenIsLookedAtOnceMoreWhenWaysAreShorter) {
   scratch.write("open.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 P 3 P 4 U

@@ -22,16 +22,18 @@ bool isRouting(const item_t& item) {
 
 void stripNetRouting(design_t& design, net_t& net) {
   const deferred_delete_t deferred(design);
+  if (!net.isUnassigned()) return takeNetApart(design, net, isRouting);
   // Items of no net are never attached, and their one group is also that of error markers and of areas that
   // are off the board.
-  if (net.isUnassigned()) {
-    for (item_t* item : itemsOf(net))
-      if (isRouting(*item)) removeAndDeleteItem(design, item);
-    return;
-  }
+  for (item_t* item : itemsOf(net))
+    if (isRouting(*item)) removeAndDeleteItem(design, item);
+}
+
+void takeNetApart(design_t& design, net_t& net, const std::function<bool(const item_t&)>& isGone) {
+  const deferred_delete_t deferred(design);
   std::vector<item_t*> kept;
   for (item_t* item : itemsOf(net)) {
-    if (isRouting(*item)) {
+    if (isGone(*item)) {
       removeAndDeleteItem(design, item);
     } else {
       detachAllContacts(*item);

@@ -2,6 +2,8 @@
 // checkpoint, an undo step or a delta is applied.
 #pragma once
 
+#include <functional>
+
 #include "design/items/item.h"
 
 namespace kavit {
@@ -11,5 +13,7 @@ struct design_t;
 // Pads, the bond pads of components and areas stay, attached to nothing. The net then waits for
 // buildNetGroups, as one that is being loaded.
 void stripNetRouting(design_t& design, net_t& net);
+// The same with other items that go.
+void takeNetApart(design_t& design, net_t& net, const std::function<bool(const item_t&)>& isGone);
 
 }  // namespace kavit

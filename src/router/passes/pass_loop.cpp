@@ -11,6 +11,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/join_copper.h"
+#include "design/editing/settle_net.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
@@ -326,6 +327,7 @@ class pass_loop_t {
   void endPass() {
     tuneAllDelays();
     joinOpenNets();
+    settleOrderedNets();
     hideIdleBallVias();
     markErrorsOfOthers();
     markErrors();
@@ -343,6 +345,12 @@ class pass_loop_t {
     pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
     pass_.active = false;
     ++pass_.passNumber;
+  }
+
+  // Their order counts as whoever loads the board will find it.
+  void settleOrderedNets() {
+    for (net_t* net : atStart_->reroutedOf(nets_))
+      if (net->ordered) settleNet(design_, *net);
   }
 
   // They were marked when each net was routed, but what it met may have moved since.

@@ -26,7 +26,7 @@ class ordered_connection_t {
         effortMode_(effortMode),
         terminals_(terminals),
         items_(newItems),
-        errors_(countOrderErrors(design_, net)),
+        errors_(countErrorsWhenSettled(design_, net)),
         passed_(countPassed(errors_)) {}
 
   route_result_t route(group_t& source) {
@@ -61,7 +61,7 @@ class ordered_connection_t {
     return errors > 0 || !net_.record->netClass.target ? countPassedPins(design_, net_) : 0;
   }
   bool keepsOrder() const {
-    const int errors = countOrderErrors(design_, net_);
+    const int errors = countErrorsWhenSettled(design_, net_);
     return errors <= errors_ && countPassed(errors) <= passed_;
   }
 
@@ -109,7 +109,9 @@ class ordered_connection_t {
 route_result_t routeInOrder(router_t& router, group_t& source, int effortMode,
                             const terminal_pair_t& terminals, std::vector<item_t*>& newItems) {
   if (!source.net->ordered) return routeConnection(router.search, source, effortMode, newItems);
-  return ordered_connection_t(router, *source.net, effortMode, terminals, newItems).route(source);
+  const item_t& root = *source.root;
+  ordered_connection_t connection(router, *source.net, effortMode, terminals, newItems);
+  return connection.route(*root.group);
 }
 
 }  // namespace kavit
