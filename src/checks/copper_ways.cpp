@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <functional>
-#include <limits>
+#include <numeric>
 #include <queue>
 #include <tuple>
 
-#include "checks/short_cuts.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/file/description.h"
@@ -19,7 +18,6 @@ namespace kavit {
 namespace {
 
 constexpr double CORNER = 1.5;  // in track widths: so far tracks touch that leave a place at 45 degrees
-constexpr double NOT_REACHED = std::numeric_limits<double>::infinity();
 constexpr size_t NOWHERE = SIZE_MAX;
 
 bool isLong(const item_t& item) {
@@ -37,18 +35,16 @@ copper_ways_t::copper_ways_t(const design_t& design, const net_t& net) : net_(ne
   const std::vector<item_t*> items = itemsOf(net);
   for (const item_t* item : items)
     if (isTrack(item->kind)) width_ = std::max(width_, asTrack(*item).width);
-  const std::vector<short_cut_t> meetings = findShortCuts(design, net);
-  hasMeetings_ = !meetings.empty();
-  buildLinks(items, meetings);
+  meetings_ = findShortCuts(design, net);
+  buildLinks(items);
 }
 
-void copper_ways_t::buildLinks(const std::vector<item_t*>& items, const std::vector<short_cut_t>& meetings) {
-  const auto placeOf = [](const copper_place_t& place) { return place_t{place.item, alongItem(place)}; };
+void copper_ways_t::buildLinks(const std::vector<item_t*>& items) {
   for (item_t* item : items) {
     places_.push_back({item});
     if (isLong(*item)) places_.push_back({item, itemLength(*item)});
   }
-  for (const short_cut_t& meeting : meetings)
+  for (const short_cut_t& meeting : meetings_)
     for (const copper_place_t& place : {meeting.from, meeting.to}) places_.push_back(placeOf(place));
   const auto key = [](const place_t& place) { return std::tuple(place.item->slot, place.along); };
   std::ranges::sort(places_, {}, key);
@@ -62,7 +58,7 @@ void copper_ways_t::buildLinks(const std::vector<item_t*>& items, const std::vec
   for (item_t* item : items)
     for (item_t* parent : item->start)
       link({parent, isLong(*parent) ? itemLength(*parent) : 0}, {item}, 0, false);
-  for (const short_cut_t& meeting : meetings)
+  for (const short_cut_t& meeting : meetings_)
     link(placeOf(meeting.from), placeOf(meeting.to), meeting.length, true);
 }
 
@@ -72,13 +68,17 @@ void copper_ways_t::link(const place_t& a, const place_t& b, double length, bool
   links_[to].push_back({from, length, isMeeting});
 }
 
+copper_ways_t::place_t copper_ways_t::placeOf(const copper_place_t& place) {
+  return {place.item, alongItem(place)};
+}
+
 size_t copper_ways_t::placeAt(const place_t& place) const {
   const auto key = [](const place_t& at) { return std::tuple(at.item->slot, at.along); };
   return static_cast<size_t>(std::ranges::lower_bound(places_, key(place), {}, key) - places_.begin());
 }
 
 std::vector<copper_ways_t::reached_t> copper_ways_t::reachFrom(const std::vector<size_t>& sources,
-                                                               bool overMeetings) const {
+                                                               bool overMeetings, double farthest) const {
   std::vector<reached_t> reached(places_.size(), {NOT_REACHED, NOWHERE, NOWHERE});
   using step_t = std::pair<double, size_t>;
   std::priority_queue<step_t, std::vector<step_t>, std::greater<>> open;
@@ -91,7 +91,9 @@ std::vector<copper_ways_t::reached_t> copper_ways_t::reachFrom(const std::vector
     open.pop();
     if (length > reached[at].length) continue;
     for (const link_t& link : links_[at]) {
-      if ((link.isMeeting && !overMeetings) || length + link.length >= reached[link.to].length) continue;
+      if ((link.isMeeting && !overMeetings) || length + link.length > farthest ||
+          length + link.length >= reached[link.to].length)
+        continue;
       reached[link.to] = {length + link.length, at, reached[at].source};
       open.emplace(length + link.length, link.to);
     }
@@ -140,7 +142,7 @@ bool copper_ways_t::hangsFromEnd(const way_t& way, const std::vector<pad_item_t*
 
 std::vector<passed_pin_t> copper_ways_t::passedPins(pad_item_t& start, const std::vector<pad_item_t*>& pins,
                                                     bool hasOrder) const {
-  if (!hasMeetings_) return {};
+  if (meetings_.empty()) return {};
   const double corner = CORNER * width_;
   const way_t way = wayThrough(start, pins, true), byContacts = wayThrough(start, pins, false);
   const bool hasLimit = net_.maxStub >= 0;
@@ -182,6 +184,28 @@ size_t copper_ways_t::countWrongPins(pad_item_t& start, const std::vector<pad_it
         (i > 0 && !shareOrder(*pins[i - 1], *pins[i]) && way.pins[i].along < way.pins[i - 1].along - corner);
   }
   return count;
+}
+
+size_t copper_ways_t::countRings() const {
+  // Each contact joins two pieces or closes a ring.
+  std::vector<size_t> pieceOf(places_.size());
+  std::iota(pieceOf.begin(), pieceOf.end(), size_t{0});
+  const auto piece = [&](size_t at) {
+    while (pieceOf[at] != at) at = pieceOf[at] = pieceOf[pieceOf[at]];
+    return at;
+  };
+  size_t rings = 0;
+  for (size_t from = 0; from < links_.size(); ++from)
+    for (const link_t& link : links_[from]) {
+      if (link.isMeeting || link.to < from) continue;
+      rings += piece(from) == piece(link.to);
+      pieceOf[piece(from)] = piece(link.to);
+    }
+  for (const short_cut_t& meeting : meetings_) {
+    const size_t from = placeAt(placeOf(meeting.from)), to = placeAt(placeOf(meeting.to));
+    rings += piece(from) == piece(to) && reachFrom({from}, false, meeting.leastWay)[to].source == NOWHERE;
+  }
+  return rings;
 }
 
 // Where copper meets on the way, the nearest to where the pin is passed by.

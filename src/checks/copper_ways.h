@@ -3,14 +3,15 @@
 // short way then, and the pins that it passes by hang from it by stubs. Part of the check of pin orders.
 #pragma once
 
+#include <limits>
 #include <vector>
 
+#include "checks/short_cuts.h"
 #include "design/items/item.h"
 
 namespace kavit {
 
 struct design_t;
-struct short_cut_t;
 
 struct passed_pin_t {
   pad_item_t* pad = nullptr;
@@ -29,8 +30,12 @@ class copper_ways_t {
                                        bool hasOrder) const;
   // The same with those that the contacts themselves leave beside the way or out of their order.
   size_t countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
+  // Where two ways lead on, but for those around a pad or a jog.
+  size_t countRings() const;
 
  private:
+  static constexpr double NOT_REACHED = std::numeric_limits<double>::infinity();
+
   // A place on an item: of tracks so far from where they hang in the net.
   struct place_t {
     item_t* item;
@@ -46,10 +51,12 @@ class copper_ways_t {
     size_t from, source;
   };
 
-  void buildLinks(const std::vector<item_t*>& items, const std::vector<short_cut_t>& meetings);
+  void buildLinks(const std::vector<item_t*>& items);
   void link(const place_t& a, const place_t& b, double length, bool isMeeting);
+  static place_t placeOf(const copper_place_t& place);
   size_t placeAt(const place_t& place) const;
-  std::vector<reached_t> reachFrom(const std::vector<size_t>& sources, bool overMeetings) const;
+  std::vector<reached_t> reachFrom(const std::vector<size_t>& sources, bool overMeetings,
+                                   double farthest = NOT_REACHED) const;
 
   // The shortest way from a start to the last of some pins.
   struct way_t {
@@ -68,7 +75,7 @@ class copper_ways_t {
   coord_t width_ = 0;            // of the widest track
   std::vector<place_t> places_;  // by item, then along it
   std::vector<std::vector<link_t>> links_;
-  bool hasMeetings_ = false;  // of copper beside the contacts
+  std::vector<short_cut_t> meetings_;  // of copper beside the contacts
 };
 
 }  // namespace kavit

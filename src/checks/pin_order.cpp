@@ -354,14 +354,15 @@ int countOrderErrors(design_t& design, net_t& net) {
   return count;
 }
 
-int countErrorsWhenSettled(design_t& design, net_t& net) {
-  if (hangsAsLoaded(design, net)) return countOrderErrors(design, net);
-  way_back_t wayBack(design);
-  wayBack.netChanging(net);
-  settleNet(design, net);
-  const int count = countOrderErrors(design, net);
-  wayBack.take();
-  return count;
+order_faults_t findFaultsWhenSettled(design_t& design, net_t& net) {
+  std::optional<way_back_t> wayBack;
+  if (!hangsAsLoaded(design, net)) {
+    wayBack.emplace(design).netChanging(net);
+    settleNet(design, net);
+  }
+  const order_faults_t faults{countOrderErrors(design, net), copper_ways_t(design, net).countRings()};
+  if (wayBack) wayBack->take();
+  return faults;
 }
 
 bool joinsPastOpenPins(const net_t& net) {
@@ -413,7 +414,7 @@ order_keeper_t::order_keeper_t(design_t& design, net_t& net) : design_(design), 
 }
 
 order_keeper_t::faults_t order_keeper_t::count() const {
-  return {countErrorsWhenSettled(design_, net_), countDelayViolations(design_, net_), net_.connections.size(),
+  return {findFaultsWhenSettled(design_, net_), countDelayViolations(design_, net_), net_.connections.size(),
           countPassedPins(design_, net_)};
 }
 
@@ -428,7 +429,8 @@ bool order_keeper_t::apply(const std::function<bool()>& change) {
   const faults_t now = count();
   const bool isAsGood = now.open < faults_.open ||
                         (now.missedDelays <= faults_.missedDelays && now.passedPins <= faults_.passedPins);
-  if (isAsGood && now.errors <= faults_.errors) {
+  if (isAsGood && now.ofOrder.errors <= faults_.ofOrder.errors &&
+      now.ofOrder.rings <= faults_.ofOrder.rings) {
     faults_ = now;
     return true;
   }

@@ -34,8 +34,13 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
 std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net_t*>& nets);
 // Of both kinds. Marks nothing.
 int countOrderErrors(design_t& design, net_t& net);
-// The same as whoever loads the net will find it. Its groups are others afterwards.
-int countErrorsWhenSettled(design_t& design, net_t& net);
+// The same as whoever loads the net will find it, and where its copper closes rings. Its groups are others
+// afterwards.
+struct order_faults_t {
+  int errors = 0;
+  size_t rings = 0;
+};
+order_faults_t findFaultsWhenSettled(design_t& design, net_t& net);
 // Whether routing joins pins while others that belong between them are open: these could only hang beside it.
 bool joinsPastOpenPins(const net_t& net);
 // Pins of two groups that follow each other in the order, with none between them.
@@ -56,7 +61,8 @@ class order_keeper_t {
 
  private:
   struct faults_t {
-    int errors = 0, missedDelays = 0;
+    order_faults_t ofOrder;
+    int missedDelays = 0;
     size_t open = 0, passedPins = 0;
   };
   faults_t count() const;

@@ -48,12 +48,23 @@ class short_cut_finder_t {
 
  private:
   void compare(track_item_t& track, item_t& other) {
+    if (isCopperArea(other.kind)) return compareWithArea(track, other);
     const bool isOtherTrack = isTrack(other.kind) && &other != &track && !compared_.contains(&other);
     if ((!isOtherTrack && !isPadKind(other.kind)) || contactSide(track, other) != NOT_ATTACHED) return;
     if (isOtherTrack)
       compareTracks(track, asTrack(other));
     else if (copperTouches(other, track))
       add(track, nearestPointOnEdge(asPad(other).position, track.edge), other, asPad(other).position);
+  }
+
+  // Who ends in an area is joined to it. Others only run through.
+  void compareWithArea(track_item_t& track, item_t& area) {
+    const auto isOnArea = [&](const item_t& end, contact_side_t) {
+      return contactSide(end, area) != NOT_ATTACHED;
+    };
+    if (forEachContact(track, isOnArea) || !copperTouches(area, track)) return;
+    const point_t at = nearestPointOnEdge(itemSeparation(track, area).point, track.edge);
+    found_.push_back({{&track, at}, {&area, at}, track.layers.low, 0, 2 * roomOn(track)});
   }
 
   // Tracks beside each other touch from one end to the other of what they have in common.

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <numbers>
 
+#include "checks/copper_ways.h"
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
@@ -269,6 +270,33 @@ TEST(OrderedNets, AreCompletedThoughTheFirstWayIsInTheWay) {
   const std::unique_ptr<design_t> design = loadText(text);
   design->options.passes = 10;
   EXPECT_EQ(routeAll(*design, true).failed, 0);
+}
+
+// Neither where two branches would cross, nor through a copper area that the first way leads over.
+TEST(OrderedNets, TakeNoShortCutsThroughThemselves) {
+  const std::string rules = " .cla \"C\" -1 SPO \"1\" .net \"A\" U S 15000 V \"\" C \"C\" D MAXSTUB ";
+  const std::string parts = R"( .pad "P" 0 1 1 1 -40000 0 40000 0 32766 S .sym "S" 1 "a" 0 0
+      .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 .com )";
+  const std::string boards[] = {
+      rules + "0" + parts + R"("P1" "T" "a" 2900000 900000 0 0 .com "P2" "T" "a" 1400000 600000 0 0
+      .com "P3" "T" "a" 800000 500000 0 0 .com "P4" "T" "a" 700000 1300000 0 0 .com "P5" "T" "a" 2000000 500000 0 0
+      .con "A" "P1" 1 O "1" "P2" 1 O "2" B "1" "P3" 1 O "2" B "2" "P4" 1 O "3" B "1" "P5" 1 O "3" B "2")",
+      rules + "50000" + R"( .cop "A" 1 4 2720000 520000 2880000 520000 0 2880000 520000 2880000 680000 0
+      2880000 680000 2720000 680000 0 2720000 680000 2720000 520000 0)" +
+          parts + R"(
+      "P1" "T" "a" 500000 1400000 0 0 .com "P2" "T" "a" 3000000 300000 0 0 .com "P3" "T" "a" 1400000 700000 0 0
+      .con "A" "P1" 1 O "1" "P2" 1 O "2" "P3" 1 O "3")"};
+  std::string start = spacedBoard("1 U");
+  start.replace(start.find('6'), 1, "5");  // pins have their order in the net there
+  for (const std::string& board : boards) {
+    for (const bool negotiates : {true, false}) {
+      const std::unique_ptr<design_t> design = loadText(start + board);
+      EXPECT_EQ(routeAll(*design, negotiates).failed, 0);
+      net_t& net = *findNet(*design, "A");
+      EXPECT_EQ(countOrderErrors(*design, net), 0);
+      EXPECT_EQ(copper_ways_t(*design, net).countRings(), 0u);
+    }
+  }
 }
 
 TEST(OrderedNets, AreCompletedWhateverRoutingCameWithTheBoard) {

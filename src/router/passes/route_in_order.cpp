@@ -1,6 +1,7 @@
 #include "router/passes/route_in_order.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
@@ -26,11 +27,23 @@ class ordered_connection_t {
         effortMode_(effortMode),
         terminals_(terminals),
         items_(newItems),
-        errors_(countErrorsWhenSettled(design_, net)),
-        passed_(countPassed(errors_)) {}
+        before_(findFaultsWhenSettled(design_, net)),
+        passed_(countPassed(before_.errors)) {}
 
+  // A ring is better than an open connection, but another way is better than a ring.
   route_result_t route(group_t& source) {
     group_t* from = &source;
+    do {
+      mayCloseRing_ = closesRing_;
+      if (const std::optional<route_result_t> result = routeFrom(from)) return *result;
+    } while (closesRing_ && !mayCloseRing_);
+    mayCloseRing_ = true;
+    return design_.options.reroute ? route_result_t::exhausted : joinPins();
+  }
+
+ private:
+  // Nothing when other ways may do.
+  std::optional<route_result_t> routeFrom(group_t*& from) {
     const bool mayHangBeside = !design_.options.reroute || joinsPastOpenPins(net_);
     bool findsWays = true;
     for (const stub_limit_t limit : {stub_limit_t::stretched, stub_limit_t::passable, stub_limit_t::exact,
@@ -41,15 +54,14 @@ class ordered_connection_t {
       const route_result_t result = routeWithin(limit, *from);
       if (isRouted(result) && keepsOrder()) return result;
       findsWays = limit == stub_limit_t::exact || isRouted(result);
-      if (!findsWays && !mayHangBeside) return result;
+      if (!findsWays && !mayHangBeside && !closesRing_) return result;
       wayBack.take();
       from = pickSourceGroup(router_, net_, terminals_);
       if (!from) return route_result_t::retry;
     }
-    return design_.options.reroute ? route_result_t::exhausted : joinPins();
+    return {};
   }
 
- private:
   route_result_t routeWithin(stub_limit_t limit, group_t& source) {
     const stub_marks_t marks(router_, limit);
     return routeConnection(router_.search, source, effortMode_, items_);
@@ -60,9 +72,12 @@ class ordered_connection_t {
   size_t countPassed(int errors) const {
     return errors > 0 || !net_.record->netClass.target ? countPassedPins(design_, net_) : 0;
   }
-  bool keepsOrder() const {
-    const int errors = countErrorsWhenSettled(design_, net_);
-    return errors <= errors_ && countPassed(errors) <= passed_;
+  bool keepsOrder() {
+    const order_faults_t now = findFaultsWhenSettled(design_, net_);
+    if (now.errors > before_.errors || countPassed(now.errors) > passed_) return false;
+    const bool closesRing = now.rings > before_.rings && now.errors == before_.errors;
+    closesRing_ |= closesRing;
+    return !closesRing || mayCloseRing_;
   }
 
   // The connection may end at older copper where nothing can join in order. The pins themselves may do.
@@ -100,8 +115,9 @@ class ordered_connection_t {
   const int effortMode_;
   const terminal_pair_t& terminals_;
   std::vector<item_t*>& items_;
-  const int errors_;  // before
+  const order_faults_t before_;
   const size_t passed_;
+  bool closesRing_ = false, mayCloseRing_ = false;
 };
 
 }  // namespace

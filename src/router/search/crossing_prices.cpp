@@ -92,7 +92,8 @@ bool isOwnRouteEnd(const search_t& search, const item_part_t& part) {
   const item_t& item = *part.item;
   const group_state_t state = stateOf(item);
   if (part.kind == item_kind_t::copper)  // routes end at the border of its solid parts
-    return item.net() == search.current.net && (state != group_state_t::pending || !takesRouteEnds(part));
+    return item.net() == search.current.net && !isClosedToRoute(item) &&
+           (state != group_state_t::pending || !takesRouteEnds(part));
   if (!isPadKind(part.kind)) return false;
   const bool isEnd = !isClosedToRoute(item) && (state == group_state_t::source ||
                                                 (state == group_state_t::pending && !padAtOddAngle(item)));
