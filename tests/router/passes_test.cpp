@@ -557,6 +557,25 @@ TEST_F(Passes, OldWaysComeBackBesideNewOnes) {
   EXPECT_EQ(missingConnectionCount(net), 1);
 }
 
+// The old way also touches the pin in the middle. Beside it the new one would only close a ring.
+TEST_F(Passes, OldWaysComeBackInPlaceOfNewOnesThatJoinNoMore) {
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {5000, 60}, {10000, 0}}) board.pad(net, at);
+  board.track(net, {0, 0}, {10000, 0});
+  board.finish();
+  const auto before = board.tracksOf(net);
+  run_start_t start(design);
+  start.netChanging(net);
+  stripNetRouting(design, net);
+  board.track(net, {0, 0}, {0, 3000});
+  board.track(net, {0, 3000}, {10000, 3000});
+  board.track(net, {10000, 3000}, {10000, 0});
+  board.connect();
+  ASSERT_EQ(net.connections.size(), 1u);
+  start.restoreLostConnections(conflicts_left_t::any);
+  EXPECT_EQ(board.tracksOf(net), before);
+}
+
 TEST_F(Passes, JunctionsThatLieOnEachOtherComeBackAsOne) {
   net_t& net = board.net("A");
   board.pad(net, {0, 0});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <tuple>
 #include <utility>
 
 #include "checks/clearance_check.h"
@@ -11,6 +12,7 @@
 #include "design/editing/join_copper.h"
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
+#include "design/records/statistics.h"
 #include "router/passes/board_score.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/conflict_opening.h"
@@ -80,6 +82,20 @@ bool run_start_t::mayConflict(const net_t& net, conflicts_left_t left) const {
   return left != conflicts_left_t::none || !inConflict_.contains(&net);
 }
 
+// Old ways that came back beside new ones may close rings with them, and do as well alone.
+void run_start_t::dropNewWaysInVain(const changed_t& before) {
+  net_t& net = *before.net;
+  const auto look = [&] {
+    return std::tuple(openIn(net), countErrors(design(), {&net}), netRouteStats(design(), net).total);
+  };
+  const auto [open, errors, length] = look();
+  const net_checkpoint_t found = makeCheckpoint(net);
+  takeBack(before);
+  const auto [openAlone, errorsAlone, lengthAlone] = look();
+  if (openAlone > open || errorsAlone > errors || lengthAlone > length)
+    restoreCheckpoint(design(), net, found);
+}
+
 // False when the net joins no more with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
@@ -88,6 +104,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
       return lacks_t{partedPins(), std::max(net.connections.size(), before.open.second)};
     });
+    dropNewWaysInVain(before);
     return true;
   }
   const auto open = openIn(net);

@@ -33,6 +33,7 @@ class run_start_t : public changed_nets_t {
  private:
   // With its old routing.
   bool mayConflict(const net_t& net, conflicts_left_t left) const;
+  void dropNewWaysInVain(const changed_t& before);
   bool restore(const changed_t& before, conflicts_left_t left);
   void leadApart(const std::vector<const changed_t*>& nets, bool oldWaysFirst,
                  const route_nets_t& routeAmongOthers);
