@@ -114,7 +114,9 @@ class RandomJobs : public testing::Test {
       SCOPED_TRACE("after" + story);
       const rcf_status_t told = run(job);
       const board_figures_t now = figures();
-      EXPECT_LE(now.open, board.open) << "connections are lost";
+      // Where pins are joined, tracks may be left behind on which the way in conflict ended.
+      EXPECT_LE(std::pair(now.missing, now.open), std::pair(board.missing, board.open))
+          << "connections are lost";
       compare(told, board, now);
       board = now;
     }
