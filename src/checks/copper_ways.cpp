@@ -201,10 +201,16 @@ size_t copper_ways_t::countRings() const {
       rings += piece(from) == piece(link.to);
       pieceOf[piece(from)] = piece(link.to);
     }
-  for (const short_cut_t& meeting : meetings_) {
-    const size_t from = placeAt(placeOf(meeting.from)), to = placeAt(placeOf(meeting.to));
-    rings += piece(from) == piece(to) && reachFrom({from}, false, meeting.leastWay)[to].source == NOWHERE;
+  return rings + ringsByTouch().size();
+}
+
+std::vector<short_cut_t> copper_ways_t::ringsByTouch() const {
+  std::vector<short_cut_t> rings;
+  for (short_cut_t meeting : meetings_) {
+    meeting.way = reachFrom({placeAt(placeOf(meeting.from))}, false)[placeAt(placeOf(meeting.to))].length;
+    if (meeting.way > meeting.leastWay && meeting.way < NOT_REACHED) rings.push_back(meeting);
   }
+  std::ranges::stable_sort(rings, std::greater(), &short_cut_t::way);
   return rings;
 }
 

@@ -32,6 +32,8 @@ class copper_ways_t {
   size_t countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
   // Where two ways lead on, but for those around a pad or a jog.
   size_t countRings() const;
+  // Those of them that no contact closes, the longest first.
+  std::vector<short_cut_t> ringsByTouch() const;
 
  private:
   static constexpr double NOT_REACHED = std::numeric_limits<double>::infinity();

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "checks/net_laws.h"
+#include "router/passes/needless_rings.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/route_cleanup.h"
 
@@ -135,6 +136,23 @@ TEST(RipUp, CountsCopperThatAPadGetsAtTheEndOfATrack) {
     board.track(board.net("B"), {-2000, y}, {2000, y}, 2);
     item_t& track = board.track(net, {0, 0}, {2000, 0}, 2);
     EXPECT_EQ(forEachRouteConflict(board.design, track, [](item_t&) { return true; }), isInConflict) << y;
+  }
+}
+
+// The way from above crosses the one between the pads and comes back to its end. Another pin may hang on
+// that.
+TEST(Cleanup, EndsWaysWhereTheyMeetTheirNet) {
+  for (const auto& [hasPinBehind, length] : {std::pair(false, 13000.0), {true, 15000.0}}) {
+    routed_board_t board;
+    net_t& net = board.net("A");
+    for (const point_t at : {point_t{0, 0}, {10000, 0}, {5000, 3000}}) board.pad(net, at);
+    if (hasPinBehind) board.pad(net, {10000, -2000});
+    const point_t way[] = {{5000, 3000}, {5000, -2000}, {10000, -2000}, {10000, 0}, {0, 0}};
+    for (size_t i = 1; i < std::size(way); ++i) board.track(net, way[i - 1], way[i]);
+    board.finish();
+    cutRings(board.design, net);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+    EXPECT_EQ(netRouteStats(board.design, net).total, length);
   }
 }
 

@@ -39,6 +39,16 @@ class loop_cutter_t {
     else
       track->edge = setSegmentEnd(track->edge, atStart, place.at);
   }
+  // So that others can end there.
+  void divide(const copper_place_t& place) {
+    if (!isTrack(place.item->kind)) return;
+    const auto track = find(asTrack(*place.item));
+    if (place.at == track->edge.start || place.at == track->edge.end) return;
+    net_checkpoint_t::track_t rest = *track;
+    rest.edge = setSegmentEnd(rest.edge, true, place.at);
+    track->edge = setSegmentEnd(track->edge, false, place.at);
+    net_.tracks.push_back(rest);
+  }
   void join(const short_cut_t& shortCut) {
     if (shortCut.from.at == shortCut.to.at) return;
     net_checkpoint_t::track_t track = *find(asTrack(*shortCut.from.item));
@@ -73,6 +83,42 @@ std::optional<net_checkpoint_t> withoutLoop(design_t& design, net_t& net, const 
   cutter.shorten(shortCut.from, *loop.front());
   cutter.shorten(shortCut.to, *loop.back());
   for (const item_t* item : loop) cutter.remove(*item);
+  return cutter.net();
+}
+
+std::optional<net_checkpoint_t> withoutEndOfLoop(design_t& design, net_t& net, const short_cut_t& shortCut) {
+  std::vector<item_t*> loop = routeBetween(design, *shortCut.from.item, *shortCut.to.item);
+  rerootNetAtTerminal(design, net);
+  if (loop.empty()) return std::nullopt;
+  struct end_t {
+    const copper_place_t *left, *joined;  // where the way ends, and what it joins there
+    std::vector<item_t*> items;
+    double length = 0;
+  };
+  const auto endOf = [&](const copper_place_t& left, const copper_place_t& joined) {
+    end_t end{&left, &joined, {}, 0};
+    if (!isTrack(left.item->kind) || isFixedOrHeld(*left.item)) return end;
+    end.length = pointDistance(left.at, contactPosition(*left.item, *loop.front()));
+    for (item_t* item : loop) {
+      if (!mayGo(*item)) break;
+      end.items.push_back(item);
+      end.length += itemLength(*item);
+    }
+    return end;
+  };
+  end_t end = endOf(shortCut.from, shortCut.to);
+  const item_t* next = loop.front();
+  std::ranges::reverse(loop);
+  if (end_t other = endOf(shortCut.to, shortCut.from); other.length > end.length) {
+    end = std::move(other);
+    next = loop.front();
+  }
+  if (end.length <= shortCut.length) return std::nullopt;
+  loop_cutter_t cutter(net);
+  cutter.join(shortCut);
+  cutter.shorten(*end.left, *next);
+  cutter.divide(*end.joined);
+  for (const item_t* item : end.items) cutter.remove(*item);
   return cutter.net();
 }
 

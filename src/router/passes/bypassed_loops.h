@@ -13,4 +13,8 @@ namespace kavit {
 // loop or holds it.
 std::optional<net_checkpoint_t> withoutLoop(design_t& design, net_t& net, const short_cut_t& shortCut);
 
+// The same where others hang on the loop: only what leads from one end of the short cut to the first of them
+// goes.
+std::optional<net_checkpoint_t> withoutEndOfLoop(design_t& design, net_t& net, const short_cut_t& shortCut);
+
 }  // namespace kavit

@@ -23,6 +23,7 @@
 #include "router/passes/connection_counts.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/late_signals.h"
+#include "router/passes/needless_rings.h"
 #include "router/passes/negotiation.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
@@ -101,6 +102,9 @@ class pass_loop_t {
 
     pass_.passNumber = 1;
     atStart_.emplace(design_);
+    for (const net_t* net : nets_)
+      if (std::ranges::none_of(itemsOf(*net), [](const item_t* item) { return isTrack(item->kind); }))
+        bareNets_.insert(net);
     if (negotiates()) {
       noteOldConflicts();
       pass_.deadEnds.emplace();
@@ -327,6 +331,7 @@ class pass_loop_t {
   void endPass() {
     tuneAllDelays();
     joinOpenNets();
+    cutNewRings();
     settleOrderedNets();
     hideIdleBallVias();
     markErrorsOfOthers();
@@ -345,6 +350,13 @@ class pass_loop_t {
     pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
     pass_.active = false;
     ++pass_.passNumber;
+  }
+
+  // Loops of nets with a pin order may give their signals time, and others may have come with the board.
+  void cutNewRings() {
+    const bool takesAll = design_.options.reroute || design_.options.smoothing;
+    for (net_t* net : atStart_->reroutedOf(nets_))
+      if (!net->ordered && (takesAll || bareNets_.contains(net))) cutRings(design_, *net);
   }
 
   // Their order counts as whoever loads the board will find it.
@@ -395,7 +407,8 @@ class pass_loop_t {
   const bool leavesErrors_;
   int effortMode_;
   std::optional<run_start_t> atStart_;
-  std::optional<changed_nets_t> idleVias_;  // that the last pass has taken out
+  std::unordered_set<const net_t*> bareNets_;  // without tracks at the start
+  std::optional<changed_nets_t> idleVias_;     // that the last pass has taken out
   board_score_t scoreAtStart_;
   best_board_t board_{router_, nets_};
   negotiation_t negotiation_{router_, nets_, board_};

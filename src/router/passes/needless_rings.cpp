@@ -1,0 +1,41 @@
+#include "router/passes/needless_rings.h"
+
+#include <tuple>
+
+#include "checks/copper_ways.h"
+#include "design/design.h"
+#include "design/items/board.h"
+#include "design/records/statistics.h"
+#include "router/passes/bypassed_loops.h"
+
+namespace kavit {
+
+namespace {
+
+bool cutLongestRing(design_t& design, net_t& net) {
+  const auto look = [&] {
+    return std::tuple(missingConnectionCount(net), net.connections.size(), netRouteStats(design, net).total);
+  };
+  for (const short_cut_t& ring : copper_ways_t(design, net).ringsByTouch()) {
+    if (isCopperArea(ring.to.item->kind)) continue;
+    auto shorter = withoutLoop(design, net, ring);
+    if (!shorter) shorter = withoutEndOfLoop(design, net, ring);
+    if (!shorter) continue;
+    const auto before = look();
+    const net_checkpoint_t found = makeCheckpoint(net);
+    tellNetChanging(design, net);
+    restoreCheckpoint(design, net, *shorter);
+    if (look() < before) return true;
+    restoreCheckpoint(design, net, found);
+    return false;  // the others are of items that are gone
+  }
+  return false;
+}
+
+}  // namespace
+
+void cutRings(design_t& design, net_t& net) {
+  while (cutLongestRing(design, net)) continue;
+}
+
+}  // namespace kavit
