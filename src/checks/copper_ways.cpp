@@ -5,6 +5,7 @@
 #include <numeric>
 #include <queue>
 #include <tuple>
+#include <unordered_map>
 
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -206,12 +207,31 @@ size_t copper_ways_t::countRings() const {
 
 std::vector<short_cut_t> copper_ways_t::ringsByTouch() const {
   std::vector<short_cut_t> rings;
-  for (short_cut_t meeting : meetings_) {
-    meeting.way = reachFrom({placeAt(placeOf(meeting.from))}, false)[placeAt(placeOf(meeting.to))].length;
-    if (meeting.way > meeting.leastWay && meeting.way < NOT_REACHED) rings.push_back(meeting);
-  }
-  std::ranges::stable_sort(rings, std::greater(), &short_cut_t::way);
+  std::ranges::copy_if(meetings_, std::back_inserter(rings), [this](const short_cut_t& meeting) {
+    return meeting.from.item->group == meeting.to.item->group && closesRing(meeting);
+  });
   return rings;
+}
+
+// Looks no farther than it has to: large nets may touch themselves in many places.
+bool copper_ways_t::closesRing(const short_cut_t& meeting) const {
+  const size_t from = placeAt(placeOf(meeting.from)), to = placeAt(placeOf(meeting.to));
+  std::unordered_map<size_t, double> reached{{from, 0}};
+  std::vector<size_t> open{from};
+  while (!open.empty()) {
+    const size_t at = open.back();
+    open.pop_back();
+    const double length = reached[at];
+    for (const link_t& link : links_[at]) {
+      if (link.isMeeting || length + link.length > meeting.leastWay) continue;
+      if (link.to == to) return false;
+      const auto [known, isNew] = reached.try_emplace(link.to, NOT_REACHED);
+      if (length + link.length >= known->second) continue;
+      known->second = length + link.length;
+      open.push_back(link.to);
+    }
+  }
+  return from != to;
 }
 
 // Where copper meets on the way, the nearest to where the pin is passed by.

@@ -32,7 +32,7 @@ class copper_ways_t {
   size_t countWrongPins(pad_item_t& start, const std::vector<pad_item_t*>& pins) const;
   // Where two ways lead on, but for those around a pad or a jog.
   size_t countRings() const;
-  // Those of them that no contact closes, the longest first.
+  // Those of them that no contact closes.
   std::vector<short_cut_t> ringsByTouch() const;
 
  private:
@@ -57,6 +57,7 @@ class copper_ways_t {
   void link(const place_t& a, const place_t& b, double length, bool isMeeting);
   static place_t placeOf(const copper_place_t& place);
   size_t placeAt(const place_t& place) const;
+  bool closesRing(const short_cut_t& meeting) const;
   std::vector<reached_t> reachFrom(const std::vector<size_t>& sources, bool overMeetings,
                                    double farthest = NOT_REACHED) const;
 

@@ -12,11 +12,15 @@ namespace kavit {
 
 namespace {
 
-bool cutLongestRing(design_t& design, net_t& net) {
+constexpr size_t MOST_RINGS = 20;  // more are in nets that lie on themselves all over, and none stands out
+
+bool cutRing(design_t& design, net_t& net) {
   const auto look = [&] {
     return std::tuple(missingConnectionCount(net), net.connections.size(), netRouteStats(design, net).total);
   };
-  for (const short_cut_t& ring : copper_ways_t(design, net).ringsByTouch()) {
+  const std::vector<short_cut_t> rings = copper_ways_t(design, net).ringsByTouch();
+  if (rings.size() > MOST_RINGS) return false;
+  for (const short_cut_t& ring : rings) {
     if (isCopperArea(ring.to.item->kind)) continue;
     auto shorter = withoutLoop(design, net, ring);
     if (!shorter) shorter = withoutEndOfLoop(design, net, ring);
@@ -27,7 +31,7 @@ bool cutLongestRing(design_t& design, net_t& net) {
     restoreCheckpoint(design, net, *shorter);
     if (look() < before) return true;
     restoreCheckpoint(design, net, found);
-    return false;  // the others are of items that are gone
+    return false;  // the others were found on items that are gone
   }
   return false;
 }
@@ -35,7 +39,7 @@ bool cutLongestRing(design_t& design, net_t& net) {
 }  // namespace
 
 void cutRings(design_t& design, net_t& net) {
-  while (cutLongestRing(design, net)) continue;
+  while (cutRing(design, net)) continue;
 }
 
 }  // namespace kavit

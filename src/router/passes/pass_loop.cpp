@@ -331,7 +331,7 @@ class pass_loop_t {
   void endPass() {
     tuneAllDelays();
     joinOpenNets();
-    cutNewRings();
+    if (isOver_ || !negotiates()) cutNewRings();
     settleOrderedNets();
     hideIdleBallVias();
     markErrorsOfOthers();
