@@ -174,6 +174,30 @@ TEST(Pairs, LeaveNothingBehindWhereOneCannotFollow) {
   }
 }
 
+// The second net's via comes to stand where a fixed track ends.
+TEST(Pairs, LeaveNoRingBesideWhatHandsHaveBegun) {
+  routed_board_t board("UU");
+  net_t &a = board.net("A"), &b = board.net("B");
+  for (net_t* net : {&a, &b}) net->record->via.target = const_cast<pad_definition_t*>(&board.roundPad(100));
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {10000, 10000}), &board.pad(b, {9600, 10000}),
+                        &board.pad(b, {0, 400})});
+  board.track(a, {0, 0}, {10000, 0});
+  board.via(a, {10000, 0});
+  board.track(a, {10000, 0}, {10000, 10000}, 2);
+  board.track(b, {0, 400}, {0, 3000});
+  board.track(b, {0, 3000}, {9600, 3000});
+  board.track(b, {9600, 3000}, {9600, 400}).fixState = fix_state_t::fixed;
+  board.finish();
+  board.router.pass.pairs = diffPairsByNet(board.design);
+  cutPairRings(board.router, {&a, &b});
+  EXPECT_EQ(board.tracksOf(b).size(), 3u) << "nothing goes while it is open";
+  const net_pair_t pair = *findDiffPairOfNet(board.design, a);
+  EXPECT_TRUE(routePartnerBeside(board.router, pair, HIGHEST_EFFORT_MODE, beside_t::followed));
+  cutPairRings(board.router, {&a, &b});
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_EQ(board.tracksOf(b).size(), 4u) << "the three that were there, and the way on from them";
+}
+
 // The second net can follow the first one for most of the way, but its end is walled in.
 TEST(Pairs, LeaveNoPiecesThatNothingJoins) {
   routed_board_t board("XY");

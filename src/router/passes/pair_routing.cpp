@@ -7,8 +7,11 @@
 #include <utility>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contact_tests.h"
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/insert_path.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
 #include "design/editing/way_back.h"
@@ -408,6 +411,27 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
       if (isNew) both.turnRoundIfBetter();
     }
     net->handled = true;
+  }
+}
+
+void cutPairRings(router_t& router, const std::vector<net_t*>& nets) {
+  design_t& design = router.design;
+  const deferred_delete_t deferred(design);
+  for (net_t* net : nets) {
+    const auto pair = router.pass.pairs.find(net);
+    if (pair == router.pass.pairs.end()) continue;
+    const terminal_route_t way(design, *pair->second.first, *pair->second.second);
+    if (!way.isComplete) continue;
+    for (item_t* end : itemsOf(*net)) {
+      if (isDeleted(*end) || end->kind != item_kind_t::junction || !singleTrackEnd(*end)) continue;
+      const auto met = std::ranges::find_if(
+          way.items, [&](item_t* item) { return !isDeleted(*item) && itemsConnected(design, *end, *item); });
+      if (met == way.items.end()) continue;
+      tellNetChanging(design, *net);
+      const point_t at = referencePoint(*end);
+      std::vector<item_t*> noPath;
+      insertPathItems(design, *end, **met, at, at, noPath);
+    }
   }
 }
 

@@ -22,4 +22,8 @@ enum class beside_t { followed, searched };
 // it cannot follow.
 bool routePartnerBeside(router_t& router, const net_pair_t& pair, int effortMode, beside_t how);
 
+// The way beside a partner may come past the end of fixed copper that leads there from the same pin: what the
+// way has laid up to there goes.
+void cutPairRings(router_t& router, const std::vector<net_t*>& nets);
+
 }  // namespace kavit

@@ -27,6 +27,7 @@
 #include "router/passes/negotiation.h"
 #include "router/passes/net_order.h"
 #include "router/passes/net_routing.h"
+#include "router/passes/pair_routing.h"
 #include "router/passes/parted_pairs.h"
 #include "router/passes/patience.h"
 #include "router/passes/pending_groups.h"
@@ -167,6 +168,9 @@ class pass_loop_t {
       bringSignalsInTime(router_, nets_, HIGHEST_EFFORT_MODE);
       bringPairsTogether(router_, withoutOldPairs(), HIGHEST_EFFORT_MODE);
     }
+    // Only now: pairs whose ways lead over fixed copper are not brought together.
+    if (!design_.options.smoothing && (!negotiates() || isLastPass()))
+      cutPairRings(router_, atStart_->reroutedOf(nets_));
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
       cleanUpRoutes(router_, atStart_->reroutedOf(nets_));  // what hands have shaped stays
