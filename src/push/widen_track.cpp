@@ -6,6 +6,7 @@
 #include "design/editing/edit_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/measuring/touching_items.h"
+#include "geometry/grid.h"
 #include "push/make_room.h"
 #include "push/push_commit.h"
 #include "push/push_neighbours.h"
@@ -32,13 +33,18 @@ class widening_t {
     bool wide;
   };
 
+  static void addStretch(std::vector<stretch_t>& stretches, coord_t end, bool wide);
+
   item_t* widenEnd(item_t& track, bool atStart);
   item_t* splitNarrowEnd(item_t& track, coord_t level);
   std::vector<item_t*> widenMiddle(item_t& track);
   std::vector<stretch_t> findStretches(const push_node_t& node) const;
-  std::vector<item_t*> splitWide(item_t& track, const push_node_t& node);
+  std::vector<item_t*> splitWide(item_t& track, const std::vector<stretch_t>& stretches);
   void makeRoomFor(const std::vector<item_t*>& pieces);
-  bool isClear(const track_item_t& track) const;
+
+  bool isClear(const track_item_t& track, const edge_t& line) const;
+  void narrowWhereTooClose(item_t& item);
+  void measure(const track_item_t& track, frame_box_t line, std::vector<stretch_t>& stretches) const;
 
   push_engine_t& push_;
   design_t& design_;
@@ -48,7 +54,8 @@ class widening_t {
 
 void widening_t::widen(item_t& track) {
   if (track.kind != item_kind_t::x_track && track.kind != item_kind_t::y_track) {
-    if (!design_.options.errors && !isClear(asTrack(track))) setTrackWidth(design_, track, oldWidth_);
+    if (!design_.options.errors && !isClear(asTrack(track), asTrack(track).edge))
+      setTrackWidth(design_, track, oldWidth_);
     return;
   }
   item_t* middle = widenEnd(track, true);
@@ -60,24 +67,8 @@ void widening_t::widen(item_t& track) {
   if (design_.options.errors) return;
   for (item_t* piece : wide)
     if (item_t* now = resolveReplacedItem(piece);
-        now && isTrack(now->kind) && asTrack(*now).width != oldWidth_ && !isClear(asTrack(*now)))
-      setTrackWidth(design_, *now, oldWidth_);
-}
-
-// Checks leave out the round end of a track where it sticks out behind a pad or a narrower track. A wide one
-// reaches far there, so that tracks are measured as if they ended free.
-bool widening_t::isClear(const track_item_t& track) const {
-  const auto bare = [this](const track_item_t& other) {
-    return trialTrack(design_, *other.net(), other.edge, other.width, other.layers.low);
-  };
-  track_item_t tried = bare(track);
-  return !forEachNeighbour(design_, tried,
-                           [&](item_t& neighbour, item_part_t& shape) {
-                             if (!isTrack(neighbour.kind)) return !itemsSeparated(design_, shape, neighbour);
-                             track_item_t other = bare(asTrack(neighbour));
-                             return !itemsSeparated(design_, shape, other);
-                           },
-                           {});
+        now && isTrack(now->kind) && asTrack(*now).width != oldWidth_)
+      narrowWhereTooClose(*now);
 }
 
 // --- Its ends ---
@@ -136,13 +127,20 @@ std::vector<item_t*> widening_t::widenMiddle(item_t& track) {
   reversePushDirection(push_);
   pushNodeTo(push_, node, node.core.front, PUSH_DEPTH, budget_);
   flattenNodeProfiles(push_, node);
-  const std::vector<item_t*> wide = options.errors ? std::vector<item_t*>{&track} : splitWide(track, node);
+  const std::vector<item_t*> wide =
+      options.errors ? std::vector<item_t*>{&track} : splitWide(track, findStretches(node));
   if (options.pushing) {
     makeRoomFor(wide);
     commitPush(push_, nullptr);
   }
   freePushNodes(push_);
   return wide;
+}
+
+// Adds a stretch, or lengthens the last one.
+void widening_t::addStretch(std::vector<stretch_t>& stretches, coord_t end, bool wide) {
+  if (stretches.empty() || stretches.back().wide != wide) stretches.push_back({end, wide});
+  stretches.back().end = end;
 }
 
 // Wide where the track can stay as it is.
@@ -153,31 +151,30 @@ std::vector<widening_t::stretch_t> widening_t::findStretches(const push_node_t& 
     const bool wide = ahead.cells[a].level >= node.core.front && behind.cells[b].level <= node.core.back;
     const coord_t endAhead = ahead.cellEnd(a), endBehind = behind.cellEnd(b);
     const coord_t end = std::min(endAhead, endBehind);
-    if (stretches.empty() || stretches.back().wide != wide) stretches.push_back({end, wide});
-    stretches.back().end = end;
+    addStretch(stretches, end, wide);
     a += endAhead == end;
     b += endBehind == end;
   }
-  if (stretches.size() <= 1) return stretches;
-  // Wide pieces that are too short join what lies beside them.
-  std::vector<stretch_t> kept;
-  coord_t begin = node.core.low;
-  for (const stretch_t& stretch : stretches) {
-    const bool wide = stretch.wide && stretch.end - begin >= shortest_;
-    if (kept.empty() || kept.back().wide != wide) kept.push_back({stretch.end, wide});
-    kept.back().end = begin = stretch.end;
-  }
-  return kept;
+  return stretches;
 }
 
-std::vector<item_t*> widening_t::splitWide(item_t& track, const push_node_t& node) {
-  const std::vector<stretch_t> stretches = findStretches(node);
+// Wide pieces that are too short join what lies beside them.
+std::vector<item_t*> widening_t::splitWide(item_t& track, const std::vector<stretch_t>& stretches) {
+  const push_frame_t& frame = push_.operation().frame;
+  const frame_box_t line = frame.pushFrameRect(asTrack(track).edge.start, asTrack(track).edge.end);
+  std::vector<stretch_t> kept;
+  coord_t begin = line.low;
+  for (const stretch_t& stretch : stretches) {
+    const bool isLongEnough = stretches.size() == 1 || stretch.end - begin >= shortest_;
+    addStretch(kept, stretch.end, stretch.wide && isLongEnough);
+    begin = stretch.end;
+  }
   std::vector<item_t*> wide;
   item_t* piece = &track;
-  for (size_t i = 0; i < stretches.size(); ++i) {
-    const point_t end = push_.operation().frame.fromPushFrame({node.core.front, stretches[i].end});
-    item_t* rest = i + 1 < stretches.size() ? splitTrackInTwo(design_, *piece, end) : nullptr;
-    if (stretches[i].wide)
+  for (size_t i = 0; i < kept.size(); ++i) {
+    const point_t end = frame.fromPushFrame({line.front, kept[i].end});
+    item_t* rest = i + 1 < kept.size() ? splitTrackInTwo(design_, *piece, end) : nullptr;
+    if (kept[i].wide)
       wide.push_back(piece);
     else
       setTrackWidth(design_, *piece, oldWidth_);
@@ -201,6 +198,46 @@ void widening_t::makeRoomFor(const std::vector<item_t*>& pieces) {
     finishPushNodes(push_);
     reversePushDirection(push_);
   }
+}
+
+// --- Its round ends ---
+
+// Checks leave out the round end of a track where it sticks out behind a pad or a narrower track. A wide one
+// reaches far there, so that tracks are measured as if they ended free.
+bool widening_t::isClear(const track_item_t& track, const edge_t& line) const {
+  const auto bare = [this](const track_item_t& like, const edge_t& edge) {
+    return trialTrack(design_, *like.net(), edge, like.width, like.layers.low);
+  };
+  track_item_t tried = bare(track, line);
+  return !forEachNeighbour(design_, tried,
+                           [&](item_t& neighbour, item_part_t& shape) {
+                             if (!isTrack(neighbour.kind)) return !itemsSeparated(design_, shape, neighbour);
+                             track_item_t other = bare(asTrack(neighbour), asTrack(neighbour).edge);
+                             return !itemsSeparated(design_, shape, other);
+                           },
+                           {});
+}
+
+void widening_t::narrowWhereTooClose(item_t& item) {
+  const track_item_t& track = asTrack(item);
+  setPushAxis(push_, item.kind == item_kind_t::x_track ? push_axis_t::y : push_axis_t::x);
+  std::vector<stretch_t> stretches;
+  measure(track, push_.operation().frame.pushFrameRect(track.edge.start, track.edge.end), stretches);
+  splitWide(item, stretches);
+}
+
+// Halves what is too close until little is left of it.
+void widening_t::measure(const track_item_t& track, frame_box_t line,
+                         std::vector<stretch_t>& stretches) const {
+  const push_frame_t& frame = push_.operation().frame;
+  const edge_t edge{frame.fromPushFrame({line.front, line.low}),
+                    frame.fromPushFrame({line.front, line.high})};
+  const coord_t grid = design_.rules.trackGrid, length = line.high - line.low;
+  const bool wide = isClear(track, edge);
+  if (wide || length <= 2 * std::max(grid, track.width / 8)) return addStretch(stretches, line.high, wide);
+  const coord_t middle = gridBelow(line.low + length / 2, grid);
+  measure(track, {line.front, line.back, line.low, middle}, stretches);
+  measure(track, {line.front, line.back, middle, line.high}, stretches);
 }
 
 }  // namespace

@@ -81,23 +81,27 @@ TEST(Widening, StaysNarrowBesidePads) {
   }
 }
 
-// The round end of the wide track would reach far behind the pad.
-TEST(Widening, KeepsItsEndAwayFromWhatLiesBehindItsPad) {
-  pushed_board_t board("X");
-  net_t &own = board.net("own"), &other = board.net("other");
-  track_item_t& track = board.track(own, {0, 0}, {8000, 0});
-  board.pad(own, {0, 0});
-  board.pad(own, {8000, 0});
-  board.track(other, {-700, -2000}, {-700, 2000});
-  board.connect();
-  setTrackWidth(board.design, track, 1200);
-  widenWithPush(board.push, track, OLD);
-  coord_t begin = 8000;
-  for (const item_t* item : itemsOf(own))
-    if (isTrack(item->kind) && asTrack(*item).width == 1200)
-      begin = std::min({begin, asTrack(*item).edge.start.x, asTrack(*item).edge.end.x});
-  EXPECT_EQ(begin, 100);
-  EXPECT_EQ(board.faults(), "");
+// The round end of the wide track would reach far behind its pad, as it does where it begins farther along.
+TEST(Widening, KeepsItsEndAwayFromWhatLiesAroundItsPad) {
+  for (const bool hasPadBeside : {false, true}) {
+    SCOPED_TRACE(hasPadBeside);
+    pushed_board_t board("X");
+    net_t &own = board.net("own"), &other = board.net("other");
+    track_item_t& track = board.track(own, {0, 0}, {8000, 0});
+    board.pad(own, {0, 0});
+    board.pad(own, {8000, 0});
+    board.track(other, {-700, -2000}, {-700, 2000});
+    if (hasPadBeside) board.pad(other, {-200, -700});
+    board.connect();
+    setTrackWidth(board.design, track, 1200);
+    widenWithPush(board.push, track, OLD);
+    coord_t begin = 8000;
+    for (const item_t* item : itemsOf(own))
+      if (isTrack(item->kind) && asTrack(*item).width == 1200)
+        begin = std::min({begin, asTrack(*item).edge.start.x, asTrack(*item).edge.end.x});
+    EXPECT_EQ(begin, hasPadBeside ? 300 : 100);
+    EXPECT_EQ(board.faults(), "");
+  }
 }
 
 TEST(Widening, ShortensTheWidePartBeforeAnObstacle) {
