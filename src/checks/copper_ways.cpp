@@ -4,6 +4,7 @@
 #include <functional>
 #include <numeric>
 #include <queue>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 
@@ -185,6 +186,13 @@ size_t copper_ways_t::countWrongPins(pad_item_t& start, const std::vector<pad_it
         (i > 0 && !shareOrder(*pins[i - 1], *pins[i]) && way.pins[i].along < way.pins[i - 1].along - corner);
   }
   return count;
+}
+
+size_t copper_ways_t::countCrossings() const {
+  std::set<std::tuple<layer_t, coord_t, coord_t>> crossings;
+  for (const short_cut_t& ring : ringsByTouch())
+    if (ring.length < 1) crossings.emplace(ring.layer, ring.from.at.x, ring.from.at.y);
+  return crossings.size();
 }
 
 size_t copper_ways_t::countRings() const {

@@ -34,6 +34,8 @@ class copper_ways_t {
   size_t countRings() const;
   // Those of them that no contact closes.
   std::vector<short_cut_t> ringsByTouch() const;
+  // Places where the centre lines of such ways meet. For nets with and without an order.
+  size_t countCrossings() const;
 
  private:
   static constexpr double NOT_REACHED = std::numeric_limits<double>::infinity();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "checks/clearance_check.h"
+#include "checks/copper_ways.h"
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
@@ -167,7 +168,7 @@ clear_test_t clearTestOf(design_t& design) {
   return [&design](item_t& item) { return itemIsClear(design, item); };
 }
 
-net_rules_watch_t::net_rules_watch_t(design_t& design) : design_(design) {
+net_rules_watch_t::net_rules_watch_t(design_t& design, bool mayCross) : design_(design), mayCross_(mayCross) {
   design.listeners.push_back(this);
 }
 
@@ -181,12 +182,15 @@ bool net_rules_watch_t::areKept() const {
 }
 
 void net_rules_watch_t::netChanging(net_t& net) {
-  if (net.ordered && !errorsBefore_.contains(&net)) errorsBefore_.emplace(&net, countErrors(net));
+  if ((net.ordered || !mayCross_) && !errorsBefore_.contains(&net))
+    errorsBefore_.emplace(&net, countErrors(net));
 }
 
 int net_rules_watch_t::countErrors(net_t& net) const {
+  const int crossings = mayCross_ ? 0 : static_cast<int>(copper_ways_t(design_, net).countCrossings());
+  if (!net.ordered) return crossings;
   item_t* const root = net.root;
-  const int errors = countOrderErrors(design_, net) + countDelayViolations(design_, net);
+  const int errors = crossings + countOrderErrors(design_, net) + countDelayViolations(design_, net);
   rerootAtItem(design_, *root);
   return errors;
 }
@@ -194,10 +198,10 @@ int net_rules_watch_t::countErrors(net_t& net) const {
 namespace {
 
 bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
-                      const std::function<void(item_t&)>& change) {
+                      const std::function<void(item_t&)>& change, bool mayCross) {
   const deferred_delete_t deferred(design);
   checked_step_t step(design);
-  const net_rules_watch_t rules(design);
+  const net_rules_watch_t rules(design, mayCross);
   for (item_t* track : tracks)
     if (item_t* now = resolveReplacedItem(track); now && !checkInterrupt()) change(*now);
   if (!step.madeErrors() && rules.areKept()) return true;
@@ -209,18 +213,18 @@ bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
 
 // All at once first: keeping a net for each of its tracks takes long, and is seldom needed.
 void changeTracksChecked(design_t& design, const std::vector<item_t*>& tracks,
-                         const std::function<void(item_t&)>& change) {
+                         const std::function<void(item_t&)>& change, bool mayCross) {
   if (tracks.empty()) return;
   const net_t& net = *tracks.front()->net();
   std::vector<std::pair<box_t, layer_span_t>> places;
   for (const item_t* track : tracks) places.emplace_back(track->box, track->layers);
-  if (changeOrTakeBack(design, tracks, change)) return;
+  if (changeOrTakeBack(design, tracks, change, mayCross)) return;
   for (const auto& place : places) {
     const std::vector<item_t*> items = itemsOf(net);
     const auto track = std::ranges::find_if(items, [&](const item_t* item) {
       return isTrack(item->kind) && std::pair(item->box, item->layers) == place;
     });
-    if (track != items.end()) changeOrTakeBack(design, {*track}, change);
+    if (track != items.end()) changeOrTakeBack(design, {*track}, change, mayCross);
   }
 }
 

@@ -66,7 +66,8 @@ class checked_step_t : changed_nets_t {
 // What nets with a pin order ask for beyond spacing, while this lasts. Hands may break it, and are told.
 class net_rules_watch_t : design_events_t {
  public:
-  explicit net_rules_watch_t(design_t& design);
+  // Tools that move tracks without need let no net close rings by crossing itself either.
+  explicit net_rules_watch_t(design_t& design, bool mayCross = true);
   net_rules_watch_t(const net_rules_watch_t&) = delete;
   net_rules_watch_t& operator=(const net_rules_watch_t&) = delete;
   ~net_rules_watch_t() override;
@@ -79,6 +80,7 @@ class net_rules_watch_t : design_events_t {
   int countErrors(net_t& net) const;
 
   design_t& design_;
+  const bool mayCross_;
   std::map<net_t*, int> errorsBefore_;
 };
 
@@ -86,9 +88,9 @@ class net_rules_watch_t : design_events_t {
 clear_test_t clearTestOf(design_t& design);
 
 // For tools that tidy: changes tracks of one net, one after the other. A change is left out when it brings
-// anything too close, or when a net misses its pin order, stub limit or delays for it; the net's tracks are
-// other items afterwards then.
+// anything too close, or when a net misses its pin order, stub limit or delays for it, or may not cross
+// itself and does; the net's tracks are other items afterwards then.
 void changeTracksChecked(design_t& design, const std::vector<item_t*>& tracks,
-                         const std::function<void(item_t&)>& change);
+                         const std::function<void(item_t&)>& change, bool mayCross = true);
 
 }  // namespace kavit

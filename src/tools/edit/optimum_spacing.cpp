@@ -60,9 +60,10 @@ void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
   std::vector<item_t*> tracks = itemsOf(net);
   std::erase_if(tracks,
                 [&](item_t* item) { return (onlySelected && !item->selected) || !isToBeSpaced(*item); });
-  changeTracksChecked(design, tracks, [&](item_t& track) {
+  const auto space = [&](item_t& track) {
     if (isToBeSpaced(track)) spaceTrack(push, track);
-  });
+  };
+  changeTracksChecked(design, tracks, space, false);
 }
 
 void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySelected) {

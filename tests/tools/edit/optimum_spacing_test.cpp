@@ -130,6 +130,25 @@ TEST(OptimumSpacing, KeepsDelays) {
   }
 }
 
+// Beside its neighbour it would run across the leg that leads back up.
+TEST(OptimumSpacing, ATrackDoesNotCrossItsOwnWay) {
+  for (const coord_t end : {1500, -1500}) {
+    pushed_board_t board("U");
+    net_t& own = board.net("own");
+    board.pad(own, {0, 3000});
+    board.pad(own, {1500, end});
+    board.track(own, {0, 0}, {0, 3000});
+    board.track(own, {0, 0}, {1500, end});
+    board.track(board.net("other"), {-300, -1000}, {-300, 4000});
+    board.design.description.optimumSpacings = {{.code = TRACK_TRACK, .value = 400}};
+    buildSpacingTables(board.design);
+    board.connect();
+    const std::string before = routing(own);
+    optimumSpacePass(board.push, {&own});
+    EXPECT_EQ(routing(own) == before, end > 0) << routing(own);
+  }
+}
+
 void addFlatPad(board_fixture_t& board, net_t& net, point_t at) {
   design_t& design = board.design;
   const layer_span_t layers = design.layers.range();
