@@ -161,6 +161,19 @@ TEST_F(DelayTuning, GivesALateSignalAShorterWay) {
   route();
 }
 
+// The straight way would be quick enough, but other pins stand across it.
+TEST_F(DelayTuning, LetsASignalComeTooLateWhereNoWayIsQuickEnough) {
+  for (const coord_t y : {-400, 0, 400}) board.pad(board.net("COLUMN"), {1000, y});
+  board.net("COLUMN").fixState = net_fix_t::fixed;
+  addPin("B", {2000, 0}, 0, 220, spanOf(1, 1));
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(2);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(board.clock), "");
+  EXPECT_EQ(countDelayViolations(board.design, board.clock), 1);
+}
+
 TEST_F(DelayTuning, LeavesFinishedNetsAloneWhereOnlyOpenOnesAreRouted) {
   addPin("B", {10000, 0}, 1500, 1530);
   board.track(board.clock, {0, 0}, {10000, 0});

@@ -32,6 +32,14 @@ found_route_t searchUntilTrackFits(search_t& search, group_t& source, int effort
   return found;
 }
 
+// What stands between two pins may leave no way that is quick enough. A slow one is better than none.
+found_route_t findWay(search_t& search, group_t& source, int effortMode) {
+  found_route_t found = searchUntilTrackFits(search, source, effortMode);
+  if (found.result != route_result_t::exhausted || !search.delay.hasMaximum()) return found;
+  const scoped_value_t anyDelay(search.waysMayBeSlow, true);
+  return searchUntilTrackFits(search, source, effortMode);
+}
+
 }  // namespace
 
 found_route_t traceFromSource(search_t& search, const two_ended_search_t& ends) {
@@ -46,14 +54,14 @@ found_route_t traceFromSource(search_t& search, const two_ended_search_t& ends) 
 found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
   if (auto link = findShortLink(search, source, link_gap_t::none)) return std::move(*link);
   if (auto link = findLinkBesideGrid(search, source)) return std::move(*link);
-  found_route_t found = searchUntilTrackFits(search, source, effortMode);
+  found_route_t found = findWay(search, source, effortMode);
   if (!found.path.empty()) return found;
   // Smoothing has a way already, and looks for a better one.
   const bool hasWay = search.design.options.smoothing || search.costs.limitsWays();
   if (found.result == route_result_t::exhausted && !hasWay) {
     // A pin among others may have room for a via that the quicker search passes over.
     const scoped_value_t closely(search.viasFitClosely, true);
-    found = searchUntilTrackFits(search, source, effortMode);
+    found = findWay(search, source, effortMode);
     if (!found.path.empty()) return found;
   }
   const link_gap_t gap = hasWay ? link_gap_t::tooNarrow : link_gap_t::slanted;
@@ -62,7 +70,7 @@ found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
   // Routing can only be crossed from free space, and a pin may have none left; or the search was cut short.
   // With all routing out of sight a way is soon found if there can be one; what that crosses has to move.
   const scoped_value_t relaxed(search.relaxedObstacles, true);
-  found = searchUntilTrackFits(search, source, effortMode);
+  found = findWay(search, source, effortMode);
   if (found.path.empty())
     if (auto link = findShortLink(search, source, gap)) return std::move(*link);
   return found;

@@ -68,7 +68,7 @@ void setUpDelayWindow(search_t& search, const group_t& source) {
       window.delaySoFar = std::max(0.0, before - distanceDelay(search, line.start, line.end, 0));
     if (const pin_info_t* pin = pinInfoOf(*pad)) {
       if (search.run.waysWander) window.minimum = pin->minDelay;
-      window.maximum = pin->maxDelay;
+      if (!search.waysMayBeSlow) window.maximum = pin->maxDelay;
     }
   }
   if (from->group != &source) std::swap(from, to);

@@ -35,6 +35,7 @@ struct search_t {
   char traceLetter = 'N';                // -d
   bool relaxedObstacles = false;         // only fixed items block: for via tests, and as a last resort
   bool viasFitClosely = false;           // between round copper, which takes longer to find out
+  bool waysMayBeSlow = false;            // whatever the delay rules allow at most
   item_part_t* specialTarget = nullptr;  // the only target, for routing by hand
 
   std::unique_ptr<node_store_t> store;  // nodes and markers
