@@ -2,11 +2,14 @@
 // copper must not touch itself so that the signal takes a shorter way.
 #pragma once
 
+#include <functional>
+#include <initializer_list>
 #include <unordered_map>
 
-#include "design/editing/way_back.h"
-
 namespace kavit {
+
+struct design_t;
+struct net_t;
 
 class order_watch_t {
  public:
@@ -23,19 +26,9 @@ class order_watch_t {
   std::unordered_map<const net_t*, size_t> shortCutsBefore_;
 };
 
-// The same with the way back.
-class order_guard_t : public way_back_t {
- public:
-  explicit order_guard_t(design_t& design) : way_back_t(design), watch_(design) {}
-
-  void netChanging(net_t& net) override {
-    way_back_t::netChanging(net);
-    watch_.netChanging(net);
-  }
-  bool takesNewShortCuts() const { return watch_.takesNewShortCuts(); }
-
- private:
-  order_watch_t watch_;
-};
+// Carries out a change, such as a push, that begins with these nets and may reach others. False when it has
+// been taken back, since it would lead nets with a pin order past their own pins or loops.
+bool changeWithoutShortCuts(design_t& design, std::initializer_list<net_t*> nets,
+                            const std::function<void()>& change);
 
 }  // namespace kavit

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "checks/delay_fixture.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/loaded_design.h"
@@ -487,6 +488,27 @@ TEST(Pairs, MoveNothingWhereOneCannotFollow) {
   EXPECT_EQ(board.whatIsWrong(a), "");
   EXPECT_EQ(b.connections.size(), 1u);
   EXPECT_EQ(board.tracksOf(other), before);
+}
+
+// The second net would push the near leg of a loop onto the far one.
+TEST(Pairs, TakeNoTimeFromTheSignalsBesideThem) {
+  delay_board_t<routed_board_t> board("U");
+  board.setRules();
+  const std::vector<point_t> way{{5000, 3000}, {5000, 300}, {12000, 300},
+                                 {12000, 480}, {6000, 480}, {6000, 3000}};
+  board.pin("SRC", way.front());
+  board.pin("END", way.back());
+  for (size_t i = 1; i < way.size(); ++i) board.track(board.clock, way[i - 1], way[i]);
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 0}), &board.pad(b, {20000, 300}),
+                        &board.pad(b, {0, 300})});
+  board.keepOut({{-30000, -200}, {40000, -60}});
+  board.finish();
+  board.options.pushing = true;
+  for (const char* net : {"A", "B"}) selectNets(board.design, net);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_TRUE(buildDelayCheck(board.design, board.clock).shortCuts.empty());
 }
 
 // The second net turns off from an old track that is not selected, and too close to something.

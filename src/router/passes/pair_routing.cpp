@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "checks/clearance_check.h"
+#include "checks/order_guard.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -277,7 +278,9 @@ class partner_routing_t {
     cutTracksBesideVias(design_, guide, route.items);
     cutTracksBesideVias(design_, route.items, guide);
     std::vector<item_t*> items = partnerRoute().items;
-    pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
+    changeWithoutShortCuts(design_, {&guide_, &partner_}, [&] {
+      pushAroundRoute(router_.push, items, start_, end_, items.front(), items.back());
+    });
     for (std::vector<item_t*> pieces : {guideRoute().items, partnerRoute().items}) tidyItems(design_, pieces);
   }
 

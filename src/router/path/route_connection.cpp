@@ -104,17 +104,11 @@ class route_insertion_t {
 
   void insert() { insertPathItems(design_, source_, target_, from_.at, to_.at, items_); }
 
-  // Nothing moves where that would lead a net with a pin order past its own pins.
   void push() {
-    const auto pushAside = [&] { pushAroundRoute(search_.push, items_, sourcePart_, targetPart_); };
-    if (std::ranges::none_of(design_.nets, [](const auto& net) { return net->ordered; })) return pushAside();
     const std::vector<item_t*> route = items_;
-    order_guard_t guard(design_);
-    guard.netChanging(*search_.current.net);
-    pushAside();
-    if (!guard.takesNewShortCuts()) return;
-    guard.take();
-    items_ = route;
+    if (!changeWithoutShortCuts(design_, {search_.current.net},
+                                [&] { pushAroundRoute(search_.push, items_, sourcePart_, targetPart_); }))
+      items_ = route;
   }
   void makeRoom() {
     if (!design_.options.pushing) return;
