@@ -60,7 +60,8 @@ class loop_cutter_t {
  private:
   std::vector<net_checkpoint_t::track_t>::iterator find(const track_item_t& track) {
     return std::ranges::find_if(net_.tracks, [&](const net_checkpoint_t::track_t& t) {
-      return t.layer == track.layers.low && t.edge == track.edge;
+      return t.layer == track.layers.low && t.edge == track.edge && t.width == track.width &&
+             t.fixState == track.fixState;
     });
   }
 

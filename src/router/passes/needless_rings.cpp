@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "checks/copper_ways.h"
+#include "checks/joined_by_touch.h"
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/records/statistics.h"
@@ -16,7 +17,8 @@ constexpr size_t MOST_RINGS = 20;  // more are in nets that lie on themselves al
 
 bool cutRing(design_t& design, net_t& net) {
   const auto look = [&] {
-    return std::tuple(missingConnectionCount(net), net.connections.size(), netRouteStats(design, net).total);
+    return std::tuple(missingWithoutTouch(design, net), net.connections.size(),
+                      netRouteStats(design, net).total);
   };
   const std::vector<short_cut_t> rings = copper_ways_t(design, net).ringsByTouch();
   if (rings.size() > MOST_RINGS) return false;
