@@ -175,6 +175,21 @@ TEST_F(BatchRun, SmoothingLeavesNoWideTrackThatLeadsNowhere) {
   EXPECT_EQ(routing(), ".rou \"A\" 1 30000 U 0 0 500000 0 1 10000 U 500000 0 500000 200000");
 }
 
+// The nets of a pair, which do not run at its distance.
+TEST_F(BatchRun, PairsGoOnFromFixedTracksThatLeadMostOfTheWay) {
+  scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 Y
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .net "A" U S 15000 V "" .net "B" U S 15000 V "" .pad "P" 0 1 1 1 -25000 0 25000 0 32766 S
+.sym "S" 2 "a" 0 -50000 0 50000 .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0
+.com "U1" "T" "a" 500000 1000000 0 0 .com "U2" "T" "a" 3500000 1000000 0 0
+.con "A" "U1" 1 PAIR "D" "U2" 1 PAIR "D" .con "B" "U1" 2 PAIR "D" "U2" 2 PAIR "D"
+.rou "A" 1 15000 F 500000 950000 3300000 950000 .rou "B" 1 15000 F 500000 1050000 3300000 1050000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job F 10" + ALL, "pair.rif"), 0);
+  EXPECT_EQ(routing(),
+            ".rou \"A\" 1 15000 F 500000 950000 3300000 950000 1 15000 U 3300000 950000 3500000 950000 "
+            ".rou \"B\" 1 15000 F 500000 1050000 3300000 1050000 1 15000 U 3300000 1050000 3500000 1050000");
+}
+
 // No way is as quick as one pin asks for; another one hangs beside its net, of which the last pin stays open.
 TEST_F(BatchRun, NetsThatMissTheirRulesAreTold) {
   scratch.write("late.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

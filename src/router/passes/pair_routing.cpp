@@ -395,6 +395,21 @@ class new_pair_t {
 
 }  // namespace
 
+std::unordered_map<const net_t*, net_pair_t> pairsToRoute(const design_t& design) {
+  const auto isMostlyFixed = [](const pad_item_t& from, const pad_item_t& to) {
+    double length = 0;
+    for (const item_t* item : itemsOf(*from.net()))
+      if (isTrack(item->kind) && item->fixState == fix_state_t::fixed) length += itemLength(*item);
+    return 2 * length > pointDistance(from.position, to.position);
+  };
+  std::unordered_map<const net_t*, net_pair_t> pairs = diffPairsByNet(design);
+  std::erase_if(pairs, [&](const auto& each) {
+    const net_pair_t& pair = each.second;
+    return isMostlyFixed(*pair.first, *pair.second) || isMostlyFixed(*pair.partnerFirst, *pair.partnerSecond);
+  });
+  return pairs;
+}
+
 void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
   if (router.pass.pairs.empty()) return;
   for (net_t* net : nets) {

@@ -1,6 +1,7 @@
 // Routes differential pairs before all other nets of a pass: one net is searched, the other follows it.
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "checks/diff_pairs.h"
@@ -8,7 +9,12 @@
 
 namespace kavit {
 
+struct design_t;
 struct router_t;
+
+// Both nets of all pairs that may run side by side. Where fixed tracks lead most of the way, each net just goes
+// on from them.
+std::unordered_map<const net_t*, net_pair_t> pairsToRoute(const design_t& design);
 
 // Pairs that are routed without conflict keep their routing from then on, as if it had been there before. A
 // net that cannot follow is routed alone. Nothing happens on a board without pairs.

@@ -164,7 +164,7 @@ void bringPairsTogether(router_t& router, const std::vector<net_t*>& nets, int e
 }
 
 void bringSelectedPairsTogether(router_t& router) {
-  router.pass.pairs = diffPairsByNet(router.design);
+  router.pass.pairs = pairsToRoute(router.design);
   if (router.pass.pairs.empty()) return;
   std::vector<net_t*> nets = selectedNets(router.design);
   std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });

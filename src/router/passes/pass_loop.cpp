@@ -86,7 +86,7 @@ class pass_loop_t {
     const int64_t now = cpuCentiseconds();
     pass_ = {};
     pass_.passStart = pass_.lastRow = now;
-    pass_.pairs = diffPairsByNet(design_);
+    pass_.pairs = pairsToRoute(design_);
     runPasses();
     // Errors of what was held meanwhile, and of nets that needed no routing, are marked as well.
     markErrors();
