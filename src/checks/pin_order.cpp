@@ -142,7 +142,9 @@ class pin_chain_t {
     }
     rerootAtItem(design, *start);
     // The checks judge the order of nets with a class alone.
-    passed_ = copper.passedPins(*start, group, start->net()->record->netClass.target != nullptr);
+    pad_group_t pins = group;  // of those that share the last place, the end comes last
+    std::ranges::stable_partition(pins, [this](const pad_item_t* pad) { return pad != end_; });
+    passed_ = copper.passedPins(*start, pins, start->net()->record->netClass.target != nullptr);
     const ways_from_t ways(*start);
     std::unordered_set<const item_t*> chain;
     for (const item_t* at = end_; at; at = ways.before(*at)) chain.insert(at);
@@ -152,6 +154,7 @@ class pin_chain_t {
       place.before = before;
       if (chain.contains(item)) {
         ++place.depth;
+        place.along = ways.length(*item);
         place.stub = 0;
       } else if (isTrack(item->kind)) {
         place.stub += wholeLength(*item);
@@ -163,6 +166,8 @@ class pin_chain_t {
   const item_t& end() const { return *end_; }
   // How many items of the chain lie on the way from an item to the start, itself included.
   int depth(const item_t& item) const { return places_.at(&item).depth; }
+  // How far the signal has gone where its way leaves the chain. Pins in one copper area are joined alike.
+  int64_t along(const item_t& item) const { return places_.at(&item).along; }
   // The length of the tracks between an item and the chain.
   int64_t stubLength(const item_t& item) const { return places_.at(&item).stub; }
   // The next item on its way to the start; null for that.
@@ -176,7 +181,7 @@ class pin_chain_t {
  private:
   struct place_t {
     int depth = 0;
-    int64_t stub = 0;
+    int64_t along = 0, stub = 0;
     item_t* before = nullptr;
   };
 
@@ -242,16 +247,21 @@ class branch_order_t {
 
     if (!level_ || compareOrders(pad, *level_) != 0) {
       deepestBefore_ = level_ ? deepest_ : -1;
+      farthestBefore_ = farthest_;
       deepest_ = 0;
+      farthest_ = 0;
       level_ = &pad;
     }
     const int depth = chain_.depth(pad);
     deepest_ = std::max(deepest_, depth);
+    farthest_ = std::max(farthest_, chain_.along(pad));
     const passed_pin_t* passed = chain_.passed(pad);
-    if ((passed && passed->isOutOfOrder) || depth < deepestBefore_ ||
+    if ((passed && passed->isOutOfOrder) || (depth < deepestBefore_ && chain_.along(pad) < farthestBefore_) ||
         (&pad != &chain_.end() && depth >= chain_.depth(chain_.end())))
       report(pin_order_fault_t::outOfOrder);
-    if (depth == 1 && &pad != net_.root) report(pin_order_fault_t::onWrongBranch);
+    // Copper areas may join pins right at the start.
+    if (depth == 1 && &pad != net_.root && chain_.stubLength(pad) > 0)
+      report(pin_order_fault_t::onWrongBranch);
   }
 
  private:
@@ -260,6 +270,7 @@ class branch_order_t {
   bool hasBranches_;
   const pad_item_t* level_ = nullptr;  // the first of the pads that share a place in the order
   int deepest_ = 0, deepestBefore_ = -1;
+  int64_t farthest_ = 0, farthestBefore_ = 0;
 };
 
 }  // namespace

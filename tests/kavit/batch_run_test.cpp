@@ -175,6 +175,22 @@ TEST_F(BatchRun, SmoothingLeavesNoWideTrackThatLeadsNowhere) {
   EXPECT_EQ(routing(), ".rou \"A\" 1 30000 U 0 0 500000 0 1 10000 U 500000 0 500000 200000");
 }
 
+// A lies in the corner of the box round the area.
+TEST_F(BatchRun, NothingChangesBesideTheSlantedEdgeOfAnArea) {
+  scratch.write("slanted.rif", R"(.rif 6 .btp 0 0 0 0 P 1000 10000 .rol 1 X
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C
+15000 P-R 15000 .boa 4 0 0 3000000 0 0 3000000 0 3000000 3000000 0 3000000 3000000 0 3000000 0 0 3000000 0 0 0
+.rar "D" 4 100000 1500000 1500000 100000 0 1500000 100000 2900000 1500000 0 2900000 1500000 1500000 2900000 0
+1500000 2900000 100000 1500000 0 .net "A" U S 15000 V "" .pad "P" 0 1 1 1 -20000 0 20000 0 32766 S
+.sym "S" 2 "a" 363300 304700 543300 325700 .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0
+.com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .rou "A" 1 15000 U 363300 304700 363300 330000
+1 15000 U 363300 330000 543300 330000 1 15000 U 543300 325700 543300 330000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job U" + ALL, "slanted.rif"), 0);
+  const std::string before = routing();
+  EXPECT_EQ(runJob(".rcf 2 .job N .ran \"D\"" + ALL, "slanted.rif"), 0);
+  EXPECT_EQ(routing(), before);
+}
+
 // The nets of a pair, which do not run at its distance.
 TEST_F(BatchRun, PairsGoOnFromFixedTracksThatLeadMostOfTheWay) {
   scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 Y
