@@ -143,16 +143,20 @@ class job_runner_t {
     message.show();
   }
 
-  // Whose routing is selected. Their tracks and vias are held while a tool changes the others.
-  void holdFixedNets(held_items_t& held) {
+  // Whose routing is selected.
+  std::vector<net_t*> tellFixedNets() {
     listed_message_t message(9250125, "These nets are fixed, and stay as they are:");
-    for (const net_t* net : selectedNets(design_)) {
-      if (net->fixState != net_fix_t::fixed) continue;
-      message.add(net->name());
+    std::vector<net_t*> fixed = selectedNets(design_);
+    std::erase_if(fixed, [](const net_t* net) { return net->fixState != net_fix_t::fixed; });
+    for (const net_t* net : fixed) message.add(net->name());
+    message.show();
+    return fixed;
+  }
+  // Their tracks and vias are held while a tool changes the others.
+  void holdFixedNets(held_items_t& held) {
+    for (const net_t* net : tellFixedNets())
       for (item_t* item : itemsOf(*net))
         if (isTrack(item->kind) || item->kind == item_kind_t::via) held.hold(design_, *item);
-    }
-    message.show();
   }
 
   void runJob() {
@@ -164,6 +168,7 @@ class job_runner_t {
       case 'M':
         return routeInPasses();
       case 'S':
+        if (job_.ospPasses <= 0) tellFixedNets();  // else it is told then
         smooth();
         return spaceOut();
       case 'O':
