@@ -30,14 +30,14 @@ class short_cut_finder_t {
 
   std::vector<short_cut_t> find(const net_t& net) {
     for (item_t* item : itemsOf(net)) {
-      const bool isWire = isTrack(item->kind) && design_.layers[item->layers.low].isBond();
-      if (!(isTrack(item->kind) || isCopperArea(item->kind)) || isWire) continue;  // wires run in the air
+      // Wires run in the air.
+      if (!isTrack(item->kind) || design_.layers[item->layers.low].isBond()) continue;
       std::vector<const item_t*> seen;  // a pad consists of several records
       design_.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
         item_t& other = *part.item;
         if (other.net() == &net && std::ranges::find(seen, &other) == seen.end()) {
           seen.push_back(&other);
-          isTrack(item->kind) ? compare(asTrack(*item), other) : compareAreaWithPad(*item, other);
+          compare(asTrack(*item), other);
         }
         return false;
       });
@@ -65,14 +65,6 @@ class short_cut_finder_t {
     if (forEachContact(track, isOnArea) || !copperTouches(area, track)) return;
     const point_t at = nearestPointOnEdge(itemSeparation(track, area).point, track.edge);
     found_.push_back({{&track, at}, {&area, at}, track.layers.low, 0, 2 * roomOn(track)});
-  }
-
-  // It is joined to the pads whose centres it covers.
-  void compareAreaWithPad(item_t& area, item_t& pad) {
-    if (!isPadKind(pad.kind) || contactSide(area, pad) != NOT_ATTACHED || !copperTouches(pad, area)) return;
-    const point_t at = asPad(pad).position;
-    found_.push_back(
-        {{&area, at}, {&pad, at}, std::max(area.layers.low, pad.layers.low), 0, 2 * roomOn(pad)});
   }
 
   // Tracks beside each other touch from one end to the other of what they have in common.

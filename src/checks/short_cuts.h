@@ -21,7 +21,7 @@ struct copper_place_t {
 double alongItem(const copper_place_t& place);
 
 struct short_cut_t {
-  copper_place_t from, to;  // one of them is on a track, or in a copper area
+  copper_place_t from, to;  // the first one is on a track
   layer_t layer = 0;
   double length = 0;
   // A way along the net that is no longer than this only leaves a pad, or makes a short jog.

@@ -23,7 +23,7 @@ bool cutRing(design_t& design, net_t& net) {
   const std::vector<short_cut_t> rings = copper_ways_t(design, net).ringsByTouch();
   if (rings.size() > MOST_RINGS) return false;
   for (const short_cut_t& ring : rings) {
-    if (isCopperArea(ring.from.item->kind) || isCopperArea(ring.to.item->kind)) continue;
+    if (isCopperArea(ring.to.item->kind)) continue;
     auto shorter = withoutLoop(design, net, ring);
     if (!shorter) shorter = withoutEndOfLoop(design, net, ring);
     if (!shorter) continue;

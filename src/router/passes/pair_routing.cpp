@@ -405,7 +405,7 @@ std::unordered_map<const net_t*, net_pair_t> pairsToRoute(const design_t& design
   std::unordered_map<const net_t*, net_pair_t> pairs = diffPairsByNet(design);
   std::erase_if(pairs, [&](const auto& each) {
     const net_pair_t& pair = each.second;
-    return isMostlyFixed(*pair.first, *pair.second) || isMostlyFixed(*pair.partnerFirst, *pair.partnerSecond);
+    return isMostlyFixed(*pair.first, *pair.second) && isMostlyFixed(*pair.partnerFirst, *pair.partnerSecond);
   });
   return pairs;
 }

@@ -12,8 +12,8 @@ namespace kavit {
 struct design_t;
 struct router_t;
 
-// Both nets of all pairs that may run side by side. Where fixed tracks lead most of the way, each net just goes
-// on from them.
+// Both nets of all pairs that may run side by side. Where fixed tracks lead both of them most of the way,
+// each just goes on from its own.
 std::unordered_map<const net_t*, net_pair_t> pairsToRoute(const design_t& design);
 
 // Pairs that are routed without conflict keep their routing from then on, as if it had been there before. A
