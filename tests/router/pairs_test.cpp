@@ -302,6 +302,19 @@ TEST(Pairs, RunSideBySidePastOtherPins) {
   EXPECT_GT(shareBeside(a, b, 400), 0.7) << "all but the way to its other pin";
 }
 
+// The pins stand one behind the other in the direction of the way.
+TEST(Pairs, BeginBesideTheirPins) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {-2500, 0}), &board.pad(a, {37500, -2000}),
+                        &board.pad(b, {42500, -2000}), &board.pad(b, {2500, 0})});
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  for (const net_t* net : {&a, &b}) EXPECT_LT(netRouteStats(board.design, *net).total, 43000) << net->name();
+}
+
 // The first net goes straight past a wall, and the second one's pin stands behind that.
 TEST(Pairs, TheFirstNetFollowsWhereItLeavesNoRoomForTheOther) {
   routed_board_t board("U");

@@ -20,6 +20,7 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "geometry/edge.h"
+#include "geometry/edge_distance.h"
 #include "geometry/grid.h"
 #include "geometry/nearest_point.h"
 #include "geometry/shape.h"
@@ -207,6 +208,38 @@ void putViasOnGrid(route_segments_t& way, coord_t grid) {
   }
 }
 
+// A pin may stand beside the way rather than at its start: then what comes before goes, unless the leg to the
+// pin would come near the guide.
+void beginBesidePin(route_segments_t& way, const std::vector<guide_track_t>& guide) {
+  const auto distanceToGuide = [&](const edge_t& edge) {
+    coord_t least = MAXCOORD;
+    for (const guide_track_t& track : guide)
+      if (track.track->layers.low == way.front().layer)
+        least = std::min(least, centreLineDistance(edge, track.edge).distance);
+    return least;
+  };
+  const point_t pin = way.front().edge.start;
+  double skipped = 0;
+  size_t best = 0;
+  edge_t leg;
+  for (size_t i = 0; i < way.size() && way[i].layer == way.front().layer; ++i) {
+    const edge_t& edge = way[i].edge;
+    const point_t beside = nearestPointOnEdge(pin, edge);
+    const edge_t straight = lineSegment(pin, beside);
+    if (i > 0 && edge.isLine() && beside != edge.start && beside != edge.end &&
+        skipped + pointDistance(edge.start, beside) > pointDistance(pin, beside) &&
+        distanceToGuide(straight) + 1 >= distanceToGuide(edge)) {
+      best = i;
+      leg = straight;
+    }
+    skipped += pointDistance(edge.start, edge.end);
+  }
+  if (best == 0) return;
+  way[best].edge = setSegmentEnd(way[best].edge, true, leg.end);
+  way[best - 1].edge = leg;
+  way.erase(way.begin(), way.begin() + static_cast<ptrdiff_t>(best) - 1);
+}
+
 // Without a side to keep to, the route takes the given one, and the guide is crossed at its vias where the
 // new end lies on the other one.
 followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide, item_t& newStart,
@@ -225,6 +258,12 @@ followed_route_t routeBeside(search_t& search, std::vector<guide_track_t>& guide
   turnRound(segments);
   endOnPad(segments, newStart);
   turnRound(segments);
+  if (joinsSoon && !segments.empty()) {
+    beginBesidePin(segments, guide);
+    turnRound(segments);
+    beginBesidePin(segments, guide);
+    turnRound(segments);
+  }
   putViasOnGrid(segments, search.design.rules.viaGrid);
   if (joinsSoon) keepToAngle(segments, search.design.options.angle);
   followed_route_t route{buildFollowedRoute(search, net, segments, &newStart, newEnd, makeRoom)};
