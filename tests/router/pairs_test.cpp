@@ -287,6 +287,21 @@ TEST(Pairs, FollowAnewWhereRoutingMayChange) {
   }
 }
 
+// Alone, the second net would go round the other way.
+TEST(Pairs, FollowAPartnerThatIsFixed) {
+  routed_board_t board("U");
+  net_t &a = board.net("A"), &b = board.net("B");
+  pairUp(board.design, {&board.pad(a, {0, 0}), &board.pad(a, {20000, 20000}), &board.pad(b, {20000, 20400}),
+                        &board.pad(b, {0, 400})});
+  for (const line_t& line : {line_t{{0, 0}, {20000, 0}}, {{20000, 0}, {20000, 20000}}})
+    setObjectFixState(board.design, board.track(a, line.start, line.end), fix_state_t::fixed);
+  board.finish();
+  board.selectAll();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
+  EXPECT_GT(shareBeside(b, a, 400), 0.8);
+}
+
 // Each net has another pin, far from that of the other net.
 TEST(Pairs, RunSideBySidePastOtherPins) {
   routed_board_t board("U");

@@ -410,6 +410,17 @@ std::unordered_map<const net_t*, net_pair_t> pairsToRoute(const design_t& design
   return pairs;
 }
 
+namespace {
+
+bool isFixedWay(design_t& design, const net_pair_t& pair) {
+  const terminal_route_t way(design, *pair.partnerFirst, *pair.partnerSecond);
+  return way.isComplete && std::ranges::none_of(way.items, [](const item_t* item) {
+           return isTrack(item->kind) && item->fixState != fix_state_t::fixed;
+         });
+}
+
+}  // namespace
+
 void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMode) {
   if (router.pass.pairs.empty()) return;
   for (net_t* net : nets) {
@@ -417,6 +428,12 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     const auto found = router.pass.pairs.find(net);
     if (found == router.pass.pairs.end()) continue;
     const net_pair_t pair = found->second;
+    // What hands have fixed is followed, too.
+    if (pair.first->group != pair.second->group && !net->handled && isFixedWay(router.design, pair) &&
+        routePartnerBeside(router, pair.swapped(), effortMode, beside_t::followed)) {
+      net->handled = true;
+      continue;
+    }
     new_pair_t both(router, pair, effortMode);
     const bool isNew = both.isNew();
     const net_checkpoint_t before = makeCheckpoint(*net);
