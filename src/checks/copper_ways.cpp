@@ -80,7 +80,7 @@ size_t copper_ways_t::placeAt(const place_t& place) const {
 }
 
 std::vector<copper_ways_t::reached_t> copper_ways_t::reachFrom(const std::vector<size_t>& sources,
-                                                               bool overMeetings, double farthest) const {
+                                                               bool overMeetings) const {
   std::vector<reached_t> reached(places_.size(), {NOT_REACHED, NOWHERE, NOWHERE});
   using step_t = std::pair<double, size_t>;
   std::priority_queue<step_t, std::vector<step_t>, std::greater<>> open;
@@ -93,9 +93,7 @@ std::vector<copper_ways_t::reached_t> copper_ways_t::reachFrom(const std::vector
     open.pop();
     if (length > reached[at].length) continue;
     for (const link_t& link : links_[at]) {
-      if ((link.isMeeting && !overMeetings) || length + link.length > farthest ||
-          length + link.length >= reached[link.to].length)
-        continue;
+      if ((link.isMeeting && !overMeetings) || length + link.length >= reached[link.to].length) continue;
       reached[link.to] = {length + link.length, at, reached[at].source};
       open.emplace(length + link.length, link.to);
     }

@@ -60,8 +60,7 @@ class copper_ways_t {
   static place_t placeOf(const copper_place_t& place);
   size_t placeAt(const place_t& place) const;
   bool closesRing(const short_cut_t& meeting) const;
-  std::vector<reached_t> reachFrom(const std::vector<size_t>& sources, bool overMeetings,
-                                   double farthest = NOT_REACHED) const;
+  std::vector<reached_t> reachFrom(const std::vector<size_t>& sources, bool overMeetings) const;
 
   // The shortest way from a start to the last of some pins.
   struct way_t {
