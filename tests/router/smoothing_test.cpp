@@ -103,6 +103,24 @@ TEST_F(Smoothing, KeepsRoutesThatDoNotArrive) {
   EXPECT_EQ(tracks(), before);
 }
 
+// The dead end beside the area comes nearer to the lower pin than its neighbour does.
+TEST_F(Smoothing, TakesNothingAwayBesideTheRoutingArea) {
+  board.design.description.routingAreas = {
+      {"left", false, {board_fixture_t::rectangle({{-5000, -5000}, {5000, 25000}})}, {}}};
+  createAreaItems(board.design);
+  setRoutingArea(board.design, board.design.routingAreas.front());
+  for (const point_t pin : {point_t{0, 0}, {0, 20000}, {20000, 20000}}) board.pad(net, pin);
+  board.track(net, {0, 0}, {0, 20000}, 1);
+  board.track(net, {0, 20000}, {13000, 20000}, 1);
+  board.track(net, {13000, 20000}, {20000, 20000}, 1);
+  board.track(net, {13000, 0}, {13000, 20000}, 1);
+  board.finish();
+  ASSERT_TRUE(net.connections.empty());
+  run();
+  EXPECT_TRUE(net.connections.empty());
+  EXPECT_EQ(netRouteStats(board.design, net).total, 60000.0);
+}
+
 // Routed anew, one of the lower pins no longer joins the way of the other.
 TEST_F(Smoothing, KeepsATrunkThatIsShorter) {
   const point_t top{7400, 7100}, left{1100, 5700}, right{9900, 6000}, fork{7400, 6000}, corner{7400, 5700};

@@ -12,6 +12,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "geometry/nearest_point.h"
 #include "runtime/failures/failure.h"
 
@@ -75,8 +76,8 @@ item_t& pieceAt(item_t& junction, item_t& split, point_t point) {
 // Takes away what led from the removed connection to b and now ends in the open.
 void trimToItem(design_t& design, item_t& b) {
   group_t& group = *b.group;
-  const auto mustStay = [&](const item_t& item) {
-    return &item == &b || isFixedOrHeld(item) || item.end.size() != 1 ||
+  const auto mustStay = [&](item_t& item) {
+    return &item == &b || isOutOfReach(design, item) || item.end.size() != 1 ||
            item.end.first()->kind == item_kind_t::connection || item.kind == item_kind_t::bond_pad ||
            (isPadKind(item.kind) && asPad(item).component);
   };
@@ -114,12 +115,12 @@ void joinGroups(design_t& design, item_t& a, item_t& b) {
 // --- Closing a loop ---
 
 // The tracks and vias from an item up towards a, as far as nothing else hangs on them.
-std::vector<item_t*> unsharedRun(item_t* item, const item_t& a) {
+std::vector<item_t*> unsharedRun(const design_t& design, item_t* item, const item_t& a) {
   std::vector<item_t*> run;
   circle_guard_t circle(*item);
   do {
     const bool routing = isTrack(item->kind) || item->kind == item_kind_t::via;
-    if (item == &a || item->end.size() > 1 || item->start.size() > 1 || isFixedOrHeld(*item)) break;
+    if (item == &a || item->end.size() > 1 || item->start.size() > 1 || isOutOfReach(design, *item)) break;
     if (!routing && item->kind != item_kind_t::junction) break;
     if (routing) run.push_back(item);
     item = item->start.first();
@@ -128,12 +129,12 @@ std::vector<item_t*> unsharedRun(item_t* item, const item_t& a) {
 }
 
 // The old way from b to a, which the path replaces.
-std::vector<item_t*> runToReplace(const item_t& a, const item_t& b) {
+std::vector<item_t*> runToReplace(const design_t& design, const item_t& a, const item_t& b) {
   const item_t* from = &b;
   if (b.kind == item_kind_t::junction && b.start.size() == 1 && isCopperArea(b.start.first()->kind))
     from = b.start.first();
   for (item_t* parent : from->start)
-    if (std::vector<item_t*> run = unsharedRun(parent, a); !run.empty()) return run;
+    if (std::vector<item_t*> run = unsharedRun(design, parent, a); !run.empty()) return run;
   return {};
 }
 
@@ -188,7 +189,7 @@ void insertPathItems(design_t& design, item_t& itemA, item_t& itemB, point_t atA
   if (joins)
     joinGroups(design, a, b);
   else
-    replaced = runToReplace(a, b);
+    replaced = runToReplace(design, a, b);
   linkPath(a, path, b);
   if (joins) tidyNetJunctions(design, *a.group);
   unrouteItems(design, replaced);

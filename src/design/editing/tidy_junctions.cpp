@@ -13,6 +13,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "runtime/failures/failure.h"
 
 namespace kavit {
@@ -213,13 +214,13 @@ void tidyNetJunctions(design_t& design, group_t& group) {
 
 namespace {
 
-bool isDanglingEnd(const item_t& item) {
-  if (isFixedOrHeld(item) || item.start.size() != 1 || !item.end.empty()) return false;
+bool isDanglingEnd(const design_t& design, item_t& item) {
+  if (isOutOfReach(design, item) || item.start.size() != 1 || !item.end.empty()) return false;
   if (isArea(item.kind) || item.kind == item_kind_t::bond_pad) return false;  // somebody has put it there
   if (isPadKind(item.kind) && asPad(item).component) return false;
   // A track that stays keeps a junction at its open end.
-  const item_t& parent = *item.start.first();
-  return item.kind != item_kind_t::junction || !isTrack(parent.kind) || !isFixedOrHeld(parent);
+  item_t& parent = *item.start.first();
+  return item.kind != item_kind_t::junction || !isTrack(parent.kind) || !isOutOfReach(design, parent);
 }
 
 }  // namespace
@@ -237,7 +238,7 @@ void tidyNetStart(design_t& design, net_t& net) {
 
 void tidyInsertedItem(design_t& design, item_t* item) {
   const deferred_delete_t deferred(design);
-  while (item && isDanglingEnd(*item)) {
+  while (item && isDanglingEnd(design, *item)) {
     item_t* parent = item->start.first();
     removeAndDeleteItem(design, item);
     if (parent->kind == item_kind_t::connection) {  // the item was a group of its own

@@ -73,6 +73,11 @@ bool itemInRoutingArea(const design_t& design, item_t& item) {
   return false;
 }
 
+bool isOutOfReach(const design_t& design, item_t& item) {
+  const bool isRouting = isTrack(item.kind) || item.kind == item_kind_t::via;
+  return isFixedOrHeld(item) || (isRouting && !itemInRoutingArea(design, item));
+}
+
 bool liesOutside(const design_t& design, point_t at, layer_span_t layers) {
   return design.tree.visit({at, at}, layers, [&](const item_part_t& part) {
     if (!isBoundary(part.kind)) return false;

@@ -20,6 +20,8 @@ box_t routingAreaBox(const design_t& design);
 bool itemInRoutingArea(const design_t& design, item_t& item);
 // Within the current area, whatever its layers are.
 bool itemWithinArea(const design_t& design, item_t& item);
+// What a new way must leave where it is, though nothing leads there any more.
+bool isOutOfReach(const design_t& design, item_t& item);
 // Whether a point lies beside the board or outside the current area. Checks measure how far it is to the
 // edge, whichever side of it an item is on.
 bool liesOutside(const design_t& design, point_t at, layer_span_t layers);

@@ -92,7 +92,9 @@ bool mustStay(design_t& design, item_t& item) {
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
   // What the run cannot lay anew would only go, where a new way beside it has made it a loop.
-  if (isTrack(item.kind)) return !design.layers[item.layers.low].active || isWideOnPurpose(design, item);
+  if (isTrack(item.kind))
+    return !design.layers[item.layers.low].active || isWideOnPurpose(design, item) ||
+           (design.options.smoothing && !itemWithinArea(design, item));
   // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
          (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
