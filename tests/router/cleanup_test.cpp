@@ -156,5 +156,21 @@ TEST(Cleanup, EndsWaysWhereTheyMeetTheirNet) {
   }
 }
 
+TEST(Cleanup, FixesNothingWhereWaysEndAtAFixedTrack) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  const coord_t beside = board.WIDTH / 2;
+  const point_t way[] = {{5000, 3000}, {5000, beside}, {2000, beside}, {2000, 0}, {8000, 0}};
+  for (const point_t at : {way[0], way[4]}) board.pad(net, at);
+  for (size_t i = 1; i < std::size(way); ++i)
+    board.track(net, way[i - 1], way[i]).fixState = i == 4 ? fix_state_t::fixed : fix_state_t::unfixed;
+  board.finish();
+  cutRings(board.design, net);
+  double fixed = 0, unfixed = 0;
+  for (const item_t* item : itemsOf(net))
+    if (isTrack(item->kind)) (isFixedOrHeld(*item) ? fixed : unfixed) += itemLength(*item);
+  EXPECT_EQ(std::pair(fixed, unfixed), std::pair(6000.0, 3000.0));
+}
+
 }  // namespace
 }  // namespace kavit

@@ -5,6 +5,7 @@
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/reroot.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "geometry/edge.h"
 #include "router/pairs/via_separation.h"
 
@@ -12,9 +13,9 @@ namespace kavit {
 
 namespace {
 
-bool mayGo(const item_t& item) {
+bool mayGo(const design_t& design, item_t& item) {
   return (isTrack(item.kind) || item.kind == item_kind_t::via || item.kind == item_kind_t::junction) &&
-         !isFixedOrHeld(item) && countContacts(item).total() <= 2;
+         !isOutOfReach(design, item) && countContacts(item).total() <= 2;
 }
 
 class loop_cutter_t {
@@ -49,9 +50,9 @@ class loop_cutter_t {
     track->edge = setSegmentEnd(track->edge, false, place.at);
     net_.tracks.push_back(rest);
   }
-  void join(const short_cut_t& shortCut) {
+  void join(const short_cut_t& shortCut, const item_t& like) {
     if (shortCut.from.at == shortCut.to.at) return;
-    net_checkpoint_t::track_t track = *find(asTrack(*shortCut.from.item));
+    net_checkpoint_t::track_t track = *find(asTrack(like));
     track.edge = lineSegment(shortCut.from.at, shortCut.to.at);
     net_.tracks.push_back(track);
   }
@@ -73,14 +74,14 @@ class loop_cutter_t {
 std::optional<net_checkpoint_t> withoutLoop(design_t& design, net_t& net, const short_cut_t& shortCut) {
   const std::vector<item_t*> loop = routeBetween(design, *shortCut.from.item, *shortCut.to.item);
   rerootNetAtTerminal(design, net);  // tracks tell where they are joined only when they are not the root
-  const auto isHeld = [](const copper_place_t& end) {
-    return isTrack(end.item->kind) && isFixedOrHeld(*end.item);
+  const auto isHeld = [&](const copper_place_t& end) {
+    return isTrack(end.item->kind) && isOutOfReach(design, *end.item);
   };
-  if (loop.empty() || !std::ranges::all_of(loop, [](const item_t* item) { return mayGo(*item); }) ||
+  if (loop.empty() || !std::ranges::all_of(loop, [&](item_t* item) { return mayGo(design, *item); }) ||
       isHeld(shortCut.from) || isHeld(shortCut.to))
     return std::nullopt;
   loop_cutter_t cutter(net);
-  cutter.join(shortCut);
+  cutter.join(shortCut, *shortCut.from.item);
   cutter.shorten(shortCut.from, *loop.front());
   cutter.shorten(shortCut.to, *loop.back());
   for (const item_t* item : loop) cutter.remove(*item);
@@ -98,10 +99,10 @@ std::optional<net_checkpoint_t> withoutEndOfLoop(design_t& design, net_t& net, c
   };
   const auto endOf = [&](const copper_place_t& left, const copper_place_t& joined) {
     end_t end{&left, &joined, {}, 0};
-    if (!isTrack(left.item->kind) || isFixedOrHeld(*left.item)) return end;
+    if (!isTrack(left.item->kind) || isOutOfReach(design, *left.item)) return end;
     end.length = pointDistance(left.at, contactPosition(*left.item, *loop.front()));
     for (item_t* item : loop) {
-      if (!mayGo(*item)) break;
+      if (!mayGo(design, *item)) break;
       end.items.push_back(item);
       end.length += itemLength(*item);
     }
@@ -116,7 +117,7 @@ std::optional<net_checkpoint_t> withoutEndOfLoop(design_t& design, net_t& net, c
   }
   if (end.length <= shortCut.length) return std::nullopt;
   loop_cutter_t cutter(net);
-  cutter.join(shortCut);
+  cutter.join(shortCut, *end.left->item);  // the other may be fixed
   cutter.shorten(*end.left, *next);
   cutter.divide(*end.joined);
   for (const item_t* item : end.items) cutter.remove(*item);
