@@ -10,10 +10,12 @@
 
 namespace kavit {
 
-void applyControlArea(design_t& design, const route_control_t& control) {
-  if (control.area.empty()) return;
-  if (control.area == "*") return setRoutingArea(design, nullptr);  // also where a job before had one
-  if (!selectRoutingAreaByName(design, control.area)) failureMessage("No_such_routing_area");
+bool applyControlArea(design_t& design, const route_control_t& control) {
+  if (control.area == "*") setRoutingArea(design, nullptr);  // also where a job before had one
+  if (control.area.empty() || control.area == "*" || selectRoutingAreaByName(design, control.area))
+    return true;
+  failureMessage("No_such_routing_area");
+  return false;
 }
 
 void applyControlLayers(design_t& design, const route_control_t& control) {

@@ -7,7 +7,8 @@ namespace kavit {
 
 struct design_t;
 
-void applyControlArea(design_t& design, const route_control_t& control);
+// False where the design has no such area.
+bool applyControlArea(design_t& design, const route_control_t& control);
 void applyControlLayers(design_t& design, const route_control_t& control);
 void applyControlNets(design_t& design, const route_control_t& control);  // selects exactly these
 

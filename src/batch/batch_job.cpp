@@ -103,12 +103,13 @@ bool runBatchJob(const batch_files_t& files) {
   if (control.job.letter == 'S') design.looseLetter = loose_letter_t::unfixed;
   loadDesignAndSettings(design, workspace.settings, files.design);
 
-  applyControlArea(design, control);
+  const bool hasArea = applyControlArea(design, control);
   applyControlLayers(design, control);
   applyControlNets(design, control);
   // Loading that is stopped leaves the rest of the design out.
   if (!checkInterrupt()) tellMissingNets(design, control);
   tellOddNumbers(control.job);
+  if (!hasArea && control.job.letter == 'N') clearSelection(design);  // nothing lies in an unknown area
   return runRcfJob(workspace.router, control, files, before);
 }
 

@@ -242,7 +242,7 @@ class job_runner_t {
   // Where all passes were worse than the start, what has a clear way there is still open.
   bool layClearWays() {
     const int before = missingConnections();
-    if (before == 0 || checkInterrupt()) return false;
+    if (before == 0 || job_.passes < 1 || checkInterrupt()) return false;
     std::vector<net_t*> open = selectedNets(design_);
     std::erase_if(open, [](const net_t* net) { return missingConnectionCount(*net) == 0; });
     routeAmongOthers(open);

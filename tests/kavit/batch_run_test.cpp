@@ -427,6 +427,11 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   EXPECT_EQ(runJob(".rcf 2 .job M 10 2 0 .ran \"left\" .lay 0 .sig \"*\" .eof", "cut.rif"), 0);
   EXPECT_EQ(stages(), ".mp_str 2 1 10 2 .mp_end 1 0 0 2 0 20000 t S");
 
+  // Nothing lies in an area that is not there.
+  const std::string before = routing();
+  EXPECT_EQ(runJob(".rcf 2 .job N .ran \"nowhere\"" + ALL, "out.rif"), 0);
+  EXPECT_EQ(routing(), before);
+
   // It is the area of later jobs, until one asks for the whole board.
   const auto hasArea = [&] { return holds(scratch.read("out.rif"), "\"left\"\nD"); };
   EXPECT_TRUE(hasArea());
@@ -486,6 +491,8 @@ TEST_F(BatchRun, NumbersThatMakeNoJobAreTold) {
     EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL), 0);
     EXPECT_TRUE(holds(scratch.read("run.sta"), error)) << job;
   }
+  runJob(".rcf 2 .job M 10 0 4" + ALL);
+  EXPECT_EQ(routing(), "");
   EXPECT_EQ(runJob(".rcf 2 .job S 0 O 1" + ALL), 0);
   EXPECT_FALSE(holds(scratch.read("run.sta"), "No_passes"));
 }

@@ -47,7 +47,7 @@ void readCostFile(cost_settings_t& settings, const std::string& path) {
     if (!value) refuse(path, ": error reading value " + key);
     if (known) settings.*known->cost = *value;
   }
-  if (!file.eof()) errorLine(path + ": cannot be read; the usual costs stay");
+  if (!file.eof()) failureMessage(path + ": cannot be read; the usual costs stay");
 }
 
 }  // namespace kavit
