@@ -57,6 +57,20 @@ void fixItem(design_t& design, item_t& item, bool fixed) {
   setObjectFixState(design, item, state);
 }
 
+// Its routing beyond the routing area and the active layers stays fixed.
+void unfixNet(design_t& design, net_t& net) {
+  std::vector<item_t*> routing = itemsOf(net);
+  std::erase_if(routing, [&](const item_t* item) {
+    return (!isTrack(item->kind) && item->kind != item_kind_t::via) || isWireBond(design, *item);
+  });
+  const auto beyond = std::ranges::partition(
+      routing, [&](item_t* item) { return itemInRoutingArea(design, *item); });
+  if (beyond.size() == routing.size() && !routing.empty()) return;
+  tellNetChanging(design, net);
+  setNetFixed(net, false);
+  for (item_t* item : beyond) setObjectFixState(design, *item, fix_state_t::fixed);
+}
+
 // --- Width ---
 
 class width_change_t {
@@ -101,11 +115,8 @@ void fixSelectedItems(design_t& design) {
 
 void unfixSelectedItems(design_t& design) {
   const command_scope_t command(design, "Unfixing");
-  for (net_t* net : selectedNets(design)) {
-    if (net->fixState != net_fix_t::fixed) continue;
-    tellNetChanging(design, *net);
-    setNetFixed(*net, false);
-  }
+  for (net_t* net : selectedNets(design))
+    if (net->fixState == net_fix_t::fixed) unfixNet(design, *net);
   forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, false); });
 }
 

@@ -62,6 +62,20 @@ TEST_F(selection_commands_test_t, RoutingOnActiveLayersIsFixedAndUnfixed) {
   EXPECT_EQ(via.fixState, fix_state_t::fixed);
 }
 
+TEST_F(selection_commands_test_t, OfFixedNetsOnlyRoutingOnActiveLayersIsUnfixed) {
+  setNetFixed(net, true);
+  disableLayer(2);
+  unfixSelectedItems(design);
+  EXPECT_NE(net.fixState, net_fix_t::fixed);
+  EXPECT_EQ(over.fixState, fix_state_t::unfixed);
+  EXPECT_EQ(under.fixState, fix_state_t::fixed);
+
+  setNetFixed(net, true);
+  disableLayer(1);
+  unfixSelectedItems(design);
+  EXPECT_EQ(net.fixState, net_fix_t::fixed);
+}
+
 TEST_F(selection_commands_test_t, UnroutingLeavesPadsJoinedByConnections) {
   unrouteSelection(design);
   EXPECT_EQ(kinds(), "CONNECTION PAD PAD ");
