@@ -77,6 +77,7 @@ TEST_F(PassCosts, AreLowWhileNetsNegotiateButNeverNothing) {
   router.pass.passNumber = 7;
   setNegotiationCosts(router.costs, router.settings, router.design, router.pass.passNumber, 5, 0.5);
   EXPECT_EQ(costs.wrongWayPercent, 100);
+  EXPECT_EQ(costs.unbiasedFactor, 100);
   EXPECT_EQ(costs.viaCost, 3810000);
   EXPECT_EQ(costs.errorCost, 1905000);
   EXPECT_EQ(costs.repeatNetRipupCost, 1905000);

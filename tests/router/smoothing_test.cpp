@@ -54,6 +54,29 @@ TEST(SmoothingRoundAPin, GoesNoFartherThanItMust) {
   EXPECT_EQ(netRouteStats(board.design, net).total, 4600.0);
 }
 
+// The wall is higher on the layer with a direction.
+TEST(SmoothingWithoutDirection, TakesLongerWaysOnlyWhereTheUserAvoidsTheLayer) {
+  for (const auto& [unbiased, isLonger] : {std::pair{1.5, false}, {3.0, true}}) {
+    routed_board_t board("XU");
+    board.router.settings.unbiased = unbiased;
+    net_t& net = board.net("A");
+    board.pad(net, {0, 0});
+    board.pad(net, {20000, 0});
+    for (const int layer : {1, 2})
+      board.area(item_kind_t::no_track_area, *board.design.unassignedNet,
+                 {{9000, -9000}, {11000, layer == 1 ? 4000 : 1000}}, spanOf(layer, layer));
+    board.track(net, {0, 0}, {0, 2000}, 2);
+    board.track(net, {0, 2000}, {20000, 2000}, 2);
+    board.track(net, {20000, 2000}, {20000, 0}, 2);
+    board.finish();
+    board.selectAll();
+    board.smooth();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+    EXPECT_EQ(netRouteStats(board.design, net).total > 24000, isLonger) << unbiased;
+  }
+}
+
 // The net counts as open, but its copper holds together.
 TEST_F(Smoothing, LeavesTracksThatMissEachOtherByAHair) {
   board.pad(net, {0, 0});

@@ -30,15 +30,23 @@ double layerFactor(const cost_settings_t& settings, const design_t& design) {
   return extra <= 0 ? base : base + extra / std::max(truncatedCost(settings.layerFactorStep), 1);
 }
 
-int smoothingWrongWayPercent(const cost_settings_t& settings) {
-  return settings.wrongWay >= 10 ? 1000 : truncatedCost(100 * std::max(settings.wrongWay - 1, 1.0));
-}
-
-int wrongWayPercent(const cost_settings_t& settings, const design_t& design, int completion, int pass) {
-  if (design.options.smoothing || settings.wrongWay >= 10) return smoothingWrongWayPercent(settings);
+int wrongWayPercent(const cost_settings_t& settings, int completion, int pass) {
+  if (settings.wrongWay >= 10) return 1000;
   const double percent = evalCostCurve(pass, settings.wrongWayPassCurve) *
                          evalCostCurve(completion, settings.wrongWayCompletionCurve) * settings.wrongWay;
   return std::min(roundedCost(percent), MOST_PERCENT);
+}
+
+int percentOf(double setting) {
+  return std::min(truncatedCost(setting * 100), MOST_PERCENT);
+}
+
+// Short ways count more than the directions of layers. If only going the wrong way became cheaper, ways would
+// leave layers without a direction for longer ones.
+void easeDirections(pass_costs_t& costs, const cost_settings_t& settings) {
+  const auto eased = [](double setting) { return percentOf(std::max(setting - 1, 1.0)); };
+  if (settings.wrongWay < 10) costs.wrongWayPercent = eased(settings.wrongWay);
+  costs.unbiasedFactor = eased(settings.unbiased);
 }
 
 int32_t viaShareOf(const pass_costs_t& costs, double cost) {
@@ -57,7 +65,7 @@ int32_t viaCost(const pass_costs_t& costs, const cost_settings_t& settings, cons
 
 void setLayerFactors(pass_costs_t& costs, const cost_settings_t& settings) {
   costs.anyAngleFactor = std::min(truncatedCost(settings.antiTrack), MOST_PERCENT);
-  costs.unbiasedFactor = std::min(truncatedCost(settings.unbiased * 100), MOST_PERCENT);
+  costs.unbiasedFactor = percentOf(settings.unbiased);
 }
 
 int pushLimitAt(const cost_settings_t& settings, int completion, int pass) {
@@ -92,8 +100,9 @@ void setPassCosts(pass_costs_t& costs, const cost_settings_t& settings, const de
   const double error = factor(settings.errorCompletionCurve, settings.errorPassCurve) * costs.baseCost;
   const double push = factor(settings.pushCompletionCurve, settings.pushPassCurve) * costs.baseCost;
 
-  costs.wrongWayPercent = wrongWayPercent(settings, design, completion, pass);
+  costs.wrongWayPercent = wrongWayPercent(settings, completion, pass);
   setLayerFactors(costs, settings);  // settings and cost files are read after the design was set up
+  if (design.options.smoothing) easeDirections(costs, settings);
   costs.viaCost = viaCost(costs, settings, design, ripup);
   costs.planeViaCost = roundedCost(costs.baseCost * settings.viaPlane);
   costs.viaErrorPercent = std::min(roundedCost(settings.viaErrorFactor * 100), MOST_PERCENT);
@@ -125,7 +134,7 @@ void keepPushesShort(pass_costs_t& costs, const cost_settings_t& settings, int p
 void setNegotiationCosts(pass_costs_t& costs, const cost_settings_t& settings, const design_t& design,
                          int pass, double viaSetting, double crossingShare) {
   setPassCosts(costs, settings, design, 100, pass);
-  costs.wrongWayPercent = smoothingWrongWayPercent(settings);
+  easeDirections(costs, settings);
   costs.viaCost = viaShareOf(costs, costs.baseCost * viaSetting);
   // However cheap vias are, nets must have a reason to keep out of each other's way.
   const int32_t via = std::max(costs.viaCost, costs.baseCost / 2);
