@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/reroot.h"
 #include "design/items/item_geometry.h"
@@ -20,7 +21,7 @@ bool mayGo(const design_t& design, item_t& item) {
 
 class loop_cutter_t {
  public:
-  explicit loop_cutter_t(const net_t& net) : net_(makeCheckpoint(net)) {}
+  loop_cutter_t(design_t& design, net_t& net) : design_(design), from_(net), net_(makeCheckpoint(net)) {}
 
   void remove(const item_t& item) {
     if (isTrack(item.kind))
@@ -50,11 +51,14 @@ class loop_cutter_t {
     track->edge = setSegmentEnd(track->edge, false, place.at);
     net_.tracks.push_back(rest);
   }
-  void join(const short_cut_t& shortCut, const item_t& like) {
-    if (shortCut.from.at == shortCut.to.at) return;
+  // False where there is no room: the joint may be wider than the copper that it leads over.
+  bool join(const short_cut_t& shortCut, const item_t& like) {
+    if (shortCut.from.at == shortCut.to.at) return true;
     net_checkpoint_t::track_t track = *find(asTrack(like));
     track.edge = lineSegment(shortCut.from.at, shortCut.to.at);
     net_.tracks.push_back(track);
+    track_item_t joint = trialTrack(design_, from_, track.edge, track.width, track.layer);
+    return itemIsClear(design_, joint);
   }
   net_checkpoint_t net() { return std::move(net_); }
 
@@ -66,6 +70,8 @@ class loop_cutter_t {
     });
   }
 
+  design_t& design_;
+  net_t& from_;
   net_checkpoint_t net_;
 };
 
@@ -80,8 +86,8 @@ std::optional<net_checkpoint_t> withoutLoop(design_t& design, net_t& net, const 
   if (loop.empty() || !std::ranges::all_of(loop, [&](item_t* item) { return mayGo(design, *item); }) ||
       isHeld(shortCut.from) || isHeld(shortCut.to))
     return std::nullopt;
-  loop_cutter_t cutter(net);
-  cutter.join(shortCut, *shortCut.from.item);
+  loop_cutter_t cutter(design, net);
+  if (!cutter.join(shortCut, *shortCut.from.item)) return std::nullopt;
   cutter.shorten(shortCut.from, *loop.front());
   cutter.shorten(shortCut.to, *loop.back());
   for (const item_t* item : loop) cutter.remove(*item);
@@ -116,8 +122,8 @@ std::optional<net_checkpoint_t> withoutEndOfLoop(design_t& design, net_t& net, c
     next = loop.front();
   }
   if (end.length <= shortCut.length) return std::nullopt;
-  loop_cutter_t cutter(net);
-  cutter.join(shortCut, *end.left->item);  // the other may be fixed
+  loop_cutter_t cutter(design, net);
+  if (!cutter.join(shortCut, *end.left->item)) return std::nullopt;  // the other one may be fixed
   cutter.shorten(*end.left, *next);
   cutter.divide(*end.joined);
   for (const item_t* item : end.items) cutter.remove(*item);
