@@ -52,8 +52,10 @@ void spaceTrack(push_engine_t& push, item_t& track) {
 
 void spaceNet(push_engine_t& push, net_t& net, bool onlySelected) {
   design_t& design = push.design();
+  // A jog of less than half its width lies in the ends of its neighbours. It would only draw these out.
   const auto isToBeSpaced = [&](item_t& item) {
-    return isOrthogonalTrack(item.kind) && itemInRoutingArea(design, item);
+    return isOrthogonalTrack(item.kind) && 2 * itemLength(item) > asTrack(item).width &&
+           itemInRoutingArea(design, item);
   };
   tidyNetStart(design, net);
   const deferred_delete_t deferred(design);

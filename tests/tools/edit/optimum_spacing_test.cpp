@@ -66,6 +66,20 @@ TEST_F(optimum_spacing_test_t, ATrackThatHasItsSpacingStays) {
   EXPECT_EQ(levels(), (std::vector{7, 1013, 2021}));
 }
 
+// It lies in the round ends of its neighbours.
+TEST_F(optimum_spacing_test_t, AShortJogStays) {
+  net_t& net = *nets.emplace_back(&board.net("A"));
+  const point_t way[] = {{0, 0}, {3000, 0}, {3000, 100}, {9000, 100}};
+  for (const point_t end : {way[0], way[3]}) board.pad(net, end);
+  for (size_t i = 1; i < std::size(way); ++i) board.track(net, way[i - 1], way[i], 1, 400);
+  board.track(board.net("B"), {3350, -3000}, {3350, -250});
+  board.connect();
+  optimumSpacePass(push, nets);
+  EXPECT_TRUE(std::ranges::any_of(itemsOf(net), [](const item_t* item) {
+    return item->kind == item_kind_t::y_track && itemEndPoints(*item).start.x == 3000;
+  }));
+}
+
 TEST_F(optimum_spacing_test_t, ATrackStaysWhereItsNetHoldsTogetherByTouchAlone) {
   for (const coord_t level : {300, 3300}) {
     net_t& net = *nets.emplace_back(&board.net("A" + std::to_string(level)));
