@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <tuple>
 
+#include "router/passes/rip_up.h"
 #include "router/passes/trials/net_checkpoint.h"
 #include "router/passes/trials/untangling.h"
 
@@ -222,6 +223,34 @@ TEST(PlanesOnTwoLayers, TakeNoViaMoreThanTheyNeed) {
       EXPECT_EQ(board.tracksOf(net).size(), 2u) << smooths;
     }
   }
+}
+
+// The via of a pin joins both planes, too. The one beside it belongs to no way.
+TEST(PlanesOnTwoLayers, KeepNoViaWhoseWayGoes) {
+  routed_board_t board("XPPY");
+  net_t& net = board.net("A");
+  net.hasPlane = true;
+  for (const int layer : {2, 3})
+    board.area(item_kind_t::power_plane, net, {{-20000, -20000}, {20000, 20000}}, spanOf(layer, layer));
+  board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1)).sides = ALL_SIDES;
+  const item_handle_t alone = board.design.store.handle(&board.via(net, {9000, 9000}));
+  board.via(net, {0, 9000});
+  board.track(net, {0, 0}, {0, 9000}, 1);
+  net.record->via.target = board.design.padDefinitions.front().get();
+  board.finish();
+  board.selectAll();
+  board.smooth();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  const route_stats_t stats = netRouteStats(board.design, net);
+  EXPECT_LT(stats.total, 9000);
+  EXPECT_EQ(stats.vias, 2);
+
+  std::vector<item_t*> tracks = itemsOf(net);
+  std::erase_if(tracks, [](const item_t* item) { return !isTrack(item->kind); });
+  ripUpItems(board.design, net, tracks);
+  EXPECT_EQ(netRouteStats(board.design, net).vias, 1);
+  EXPECT_TRUE(board.design.store.find(alone));
 }
 
 // The first half of A gets room where B ends, and then the second half finds no way any more.

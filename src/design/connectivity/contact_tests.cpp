@@ -141,6 +141,13 @@ bool tiesLayersTogether(const design_t& design, const item_t& via, bool tracks) 
   });
 }
 
+bool standsInPad(const design_t& design, const item_t& via) {
+  return design.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
+    return (part.kind == item_kind_t::pad || part.kind == item_kind_t::bond_pad) &&
+           part.item->net() == via.net() && copperTouches(via, part);
+  });
+}
+
 item_t* copperAreaPad(item_t& item) {
   if (item.kind != item_kind_t::copper) return nullptr;
   std::vector<item_t*> island{&item};

@@ -26,6 +26,7 @@ bool hasContactOnLayer(const item_t& item, int layer);
 // vias for heat and return currents do. It need not stand in the middle of a pad. With `tracks`, also whether
 // it leads on from a pad or area to those that end at it.
 bool tiesLayersTogether(const design_t& design, const item_t& via, bool tracks = false);
+bool standsInPad(const design_t& design, const item_t& via);  // of its net, or on its border
 // The only pad attached to a copper island; null when none or several.
 item_t* copperAreaPad(item_t& item);
 // The point item at this place of a track; splits the track where there is none.

@@ -1,6 +1,8 @@
 #include "router/passes/prepared_nets.h"
 
 #include <algorithm>
+#include <unordered_set>
+#include <vector>
 
 #include "checks/clearance_check.h"
 #include "checks/short_cuts.h"
@@ -81,11 +83,26 @@ bool endsLastingTrack(design_t& design, const item_t& via) {
   });
 }
 
+// Tracks lead from it to a pin, over other vias perhaps. It goes with them when that way is laid anew.
+bool hasWayToPin(const item_t& via) {
+  std::vector<const item_t*> way{&via};
+  std::unordered_set<const item_t*> seen{&via};
+  const auto isPin = [&](const item_t& other, contact_side_t) {
+    if (isPadKind(other.kind) && other.kind != item_kind_t::via) return true;
+    if ((isTrack(other.kind) || isPointItem(other.kind)) && seen.insert(&other).second) way.push_back(&other);
+    return false;
+  };
+  for (size_t i = 0; i < way.size(); ++i)
+    if (forEachContact(*way[i], isPin)) return true;
+  return false;
+}
+
 // No way needs it: it is there for heat or return currents. Where vias may lie in pads, most of these were
 // laid by a run before, and may still move for others.
 bool isThereOnPurpose(design_t& design, item_t& via) {
   const bool mayMove = design.options.viasUnderSmd && !design.options.smoothing;
-  return !mayMove && tiesLayersTogether(design, via) && itemIsClear(design, via);
+  return !mayMove && tiesLayersTogether(design, via) && (standsInPad(design, via) || !hasWayToPin(via)) &&
+         itemIsClear(design, via);
 }
 
 bool mustStay(design_t& design, item_t& item) {

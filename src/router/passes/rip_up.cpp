@@ -6,10 +6,12 @@
 #include <vector>
 
 #include "checks/clearance_check.h"
+#include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/dangling_routing.h"
+#include "design/editing/delete_item.h"
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
 #include "design/items/routing_area.h"
@@ -30,6 +32,22 @@ void collectTracksAtLayerParts(const design_t& design, const item_t& item, std::
       return false;
     });
   }
+}
+
+std::vector<item_t*> viasAtEnds(const std::vector<item_t*>& items) {
+  std::vector<item_t*> vias;
+  for (const item_t* item : items)
+    if (isTrack(item->kind))
+      for (item_t* end : {item->start.first(), item->end.first()})
+        if (end && end->kind == item_kind_t::via) vias.push_back(end);
+  return vias;
+}
+
+// Its ways have gone, and it would only stay because it leads into planes on several layers.
+bool isLeftOnPlanes(const design_t& design, item_t& via) {
+  const auto endsHere = [](const item_t& other, contact_side_t) { return isTrack(other.kind); };
+  return !isDeleted(via) && ripUpCandidate(design, via) && !forEachContact(via, endsHere) &&
+         tiesLayersTogether(design, via) && !standsInPad(design, via);
 }
 
 }  // namespace
@@ -68,10 +86,14 @@ void holdNarrowEnds(design_t& design, net_t& net) {
 }
 
 void ripUpItems(design_t& design, net_t& net, std::vector<item_t*> items) {
+  const deferred_delete_t deferred(design);
   narrow_ends_t ends(design);
   if (!design.options.errors) ends.watchAll(net);
   std::erase_if(items, [&](item_t* item) { return !ripUpCandidate(design, *item); });
+  std::vector<item_t*> vias = viasAtEnds(items);
   unrouteItems(design, items);
+  std::erase_if(vias, [&](item_t* via) { return !isLeftOnPlanes(design, *via); });
+  unrouteItems(design, vias);
   stripDanglingRouting(design, net, dangling_mode_t::beforeConnections);
   ends.keepClear();
   net.connectionsStale = true;
