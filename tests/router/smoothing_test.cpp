@@ -225,32 +225,37 @@ TEST(PlanesOnTwoLayers, TakeNoViaMoreThanTheyNeed) {
   }
 }
 
-// The via of a pin joins both planes, too. The one beside it belongs to no way.
+// The via of a pin or an area joins both planes, too. The one beside it belongs to no way.
 TEST(PlanesOnTwoLayers, KeepNoViaWhoseWayGoes) {
-  routed_board_t board("XPPY");
-  net_t& net = board.net("A");
-  net.hasPlane = true;
-  for (const int layer : {2, 3})
-    board.area(item_kind_t::power_plane, net, {{-20000, -20000}, {20000, 20000}}, spanOf(layer, layer));
-  board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1)).sides = ALL_SIDES;
-  const item_handle_t alone = board.design.store.handle(&board.via(net, {9000, 9000}));
-  board.via(net, {0, 9000});
-  board.track(net, {0, 0}, {0, 9000}, 1);
-  net.record->via.target = board.design.padDefinitions.front().get();
-  board.finish();
-  board.selectAll();
-  board.smooth();
-  autoRouteSelected(board.router);
-  EXPECT_EQ(board.whatIsWrong(net), "");
-  const route_stats_t stats = netRouteStats(board.design, net);
-  EXPECT_LT(stats.total, 9000);
-  EXPECT_EQ(stats.vias, 2);
+  for (const bool isArea : {false, true}) {
+    routed_board_t board("XPPY");
+    net_t& net = board.net("A");
+    net.hasPlane = true;
+    for (const int layer : {2, 3})
+      board.area(item_kind_t::power_plane, net, {{-20000, -20000}, {20000, 20000}}, spanOf(layer, layer));
+    if (isArea)
+      board.copper(net, {{-500, -500}, {500, 500}});
+    else
+      board.router_fixture_t::pad(net, {0, 0}, spanOf(1, 1)).sides = ALL_SIDES;
+    const item_handle_t alone = board.design.store.handle(&board.via(net, {9000, 9000}));
+    board.via(net, {0, 9000});
+    board.track(net, {0, 0}, {0, 9000}, 1);
+    net.record->via.target = board.design.padDefinitions.front().get();
+    board.finish();
+    board.selectAll();
+    board.smooth();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+    const route_stats_t stats = netRouteStats(board.design, net);
+    EXPECT_LT(stats.total, 9000);
+    EXPECT_EQ(stats.vias, 2) << isArea;
 
-  std::vector<item_t*> tracks = itemsOf(net);
-  std::erase_if(tracks, [](const item_t* item) { return !isTrack(item->kind); });
-  ripUpItems(board.design, net, tracks);
-  EXPECT_EQ(netRouteStats(board.design, net).vias, 1);
-  EXPECT_TRUE(board.design.store.find(alone));
+    std::vector<item_t*> tracks = itemsOf(net);
+    std::erase_if(tracks, [](const item_t* item) { return !isTrack(item->kind); });
+    ripUpItems(board.design, net, tracks);
+    EXPECT_EQ(netRouteStats(board.design, net).vias, isArea ? 2 : 1);  // in the area itself, without a track
+    EXPECT_TRUE(board.design.store.find(alone));
+  }
 }
 
 // The first half of A gets room where B ends, and then the second half finds no way any more.

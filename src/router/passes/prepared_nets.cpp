@@ -83,17 +83,21 @@ bool endsLastingTrack(design_t& design, const item_t& via) {
   });
 }
 
-// Tracks lead from it to a pin, over other vias perhaps. It goes with them when that way is laid anew.
-bool hasWayToPin(const item_t& via) {
+// Tracks lead from it to a pin or another area, over other vias perhaps. It goes with them when they are laid
+// anew.
+bool belongsToWay(const item_t& via) {
   std::vector<const item_t*> way{&via};
   std::unordered_set<const item_t*> seen{&via};
-  const auto isPin = [&](const item_t& other, contact_side_t) {
-    if (isPadKind(other.kind) && other.kind != item_kind_t::via) return true;
-    if ((isTrack(other.kind) || isPointItem(other.kind)) && seen.insert(&other).second) way.push_back(&other);
-    return false;
-  };
-  for (size_t i = 0; i < way.size(); ++i)
-    if (forEachContact(*way[i], isPin)) return true;
+  for (size_t i = 0; i < way.size(); ++i) {
+    const bool isVia = way[i]->kind == item_kind_t::via;
+    const auto endsWay = [&](const item_t& other, contact_side_t) {
+      const bool isPin = isPadKind(other.kind) && other.kind != item_kind_t::via;
+      const bool goesOn = isTrack(other.kind) || (isPointItem(other.kind) && !isPin);
+      if (goesOn && seen.insert(&other).second) way.push_back(&other);
+      return isPin || (isCopperArea(other.kind) && !isVia);
+    };
+    if (forEachContact(*way[i], endsWay)) return true;
+  }
   return false;
 }
 
@@ -101,7 +105,7 @@ bool hasWayToPin(const item_t& via) {
 // laid by a run before, and may still move for others.
 bool isThereOnPurpose(design_t& design, item_t& via) {
   const bool mayMove = design.options.viasUnderSmd && !design.options.smoothing;
-  return !mayMove && tiesLayersTogether(design, via) && (standsInPad(design, via) || !hasWayToPin(via)) &&
+  return !mayMove && tiesLayersTogether(design, via) && (standsInPad(design, via) || !belongsToWay(via)) &&
          itemIsClear(design, via);
 }
 
