@@ -631,6 +631,19 @@ TEST_F(Passes, OldWaysThatComeBackAreJoinedForGood) {
   EXPECT_TRUE(net.connections.empty());
 }
 
+// The other pin is out of reach.
+TEST_F(Passes, LayNoWayThatJoinsOnlyALooseTrack) {
+  net_t& net = board.net("A");
+  for (const coord_t x : {0, 20000}) board.pad(net, {x, 0});
+  board.track(net, {4000, 1000}, {4000, 3000});
+  board.keepOut({{9000, -90000}, {10000, 90000}});
+  board.finish();
+  const auto before = board.tracksOf(net);
+  board.selectAll();
+  autoRouteSelected(router, true);
+  EXPECT_EQ(board.tracksOf(net), before);
+}
+
 TEST_F(Passes, KeepsTracksOutOfClosedSidesOfPads) {
   net_t& net = board.net("A");
   board.pad(net, {5000, 5000}).sides = LEFT_RIGHT;

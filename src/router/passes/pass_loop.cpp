@@ -178,7 +178,10 @@ class pass_loop_t {
     isOver_ = negotiates() && isLastPass();
     if (isOver_ && !leavesErrors_) openConflicts(design_, nets_);
     // Any pass that may end with errors may also be the one that is kept.
-    if (isOver_ || !negotiates() || leavesErrors_ || checkInterrupt()) bringBackLost();
+    if (isOver_ || !negotiates() || leavesErrors_ || checkInterrupt()) {
+      bringBackLost();
+      if (!design_.options.smoothing) atStart_->dropWaysInVain();
+    }
     endPass();
   }
 

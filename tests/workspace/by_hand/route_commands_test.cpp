@@ -275,7 +275,7 @@ TEST_F(RouteCommands, ATrackInConflictLeavesItsEndWhereAFixedWideOneNeedsIt) {
 
 // A route begins where a narrow track ended that led nowhere. The pin there is on the board's other side.
 TEST_F(RouteCommands, AWideRouteKeepsANarrowTipForATrackThatIsTidiedAway) {
-  std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
+  std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}, {20000, 12000}}) +
                      padsOf("B", {{9750, 5000}, {9750, 15000}}) +
                      R"(.rou "A" 1 100 U 10000 10000 10000 13000 .rou "B" 1 100 U 9750 5000 9750 15000)";
   text.replace(text.find("10000 10000 0 0"), 15, "10000 10000 0 1");
@@ -286,7 +286,7 @@ TEST_F(RouteCommands, AWideRouteKeepsANarrowTipForATrackThatIsTidiedAway) {
   options.pushing = true;
   options.widthType = width_type_t::unnecked;
   workspace.run("Autoroute", [&] { autoRouteSelected(workspace.router, false); });
-  EXPECT_EQ(routingOf("A"), "10000,10000-10150,10000 10150,10000-20000,10000");
+  EXPECT_EQ(routingOf("A"), "10000,10000-10150,10000 10150,10000-20000,10000 20000,10000-20000,12000");
   EXPECT_TRUE(isClear("B"));
 }
 

@@ -83,10 +83,10 @@ bool run_start_t::mayConflict(const net_t& net, conflicts_left_t left) const {
 }
 
 // Old ways that came back beside new ones may close rings with them, and do as well alone.
-void run_start_t::dropNewWaysInVain(const changed_t& before) {
+void run_start_t::dropWaysInVain(const changed_t& before) {
   net_t& net = *before.net;
   const auto look = [&] {
-    return std::tuple(openIn(net), countErrors(design(), {&net}), netRouteStats(design(), net).total);
+    return std::tuple(openIn(net).first, countErrors(design(), {&net}), netRouteStats(design(), net).total);
   };
   const auto [open, errors, length] = look();
   const net_checkpoint_t found = makeCheckpoint(net);
@@ -94,6 +94,12 @@ void run_start_t::dropNewWaysInVain(const changed_t& before) {
   const auto [openAlone, errorsAlone, lengthAlone] = look();
   if (openAlone > open || errorsAlone > errors || lengthAlone > length)
     restoreCheckpoint(design(), net, found);
+}
+
+void run_start_t::dropWaysInVain() {
+  for (const changed_t& before : changed())
+    if (!before.net->isUnassigned() && !before.net->ordered && missingConnectionCount(*before.net) > 0)
+      dropWaysInVain(before);
 }
 
 // False when the net joins no more with its old routing.
@@ -104,7 +110,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
       return lacks_t{partedPins(), std::max(net.connections.size(), before.open.second)};
     });
-    dropNewWaysInVain(before);
+    dropWaysInVain(before);
     return true;
   }
   const auto open = openIn(net);

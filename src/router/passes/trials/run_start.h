@@ -26,6 +26,8 @@ class run_start_t : public changed_nets_t {
   // the same again; when no conflicts may be left, all of it but what was in conflict. Unless any may, what
   // has taken its place is opened. Returns whether any came back.
   bool restoreLostConnections(conflicts_left_t left);
+  // Open nets that join no more pins than before go without what they got, which leads nowhere.
+  void dropWaysInVain();
   // Nets that touch others find other ways, or get their old ones back, where that leaves fewer shorts: a
   // board on which copper is a little too close still works. Returns whether anything has changed.
   bool settleShorts(const route_nets_t& routeAmongOthers);
@@ -33,7 +35,7 @@ class run_start_t : public changed_nets_t {
  private:
   // With its old routing.
   bool mayConflict(const net_t& net, conflicts_left_t left) const;
-  void dropNewWaysInVain(const changed_t& before);
+  void dropWaysInVain(const changed_t& before);
   bool restore(const changed_t& before, conflicts_left_t left);
   void leadApart(const std::vector<const changed_t*>& nets, bool oldWaysFirst,
                  const route_nets_t& routeAmongOthers);
