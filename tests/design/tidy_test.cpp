@@ -230,6 +230,21 @@ TEST_F(tidy_t, OfTwoTracksOnOneLineTheOneThatMustStayKeepsItsLength) {
     }
 }
 
+TEST(Tidying, AFixedTrackDoesNotTakeThePlaceOfAWiderOne) {
+  for (const coord_t length : {1000, 3000, 5000}) {
+    board_fixture_t board;
+    net_t& net = board.net("A");
+    item_t &pad = board.pad(net, {0, 0}), &thin = board.track(net, {0, 0}, {length, 0}),
+           &wide = board.track(net, {0, 0}, {3000, 0}, 1, 300);
+    setObjectFixState(thin, fix_state_t::fixed);
+    board.link({&pad, &thin, &board.junction(net, {length, 0})});
+    board.link({&pad, &wide, &board.junction(net, {3000, 0})});
+    tidyAroundItem(board.design, &pad);
+    EXPECT_EQ(itemsOf(net).size(), 5u) << length;
+    EXPECT_EQ(asTrack(wide).width, 300) << length;
+  }
+}
+
 // The shorter one ends on the other but for what its end was rounded by.
 TEST_F(tidy_t, FoldsSlantedTracksOfWhichOneLiesOnTheOther) {
   board_fixture_t other;

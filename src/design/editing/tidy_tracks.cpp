@@ -248,8 +248,12 @@ bool tidying_t::foldTracks(item_t& node, item_t& track, item_t& other) {
   if (shortEnd == at || manhattan(longEnd, at) < manhattan(longEnd, shortEnd)) return false;
   if (track.kind == item_kind_t::angled_track && !shareWay(at, shortEnd, longEnd)) return false;
 
-  const deferred_delete_t deferred(design_);
   const coord_t width = asTrack(longer).width;
+  // A fixed one keeps its width, and must not take the place of wider copper.
+  const int firmer = fixRank(shorter.fixState) - fixRank(longer.fixState);
+  if (firmer > 0 ? asTrack(shorter).width < width : firmer < 0 && asTrack(shorter).width > width) return false;
+
+  const deferred_delete_t deferred(design_);
   if (&shorter == kept_) {
     // stays what it is
   } else if (fixRank(shorter.fixState) < fixRank(longer.fixState)) {

@@ -72,6 +72,17 @@ bool isWideOnPurpose(design_t& design, item_t& track) {
   return !mustGo && (meetsOther || design.options.smoothing);
 }
 
+// Smoothing would take the narrower one for the way, and leave the wide one out.
+bool coversFixedTrack(const design_t& design, const item_t& track) {
+  return design.tree.visit(track.box, track.layers, [&](const item_part_t& part) {
+    const item_t& other = *part.item;
+    box_t both = track.box;
+    extendBoxByBox(other.box, both);
+    return isTrack(other.kind) && other.net() == track.net() && other.fixState == fix_state_t::fixed &&
+           asTrack(other).width < asTrack(track).width && both == track.box;
+  });
+}
+
 bool trackMustStay(design_t& design, item_t& track) {
   return track.fixState == fix_state_t::fixed || !track.selected || isWideOnPurpose(design, track);
 }
@@ -115,7 +126,7 @@ bool mustStay(design_t& design, item_t& item) {
   // What the run cannot lay anew would only go, where a new way beside it has made it a loop.
   if (isTrack(item.kind))
     return !design.layers[item.layers.low].active || isWideOnPurpose(design, item) ||
-           (design.options.smoothing && !itemWithinArea(design, item));
+           (design.options.smoothing && (!itemWithinArea(design, item) || coversFixedTrack(design, item)));
   // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
          (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
