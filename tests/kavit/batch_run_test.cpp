@@ -142,6 +142,21 @@ TEST_F(BatchRun, FixedNetsStayAsTheyAreUntilTheyAreUnfixed) {
   EXPECT_EQ(routing(), "");
 }
 
+// Not even where its via lies on a foreign pad.
+TEST_F(BatchRun, NothingOfAFixedNetIsTakenOutForOthers) {
+  scratch.write("short.rif", R"(.rif 6 .btp 0 0 0 0 P 1000 20000 .rol 1 X 2 Y .spc T-P 20000 T-V 20000 T-T 20000
+T-C 20000 T-R 20000 V-P 20000 V-V 20000 V-C 20000 V-R 20000 P-P 20000 P-C 20000 P-R 20000
+.boa 4 0 0 2000000 0 0 2000000 0 2000000 2000000 0 2000000 2000000 0 2000000 0 0 2000000 0 0 0
+.net "B" U S 20000 V "V" .net "A" F S 20000 V "V"
+.pad "V" 25000 1 2 1 -25000 0 25000 0 32766 S 1 2 1 -25000 0 25000 0 32766
+.pad "P" 20000 1 2 1 -40000 0 40000 0 32766 S 1 2 1 -40000 0 40000 0 32766
+.sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 .com "U0" "T" "a" 1000000 590000 0 1
+.com "U1" "T" "a" 500000 600000 0 0 .con "B" "U0" 1 .con "A" "U1" 1 .via "A" "V" 1000000 600000 1 2 U
+.rou "A" 1 20000 F 500000 600000 1000000 600000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 3 1 0" + ALL, "short.rif"), 0);
+  EXPECT_TRUE(holds(scratch.read("out.rif"), "1000000\t600000\t1\t2\tU\tE"));
+}
+
 // The way is the shortest that its wide tracks leave, with a loose track elsewhere or without.
 TEST_F(BatchRun, SmoothingDropsLooseTracksAndLaysNothingElseAnew) {
   const std::string board = R"(.rif 6 .btp 0 0 0 0 P 6350 6350 .rol 1 X

@@ -157,7 +157,7 @@ bool run_start_t::restoreLostConnections(conflicts_left_t left) {
 bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   std::vector<const changed_t*> nets;
   for (const changed_t& before : changed())
-    if (!before.net->isUnassigned()) nets.push_back(&before);
+    if (!before.net->isUnassigned() && before.net->fixState != net_fix_t::fixed) nets.push_back(&before);
   struct flaws_t {
     size_t shorts = 0, netsInShort = 0, open = 0, openOrByTouch = 0, missing = 0;
   };
