@@ -199,6 +199,7 @@ TEST(LoadDesign, TellsOfRecordsThatItLacksOrHasTwice) {
       {"\"V\" \"T\" \"a\"", "\"V\" \"T\" \"b\"", {LACKED, LACKED_PINS}, "\nalternate b, for V"},
       {"\"V\" \"T\"", "\"V\" \"S\"", {LACKED, LACKED_PINS}, "\npart S, for V"},
       {".con \"B\"", ".con \"C\"", {LACKED}, "\nnet C, for U-3 and 1 more"},
+      {"\"V\" 3", "\"V\" 3 .bpd \"C\" \"P\" 0 0 1 1 0 U", {LACKED}, "\nnet C, for a free bond pad"},
       {".com \"V\"", ".com \"U\"", {REPEATED, LACKED_PINS}, "\ncomponent U"},
       {".net \"B\"", ".net \"A\"", {REPEATED, LACKED}, "\nnet A"},
       {"\"A\" U S 10", "\"A\" U S 0", {WITHOUT_WIDTH}, "\nA"},

@@ -152,6 +152,8 @@ void tellOfMissingRecords(const design_t& design) {
   for (const auto* areas : {&description.copperAreas, &description.powerPlanes})
     for (const rif_net_area_rec_t& area : *areas | IN_FILE_ORDER)
       missing.look("net", area.net, "copper on layer " + std::to_string(area.layer));
+  for (const rif_via_rec_t& bondPad : description.bondPads | IN_FILE_ORDER)
+    missing.look("net", bondPad.net, "a free bond pad");
   for (const auto* vias : {&description.vias, &description.bondPads})
     for (const rif_via_rec_t& via : *vias | IN_FILE_ORDER)
       missing.look("via", via.definition, "routing of " + via.net.name);
