@@ -243,6 +243,14 @@ TEST(Tidying, AFixedTrackDoesNotTakeThePlaceOfAWiderOne) {
     EXPECT_EQ(itemsOf(net).size(), 5u) << length;
     EXPECT_EQ(asTrack(wide).width, 300) << length;
   }
+  // Nor where the wide one turns back over it.
+  board_fixture_t board;
+  net_t& net = board.net("A");
+  item_t &thin = board.track(net, {0, 0}, {3000, 0}), &wide = board.track(net, {3000, 0}, {1000, 0}, 1, 300);
+  setObjectFixState(thin, fix_state_t::fixed);
+  board.link({&board.pad(net, {0, 0}), &thin, &wide, &board.junction(net, {1000, 0})});
+  tidyAroundItem(board.design, &thin);
+  EXPECT_EQ(itemsOf(net).size(), 4u);
 }
 
 // The shorter one ends on the other but for what its end was rounded by.

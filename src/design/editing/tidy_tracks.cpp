@@ -37,6 +37,14 @@ int fixRank(fix_state_t state) {
   return static_cast<int>(std::ranges::find(WEAKEST_FIRST, state) - WEAKEST_FIRST.begin());
 }
 
+// Whether one of them is firmer than the other and thinner: it keeps its width, and must not take the place of
+// wider copper.
+bool wouldNarrow(const item_t& a, const item_t& b) {
+  const int firmer = fixRank(a.fixState) - fixRank(b.fixState);
+  const coord_t wider = asTrack(a).width - asTrack(b).width;
+  return (firmer > 0 && wider < 0) || (firmer < 0 && wider > 0);
+}
+
 bool onSpan(point_t p, point_t from, point_t to) {
   const bool inX = std::min(from.x, to.x) < p.x && p.x < std::max(from.x, to.x);
   const bool inY = std::min(from.y, to.y) <= p.y && p.y <= std::max(from.y, to.y);
@@ -164,6 +172,7 @@ bool tidying_t::mergeTracks(item_t& a, item_t& b, const edge_t& edge) {
 
 // One of the two, a or b, ends on the span of the other, which goes back to there.
 bool tidying_t::trimOverlap(item_t& a, item_t& b, point_t joint, bool trimSecond) {
+  if (wouldNarrow(a, b)) return false;
   if (mustStay(a) || mustStay(b)) {
     item_t* junction = insertJunctionBetween(design_, a, b);
     return tidying_t(design_, nullptr, kept_).foldTracks(*junction, a, b);
@@ -247,13 +256,10 @@ bool tidying_t::foldTracks(item_t& node, item_t& track, item_t& other) {
   const point_t longEnd = otherEndPoint(longer, at), shortEnd = otherEndPoint(shorter, at);
   if (shortEnd == at || manhattan(longEnd, at) < manhattan(longEnd, shortEnd)) return false;
   if (track.kind == item_kind_t::angled_track && !shareWay(at, shortEnd, longEnd)) return false;
-
-  const coord_t width = asTrack(longer).width;
-  // A fixed one keeps its width, and must not take the place of wider copper.
-  const int firmer = fixRank(shorter.fixState) - fixRank(longer.fixState);
-  if (firmer > 0 ? asTrack(shorter).width < width : firmer < 0 && asTrack(shorter).width > width) return false;
+  if (wouldNarrow(shorter, longer)) return false;
 
   const deferred_delete_t deferred(design_);
+  const coord_t width = asTrack(longer).width;
   if (&shorter == kept_) {
     // stays what it is
   } else if (fixRank(shorter.fixState) < fixRank(longer.fixState)) {
