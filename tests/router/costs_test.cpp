@@ -174,6 +174,9 @@ TEST_F(MoveCosts, ReachingAnItemMayTakeVias) {
   EXPECT_EQ(reach(track, 1, true), 10280);  // 100 the wrong way are cheaper than a via
   EXPECT_EQ(reach(track, 2, true), 20100);  // a via, and 10000 along layer 1
   EXPECT_EQ(reach(track, 3, true), 30100);
+  router.costs.byEstimateAlone = true;
+  EXPECT_EQ(reach(track, 3, true), 20100);  // no more than it can cost
+  router.costs.byEstimateAlone = false;
   EXPECT_EQ(reach(pad, 1, false), 66280);
   EXPECT_EQ(reach(pad, 1, true), 40100);       // upwards on layer 2
   EXPECT_EQ(reach(pad, 5, true), IMPOSSIBLE);  // the net has no plane there to take a via from

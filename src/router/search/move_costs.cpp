@@ -103,6 +103,7 @@ reach_costs_t::reach_costs_t(const search_t& search, int layer, bool allowVia, b
       wrongWay_(wrongWayPercent(search)),
       anyAngle_(search.costs.anyAngleFactor),
       unbiased_(search.costs.unbiasedFactor),
+      viasAway_(search.costs.byEstimateAlone ? 1 : 2),
       costsItsLength_(wrongWay_ >= 100 && unbiased_ >= 100 && anyAngle_ >= 1) {
   const current_net_t& current = search.current;
   const bool noViaHere = current.ownViaSet && search.lazyVias && !current.vias[static_cast<size_t>(layer)];
@@ -144,9 +145,9 @@ int32_t reach_costs_t::operator()(gaps_t gaps, bool onLayer, int directions, dou
   };
   switch (direction_) {
     case 'A':
-      return saturated(onLayer ? both * anyAngle_ : both + 2 * via);
+      return saturated(onLayer ? both * anyAngle_ : both + viasAway_ * via);
     case 'U':
-      return saturated(onLayer ? both / 100 * unbiased_ : both + 2 * via);
+      return saturated(onLayer ? both / 100 * unbiased_ : both + viasAway_ * via);
     case 'P':
       return saturated(via + (directions & ALONG_X ? x : wrongWayCost(x)) +
                        (directions & ALONG_Y ? y : wrongWayCost(y)));

@@ -52,6 +52,9 @@ class reach_costs_t {
   bool vias_ = false;
   int boardDirections_;
   int64_t wrongWay_, anyAngle_, unbiased_;
+  // From a layer without direction to another one. Counting two keeps a search short, but hides better ways
+  // from it once it has found one.
+  int viasAway_;
   static constexpr int64_t ROUNDED_OFF = 200;
   bool costsItsLength_;  // a way costs at least as much as it is long, but for what is rounded off
   int64_t ownVia_ = 0, fullVia_ = 0;
