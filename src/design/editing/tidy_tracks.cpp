@@ -37,8 +37,8 @@ int fixRank(fix_state_t state) {
   return static_cast<int>(std::ranges::find(WEAKEST_FIRST, state) - WEAKEST_FIRST.begin());
 }
 
-// Whether one of them is firmer than the other and thinner: it keeps its width, and must not take the place of
-// wider copper.
+// Whether one of them is firmer than the other and thinner: it keeps its width, and must not take the place
+// of wider copper.
 bool wouldNarrow(const item_t& a, const item_t& b) {
   const int firmer = fixRank(a.fixState) - fixRank(b.fixState);
   const coord_t wider = asTrack(a).width - asTrack(b).width;
