@@ -142,6 +142,20 @@ TEST_F(BatchRun, FixedNetsStayAsTheyAreUntilTheyAreUnfixed) {
   EXPECT_EQ(routing(), "");
 }
 
+// The step onto the grid is no reason to go round the middle pin.
+TEST_F(BatchRun, APinBesideTheGridIsLedStraightToItsNet) {
+  scratch.write("grid.rif", R"(.rif 6 .btp 0 0 0 0 P 25000 25000 .rol 1 U .spc T-P 15000 T-V 15000 T-T 15000
+T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C 15000 P-R 15000
+.boa 4 0 0 1000000 0 0 1000000 0 1000000 1000000 0 1000000 1000000 0 1000000 0 0 1000000 0 0 0
+.net "A" U S 15000 V "P" .pad "P" 10000 1 1 1 -25000 0 25000 0 32766 S 1 1 1 -25000 0 25000 0 32766
+.sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 .com "U1" "T" "a" 550000 550000 0 0
+.com "U2" "T" "a" 450000 725000 0 0 .com "U3" "T" "a" 437500 450000 0 0 .con "A" "U1" 1 "U2" 1 "U3" 1 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "grid.rif"), 0);
+  EXPECT_EQ(routing(),
+            ".rou \"A\" 1 15000 U 450000 550000 450000 725000 1 15000 U 450000 550000 550000 550000 "
+            "1 15000 U 450000 450000 450000 550000 1 15000 U 437500 450000 450000 450000");
+}
+
 // Not even where its via lies on a foreign pad.
 TEST_F(BatchRun, NothingOfAFixedNetIsTakenOutForOthers) {
   scratch.write("short.rif", R"(.rif 6 .btp 0 0 0 0 P 1000 20000 .rol 1 X 2 Y .spc T-P 20000 T-V 20000 T-T 20000

@@ -115,8 +115,12 @@ class corridor_builder_t {
     const coord_t high = gridBelow((vertical ? box.ur.x : box.ur.y) - half, grid_);
     if (low > high) return std::nullopt;
     const coord_t jog = layerJogAllowance(search_, node.layer);
-    const coord_t middle = nearGridCoord(low + (high - low) / 2, grid_);
-    return range_t{low, high, std::min(low + jog, middle), std::max(high - jog, middle)};
+    const coord_t middle = low + (high - low) / 2, nearest = nearGridCoord(middle, grid_);
+    // Of the two lines beside a pin off the grid neither is better.
+    const point_t pin = boxCentre(targetJoint_);
+    const bool isAtPin = node.kind == node_kind_t::target && middle == (vertical ? pin.x : pin.y);
+    return range_t{low, high, std::min(low + jog, nearest),
+                   std::max(high - jog, isAtPin ? gridAbove(middle, grid_) : nearest)};
   }
   range_t viaRange(const search_node_t& node, bool vertical) const {
     const coord_t grid = search_.design.rules.viaGrid;

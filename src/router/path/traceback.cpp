@@ -60,6 +60,15 @@ void barWay(search_t& search, const std::vector<chain_node_t>& chain, size_t sta
   barNode(search, *chain[barred].node, *chain[std::min(barred + 1, last)].node);
 }
 
+// Tracks that only lead from a pin off the grid onto it: no reason to prefer another way.
+int stepsOntoGrid(const search_t& search, const path_t& path) {
+  const auto isStep = [&](const path_record_t& record) {
+    return record.kind == path_record_t::track &&
+           pointDistance(record.edge.start, record.edge.end) < search.design.rules.trackGrid;
+  };
+  return path.size() > 2 ? isStep(path.front()) + isStep(path.back()) : 0;
+}
+
 traced_t traceTarget(search_t& search, const search_node_t& target) {
   const std::vector<chain_node_t> chain = buildNodeChain(search, target);
   if (chain.empty()) return {};
@@ -73,6 +82,7 @@ traced_t traceTarget(search_t& search, const search_node_t& target) {
   traced_t traced{pathFromPoints(found.points), found.crosses, chain.back().node};
   const bool isDetour = search.delay.hasMinimum();  // and meant to be one
   if (search.design.options.angle != 90 && !isDetour) tidyPathJogs(search, traced.way);
+  traced.way.count -= stepsOntoGrid(search, traced.way.path);
   return traced;
 }
 
