@@ -43,6 +43,19 @@ class DelayTuning : public testing::Test {
     autoRouteSelected(board.router);
     expectInTime("smoothed");
   }
+  void routeOnSmallBoard() {
+    board.corners = {{-1500, -2000}, {11500, 2000}};
+    board.finish();
+    const box_t extents = boxForWays(board.design);
+    board.selectAll();
+    board.allowConflicts(2);
+    autoRouteSelected(board.router);
+    board.selectAll();
+    board.smooth();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(board.clock), "");
+    EXPECT_EQ(boxForWays(board.design), extents);
+  }
   void expectInTime(const char* what) {
     EXPECT_EQ(board.whatIsWrong(board.clock), "") << what;
     EXPECT_EQ(countDelayViolations(board.design, board.clock), 0) << what;
@@ -78,6 +91,17 @@ TEST_F(DelayTuning, AroundRowsThatLeaveNoRoom) {
   addRows(300);
   addPin("B", {10000, 0}, 1500, 2500);
   route();
+}
+
+// It has no outline, and no room for a way that takes long enough.
+TEST_F(DelayTuning, OfLoopsStaysOnTheBoard) {
+  addPin("B", {10000, 0}, 50000, 90000);
+  routeOnSmallBoard();
+}
+TEST_F(DelayTuning, OfOtherWaysStaysOnTheBoard) {
+  addRows(300);
+  addPin("B", {10000, 0}, 5000, 9000);
+  routeOnSmallBoard();
 }
 
 // No loop fits between them.

@@ -36,8 +36,9 @@ struct routed_board_t : router_fixture_t {
     setRoutingArea(design, design.routingAreas.front());
   }
   // Finds out what touches, and is ready for the router. The board ends where its outermost copper does.
+  box_t corners{{-30000, -30000}, {40000, 40000}};
   void finish() {
-    for (const coord_t corner : {-30000, 40000}) keepOut({{corner, corner}, {corner + 100, corner + 100}});
+    for (const point_t corner : {corners.ll, corners.ur}) keepOut({corner, {corner.x + 100, corner.y + 100}});
     connect();
     design.totalConnections = 0;
     for (const auto& net : design.nets) design.totalConnections += netConnectionCount(*net);

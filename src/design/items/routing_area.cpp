@@ -8,6 +8,7 @@
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
+#include "geometry/coordinate.h"
 #include "geometry/shape.h"
 
 namespace kavit {
@@ -59,6 +60,21 @@ bool selectRoutingAreaByName(design_t& design, std::string_view name) {
 // The item's own box reaches as far as what lies outside the area.
 box_t routingAreaBox(const design_t& design) {
   return design.routingArea ? outlinesBox(design.routingArea->outline) : designExtents(design);
+}
+
+box_t boxForWays(const design_t& design) {
+  box_t box;
+  const bool hasOutline = design.tree.visit(WHOLE_RANGE, {0, 255}, [&](const item_part_t& part) {
+    if (part.kind == item_kind_t::via) {
+      extendBoxByPoint(referencePoint(*part.item), box);
+    } else {
+      const coord_t half = isTrack(part.kind) ? asTrack(*part.item).width / 2 : 0;
+      extendBoxByBox(
+          {{part.box.ll.x + half, part.box.ll.y + half}, {part.box.ur.x - half, part.box.ur.y - half}}, box);
+    }
+    return isBoundary(part.kind);
+  });
+  return hasOutline ? designExtents(design) : box;
 }
 
 bool itemWithinArea(const design_t& design, item_t& item) {

@@ -16,6 +16,9 @@ bool selectRoutingAreaByName(design_t& design, std::string_view name);
 
 // Around the current area, or all that is on the board.
 box_t routingAreaBox(const design_t& design);
+// How far new ways may lead. Where no outline says so, tracks that run along the edge must not push it out
+// little by little: only their centre lines count. Looks at every item then.
+box_t boxForWays(const design_t& design);
 // Within the current area, on a layer that is active.
 bool itemInRoutingArea(const design_t& design, item_t& item);
 // Within the current area, whatever its layers are.

@@ -85,7 +85,8 @@ delay_errors_t findErrors(design_t& design, net_t& net) {
 
 class delay_tuning_t {
  public:
-  delay_tuning_t(design_t& design, net_t& net) : design_(design), net_(net) {}
+  delay_tuning_t(const router_t& router, net_t& net)
+      : design_(router.design), net_(net), board_(boardBox(router.search)) {}
 
   bool run() {
     errors_ = findErrors(design_, net_);
@@ -154,7 +155,7 @@ class delay_tuning_t {
     for (const straight_track_t& track : tracksTo(pin)) {
       const double perUnit = layerDelay(net_, track.layer);
       if (perUnit <= 0) continue;
-      const std::vector<point_t> way = wayWithLoops(design_, net_, track, missing / perUnit);
+      const std::vector<point_t> way = wayWithLoops(design_, net_, track, board_, missing / perUnit);
       if (way.empty()) continue;
       const net_checkpoint_t before = makeCheckpoint(net_);
       restoreCheckpoint(design_, net_, withWay(before, track, way));
@@ -184,6 +185,7 @@ class delay_tuning_t {
 
   design_t& design_;
   net_t& net_;
+  const box_t board_;
   delay_errors_t errors_;
 };
 
@@ -192,7 +194,7 @@ class delay_tuning_t {
 bool tuneDelays(const router_t& router, net_t& net) {
   const bool mayChange = net.ordered && net.fixState != net_fix_t::fixed && net.connections.empty() &&
                          !router.costs.alongLayersOnly() && hasLeastDelays(net);
-  return !mayChange || delay_tuning_t(router.design, net).run();
+  return !mayChange || delay_tuning_t(router, net).run();
 }
 
 double missedTime(design_t& design, net_t& net) {

@@ -15,6 +15,7 @@
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
+#include "design/items/routing_area.h"
 #include "design/records/statistics.h"
 #include "design/settings/locked_redraw.h"
 #include "router/passes/autoroute.h"
@@ -87,10 +88,12 @@ class pass_loop_t {
     pass_ = {};
     pass_.passStart = pass_.lastRow = now;
     pass_.pairs = pairsToRoute(design_);
+    pass_.board = boxForWays(design_);
     runPasses();
     // Errors of what was held meanwhile, and of nets that needed no routing, are marked as well.
     markErrors();
     pass_.conflicts = {};
+    pass_.board.reset();
   }
 
  private:

@@ -36,8 +36,8 @@ struct loop_t {
 
 class loop_finder_t {
  public:
-  loop_finder_t(design_t& design, net_t& net, const straight_track_t& track)
-      : design_(design), net_(net), track_(track), grid_(design.rules.trackGrid) {
+  loop_finder_t(design_t& design, net_t& net, const straight_track_t& track, const box_t& board)
+      : design_(design), net_(net), track_(track), board_(board), grid_(design.rules.trackGrid) {
     const point_t from = track.edge.start, to = track.edge.end;
     along_ = {(to.x > from.x) - (to.x < from.x), (to.y > from.y) - (to.y < from.y)};
     length_ = std::max(std::abs(to.x - from.x), std::abs(to.y - from.y));
@@ -93,6 +93,7 @@ class loop_finder_t {
     }
   }
   bool isClear(point_t from, point_t to, bool leavesPin = false) {
+    if (!pointInBox(from, board_) || !pointInBox(to, board_)) return false;
     const octagon_t line(from, to), start(from, from);
     if (std::ranges::any_of(ownCopper_, [&](const own_copper_t& own) {
           return own.room.overlaps(line) && !(leavesPin && own.isPin && own.copper.overlaps(start));
@@ -181,6 +182,7 @@ class loop_finder_t {
   design_t& design_;
   net_t& net_;
   const straight_track_t& track_;
+  const box_t& board_;
   coord_t grid_, pitch_, first_, length_;  // along the track, where one step changes a coordinate by one
   point_t along_;
   double scale_;  // the length of such a step
@@ -193,10 +195,11 @@ class loop_finder_t {
 
 }  // namespace
 
-std::vector<point_t> wayWithLoops(design_t& design, net_t& net, const straight_track_t& track, double extra) {
+std::vector<point_t> wayWithLoops(design_t& design, net_t& net, const straight_track_t& track,
+                                  const box_t& board, double extra) {
   const edge_t& edge = track.edge;
   if (edge.isArc() || edge.start == edge.end || !runsInEightDirections(edge.start, edge.end)) return {};
-  return loop_finder_t(design, net, track).way(extra);
+  return loop_finder_t(design, net, track, board).way(extra);
 }
 
 }  // namespace kavit

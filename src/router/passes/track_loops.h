@@ -17,7 +17,8 @@ struct straight_track_t {
 };
 
 // From the track's start to its end, longer by `extra` or by as much as there is room for; at most a grid
-// line more. Empty where no loop fits.
-std::vector<point_t> wayWithLoops(design_t& design, net_t& net, const straight_track_t& track, double extra);
+// line more. Empty where no loop fits on the board.
+std::vector<point_t> wayWithLoops(design_t& design, net_t& net, const straight_track_t& track,
+                                  const box_t& board, double extra);
 
 }  // namespace kavit

@@ -1,6 +1,7 @@
 // What a run over many nets lets the search for each connection know.
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -45,6 +46,7 @@ struct run_state_t {
   bool waysWander = false;           // the search itself looks for ways that take as long as they should
   bool leadsPair = false;            // the other net of a pair will run beside the way
   item_t* pinOrderMarker = nullptr;  // the connection being routed of a net with a pin order
+  std::optional<box_t> board;        // how far ways may lead, as it was when the run began
   conflict_memory_t conflicts;
   std::unordered_set<const net_t*> crossed;  // by others since their last turn
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "design/items/item_geometry.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
 #include "runtime/program/program_options.h"
@@ -25,6 +26,10 @@ search_t::search_t(design_t& d, push_engine_t& p, const cost_settings_t& s, pass
       otherTargets(std::make_unique<search_targets_t>()) {}
 
 search_t::~search_t() = default;
+
+box_t boardBox(const search_t& search) {
+  return search.run.board ? *search.run.board : designExtents(search.design);
+}
 
 void rankLayers(search_t& search) {
   const layer_table_t& layers = search.design.layers;

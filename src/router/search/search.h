@@ -57,6 +57,9 @@ struct search_t {
   ~search_t();
 };
 
+// How far ways may lead.
+box_t boardBox(const search_t& search);
+
 // The order of the layers for ties: those that the current net has tracks on first, then those with less
 // copper.
 void rankLayers(search_t& search);

@@ -155,7 +155,7 @@ search_node_t* viaSiteNode(search_t& search, search_node_t& node, bool unconditi
 }
 
 void seedSearch(search_t& search, group_t& source) {
-  search.expansion.bounds = designExtents(search.design);
+  search.expansion.bounds = boardBox(search);
   setUpDelayWindow(search, source);
   for (item_t* item : itemsOf(source)) {
     if (entrySides(*item) == 0 || item->kind == item_kind_t::connection) continue;

@@ -74,7 +74,8 @@ std::optional<point_t> startOffGrid(const item_part_t& region) {
 
 box_t regionBounds(search_t& search, const search_node_t& node) {
   if (search.delay.active)
-    if (const auto area = delaySearchArea(search, node, node.box)) return *area;
+    if (const auto area = delaySearchArea(search, node, node.box))
+      return boxOverlap(*area, search.expansion.bounds);
   return search.expansion.bounds;
 }
 
