@@ -152,13 +152,14 @@ T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C 15000 
 .com "U2" "T" "a" 450000 725000 0 0 .com "U3" "T" "a" 437500 450000 0 0 .con "A" "U1" 1 "U2" 1 "U3" 1 .eof)");
   EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "grid.rif"), 0);
   EXPECT_EQ(routing(),
-            ".rou \"A\" 1 15000 U 450000 550000 450000 725000 1 15000 U 450000 550000 550000 550000 "
-            "1 15000 U 450000 450000 450000 550000 1 15000 U 437500 450000 450000 450000");
+            ".rou \"A\" 1 15000 U 437500 450000 450000 450000 1 15000 U 450000 450000 450000 550000 "
+            "1 15000 U 450000 550000 550000 550000 1 15000 U 450000 550000 450000 725000");
 }
 
 // Not even where its via lies on a foreign pad.
 TEST_F(BatchRun, NothingOfAFixedNetIsTakenOutForOthers) {
-  scratch.write("short.rif", R"(.rif 6 .btp 0 0 0 0 P 1000 20000 .rol 1 X 2 Y .spc T-P 20000 T-V 20000 T-T 20000
+  scratch.write("short.rif",
+                R"(.rif 6 .btp 0 0 0 0 P 1000 20000 .rol 1 X 2 Y .spc T-P 20000 T-V 20000 T-T 20000
 T-C 20000 T-R 20000 V-P 20000 V-V 20000 V-C 20000 V-R 20000 P-P 20000 P-C 20000 P-R 20000
 .boa 4 0 0 2000000 0 0 2000000 0 2000000 2000000 0 2000000 2000000 0 2000000 0 0 2000000 0 0 0
 .net "B" U S 20000 V "V" .net "A" F S 20000 V "V"
