@@ -145,6 +145,21 @@ TEST_F(Smoothing, TakesNothingAwayBesideTheRoutingArea) {
   EXPECT_EQ(netRouteStats(board.design, net).total, 60000.0);
 }
 
+// A straight way is free, but would leave the wide leg beside it.
+TEST_F(Smoothing, GoesOnOverAWideTrackAtAPin) {
+  board.pad(net, {0, 0});
+  board.pad(net, {7000, 0});
+  board.track(net, {0, 0}, {0, 4000}, 1, 400);
+  board.track(net, {0, 4000}, {7000, 4000});
+  board.track(net, {7000, 4000}, {7000, 0});
+  board.finish();
+  run();
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  EXPECT_TRUE(std::ranges::any_of(itemsOf(net), [](const item_t* item) {
+    return isTrack(item->kind) && asTrack(*item).width == 400 && itemLength(*item) == 4000;
+  }));
+}
+
 // Routed anew, one of the lower pins no longer joins the way of the other.
 TEST_F(Smoothing, KeepsATrunkThatIsShorter) {
   const point_t top{7400, 7100}, left{1100, 5700}, right{9900, 6000}, fork{7400, 6000}, corner{7400, 5700};

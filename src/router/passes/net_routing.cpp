@@ -88,6 +88,17 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
       setItemErrorMark(design, *item, true);
 }
 
+// Held tracks that lead nowhere.
+std::ptrdiff_t countHeldEnds(const net_t& net) {
+  const auto isOpen = [](const item_t* end) {
+    return !end || (end->kind == item_kind_t::junction && singleTrackEnd(*end));
+  };
+  return std::ranges::count_if(itemsOf(net), [&](const item_t* item) {
+    return isTrack(item->kind) && item->fixState == fix_state_t::held &&
+           (isOpen(item->start.first()) || isOpen(item->end.first()));
+  });
+}
+
 double openLength(const net_t& net) {
   double length = 0;
   for (const item_t* connection : net.connections) length += itemLength(*connection);
@@ -193,6 +204,7 @@ class net_router_t {
       wayBack_.emplace(design_);
       wayBack_->netChanging(net_);
       apartBefore_ = countApart(design_, net_);
+      heldEndsBefore_ = countHeldEnds(net_);
       const auto isMarked = [](const item_t* item) { return item->errorMark; };
       if (std::ranges::none_of(itemsOf(net_), isMarked)) costBefore_ = cost();
       if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
@@ -445,8 +457,8 @@ class net_router_t {
         net_.delayViolations > violationsBefore_ ||
         (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_))
       return true;
-    // Routes that lead half of the way, or join pins by touch alone, are not to go.
-    if (openLength(net_) > openLengthBefore_ ||
+    // Routes that lead half of the way, or join pins by touch alone, are not to go, nor wide tracks.
+    if (openLength(net_) > openLengthBefore_ || countHeldEnds(net_) > heldEndsBefore_ ||
         (net_.connections.size() == openBefore_ && countApart(design_, net_) > apartBefore_))
       return true;
     const bool settlesSomething =
@@ -513,6 +525,7 @@ class net_router_t {
   size_t openBefore_;
   double openLengthBefore_;
   size_t apartBefore_ = 1;                            // pieces that do not even touch, for smoothing
+  std::ptrdiff_t heldEndsBefore_ = 0;
   std::pair<int64_t, int> costBefore_{INT64_MAX, 0};  // of a net without conflicts
   double wrongWayBefore_ = 0;
   std::vector<int route_pass_state_t::*> counted_;

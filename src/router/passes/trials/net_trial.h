@@ -31,6 +31,8 @@ class net_trial_t : public changed_nets_t {
   void holdOpenConnections() const;  // see holdConnections
 
  private:
+  static bool keepsHeldTracks(const changed_t& changed);
+
   router_t& router_;
   int64_t saved_ = 0;
   std::vector<item_handle_t> added_;
