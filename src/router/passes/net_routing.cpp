@@ -524,7 +524,7 @@ class net_router_t {
   int32_t violationsBefore_;
   size_t openBefore_;
   double openLengthBefore_;
-  size_t apartBefore_ = 1;                            // pieces that do not even touch, for smoothing
+  size_t apartBefore_ = 1;  // pieces that do not even touch, for smoothing
   std::ptrdiff_t heldEndsBefore_ = 0;
   std::pair<int64_t, int> costBefore_{INT64_MAX, 0};  // of a net without conflicts
   double wrongWayBefore_ = 0;
