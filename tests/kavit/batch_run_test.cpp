@@ -329,6 +329,37 @@ U 1525346 1979809 1580000 1968047 1 40000 U 1580000 1030000 1580000 1968047 1 40
   EXPECT_EQ(sortedWords("out.rif"), routed);
 }
 
+// Each of the two ways shuts in a pin of the other net, unless it leaves room for a via beside it.
+TEST_F(BatchRun, WaysRoundPinsOfOthersLeaveRoomForTheirVias) {
+  scratch.write("balls.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 Y
+.spc T-P 20000 T-V 20000 T-T 20000 T-C 20000 T-R 20000 V-P 20000 V-V 20000 V-C 20000 V-R 30000 P-P 5000 P-C
+5000 P-R 5000 .boa 4 0 0 1000000 0 0 1000000 0 1000000 1000000 0 1000000 1000000 0 1000000 0 0 1000000 0 0 0
+.net "A" U S 10000 V "V" .net "B" U S 10000 V "V" .pad "V" 30000 1 2 1 -30000 0 30000 0 32766 S
+.pad "P" 0 1 1 1 -25000 0 25000 0 32766 S .sym "S" 9 "a" -65000 -65000 0 -65000 65000 -65000
+-65000 0 0 0 65000 0 -65000 65000 0 65000 65000 65000
+.pak "K" "S" 9 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0
+.com "U" "T" "a" 500000 500000 0 0 .con "A" "U" 1 "U" 6 .con "B" "U" 3 "U" 7 .eof)");
+  for (const auto& [job, complete] : {std::pair("F 10", ".sp_end 2 "), {"M 10 10 0", ".mp_end 1 0 0 "}}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "balls.rif"), 0);
+    EXPECT_NE(stages().find(complete), std::string::npos) << stages();
+  }
+}
+
+// The way ends beside the pad's centre, and a step leads there.
+TEST_F(BatchRun, AWayThatStaysInConflictStaysWhole) {
+  scratch.write("old.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 3000 P-C
+15000 P-R 3000 .boa 4 0 0 1500000 0 0 1500000 0 1500000 1000000 0 1500000 1000000 0 1000000 0 0 1000000 0 0 0
+.net "A" U S 25000 V "" .trn 1 1 4 970000 200000 1070000 200000 0 1070000 200000 1070000 400000 0 1070000
+400000 970000 400000 0 970000 400000 970000 200000 0 .pad "P" 0 1 1 1 -40000 0 40000 0 32766 S
+.sym "S" 3 "a" 380000 301150 1020000 301150 380000 700000 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15
+.par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 "U" 3
+.rou "A" 1 25000 U 380000 301150 380000 300000 1 25000 U 380000 300000 1020000 300000
+1 25000 U 1020000 300000 1020000 301150 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "old.rif"), 0);
+  EXPECT_NE(routing().find("E 1020000 300000 1020000 301150"), std::string::npos) << routing();
+}
+
 // Not all of these ways fit on one layer.
 TEST_F(BatchRun, ASecondRunLeavesNoMoreConflictsThanTheFirst) {
   scratch.write("full.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U

@@ -23,7 +23,10 @@ bool isWaitingPin(const item_t& item, const net_t* routed) {
 coord_t waitingPinReach(const search_t& search, coord_t size, int layer) {
   const coord_t spacing = itemLayerClearance(search.design, item_kind_t::x_track, search.current.net, layer);
   const coord_t track = search.current.fullWidth[static_cast<size_t>(layer)];
-  return size / 2 + spacing + TRACKS_BETWEEN * (track + spacing);
+  coord_t room = TRACKS_BETWEEN * (track + spacing);
+  if (const via_extents_t* vias = search.current.vias[static_cast<size_t>(layer)].get())
+    room = std::max(room, vias->largest.ur.x - vias->largest.ll.x + spacing);
+  return size / 2 + spacing + room;
 }
 
 int crowdedPins(const search_t& search, point_t at, coord_t size, int layer) {

@@ -14,7 +14,7 @@ namespace kavit {
 namespace {
 
 // In track widths of detour. Along obstacles a short way counts for more than a plain one.
-constexpr int CORNER = 20, CORNER_ALONG_OBSTACLES = 2, CROWDED_PIN = 40;
+constexpr int CORNER = 20, CORNER_ALONG_OBSTACLES = 2, CROWDED_PIN = 80;
 
 int64_t perUnit(const search_t& search, point_t move, int layer) {
   const auto cost = distanceCost(search, {0, 0}, move, layer);

@@ -44,9 +44,8 @@ std::vector<item_t*> itemsInShort(design_t& design, const net_t& net) {
   return items;
 }
 
-// Takes out of it what may go. Returns whether there was any.
-bool openShorts(design_t& design, net_t& net) {
-  std::vector<item_t*> items = itemsInShort(design, net);
+// Takes these out of it as far as they may go. Returns whether there were any.
+bool openAt(design_t& design, net_t& net, std::vector<item_t*> items) {
   std::erase_if(items, [&](item_t* item) { return !ripUpCandidate(design, *item); });
   if (items.empty()) return false;
   tellNetChanging(design, net);
@@ -106,7 +105,7 @@ bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   const auto partedPins = [&] { return countParted(joined_.at(&net), findPinPieces(design(), net)); };
   if (mayConflict(net, left) && !net.ordered && !net.connections.empty() && partedPins() > 0) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
-      return lacks_t{partedPins(), std::max(net.connections.size(), before.open.second)};
+      return lacks_t{partedPins(), net.connections.size()};
     });
     dropWaysInVain(before);
     return true;
@@ -175,7 +174,7 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
   const auto hadWay = [&](const changed_t* before) {
     return before->open.first <= openIn(*before->net).first && !itemsInShort(design(), *before->net).empty();
   };
-  if (std::ranges::none_of(nets, hadWay)) return false;
+  const bool hadWays = std::ranges::any_of(nets, hadWay);
   const flaws_t found = count();
   // A conflict is as good as an open connection. But nobody finds shorts among what is only too close: these
   // are worth one for each net. While any is left the board does not work, and nothing is gained by opening
@@ -184,23 +183,25 @@ bool run_start_t::settleShorts(const route_nets_t& routeAmongOthers) {
     return std::ranges::any_of(nets,
                                [&](const changed_t* each) { return isInConflict(design(), *each->net); });
   };
-  const auto helps = [&](bool oldWaysFirst) {
+  const auto helps = [&](settling_t way) {
     changed_nets_t trial(design());
-    leadApart(nets, oldWaysFirst, routeAmongOthers);
+    leadApart(nets, way, routeAmongOthers);
     const flaws_t now = count();
     const bool costsLittle = now.missing <= found.missing || now.open <= found.open + found.netsInShort;
-    const bool isWorthIt = now.shorts > 0 ? now.openOrByTouch <= found.openOrByTouch
-                                          : now.open <= found.open || (costsLittle && hasOthers());
+    const bool isWorthIt = now.shorts > 0 || !hadWays
+                               ? now.openOrByTouch <= found.openOrByTouch
+                               : now.open <= found.open || (costsLittle && hasOthers());
     if (now.shorts < found.shorts && isWorthIt) return true;
     trial.takeBack();
     return false;
   };
-  return helps(false) || helps(true);
+  if (hadWays && (helps(settling_t::newWays) || helps(settling_t::oldWaysFirst))) return true;
+  return found.shorts > 0 && helps(settling_t::wholeNets);
 }
 
 // Nets that touch others look for a way among them. Those that find none go back to their old one, and so it
 // is the turn of whoever has come there. What was open there may have a way beside it.
-void run_start_t::leadApart(const std::vector<const changed_t*>& nets, bool oldWaysFirst,
+void run_start_t::leadApart(const std::vector<const changed_t*>& nets, settling_t settling,
                             const route_nets_t& routeAmongOthers) {
   std::vector<net_t*> open;
   std::unordered_set<const changed_t*> old;  // have gone back
@@ -220,10 +221,15 @@ void run_start_t::leadApart(const std::vector<const changed_t*>& nets, bool oldW
     const auto [betweenPins, inAll] = openIn(*before.net);
     return betweenPins > before.open.first || inAll > before.open.second;
   };
-  if (oldWaysFirst) goBackWhere(touches);
+  if (settling == settling_t::oldWaysFirst) goBackWhere(touches);
   do {
+    std::vector<net_t*> inShort;
     for (const changed_t* before : nets)
-      if (!old.contains(before) && openShorts(design(), *before->net)) open.push_back(before->net);
+      if (!old.contains(before) && touches(*before)) inShort.push_back(before->net);
+    for (net_t* net : inShort)
+      if (openAt(design(), *net,
+                 settling == settling_t::wholeNets ? itemsOf(*net) : itemsInShort(design(), *net)))
+        open.push_back(net);
     if (!open.empty()) routeAmongOthers(std::exchange(open, {}));
   } while (goBackWhere(lacksMore));
 }

@@ -37,7 +37,9 @@ class run_start_t : public changed_nets_t {
   bool mayConflict(const net_t& net, conflicts_left_t left) const;
   void dropWaysInVain(const changed_t& before);
   bool restore(const changed_t& before, conflicts_left_t left);
-  void leadApart(const std::vector<const changed_t*>& nets, bool oldWaysFirst,
+  // Whole nets leave each other's pins room that they do not have beside what is laid.
+  enum class settling_t { newWays, oldWaysFirst, wholeNets };
+  void leadApart(const std::vector<const changed_t*>& nets, settling_t settling,
                  const route_nets_t& routeAmongOthers);
 
   std::unordered_map<const net_t*, pin_pieces_t> joined_;
