@@ -11,6 +11,7 @@
 #include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/vias/via_sites.h"
+#include "runtime/scoped_value.h"
 
 namespace kavit {
 
@@ -62,6 +63,8 @@ crossed_routing_t::crossed_routing_t(search_t& search, const via_type_t& type,
     crossing_t crossing = conflictPrice(search, *part->item);
     crossing.price = viaShare(search, crossing.price);
     crossed_.push_back({part, crossing, scratch_.crossed.size()});
+    // What only has a price need not be exact, and places that are clear are found without it.
+    const scoped_value_t closely(search.viasFitClosely, search.viasFitClosely && crossing.level >= BLOCKED);
     addKeepOuts(search, type, type.layers, via_use_t::passes, *part, scratch_.crossed);
   }
 }
