@@ -132,7 +132,7 @@ class job_runner_t {
   void tellOpenFixedNets() {
     listed_message_t message(9250124, "These nets stay open, as they are fixed:");
     for (const net_t* net : selectedNets(design_))
-      if (net->fixState == net_fix_t::fixed && !net->connections.empty()) message.add(net->name());
+      if (net->fixState == net_fix_t::fixed && missingConnectionCount(*net) > 0) message.add(net->name());
     message.show();
   }
 

@@ -12,6 +12,7 @@
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/routing_area.h"
 #include "router/passes/bypassed_loops.h"
 #include "router/passes/track_loops.h"
 #include "router/passes/trials/net_checkpoint.h"
@@ -138,7 +139,7 @@ class delay_tuning_t {
     circle_guard_t circle(*pin.pad);
     for (item_t* at = pin.pad->start.first(); at && !circle.closedAt(at); at = at->start.first()) {
       isShared |= at->kind == item_kind_t::pad || at->end.size() > 1;
-      if (isStraightTrack(at->kind) && !isFixedOrHeld(*at))
+      if (isStraightTrack(at->kind) && !isOutOfReach(design_, *at))
         found.push_back({{asTrack(*at).edge, asTrack(*at).width, at->layers.low}, isShared, itemLength(*at)});
     }
     std::ranges::stable_sort(found, [](const found_t& a, const found_t& b) {

@@ -309,11 +309,14 @@ class pass_loop_t {
     router_.followers.tell(&route_progress_t::passStarts, router_);
   }
 
-  // Pushes and new ways for parts of a net take from the length of its tracks. What hands have shaped stays,
-  // unless everything may be laid anew.
+  // Pushes and new ways for parts of a net take from the length of its tracks, also where it is not to be
+  // routed. What hands have shaped stays, unless everything may be laid anew.
   void tuneAllDelays() {
     const bool takesAll = design_.options.reroute || design_.options.smoothing;
-    for (net_t* net : takesAll ? nets_ : atStart_->reroutedOf(nets_))
+    std::vector<net_t*> nets = takesAll ? nets_ : std::vector<net_t*>();
+    for (net_t* net : atStart_->reroutedOf(atStart_->nets()))
+      if (!takesAll || std::ranges::find(nets_, net) == nets_.end()) nets.push_back(net);
+    for (net_t* net : nets)
       if (!checkInterrupt()) tuneDelays(router_, *net);
   }
 
