@@ -26,6 +26,7 @@
 #include "router/passes/memory_routing.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/parted_pairs.h"
+#include "router/passes/prepared_nets.h"
 #include "router/passes/trials/run_start.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
@@ -213,6 +214,7 @@ class job_runner_t {
   void routeInPasses() {
     run_start_t atStart(design_);
     setRoutingOptions();
+    noteLastingVias(router_, selectedNets(design_));
     autoRoute('M');
     if (!results_.isSaved()) stopIfAsked();
     if (goesOnToSmooth() && isNearlyDone()) startAnew();

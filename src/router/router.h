@@ -3,6 +3,8 @@
 #pragma once
 
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "design/design.h"
 #include "push/push_engine.h"
@@ -23,6 +25,10 @@ struct router_t {
   route_pass_state_t pass;
   route_followers_t followers;
   search_t search;
+
+  // That join copper by themselves since before the job: its ways may end on them, but do not take them
+  // along.
+  std::vector<std::pair<const net_t*, point_t>> lastingVias;
 
   bool hasTables = false;  // setUpRouterTables has run for this design
   int random = 0;          // draws ties by a fixed sequence

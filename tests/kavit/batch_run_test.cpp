@@ -193,6 +193,28 @@ TEST_F(BatchRun, SmoothingDropsLooseTracksAndLaysNothingElseAnew) {
   EXPECT_EQ(smooth(" 1 20000 U -895350 -222250 -895350 114300"), expected);
 }
 
+// Both areas lie over the track between two pins, and vias join them beside it. The third pin is open.
+TEST_F(BatchRun, ViasBetweenAreasStayWhereTracksRunOverThem) {
+  scratch.write("vias.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 Y .spc T-P 15000 T-V 15000 T-T 15000
+T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 3000 P-C 15000 P-R 3000
+.boa 4 0 0 1400000 0 0 1400000 0 1400000 1000000 0 1400000 1000000 0 1000000 0 0 1000000 0 0 0
+.net "A" U S 25000 V "V" .cop "A" 1 4 500000 400000 900000 400000 0 900000 400000 900000 600000 0 900000 600000
+500000 600000 0 500000 600000 500000 400000 0 .cop "A" 2 4 500000 400000 900000 400000 0 900000 400000
+900000 600000 0 900000 600000 500000 600000 0 500000 600000 500000 400000 0
+.pad "V" 30000 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
+.pad "P" 40000 1 2 1 -80000 0 80000 0 32766 S 1 2 1 -80000 0 80000 0 32766
+.sym "S" 3 "a" 380000 500000 1020000 500000 380000 850000 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15
+.par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 "U" 3 .via "A" "V" 600000 504000 1 2 U
+.via "A" "V" 700000 504000 1 2 U .via "A" "V" 800000 504000 1 2 U .rou "A" 2 25000 U 380000 500000 1020000 500000 .eof)");
+  const auto vias = [&] { return std::ranges::count(sortedWords("out.rif"), "504000"); };
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "vias.rif"), 0);
+  EXPECT_GE(vias(), 3);
+  EXPECT_EQ(runJob(".rcf 2 .job F 10" + ALL, "vias.rif"), 0);
+  std::filesystem::rename(scratch.file("out.rif"), scratch.file("vias.rif"));
+  EXPECT_EQ(runJob(".rcf 2 .job S 2" + ALL, "vias.rif"), 0);
+  EXPECT_GE(vias(), 3);
+}
+
 // What is left of a wide track beyond the place where the new way leaves it goes with the old way.
 TEST_F(BatchRun, SmoothingLeavesNoWideTrackThatLeadsNowhere) {
   scratch.write("wide.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "checks/clearance_check.h"
@@ -94,15 +95,22 @@ bool endsLastingTrack(design_t& design, const item_t& via) {
   });
 }
 
+bool standsInArea(const design_t& design, const item_t& via, int layer) {
+  return design.tree.visit(via.box, spanOf(layer, layer), [&](const item_part_t& part) {
+    return isCopperArea(part.kind) && part.item->net() == via.net() && copperTouches(via, part);
+  });
+}
+
 // Tracks lead from it to a pin or another area, over other vias perhaps. It goes with them when they are laid
-// anew.
-bool belongsToWay(const item_t& via) {
+// anew. Those in an area where it stands itself do not need it.
+bool belongsToWay(const design_t& design, const item_t& via) {
   std::vector<const item_t*> way{&via};
   std::unordered_set<const item_t*> seen{&via};
   for (size_t i = 0; i < way.size(); ++i) {
     const bool isVia = way[i]->kind == item_kind_t::via;
     const auto endsWay = [&](const item_t& other, contact_side_t) {
       const bool isPin = isPadKind(other.kind) && other.kind != item_kind_t::via;
+      if (i == 0 && isTrack(other.kind) && standsInArea(design, via, other.layers.low)) return false;
       const bool goesOn = isTrack(other.kind) || (isPointItem(other.kind) && !isPin);
       if (goesOn && seen.insert(&other).second) way.push_back(&other);
       return isPin || (isCopperArea(other.kind) && !isVia);
@@ -114,13 +122,17 @@ bool belongsToWay(const item_t& via) {
 
 // No way needs it: it is there for heat or return currents. Where vias may lie in pads, most of these were
 // laid by a run before, and may still move for others.
-bool isThereOnPurpose(design_t& design, item_t& via) {
+bool isThereOnPurpose(const router_t& router, item_t& via) {
+  design_t& design = router.design;
   const bool mayMove = design.options.viasUnderSmd && !design.options.smoothing;
-  return !mayMove && tiesLayersTogether(design, via) && (standsInPad(design, via) || !belongsToWay(via)) &&
-         itemIsClear(design, via);
+  if (mayMove || !tiesLayersTogether(design, via) || !itemIsClear(design, via)) return false;
+  const std::pair<const net_t*, point_t> place(via.net(), referencePoint(via));
+  return std::ranges::find(router.lastingVias, place) != router.lastingVias.end() ||
+         standsInPad(design, via) || !belongsToWay(design, via);
 }
 
-bool mustStay(design_t& design, item_t& item) {
+bool mustStay(const router_t& router, item_t& item) {
+  design_t& design = router.design;
   if (!item.selected) return true;
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
   // What the run cannot lay anew would only go, where a new way beside it has made it a loop.
@@ -130,7 +142,7 @@ bool mustStay(design_t& design, item_t& item) {
   // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
          (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
-          endsLastingTrack(design, item) || isThereOnPurpose(design, item));
+          endsLastingTrack(design, item) || isThereOnPurpose(router, item));
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.
@@ -139,6 +151,15 @@ void resetReach(item_t& item) {
 }
 
 }  // namespace
+
+void noteLastingVias(router_t& router, const std::vector<net_t*>& nets) {
+  std::vector<std::pair<const net_t*, point_t>> found;
+  for (const net_t* net : nets)
+    for (item_t* item : itemsOf(*net))
+      if (item->kind == item_kind_t::via && isThereOnPurpose(router, *item))
+        found.emplace_back(net, referencePoint(*item));
+  router.lastingVias = std::move(found);
+}
 
 prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& nets)
     : router_(router), nets_(nets) {
@@ -155,7 +176,7 @@ void prepared_nets_t::prepare(net_t& net) {
   // Smoothing would take loose joints for loose ends.
   const bool keepsAll = design.options.smoothing && !findLooseJoints(design, net).empty();
   const auto stays = [&](item_t* item) {
-    return !isFixedOrHeld(*item) && (keepsAll || mustStay(design, *item));
+    return !isFixedOrHeld(*item) && (keepsAll || mustStay(router_, *item));
   };
   // Undo must not bring copper back as held, unless it was, and what was held before ends as unfixed.
   const auto isFreed = [&](item_t* item) {

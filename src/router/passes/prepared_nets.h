@@ -12,6 +12,9 @@ namespace kavit {
 
 struct router_t;
 
+// When a job of several runs begins.
+void noteLastingVias(router_t& router, const std::vector<net_t*>& nets);
+
 class prepared_nets_t {
  public:
   prepared_nets_t(router_t& router, const std::vector<net_t*>& nets);
