@@ -280,7 +280,9 @@ TEST_F(BatchRun, NetsThatMissTheirRulesAreTold) {
 
 // N1 and N11 are to be routed, and take away one of the loops that give N2 its time.
 TEST_F(BatchRun, SignalsThatOthersPushKeepTheirDelays) {
-  scratch.write("loops.rif", R"(.rif 5 .btp 0 0 0 0 P 2500 2500 G 2500 .rol 4 X 3 Y 2 X 1 Y .spc P-R 5000 P-C 5000 P-P 5000 V-R 20000 V-C
+  scratch.write(
+      "loops.rif",
+      R"(.rif 5 .btp 0 0 0 0 P 2500 2500 G 2500 .rol 4 X 3 Y 2 X 1 Y .spc P-R 5000 P-C 5000 P-P 5000 V-R 20000 V-C
 15000 V-V 15000 V-P 15000 T-R 30000 T-C 15000 T-T 15000 T-V 15000 T-P 15000 .cla "CA" -1 SPO "1" DL 4
 6.7e-05 3 6.7e-05 2 6.7e-05 1 5.9e-05 .net "N1" U S 25000 V "via" .net "N2" U S 20000 V "via" C "CA" D
 MAXDELAY 200 .net "N11" U S 25000 V "via" .pad "via" 40000 1 4 1 -40000 0 40000 0 32766 S 1 4 1 -40000 0
