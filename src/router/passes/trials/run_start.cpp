@@ -84,7 +84,7 @@ bool run_start_t::mayConflict(const net_t& net, conflicts_left_t left) const {
 // Old ways that came back beside new ones may close rings with them, and do as well alone.
 void run_start_t::dropWaysInVain(const changed_t& before) {
   net_t& net = *before.net;
-  const auto look = [&] { return std::pair(openIn(net).first, netRouteStats(design(), net).total); };
+  const auto look = [&] { return std::pair(missingConnectionCount(net), netRouteStats(design(), net).total); };
   const auto [open, length] = look();
   const net_checkpoint_t found = makeCheckpoint(net);
   takeBack(before);
