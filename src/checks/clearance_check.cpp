@@ -70,7 +70,7 @@ bool itemsAreClear(design_t& design, const std::vector<item_t*>& items, const ch
 }
 
 bool itemClearOfFixed(design_t& design, item_part_t& part) {
-  return !forEachConflict(design, part, [](item_t& other) { return other.fixState != fix_state_t::unfixed; });
+  return !forEachConflict(design, part, [](item_t& other) { return isFixedOrHeld(other); });
 }
 
 bool itemClearOfFixedUnassigned(design_t& design, item_part_t& part) {

@@ -99,9 +99,9 @@ bool forEachConflict(design_t& design, item_part_t& part, Visitor&& visit,
 // Stops at the first conflict.
 bool itemIsClear(design_t& design, item_part_t& part, const check_options_t& options = {});
 bool itemsAreClear(design_t& design, const std::vector<item_t*>& items, const check_options_t& options = {});
-// Only conflicts with fixed, held or pre-routed items count.
+// Only conflicts with fixed or held items count.
 bool itemClearOfFixed(design_t& design, item_part_t& part);
-// Only conflicts with such items that belong to no net and are neither pads nor vias.
+// Only conflicts with fixed, held or pre-routed items that belong to no net and are neither pads nor vias.
 bool itemClearOfFixedUnassigned(design_t& design, item_part_t& part);
 
 // Everything about every conflict, with required and actual distances layer by layer.

@@ -146,7 +146,7 @@ TEST(ClearanceCheck, TellsWhatMayGiveWay) {
     bool hasNet, isVia, ofFixed, ofFixedUnassigned;
   };
   for (const case_t& test : {case_t{fix_state_t::unfixed, false, false, true, true},
-                             {fix_state_t::preroute, false, false, false, false},
+                             {fix_state_t::preroute, false, false, true, false},
                              {fix_state_t::held, true, false, false, true},
                              {fix_state_t::fixed, false, true, false, true}}) {
     board_fixture_t board;

@@ -411,6 +411,20 @@ TEST_F(BatchRun, AWayThatStaysInConflictStaysWhole) {
   EXPECT_NE(routing().find("E 1020000 300000 1020000 301150"), std::string::npos) << routing();
 }
 
+// The last pin lies in a keep-out. The tracks to the others overlap, but do not meet.
+TEST_F(BatchRun, TracksThatOnlyTouchAreJoinedWhereAnotherPinStaysOpen) {
+  scratch.write("gap.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 3000 P-C
+15000 P-R 3000 .boa 4 0 0 1000000 0 0 1000000 0 1000000 1000000 0 1000000 1000000 0 1000000 0 0 1000000 0 0 0
+.net "A" U S 20000 V "" .trn 1 1 4 400000 700000 600000 700000 0 600000 700000 600000 900000 0 600000 900000
+400000 900000 0 400000 900000 400000 700000 0 .pad "P" 0 1 1 1 -40000 0 40000 0 32766 S
+.sym "S" 3 "a" 200000 500000 800000 515000 500000 800000 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15
+.par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 "U" 3
+.rou "A" 1 20000 U 200000 500000 500000 500000 1 20000 U 500000 515000 800000 515000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 1 0" + ALL, "gap.rif"), 0);
+  EXPECT_NE(stages().find(".mp_end 1 0 1 "), std::string::npos) << stages();
+}
+
 // Not all of these ways fit on one layer.
 TEST_F(BatchRun, ASecondRunLeavesNoMoreConflictsThanTheFirst) {
   scratch.write("full.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U

@@ -146,16 +146,23 @@ TEST(TurnedParts, FarAwayLeaveLowEffortsTheirWays) {
   EXPECT_EQ(openAfterRouting(turnedPartAside(), 2), 0);
 }
 
-// Tracks run along both sides of the pin's way out, with no room for it to turn.
+// Tracks run along both sides of the pin's way out, with no room for it to turn, or across it.
 TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
-  for (const auto& [hemmedFor, result] :
-       {std::pair{380, route_result_t::routed}, {1500, route_result_t::withConflicts}}) {
+  struct case_t {
+    std::vector<line_t> tracks;
+    route_result_t result;
+  };
+  for (const auto& [tracks, result] :
+       {case_t{{{{1850, 2150}, {2230, 2530}}, {{2150, 1850}, {2530, 2230}}}, route_result_t::routed},
+        {{{{1850, 2150}, {3350, 3650}}, {{2150, 1850}, {3650, 3350}}}, route_result_t::withConflicts},
+        {{{{2150, 2450}, {2450, 2150}}}, route_result_t::withConflicts}}) {
+    SCOPED_TRACE(tracks.front().end.x);
     router_fixture_t board{"U"};
     net_t &net = board.net("A"), &other = board.net("B");
     pad_item_t& pin = board.pad(net, {2000, 2000}, {}, 300);
     board.pad(net, {6000, 2000});
-    for (const point_t from : {point_t{1850, 2150}, {2150, 1850}})
-      board.track(other, from, {from.x + hemmedFor, from.y + hemmedFor});
+    for (const line_t& track : tracks)  // as a loaded design has them
+      setObjectFixState(board.track(other, track.start, track.end), fix_state_t::preroute);
     rif_package_alternate_t package{.pins = {{.sideCode = RIGHT}}};
     rif_component_rec_t record{.packageAlternate = &package};
     component_t component{.record = &record, .pins = {{.pad = &pin}}};
@@ -168,7 +175,7 @@ TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
     board.start(net);
     board.routeFrom(pin);
     collectTargets(board.router.search);
-    EXPECT_EQ(searchRoute(board.router.search, *pin.group, 22).result, result) << hemmedFor;
+    EXPECT_EQ(searchRoute(board.router.search, *pin.group, 22).result, result);
     pin.component = nullptr;
   }
 }
