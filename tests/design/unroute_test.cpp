@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "design/connectivity/net_walk.h"
+#include "design/connectivity/reroot.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 
@@ -45,6 +46,17 @@ TEST_F(unroute_t, AConnectionTakesThePlaceOfTheLastTrackBetweenTwoPads) {
   ASSERT_EQ(net.connections.size(), 1u);
   EXPECT_EQ(net.connections[0]->box, (box_t{{0, 0}, {2000, 0}}));
   EXPECT_EQ(resolveReplacedItem(&straight), net.connections[0]);
+}
+
+TEST_F(unroute_t, WhatLeadsOnFromEitherEndStaysWhenATrackWasTheRootOfTheNet) {
+  board.track(net, {0, 0}, {1000, 0});
+  item_t& middle = board.track(net, {1000, 0}, {1000, 1000});
+  board.track(net, {1000, 1000}, {2000, 1000});
+  board.connect();
+  rerootAtItem(design, middle);
+  unrouteItem(design, middle);
+  EXPECT_EQ(netFaults(net), "");
+  EXPECT_EQ(count(item_kind_t::x_track), 2);
 }
 
 TEST_F(unroute_t, AViaFallsApartIntoAJunctionOnEachLayer) {

@@ -59,6 +59,8 @@ void unrouteItems(design_t& design, const std::vector<item_t*>& items) {
 
 int removeTrackSegment(design_t& design, item_t& track) {
   const deferred_delete_t deferred(design);
+  // As the root of its net it has the contacts of both ends below it.
+  if (track.start.empty() && track.end.size() > 1) rerootAtItem(design, *track.end.first());
   const std::vector<item_t*> contacts = listContacts(track);
   const line_t line = itemCentreLine(track);
   item_t* above = freeTrackEnd(design, track, AT_START, line.start);
