@@ -590,21 +590,22 @@ TEST(SlantedGaps, LetATrackThroughWhereverItFits) {
         }
 }
 
-// With round sizes the spacings of the other two end exactly where the way between them turns.
+// With round sizes the spacings of the other two end exactly where the way between them turns. A guard counts
+// towards them alone: the way then enters the pin from that place, which lies on the grid.
 TEST(BallGrids, JoinDiagonalNeighboursStraight) {
   std::string board = boardText("1 Y", "0 0 0 0 P 1 5000");
   for (size_t at; (at = board.find(" 100")) != std::string::npos;) board.replace(at, 4, " 20000");
-  for (const int radius : {19990, 20000}) {
+  for (const auto& [radius, guard] : {std::pair(19990, 0), {20000, 0}, {20000, 5000}}) {
+    const std::string guarded = formatted(R"( .net "A" U S 20000 V "P" G %d)", guard);
     const std::string ball = formatted(" 1 1 1 %d 0 %d 0 32766", -radius, radius);
     const std::unique_ptr<design_t> design =
-        loadText(board + R"( .net "A" U S 20000 V "P" .net "B" U S 20000 V "P" .net "C" U S 20000 V "P"
-                 .pad "P" 0)" +
-                 ball + " S" + ball + R"( .sym "S" 4 "a" 0 0 80000 0 0 80000 80000 80000
+        loadText(board + guarded + R"( .net "B" U S 20000 V "P" .net "C" U S 20000 V "P" .pad "P" 0)" + ball +
+                 " S" + ball + R"( .sym "S" 4 "a" 0 0 80000 0 0 80000 80000 80000
                  .pak "K" "S" 4 "a" "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 500000 500000 0 0
                  .con "A" "U" 2 "U" 3 .con "B" "U" 1 .con "C" "U" 4
                  .rou "B" 1 20000 F 500000 500000 150000 500000 .rou "C" 1 20000 F 580000 580000 850000 580000)");
     EXPECT_EQ(routeAll(*design, false).routed, 1);
-    EXPECT_LT(netRouteStats(*design, *findNet(*design, "A")).total, 120000) << radius;
+    EXPECT_LT(netRouteStats(*design, *findNet(*design, "A")).total, 120000) << radius << ' ' << guard;
   }
 }
 

@@ -317,6 +317,9 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
 
   const crossing_t own = padLayerPartCost(search, item, layer);
   if (own.level >= BLOCKED) return;
+  // From the end of a track at an angle with no free space around it the way runs straight on into the pad,
+  // even where the grid happens to lead through that end.
+  const bool endsAtAngle = isMarker(&from) && asMarker(from).isTurn;
   const int sides = entrySides(target) & oppositeSides(contact.sides);
   const bool touchesCornerOnly = contact.box.ll == contact.box.ur && !isFlat(target.box, contact.sides);
   if (sides != 0 && !touchesCornerOnly) {
@@ -332,13 +335,13 @@ void enterTarget(search_t& search, item_part_t& from, const box_t& region, const
         offerEntry(search, from, target, way);
       }
     }
-    if (hasWay || contactAdmitsTrack(search, contact, layer)) return;
+    if (hasWay || (!endsAtAngle && contactAdmitsTrack(search, contact, layer))) return;
   }
   const auto leadsOn = [&](const side_contact_t& beside) {
     return (beside.kind != contact_kind_t::obstacle || isMarker(beside.item)) &&
            contactAdmitsTrack(search, beside, layer);
   };
-  const bool isNarrow = previous && next && !leadsOn(*previous) && !leadsOn(*next);
+  const bool isNarrow = endsAtAngle || (previous && next && !leadsOn(*previous) && !leadsOn(*next));
   if (isNarrow && own.level == 0 && isPointTarget(item.kind) && isMarker(&from) && item.sides == ALL_SIDES &&
       search.design.options.angle != 90)
     diagonal_entry_t(search, asMarker(from), target, layer).offer();
