@@ -411,6 +411,20 @@ TEST_F(BatchRun, AWayThatStaysInConflictStaysWhole) {
   EXPECT_NE(routing().find("E 1020000 300000 1020000 301150"), std::string::npos) << routing();
 }
 
+// Pin 4 is so near that no new way leads out of the first pin.
+TEST_F(BatchRun, NetsWithAPinOrderKeepWaysInConflictThatNothingReplaces) {
+  scratch.write("order.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U
+.spc T-P 25000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 10000 P-C
+15000 P-R 10000 .boa 4 0 0 1200000 0 0 1200000 0 1200000 1000000 0 1200000 1000000 0 1000000 0 0 1000000 0 0 0
+.net "A" U S 50000 V "" D .pad "P" 0 1 1 1 -25000 0 25000 0 32766 S
+.sym "S" 4 "a" 200000 800000 200000 200000 1000000 200000 265000 800000
+.pak "K" "S" 4 "a" "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
+.con "A" "U" 1 O "1" "U" 2 O "2" "U" 3 O "3" .rou "A" 1 50000 U 200000 200000 200000 800000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 10 4" + ALL, "order.rif"), 0);
+  EXPECT_EQ(routing(),
+            ".rou \"A\" 1 50000 U 200000 200000 1000000 200000 1 50000 U E 200000 200000 200000 800000");
+}
+
 // The last pin lies in a keep-out. The tracks to the others overlap, but do not meet.
 TEST_F(BatchRun, TracksThatOnlyTouchAreJoinedWhereAnotherPinStaysOpen) {
   scratch.write("gap.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

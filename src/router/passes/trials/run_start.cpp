@@ -84,7 +84,9 @@ bool run_start_t::mayConflict(const net_t& net, conflicts_left_t left) const {
 // Old ways that came back beside new ones may close rings with them, and do as well alone.
 void run_start_t::dropWaysInVain(const changed_t& before) {
   net_t& net = *before.net;
-  const auto look = [&] { return std::pair(missingConnectionCount(net), netRouteStats(design(), net).total); };
+  const auto look = [&] {
+    return std::pair(missingConnectionCount(net), netRouteStats(design(), net).total);
+  };
   const auto [open, length] = look();
   const net_checkpoint_t found = makeCheckpoint(net);
   takeBack(before);
@@ -103,15 +105,18 @@ void run_start_t::dropWaysInVain() {
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
   const auto partedPins = [&] { return countParted(joined_.at(&net), findPinPieces(design(), net)); };
-  if (mayConflict(net, left) && !net.ordered && !net.connections.empty() && partedPins() > 0) {
+  const bool partsPins = mayConflict(net, left) && !net.connections.empty() && partedPins() > 0;
+  if (partsPins && !net.ordered) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
       return lacks_t{partedPins(), net.connections.size()};
     });
     dropWaysInVain(before);
     return true;
   }
+  // Beside new ways, parts of the old ones could break a pin order: such a net gets them whole, and the rest
+  // is laid round them later.
   const auto open = openIn(net);
-  if (open <= before.open) return false;
+  if (open <= before.open && !partsPins) return false;
   const net_checkpoint_t found = makeCheckpoint(net);
   takeBack(before);
   if (mayConflict(net, left)) return true;
