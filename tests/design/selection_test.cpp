@@ -39,6 +39,19 @@ TEST_F(selection_test_t, PatternsMatchWholeNames) {
   EXPECT_FALSE(matchNetPattern("*", *design.unassignedNet));
 }
 
+TEST_F(selection_test_t, WholeNamesAndBracketsMeanThemselves) {
+  for (const char* name : {"~A", "A|B", "Net-(C1-1)", "Net-(C1-2)", "Net-(C2-1)"}) board.net(name);
+  const auto found = [&](const char* pattern) {
+    std::string names;
+    for (const net_t* net : netsMatching(design, pattern)) names += net->name() + " ";
+    return names;
+  };
+  EXPECT_EQ(found("~A"), "~A ");
+  EXPECT_EQ(found("A|B"), "A|B ");
+  EXPECT_EQ(found("Net-(C1-*"), "Net-(C1-1) Net-(C1-2) ");
+  EXPECT_EQ(found("B|A"), "A B ");
+}
+
 TEST_F(selection_test_t, NetsAreFoundByAttribute) {
   b.record->attributes = {{"net_class", "POWER1"}, {"net_class", "SIGNAL"}};
   EXPECT_TRUE(selectNets(design, "{net_class} POWER* | C"));

@@ -116,13 +116,20 @@ bool matchNetPattern(std::string_view pattern, const net_t& net) {
 }
 
 std::vector<net_t*> netsMatching(const design_t& design, std::string_view pattern) {
-  const attribute_query_t query(pattern);
-  std::vector<net_t*> nets;
-  for (const auto& net : design.nets) {
-    if (checkInterrupt()) break;
-    if (isMatch(pattern, query, *net)) nets.push_back(net.get());
-  }
-  return nets;
+  // Who types a whole name means that net, whatever it would be as a query. A star asks for others, too.
+  const auto named = design.names.nets.find(pattern);
+  if (named != design.names.nets.end() && pattern.find('*') == pattern.npos) return {named->second};
+  const auto matching = [&](std::string_view text) {
+    const attribute_query_t query(text);
+    std::vector<net_t*> nets;
+    for (const auto& net : design.nets) {
+      if (checkInterrupt()) break;
+      if (isMatch(pattern, query, *net)) nets.push_back(net.get());
+    }
+    return nets;
+  };
+  const std::vector<net_t*> nets = matching(pattern);
+  return nets.empty() ? matching("\"" + std::string(pattern) + "\"") : nets;  // Net-(C1-* is no query
 }
 
 bool selectNets(design_t& design, std::string_view pattern, bool on) {
