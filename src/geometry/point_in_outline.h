@@ -16,6 +16,7 @@ class outline_crossings_t {
   void add(const edge_t& edge);
   // A point on an outline is not inside.
   bool inside() const { return !onOutline_ && left_ % 2 == 1 && right_ % 2 == 1; }
+  bool onOutline() const { return onOutline_; }
 
  private:
   void addCrossing(double x);

@@ -27,12 +27,32 @@ box_t sharedBox(const box_t& a, const box_t& b) {
 struct closed_shape_t {
   std::span<const edge_t> edges;
   std::vector<box_t> boxes = edgeBoxes(edges);
+  box_t box = edgesBox(edges);
 
-  bool holds(point_t p) const {
+  outline_crossings_t crossingsAt(point_t p) const {
     outline_crossings_t crossings(p);
+    if (!pointInBox(p, box)) return crossings;
     for (size_t i = 0; i < edges.size(); ++i)
       if (boxes[i].ll.y <= p.y && p.y <= boxes[i].ur.y) crossings.add(edges[i]);
-    return crossings.inside();
+    return crossings;
+  }
+  bool holds(point_t p) const { return crossingsAt(p).inside(); }
+  bool holdsOrTouches(point_t p) const {
+    const outline_crossings_t crossings = crossingsAt(p);
+    return crossings.inside() || crossings.onOutline();
+  }
+};
+
+// The first shape, and what the others add to it or take away.
+struct region_t {
+  std::vector<closed_shape_t> shapes;
+  bool othersAdd = false;
+
+  bool holds(point_t p) const {
+    const auto others = std::span(shapes).subspan(1);
+    if (othersAdd) return std::ranges::any_of(shapes, [p](const auto& shape) { return shape.holds(p); });
+    return shapes[0].holds(p) &&
+           std::ranges::none_of(others, [p](const auto& shape) { return shape.holdsOrTouches(p); });
   }
 };
 
@@ -45,8 +65,8 @@ class strip_decomposition_t {
   strip_decomposition_t(coord_t step, size_t capacity, const box_t& window = WHOLE_RANGE)
       : step_(step), capacity_(capacity), window_(window) {}
 
-  // What at least one of the shapes holds, within the window.
-  void decomposeUnion(std::span<const closed_shape_t> shapes);
+  // Within the window.
+  void decomposeRegion(const region_t& region);
   void stripTrackPath(std::span<const edge_t> edges, coord_t halfWidth);
 
   // The capacity was not enough: the result is incomplete and a wider step is needed.
@@ -54,9 +74,7 @@ class strip_decomposition_t {
   std::vector<box_t>& result() { return result_; }
 
  private:
-  void decomposeClosedEdges(std::span<const edge_t> edges) {
-    decomposeUnion(std::array{closed_shape_t{edges}});
-  }
+  void decomposeClosedEdges(std::span<const edge_t> edges) { decomposeRegion({{closed_shape_t{edges}}}); }
   void stripEdge(const edge_t& edge);
   void cutWorkingRects(const box_t& cut);
   void addStripRect(box_t box);
@@ -227,27 +245,23 @@ void strip_decomposition_t::stripEdge(const edge_t& edge) {
     stripObliqueLine(edge);
 }
 
-void strip_decomposition_t::decomposeUnion(std::span<const closed_shape_t> shapes) {
+void strip_decomposition_t::decomposeRegion(const region_t& region) {
   box_t whole;
-  for (const closed_shape_t& shape : shapes)
-    for (const box_t& box : shape.boxes) extendBoxByBox(box, whole);
+  for (const closed_shape_t& shape : region.shapes) extendBoxByBox(shape.box, whole);
   working_.assign(1, sharedBox(whole, window_));
-  for (const closed_shape_t& shape : shapes)
+  for (const closed_shape_t& shape : region.shapes)
     for (size_t i = 0; i < shape.edges.size() && !full_; ++i)
       if (shape.edges[i].start != shape.edges[i].end && boxesOverlap(shape.boxes[i], window_))
         stripEdge(shape.edges[i]);
 
-  const auto inside = [&](point_t p) {
-    return std::ranges::any_of(shapes, [p](const closed_shape_t& shape) { return shape.holds(p); });
-  };
   for (size_t i = working_.size(); i-- > 0 && !full_;) {
     const box_t& r = working_[i];
     const point_t centre = boxCentre(r);
-    if (!inside(centre)) continue;
+    if (!region.holds(centre)) continue;
     // Rounded to a unit, the centre of a rectangle one unit thin lies on its border and speaks for the
     // neighbour as well: the opposite border must agree.
     const bool thin = r.ur.x - r.ll.x == 1 || r.ur.y - r.ll.y == 1;
-    if (!thin || inside({r.ll.x + r.ur.x - centre.x, r.ll.y + r.ur.y - centre.y})) addStripRect(r);
+    if (!thin || region.holds({r.ll.x + r.ur.x - centre.x, r.ll.y + r.ur.y - centre.y})) addStripRect(r);
   }
 }
 
@@ -339,10 +353,10 @@ outline_rects_t orBoxOf(std::span<const edge_t> edges, coord_t margin,
 
 // Each half of a window that takes too many rectangles gets as many for itself. `drawn` is where edges are:
 // beyond it all is covered.
-void decomposeByHalves(std::span<const closed_shape_t> shapes, coord_t step, const box_t& window,
-                       const box_t& drawn, std::vector<box_t>& rects) {
+void decomposeByHalves(const region_t& region, coord_t step, const box_t& window, const box_t& drawn,
+                       std::vector<box_t>& rects) {
   strip_decomposition_t attempt(step, MAX_OUTLINE_RECTS, window);
-  attempt.decomposeUnion(shapes);
+  attempt.decomposeRegion(region);
   const box_t rest = sharedBox(window, drawn);
   const coord_t width = rest.ur.x - rest.ll.x, height = rest.ur.y - rest.ll.y;
   if (!attempt.full()) {
@@ -356,20 +370,33 @@ void decomposeByHalves(std::span<const closed_shape_t> shapes, coord_t step, con
       first.ur.x = second.ll.x = middle.x;
     else
       first.ur.y = second.ll.y = middle.y;
-    decomposeByHalves(shapes, step, first, drawn, rects);
-    decomposeByHalves(shapes, step, second, drawn, rects);
+    decomposeByHalves(region, step, first, drawn, rects);
+    decomposeByHalves(region, step, second, drawn, rects);
   }
 }
 
-void append(outline_t& edges, const shape_list_t& more) {
-  for (const outline_t& outline : more) edges.insert(edges.end(), outline.begin(), outline.end());
+// With the finest step that keeps to the number of rectangles, or the last one.
+std::vector<box_t> decomposePiecewise(const region_t& region, coord_t step, const box_t& window,
+                                      const box_t& drawn, size_t most) {
+  for (step = std::max(step, 1);; step *= 2) {
+    std::vector<box_t> rects;
+    decomposeByHalves(region, step, window, drawn, rects);
+    if (rects.size() <= most || step > MAX_DECOMPOSITION_STEP) return rects;
+  }
+}
+
+size_t countEdges(const region_t& region) {
+  size_t count = 0;
+  for (const closed_shape_t& shape : region.shapes) count += shape.edges.size();
+  return count;
 }
 
 }  // namespace
 
 outline_rects_t decomposeIntoStrips(std::span<const edge_t> edges, coord_t step, size_t capacity) {
-  const std::array shape{closed_shape_t{edges}};
-  return orBoxOf(edges, 0, decompose(step, capacity, [&](auto& attempt) { attempt.decomposeUnion(shape); }));
+  const region_t region{{closed_shape_t{edges}}};
+  return orBoxOf(edges, 0,
+                 decompose(step, capacity, [&](auto& attempt) { attempt.decomposeRegion(region); }));
 }
 
 outline_rects_t decomposeTrackPath(std::span<const edge_t> edges, coord_t width, coord_t step,
@@ -379,14 +406,11 @@ outline_rects_t decomposeTrackPath(std::span<const edge_t> edges, coord_t width,
                  decompose(step, capacity, [&](auto& attempt) { attempt.stripTrackPath(edges, h); }));
 }
 
-outline_rects_t decomposeOutline(const outline_t& outline, const shape_list_t& holes, coord_t step) {
-  if (!holes.empty()) {
-    outline_t edges = outline;
-    append(edges, holes);
-    outline_rects_t rects = decomposeIntoStrips(edges, step, MAX_OUTLINE_RECTS);
-    if (rects.decomposed) return rects;
-  }
-  return decomposeIntoStrips(outline, step, MAX_OUTLINE_RECTS);
+std::vector<box_t> decomposeOutline(const outline_t& outline, const shape_list_t& holes, coord_t step) {
+  region_t region{{closed_shape_t{outline}}};
+  for (const outline_t& hole : holes) region.shapes.push_back({hole});
+  const box_t box = edgesBox(outline);
+  return decomposePiecewise(region, step, box, box, MAX_OUTLINE_RECTS + RECTS_FOR_EDGE * countEdges(region));
 }
 
 std::vector<box_t> decomposeOutside(const outline_t& outline, const shape_list_t& holes, coord_t step) {
@@ -394,29 +418,23 @@ std::vector<box_t> decomposeOutside(const outline_t& outline, const shape_list_t
   const point_t ul{ll.x, ur.y}, lr{ur.x, ll.y};
   outline_t around{{ll, ul}, {ul, ur}, {ur, lr}, {lr, ll}};
   around.insert(around.end(), outline.begin(), outline.end());
-  std::vector<closed_shape_t> shapes{{around}};
-  for (const outline_t& hole : holes) shapes.push_back({hole});
-  if (auto rects = decompose(step, MAX_OUTLINE_RECTS, [&](auto& attempt) { attempt.decomposeUnion(shapes); }))
+  region_t region{{closed_shape_t{around}}, true};
+  for (const outline_t& hole : holes) region.shapes.push_back({hole});
+  if (auto rects =
+          decompose(step, MAX_OUTLINE_RECTS, [&](auto& attempt) { attempt.decomposeRegion(region); }))
     return std::move(*rects);
-
   box_t drawn = edgesBox(outline);
   extendBoxByBox(outlinesBox(holes), drawn);
-  size_t edges = outline.size();
-  for (const outline_t& hole : holes) edges += hole.size();
-  for (step = std::max(step, 1);; step *= 2) {
-    std::vector<box_t> rects;
-    decomposeByHalves(shapes, step, WHOLE_RANGE, drawn, rects);
-    if (rects.size() <= MAX_OUTLINE_RECTS + RECTS_FOR_EDGE * edges || step > MAX_DECOMPOSITION_STEP)
-      return rects;
-  }
+  return decomposePiecewise(region, step, WHOLE_RANGE, drawn,
+                            MAX_OUTLINE_RECTS + RECTS_FOR_EDGE * countEdges(region));
 }
 
 std::vector<box_t> outlinesToRects(const shape_list_t& outlines, const shape_list_t& holes, coord_t step) {
   std::vector<box_t> all;
   for (const outline_t& outline : outlines) {
     if (outline.empty()) continue;
-    const outline_rects_t found = decomposeOutline(outline, holes, step);
-    all.insert(all.end(), found.rects.begin(), found.rects.end());
+    const std::vector<box_t> found = decomposeOutline(outline, holes, step);
+    all.insert(all.end(), found.begin(), found.end());
   }
   std::reverse(all.begin(), all.end());
   return all;

@@ -29,10 +29,10 @@ outline_rects_t decomposeIntoStrips(std::span<const edge_t> edges, coord_t step,
 outline_rects_t decomposeTrackPath(std::span<const edge_t> edges, coord_t width, coord_t step,
                                    size_t capacity);
 
-// An outline less its holes. When that takes too many rectangles, the outline without its holes.
-outline_rects_t decomposeOutline(const outline_t& outline, const shape_list_t& holes, coord_t step);
-// Everything outside the outline or inside one of its holes, within the whole coordinate range. This may take
-// more than MAX_OUTLINE_RECTS: a board is never barred for having many holes.
+// An outline less its holes, which may overlap and reach over its edges. This and the next may take more than
+// MAX_OUTLINE_RECTS: nothing is barred for having many holes or edges.
+std::vector<box_t> decomposeOutline(const outline_t& outline, const shape_list_t& holes, coord_t step);
+// Everything outside the outline or inside one of its holes, within the whole coordinate range.
 std::vector<box_t> decomposeOutside(const outline_t& outline, const shape_list_t& holes, coord_t step);
 // The rectangles of all outlines, the last found first.
 std::vector<box_t> outlinesToRects(const shape_list_t& outlines, const shape_list_t& holes, coord_t step);

@@ -36,13 +36,12 @@ bool covered(point_t p, const std::vector<box_t>& rects, coord_t margin) {
 }
 
 TEST(RectanglesOfOutline, FollowsStraightOutlinesExactly) {
-  EXPECT_EQ(decomposeOutline(square(0, 100), {}, 10).rects, (std::vector<box_t>{{{0, 0}, {100, 100}}}));
+  EXPECT_EQ(decomposeOutline(square(0, 100), {}, 10), (std::vector<box_t>{{{0, 0}, {100, 100}}}));
 
-  const outline_rects_t ring = decomposeOutline(square(0, 100), {square(40, 60)}, 10);
-  EXPECT_TRUE(ring.decomposed);
-  EXPECT_EQ(ring.rects.size(), 4u);
-  EXPECT_EQ(areaOf(ring.rects), 9600);
-  EXPECT_TRUE(disjoint(ring.rects));
+  const std::vector<box_t> ring = decomposeOutline(square(0, 100), {square(40, 60)}, 10);
+  EXPECT_EQ(ring.size(), 4u);
+  EXPECT_EQ(areaOf(ring), 9600);
+  EXPECT_TRUE(disjoint(ring));
 
   EXPECT_EQ(decomposeOutside({}, {}, 10), std::vector<box_t>{WHOLE_RANGE});
   const std::vector<box_t> outside = decomposeOutside(square(0, 100), {square(40, 60)}, 10);
@@ -52,7 +51,7 @@ TEST(RectanglesOfOutline, FollowsStraightOutlinesExactly) {
   EXPECT_FALSE(covered({20, 50}, outside, 0));
 }
 
-TEST(RectanglesOfOutline, CoversWhatLiesOffTheBoardHoweverManyEdgesItHas) {
+TEST(RectanglesOfOutline, CoversBothSidesOfAnOutlineHoweverManyEdgesItHas) {
   constexpr coord_t STEP = 100, SIZE = 40000;
   outline_t fine;  // a round board of very short lines
   constexpr int EDGES = 6000;
@@ -82,11 +81,19 @@ TEST(RectanglesOfOutline, CoversWhatLiesOffTheBoardHoweverManyEdgesItHas) {
     SCOPED_TRACE(what);
     const std::vector<box_t> outside = decomposeOutside(board, holes, STEP);
     EXPECT_TRUE(disjoint(outside));
+    const std::vector<box_t> inside = decomposeOutline(board, holes, STEP);
+    EXPECT_TRUE(disjoint(inside));
     for (int i = 0; i < 5000; ++i) {
       const point_t p{anywhere(random), anywhere(random)};
       const coord_t distance = pointOutlinesDistance(p, {board}, holes);
       if (distance > 0) {
         ASSERT_TRUE(covered(p, outside, 1)) << p.x << " " << p.y;
+      }
+      if (distance < 0) {
+        ASSERT_TRUE(covered(p, inside, 1)) << p.x << " " << p.y;
+      }
+      if (distance > 4 * STEP) {
+        ASSERT_FALSE(covered(p, inside, 0)) << p.x << " " << p.y;
       }
       if (distance < -4 * STEP && pointOutlinesDistance(p, {}, holes) > 4 * STEP) {
         ASSERT_FALSE(covered(p, outside, 0)) << p.x << " " << p.y;
@@ -112,9 +119,11 @@ outline_t randomOutline(std::mt19937& random, double inner, double outer) {
   return edges;
 }
 
-void expectTightCover(const std::vector<box_t>& rects, const outline_t& edges, coord_t step,
-                      std::mt19937& random) {
+void expectTightCover(const std::vector<box_t>& rects, const outline_t& outline, const shape_list_t& holes,
+                      coord_t step, std::mt19937& random) {
   ASSERT_TRUE(disjoint(rects));
+  outline_t edges = outline;
+  for (const outline_t& hole : holes) edges.insert(edges.end(), hole.begin(), hole.end());
   const box_t box = edgesBox(edges);
   std::uniform_int_distribution<coord_t> x(box.ll.x - 2 * step, box.ur.x + 2 * step);
   std::uniform_int_distribution<coord_t> y(box.ll.y - 2 * step, box.ur.y + 2 * step);
@@ -125,11 +134,11 @@ void expectTightCover(const std::vector<box_t>& rects, const outline_t& edges, c
       p = nearestPointOnEdge(p, edges[i / 2 % edges.size()]);
       p = {p.x + near(random), p.y + near(random)};
     }
-    const coord_t distance = pointEdgesDistance(p, edges);
+    const coord_t distance = pointOutlinesDistance(p, {outline}, holes);
     if (distance < 0) {
       ASSERT_TRUE(covered(p, rects, 1)) << "gap at " << p.x << " " << p.y;
     }
-    if (distance > step + 2) {
+    if (distance > 0 && std::abs(pointEdgesDistance(p, edges)) > step + 2) {
       ASSERT_FALSE(covered(p, rects, 0)) << "too far at " << p.x << " " << p.y;
     }
   }
@@ -143,14 +152,12 @@ TEST(RectanglesOfOutline, CoversRandomOutlinesWithoutGapsOrOverlaps) {
     SCOPED_TRACE(seed);
     std::mt19937 random(seed);
     const coord_t step = std::uniform_int_distribution(80, 400)(random);  // wide enough to last
-    outline_t edges = randomOutline(random, 4000, 10000);
+    const outline_t edges = randomOutline(random, 4000, 10000);
     shape_list_t holes;
     if (seed % 3 == 0) holes.push_back({circleEdge({0, 0}, 1000)});
     if (seed % 3 == 1) holes.push_back(randomOutline(random, 500, 1000));
-    const outline_rects_t found = decomposeOutline(edges, holes, step);
-    ASSERT_TRUE(found.decomposed);
-    for (const outline_t& hole : holes) edges.insert(edges.end(), hole.begin(), hole.end());
-    expectTightCover(found.rects, edges, step, random);
+    const std::vector<box_t> found = decomposeOutline(edges, holes, step);
+    expectTightCover(found, edges, holes, step, random);
     if (HasFatalFailure()) return;
   }
 }
@@ -165,7 +172,7 @@ TEST(RectanglesOfOutline, FollowsSteepEdgesAsCloselyAsFlatOnes) {
     };
     const outline_t edges{edge({0, 0}, {20000, 0}), edge({20000, 0}, {20000, 10000}),
                           edge({20000, 10000}, {0, 9000}), edge({0, 9000}, {0, 0})};
-    EXPECT_LE(areaOf(decomposeOutline(edges, {}, STEP).rects), 190e6 + 20000 * STEP / 20) << isSteep;
+    EXPECT_LE(areaOf(decomposeOutline(edges, {}, STEP)), 190e6 + 20000 * STEP / 20) << isSteep;
   }
 }
 
@@ -216,14 +223,6 @@ TEST(RectanglesOfOutline, WidensTheStepUntilTheResultFits) {
   const outline_rects_t none = decomposeTrackPath(diamond, 101, MAX_DECOMPOSITION_STEP + 1, 20);
   EXPECT_FALSE(none.decomposed);
   EXPECT_EQ(none.rects, (std::vector<box_t>{{{-5051, -51}, {5051, 10051}}}));
-
-  // More holes than the result can hold: the outline alone remains.
-  shape_list_t holes;
-  for (coord_t x = 1; x < 100; x += 2)
-    for (coord_t y = 1; y < 100; y += 2)
-      holes.push_back({lineSegment({x, y}, {x + 1, y}), lineSegment({x + 1, y}, {x + 1, y + 1}),
-                       lineSegment({x + 1, y + 1}, {x, y + 1}), lineSegment({x, y + 1}, {x, y})});
-  EXPECT_EQ(decomposeOutline(square(0, 101), holes, 1).rects, (std::vector<box_t>{{{0, 0}, {101, 101}}}));
 }
 
 }  // namespace

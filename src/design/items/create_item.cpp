@@ -118,21 +118,15 @@ track_item_t* createTrack(design_t& design, group_t* group, const edge_t& edge, 
 
 namespace {
 
-// A copper area of a net with this many cut-outs is held as if it had none.
-constexpr size_t MOST_CUT_OUTS = 10;
-
-std::vector<box_t> areaRectangles(const design_t& design, item_kind_t kind, const group_t* group,
-                                  const shape_list_t& outline, const shape_list_t& holes) {
+std::vector<box_t> areaRectangles(const design_t& design, item_kind_t kind, const shape_list_t& outline,
+                                  const shape_list_t& holes) {
   const coord_t step = design.rules.minimumTrackPitch;
   if (isBoundary(kind)) {
     outline_t edges;
     for (const outline_t& shape : outline) edges.insert(edges.end(), shape.begin(), shape.end());
     return decomposeOutside(edges, holes, step);
   }
-  const bool ofNet = design.unassignedNet && group != design.unassignedNet->groups;
-  const bool whole = kind == item_kind_t::copper && ofNet && holes.size() >= MOST_CUT_OUTS;
-  static const shape_list_t NONE;
-  return outlinesToRects(outline, whole ? NONE : holes, step);
+  return outlinesToRects(outline, holes, step);
 }
 
 // A span cut at every layer of the board that lies in it, so that each piece begins with such a layer.
@@ -155,7 +149,7 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
   require(isArea(kind));
   const layer_span_t span = layers.clippedTo(design.layers.range());
   if (span.empty() || std::ranges::all_of(outline, &outline_t::empty)) return nullptr;
-  const std::vector<box_t> boxes = areaRectangles(design, kind, group, outline, holes);
+  const std::vector<box_t> boxes = areaRectangles(design, kind, outline, holes);
   const std::vector<layer_span_t> pieces = piecesByLayer(design.layers, span);
 
   area_item_t* area = design.store.add(std::make_unique<area_item_t>(kind));
