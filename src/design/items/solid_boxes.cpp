@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "geometry/edge.h"
+#include "geometry/near_boxes.h"
 #include "geometry/point_in_outline.h"
 #include "geometry/rectangles_of_outline.h"
 
@@ -50,7 +51,12 @@ std::vector<box_t> solidBoxes(const std::vector<box_t>& cover, const shape_list_
   std::vector<box_t> borders, pieces;
   addBorders(outlines, step, borders);
   addBorders(holes, step, borders);
-  for (const box_t& box : cover) addPiecesBetween(box, borders, std::max(step / SLIVERS_IN_STEP, 1), pieces);
+  std::vector<std::vector<box_t>> near(cover.size());
+  near_boxes_t(cover, borders, [&](size_t box, size_t border) {
+    near[box].push_back(borders[border]);
+  }).visitAll();
+  for (size_t i = 0; i < cover.size(); ++i)
+    addPiecesBetween(cover[i], near[i], std::max(step / SLIVERS_IN_STEP, 1), pieces);
   std::erase_if(pieces, [&](const box_t& piece) {
     const auto holds = [&](const outline_t& shape) { return pointInsideEdges(boxCentre(piece), shape); };
     return std::ranges::none_of(outlines, holds) || std::ranges::any_of(holes, holds);

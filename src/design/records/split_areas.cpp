@@ -1,13 +1,13 @@
 #include "design/records/split_areas.h"
 
 #include <algorithm>
-#include <functional>
 #include <ranges>
 #include <string>
 #include <vector>
 
 #include "design/design.h"
 #include "geometry/coordinate.h"
+#include "geometry/near_boxes.h"
 #include "geometry/rectangles_of_outline.h"
 #include "runtime/program/listed_message.h"
 
@@ -28,21 +28,27 @@ bool isSplit(const shape_list_t& outlines, const shape_list_t& holes, coord_t st
   const auto isCopper = [&](const box_t& box) {
     return pointOutlinesDistance(boxCentre(box), outlines, holes) < 0;
   };
-  std::vector<box_t> apart = outlinesToRects(outlines, holes, step), reached;
-  const auto reach = [&](const auto& isReached) {
-    const auto first = std::partition(apart.begin(), apart.end(), std::not_fn(isReached));
-    reached.insert(reached.end(), first, apart.end());
-    apart.erase(first, apart.end());
+  const std::vector<box_t> boxes = outlinesToRects(outlines, holes, step);
+  const auto start = std::ranges::find_if(boxes, isCopper);
+  if (start == boxes.end()) return false;
+  std::vector<std::vector<size_t>> joined(boxes.size());
+  near_boxes_t(boxes, boxes, [&](size_t a, size_t b) {
+    if (shareEdge(boxes[a], boxes[b])) joined[a].push_back(b);
+  }).visitAll();
+  std::vector<bool> isReached(boxes.size());
+  std::vector<size_t> reached;
+  const auto reach = [&](size_t place) {
+    if (!isReached[place]) reached.push_back(place);
+    isReached[place] = true;
   };
-  const auto start = std::ranges::find_if(apart, isCopper);
-  if (start == apart.end()) return false;
-  reach([first = *start](const box_t& box) { return box == first; });
-  while (!reached.empty()) {
-    const box_t from = reached.back();
+  for (reach(static_cast<size_t>(start - boxes.begin())); !reached.empty();) {
+    const size_t from = reached.back();
     reached.pop_back();
-    reach([&](const box_t& box) { return shareEdge(box, from); });
+    std::ranges::for_each(joined[from], reach);
   }
-  return std::ranges::any_of(apart, isCopper);
+  for (size_t i = 0; i < boxes.size(); ++i)
+    if (!isReached[i] && isCopper(boxes[i])) return true;
+  return false;
 }
 
 }  // namespace
