@@ -180,6 +180,25 @@ TEST(TurnedParts, AreLeftWhereLooseRoutingHemsThemIn) {
   }
 }
 
+// The shortest way out runs between two pads, from where no track gets round them.
+TEST(TurnedParts, AreLeftOnTheirOpenSide) {
+  std::string text = ".rif 6 .btp 0 0 0 0 P 1 5000 .rol 1 U .spc";
+  for (const char* rule :
+       {"T-P", "T-V", "T-T", "T-C", "T-R", "V-P", "V-V", "V-C", "V-R", "P-P", "P-C", "P-R"})
+    text += std::string(" ") + rule + " 10000";
+  text += R"(
+    .boa 4 0 0 3000000 0 0 3000000 0 3000000 3000000 0 3000000 3000000 0 3000000 0 0 3000000 0 0 0
+    .net "N" U S 20000 V "" .pad "P" 0 1 1 1 -109340 0 109340 0 32766 S .sym "S" 16 "a")";
+  std::string pads;
+  for (int pin = 0; pin < 16; ++pin) {
+    text += " " + std::to_string(pin % 4 * 254000) + " " + std::to_string(pin / 4 * 254000);
+    pads += " \"P\" 15";
+  }
+  text += " .pak \"K\" \"S\" 16 \"a\"" + pads + R"( .par "T" "K" 0 .com "U" "T" "a" 1446905 1398918 315 0
+    .con "N" "U" 14 "U" 15 "U" 4 .eof)";
+  EXPECT_EQ(openAfterRouting(text, 1), 0);
+}
+
 TEST(TurnedParts, AreJoinedStraightWhereTheyFaceEachOtherOnTheGrid) {
   for (const float angle : {30.0f, 45.0f}) {
     router_fixture_t board{"X"};

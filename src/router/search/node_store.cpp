@@ -230,8 +230,8 @@ void barNode(search_t& search, const search_node_t& node, const search_node_t& b
   const auto isOtherWayOn = [&](const barred_node_t& other) {
     return standsForSame(other.before, before) && !standsForSame(other.node, node);
   };
-  const bool leadsNowhere =
-      before.kind == node_kind_t::diagonalEnd && std::ranges::any_of(barred, isOtherWayOn);
+  const bool leadsNowhere = before.kind == node_kind_t::diagonalEnd &&
+                            (search.viasFitClosely || std::ranges::any_of(barred, isOtherWayOn));
   barred.push_back({leadsNowhere ? before : node, before});
 }
 

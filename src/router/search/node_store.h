@@ -37,7 +37,8 @@ const std::vector<search_node_t*>& reachedTargets(const search_t& search);
 
 // Keeps the next searches for the same connection from going through a node like this one, which no way leads
 // into from the one before it. When that is the end of a track at an angle and leads nowhere else either, it
-// is barred itself: from there every way into the free space around looks open.
+// is barred itself: from there every way into the free space around looks open. The closer search for a
+// connection bars it at once, as others may lead to that node.
 void barNode(search_t& search, const search_node_t& node, const search_node_t& before);
 
 // Markers of explored regions. Queries find them in search.store->markers.tree().
