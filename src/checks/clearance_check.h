@@ -43,7 +43,8 @@ bool forEachNeighbour(design_t& design, item_part_t& part, Visitor&& visit, cons
     size_t count = 0;
     return design.tree.visit(region, shape.layers, [&](item_part_t& found) {
       item_t& neighbour = *found.item;
-      // The outline stands for all that lies outside. Measuring it takes long, so what is near a piece of that.
+      // The outline stands for all that lies outside. Measuring it takes long, so only what is near a piece
+      // of that has it measured.
       const bool isOutside = options.offBoard && neighbour.kind == item_kind_t::board_outline &&
                              (!found.master || found.selfContained);
       if (!(found.displayUnit || isOutside) || &neighbour == shape.item) return false;

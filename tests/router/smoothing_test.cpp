@@ -193,7 +193,8 @@ TEST(SmoothingOnPlanes, KeepsAViaThatPinsShare) {
 }
 
 // Two carry heat from a pad into the plane, one carries current from one area to the next, and one from a pad
-// into a track that goes on from another via. No way needs them, and the net is completed and then laid anew all around.
+// into a track that goes on from another via. No way needs them, and the net is completed and then laid anew
+// all around.
 TEST(ViasThatTieLayersTogether, StayWhenTheirNetIsRouted) {
   routed_board_t board("XPY");
   net_t& net = board.net("A");

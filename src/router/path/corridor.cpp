@@ -299,7 +299,8 @@ class corridor_builder_t {
         lines.push_back(at);
   }
   // So that the way can run straight through the via.
-  void addLinesOfJoints(bool vertical, const range_t& range, coord_t grid, std::vector<coord_t>& lines) const {
+  void addLinesOfJoints(bool vertical, const range_t& range, coord_t grid,
+                        std::vector<coord_t>& lines) const {
     for (const box_t& joint : {targetJoint_, sourceJoint_}) {
       const point_t middle = boxCentre(joint);
       const coord_t at = nearGridCoord(vertical ? middle.x : middle.y, grid);

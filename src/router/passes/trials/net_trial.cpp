@@ -72,8 +72,7 @@ bool net_trial_t::isSound() const {
     net_t& net = *changed.net;
     checkNetDelays(router_.design, net);
     return net.connections.empty() && net.delayViolations <= changed.delayViolations &&
-           keepsHeldTracks(changed) &&
-           checkNetClearance(router_, net);
+           keepsHeldTracks(changed) && checkNetClearance(router_, net);
   });
 }
 
