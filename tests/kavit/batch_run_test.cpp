@@ -594,28 +594,30 @@ TEST_F(BatchRun, PinsThatHoldTogetherByTouchAreJoinedForGood) {
   EXPECT_TRUE(stages().starts_with(".mp_str 3 1 10 2 .mp_end 1 1 0 ")) << stages();
 }
 
-// A crosses B's track, which may not move, and B has a connection to route.
-// Two pins in the widest of ten cut-outs.
-TEST_F(BatchRun, TracksRunWithinACutOutOfCopperHoweverManyThereAre) {
+// Two pins in the widest of ten cut-outs, or of eleven, two of which overlap.
+TEST_F(BatchRun, TracksRunWithinCutOutsOfCopperHoweverManyThereAre) {
   const auto box = [](int left, int bottom, int right, int top) {
     const std::string l = std::to_string(left) + " ", b = std::to_string(bottom) + " ",
                       r = std::to_string(right) + " ", t = std::to_string(top) + " ";
     return " 4 " + l + b + r + b + "0 " + r + b + r + t + "0 " + r + t + l + t + "0 " + l + t + l + b + "0";
   };
-  std::string board = R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+  for (const std::string& widest : {box(50000, 50000, 450000, 250000),
+                                    box(50000, 50000, 260000, 250000) + box(240000, 60000, 450000, 240000)}) {
+    std::string board = R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
 .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
-10000 P-R 10000 .boa)" +
-                      box(0, 0, 500000, 400000) +
-                      R"( .net "G" U S 10000 V "" .net "A" U S 10000 V "" .cop "G" 1)" +
-                      box(20000, 20000, 480000, 380000) + " C" + box(50000, 50000, 450000, 250000);
-  for (int x = 50000; x < 410000; x += 40000) board += box(x, 300000, x + 20000, 320000);
-  board += R"( .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S .sym "S" 2 "a" 100000 150000 400000 150000
+10000 P-R 10000 .boa)" + box(0, 0, 500000, 400000) +
+                        R"( .net "G" U S 10000 V "" .net "A" U S 10000 V "" .cop "G" 1)" +
+                        box(20000, 20000, 480000, 380000) + " C" + widest;
+    for (int x = 50000; x < 410000; x += 40000) board += box(x, 300000, x + 20000, 320000);
+    board += R"( .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S .sym "S" 2 "a" 100000 150000 400000 150000
 .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 .eof)";
-  scratch.write("pour.rif", board);
-  EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "pour.rif"), 0);
-  EXPECT_NE(routing().find("100000 150000 400000 150000"), std::string::npos) << routing();
+    scratch.write("pour.rif", board);
+    EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "pour.rif"), 0);
+    EXPECT_NE(routing().find("U 100000 150000 400000 150000"), std::string::npos) << routing();
+  }
 }
 
+// A crosses B's track, which may not move, and B has a connection to route.
 TEST_F(BatchRun, ErrorsOfWhatStaysAreCountedAndMarked) {
   for (const auto& [layers, fix] : {std::pair<std::string, std::string>{"0", "F"}, {"2", "U"}}) {
     const std::string a = "1 25400 " + fix + " ", b = a + "2540000 400000 2540000 900000";

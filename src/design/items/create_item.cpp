@@ -12,6 +12,7 @@
 #include "geometry/edge.h"
 #include "geometry/grid.h"
 #include "geometry/rectangles_of_outline.h"
+#include "geometry/separate_shapes.h"
 #include "runtime/failures/failure.h"
 
 namespace kavit {
@@ -145,8 +146,11 @@ std::vector<layer_span_t> piecesByLayer(const layer_table_t& layers, layer_span_
 }  // namespace
 
 area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* group, layer_span_t layers,
-                                 const shape_list_t& outline, const shape_list_t& holes) {
+                                 const shape_list_t& drawnOutline, const shape_list_t& drawnHoles) {
   require(isArea(kind));
+  // Routes in cut-outs of a boundary never come near the hidden edges.
+  const auto [outline, holes] = isBoundary(kind) ? separate_shapes_t{drawnOutline, drawnHoles}
+                                                 : separateShapes(drawnOutline, drawnHoles);
   const layer_span_t span = layers.clippedTo(design.layers.range());
   if (span.empty() || std::ranges::all_of(outline, &outline_t::empty)) return nullptr;
   const std::vector<box_t> boxes = areaRectangles(design, kind, outline, holes);

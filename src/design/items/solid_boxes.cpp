@@ -57,9 +57,14 @@ std::vector<box_t> solidBoxes(const std::vector<box_t>& cover, const shape_list_
   }).visitAll();
   for (size_t i = 0; i < cover.size(); ++i)
     addPiecesBetween(cover[i], near[i], std::max(step / SLIVERS_IN_STEP, 1), pieces);
+  std::vector<box_t> holeBoxes;
+  for (const outline_t& hole : holes) holeBoxes.push_back(edgesBox(hole));
   std::erase_if(pieces, [&](const box_t& piece) {
-    const auto holds = [&](const outline_t& shape) { return pointInsideEdges(boxCentre(piece), shape); };
-    return std::ranges::none_of(outlines, holds) || std::ranges::any_of(holes, holds);
+    const point_t centre = boxCentre(piece);
+    for (size_t i = 0; i < holes.size(); ++i)
+      if (pointInBox(centre, holeBoxes[i]) && pointInsideEdges(centre, holes[i])) return true;
+    return std::ranges::none_of(outlines,
+                                [&](const outline_t& shape) { return pointInsideEdges(centre, shape); });
   });
   return pieces;
 }

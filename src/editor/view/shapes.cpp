@@ -9,6 +9,7 @@
 #include "design/records/pad_definition.h"
 #include "display/display.h"
 #include "geometry/coordinate.h"
+#include "geometry/point_in_outline.h"
 
 namespace kavit::editor {
 
@@ -50,10 +51,17 @@ void drawOutline(edges_t outline) {
 }
 
 void addContour(edges_t outline, point_t offset = {}) {
-  if (outline.empty()) return;
-  const edge_t& first = outline.front();
-  dspSFill((first.isCircle() ? circleFromSegment(first).centre : first.start) + offset);
-  for (const edge_t& edge : outline) drawEdge(edge, offset);
+  point_t first;
+  const edge_t* before = nullptr;
+  for (const edge_t& edge : outline) {
+    if (!before ||
+        (before->end == first && edge.start != first)) {  // several closed ones may follow each other
+      dspSFill((edge.isCircle() ? circleFromSegment(edge).centre : edge.start) + offset);
+      first = edge.start;
+    }
+    drawEdge(edge, offset);
+    before = &edge;
+  }
 }
 
 bool isRectangle(edges_t shape) {
@@ -99,8 +107,7 @@ void drawShapeOutline(edges_t shape, point_t offset = {}) {
   }
 }
 
-// The holes belong to the first outline.
-void drawFilledShapes(const shape_list_t& outlines, std::span<const outline_t> holes) {
+void drawFilledShapes(const shape_list_t& outlines, const shape_list_t& holes) {
   for (const outline_t& outline : outlines) {
     if (outline.empty() || holes.empty()) {
       drawShapeOutline(outline);
@@ -108,9 +115,10 @@ void drawFilledShapes(const shape_list_t& outlines, std::span<const outline_t> h
     }
     dspWidth(0);
     addContour(outline);
-    for (const outline_t& hole : holes) addContour(hole);
+    for (const outline_t& hole : holes)
+      if (!hole.empty() && (outlines.size() == 1 || pointInsideEdges(hole.front().start, outline)))
+        addContour(hole);
     dspEFill();
-    holes = {};
   }
 }
 
