@@ -179,7 +179,7 @@ class separation_t {
       if (shape.touched) continue;
       if (!shape.isHole)
         separate.outlines.push_back(shape.drawn);
-      else if (isBorder(shape))
+      else if (isSolid(shape.drawn.front().start, &shape))
         separate.holes.push_back(shape.drawn);
     }
     return separate;
@@ -208,22 +208,11 @@ class separation_t {
     return a.cuts.size() + b.cuts.size() > before;
   }
 
-  // Of a hole that touches no other shape: not beside the outlines, nor within another hole.
-  bool isBorder(const drawn_shape_t& hole) const {
-    const point_t start = hole.drawn.front().start;
+  // Whether the point lies in an outline and in no hole, but for one.
+  bool isSolid(point_t p, const drawn_shape_t* ignored = nullptr) const {
     bool inOutline = false;
     for (const drawn_shape_t& shape : shapes_) {
-      if (&shape == &hole || !shape.holds(start)) continue;
-      if (shape.isHole) return false;
-      inOutline = true;
-    }
-    return inOutline;
-  }
-
-  bool isSolid(point_t p) const {
-    bool inOutline = false;
-    for (const drawn_shape_t& shape : shapes_) {
-      if ((!shape.isHole && inOutline) || !shape.holds(p)) continue;
+      if (&shape == ignored || (!shape.isHole && inOutline) || !shape.holds(p)) continue;
       if (shape.isHole) return false;
       inOutline = true;
     }
