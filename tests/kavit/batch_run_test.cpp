@@ -425,6 +425,35 @@ TEST_F(BatchRun, NetsWithAPinOrderKeepWaysInConflictThatNothingReplaces) {
             ".rou \"A\" 1 50000 U 200000 200000 1000000 200000 1 50000 U E 200000 200000 200000 800000");
 }
 
+// Two pins of net A are joined. Its short way to the third one would leave room for net B, but none for them.
+TEST_F(BatchRun, NetsWithAPinOrderLoseNoPinForAnother) {
+  scratch.write("crowd.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U
+.spc T-P 60000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 10000 P-C
+15000 P-R 10000 .boa 4 0 0 800000 0 0 800000 0 800000 800000 0 800000 800000 0 800000 0 0 800000 0 0 0
+.net "A" U S 50000 V "" D .net "B" U S 50000 V "" .pad "P" 0 1 1 1 -25000 0 25000 0 32766 S
+.sym "S" 5 "a" 400000 400000 500000 300000 200000 600000 300000 700000 100000 200000
+.pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
+.con "A" "U" 1 O "1" "U" 2 O "2" "U" 3 O "3" .con "B" "U" 4 "U" 5
+.rou "A" 1 50000 U 400000 400000 200000 400000 1 50000 U 200000 400000 200000 600000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 1 0" + ALL, "crowd.rif"), 0);
+  EXPECT_NE(stages().find(".mp_end 1 0 0 "), std::string::npos) << stages();
+}
+
+// The third pin lies in a keep-out, and its track ends beside its centre.
+TEST_F(BatchRun, NetsWithAPinOrderLoseNoPinThatATrackOnlyTouches) {
+  scratch.write("touch.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 3000 P-C
+15000 P-R 3000 .boa 4 0 0 1000000 0 0 1000000 0 1000000 1000000 0 1000000 1000000 0 1000000 0 0 1000000 0 0 0
+.net "A" U S 30000 V "" D .trn 1 1 4 270000 500000 500000 500000 0 500000 500000 500000 600000 0 500000 600000
+270000 600000 0 270000 600000 270000 500000 0 .pad "P" 0 1 1 1 -30000 0 30000 0 32766 S
+.sym "S" 3 "a" 100000 900000 400000 300000 300000 550000 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15
+.par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 O "1" "U" 2 O "2" "U" 3 O "3"
+.rou "A" 1 30000 U 100000 900000 200000 900000 1 30000 U 200000 560000 200000 900000
+1 30000 U 200000 560000 300000 560000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 1 0" + ALL, "touch.rif"), 0);
+  EXPECT_NE(routing().find("E 200000 560000 300000 560000"), std::string::npos) << routing();
+}
+
 // The last pin lies in a keep-out. The tracks to the others overlap, but do not meet.
 TEST_F(BatchRun, TracksThatOnlyTouchAreJoinedWhereAnotherPinStaysOpen) {
   scratch.write("gap.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

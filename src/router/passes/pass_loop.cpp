@@ -215,7 +215,10 @@ class pass_loop_t {
   void leadOthersRound() {
     const auto missing = [this] {
       std::vector<int> byNet;
-      for (const net_t* net : nets_) byNet.push_back(missingWithoutTouch(design_, *net));
+      for (const net_t* net : nets_) {
+        byNet.push_back(missingWithoutTouch(design_, *net));
+        byNet.push_back(atStart_->partedPins(*net));
+      }
       return byNet;
     };
     const std::vector<int> before = missing();

@@ -81,6 +81,12 @@ bool run_start_t::mayConflict(const net_t& net, conflicts_left_t left) const {
   return left != conflicts_left_t::none || !inConflict_.contains(&net);
 }
 
+int run_start_t::partedPins(const net_t& net) const {
+  const auto joined = joined_.find(&net);
+  if (joined == joined_.end() || net.connections.empty()) return 0;
+  return countParted(joined->second, findPinPieces(design(), net));
+}
+
 // Old ways that came back beside new ones may close rings with them, and do as well alone.
 void run_start_t::dropWaysInVain(const changed_t& before) {
   net_t& net = *before.net;
@@ -104,11 +110,10 @@ void run_start_t::dropWaysInVain() {
 // False when the net joins no more with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
-  const auto partedPins = [&] { return countParted(joined_.at(&net), findPinPieces(design(), net)); };
-  const bool partsPins = mayConflict(net, left) && !net.connections.empty() && partedPins() > 0;
+  const bool partsPins = mayConflict(net, left) && partedPins(net) > 0;
   if (partsPins && !net.ordered) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
-      return lacks_t{partedPins(), net.connections.size()};
+      return lacks_t{partedPins(net), net.connections.size()};
     });
     dropWaysInVain(before);
     return true;
@@ -223,8 +228,7 @@ void run_start_t::leadApart(const std::vector<const changed_t*>& nets, settling_
   };
   const auto touches = [&](const changed_t& net) { return !itemsInShort(design(), *net.net).empty(); };
   const auto lacksMore = [&](const changed_t& before) {
-    const auto [betweenPins, inAll] = openIn(*before.net);
-    return betweenPins > before.open.first || inAll > before.open.second;
+    return partedPins(*before.net) > 0 || before.net->connections.size() > before.open.second;
   };
   if (settling == settling_t::oldWaysFirst) goBackWhere(touches);
   do {

@@ -31,6 +31,8 @@ class run_start_t : public changed_nets_t {
   // Nets that touch others find other ways, or get their old ones back, where that leaves fewer shorts: a
   // board on which copper is a little too close still works. Returns whether anything has changed.
   bool settleShorts(const route_nets_t& routeAmongOthers);
+  // Connections that are missing between pins that the net joined at the start.
+  int partedPins(const net_t& net) const;
 
  private:
   // With its old routing.
