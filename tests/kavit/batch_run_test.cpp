@@ -243,6 +243,24 @@ TEST_F(BatchRun, NothingChangesBesideTheSlantedEdgeOfAnArea) {
   EXPECT_EQ(routing(), before);
 }
 
+// Straight within the area, and round it across B.
+TEST_F(BatchRun, OfTwoWaysTheOneWithoutConflictsStays) {
+  scratch.write("ring.rif", R"(.rif 6 .btp 0 0 0 0 P 10000 10000 .rol 1 U
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .boa 4 0 0 400000 0 0 400000 0 400000 400000 0 400000 400000 0 400000 0 0 400000 0 0 0
+.rar "D" D 4 50000 50000 350000 50000 0 350000 50000 350000 150000 0 350000 150000 50000 150000 0
+50000 150000 50000 50000 0 .net "A" U S 10000 V "" .net "B" U S 10000 V ""
+.pad "P" 0 1 1 1 -10000 0 10000 0 32766 S .sym "S" 5 "a" 100000 100000 300000 100000 200000 200000
+200000 350000 300000 60000 .pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0
+.com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 "U" 5 .con "B" "U" 3 "U" 4
+.rou "A" 1 10000 U 300000 60000 300000 100000 1 10000 U 100000 100000 300000 100000
+1 10000 U 100000 100000 100000 300000 1 10000 U 100000 300000 300000 300000
+1 10000 U 300000 100000 300000 300000
+.rou "B" 1 10000 U 200000 200000 200000 350000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job S 1" + ALL, "ring.rif"), 0);
+  EXPECT_NE(routing().find(" 100000 100000 300000 100000"), std::string::npos) << routing();
+}
+
 // The nets of a pair, which do not run at its distance.
 TEST_F(BatchRun, PairsGoOnFromFixedTracksThatLeadMostOfTheWay) {
   scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 Y

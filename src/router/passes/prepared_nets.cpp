@@ -14,6 +14,7 @@
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
 #include "geometry/edge_distance.h"
+#include "router/passes/clean_ways.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/rip_up.h"
 #include "router/router.h"
@@ -175,8 +176,12 @@ void prepared_nets_t::prepare(net_t& net) {
   const std::vector<item_t*> items = itemsOf(net);
   // Smoothing would take loose joints for loose ends.
   const bool keepsAll = design.options.smoothing && !findLooseJoints(design, net).empty();
+  std::unordered_set<const item_t*> cleanWays;
+  if (!keepsAll)
+    cleanWays = cleanWaysBesideConflicts(
+        design, net, [&](item_t& item) { return isOutOfReach(design, item) || mustStay(router_, item); });
   const auto stays = [&](item_t* item) {
-    return !isFixedOrHeld(*item) && (keepsAll || mustStay(router_, *item));
+    return !isFixedOrHeld(*item) && (keepsAll || cleanWays.contains(item) || mustStay(router_, *item));
   };
   // Undo must not bring copper back as held, unless it was, and what was held before ends as unfixed.
   const auto isFreed = [&](item_t* item) {
