@@ -6,7 +6,6 @@
 #include <unordered_set>
 #include <utility>
 
-#include "batch/apply_control.h"
 #include "batch/job_results.h"
 #include "batch/progress_reporter.h"
 #include "batch/run_clock.h"
@@ -83,8 +82,8 @@ class job_runner_t {
                const file_state_t& before)
       : router_(router),
         design_(router.design),
-        control_(control),
         job_(control.job),
+        nets_(design_.selection.nets),
         status_(files.status),
         results_(design_, files.results, before, job_.fixLetter) {}
 
@@ -218,7 +217,7 @@ class job_runner_t {
     autoRoute('M');
     if (!results_.isSaved()) stopIfAsked();
     if (goesOnToSmooth() && isNearlyDone()) startAnew();
-    if (!checkInterrupt()) applyControlNets(design_, control_);  // the new routing too
+    selectAnew();  // the new routing too
     // Also when the job was stopped.
     const bool hasSettled = settleShorts(atStart), hasMore = layClearWays();
     if (goesOnToSmooth()) bringSelectedPairsTogether(router_);
@@ -230,6 +229,12 @@ class job_runner_t {
       saveAnew();
     }
     spaceOut();
+  }
+
+  // Everything that the job's nets have now. To look for their names would find none once the job is stopped.
+  void selectAnew() {
+    clearSelection(design_);
+    for (net_t* net : nets_) selectWholeNet(design_, *net, false);
   }
 
   bool goesOnToSmooth() const { return job_.smoothPasses > 0 && !checkInterrupt(); }
@@ -271,7 +276,7 @@ class job_runner_t {
     const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
         reroute(options.reroute, false), silent(router_.followers.muted, true);
     options.passes = 1;
-    applyControlNets(design_, control_);  // also what came back open
+    selectAnew();  // also what came back open
     runRoutePasses(router_, open);
   }
 
@@ -301,12 +306,12 @@ class job_runner_t {
     if (done >= job_.passes) return;
     const std::pair<int, int> before = results_.best();
     changed_nets_t changed(design_);
-    applyControlNets(design_, control_);
+    selectAnew();
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRouteSelected(router_);
 
-    applyControlNets(design_, control_);
+    selectAnew();
     markRouting(fix_state_t::unfixed, fix_state_t::preroute);
     setRoutingOptions();
     design_.options.passes = job_.passes - done;
@@ -323,7 +328,7 @@ class job_runner_t {
   }
 
   void smooth() {
-    applyControlNets(design_, control_);  // also what was laid for others' sake
+    selectAnew();  // also what was laid for others' sake
     applySmoothingPreset(design_.options);
     design_.options.passes = job_.smoothPasses;
     autoRoute('S');
@@ -400,8 +405,8 @@ class job_runner_t {
 
   router_t& router_;
   design_t& design_;
-  const route_control_t& control_;
   const rcf_job_t& job_;
+  const std::vector<net_t*> nets_;
   status_file_t status_;
   job_results_t results_;
   std::optional<std::pair<int, pass_record_t>> savedPass_;

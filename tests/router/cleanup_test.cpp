@@ -172,5 +172,27 @@ TEST(Cleanup, FixesNothingWhereWaysEndAtAFixedTrack) {
   EXPECT_EQ(std::pair(fixed, unfixed), std::pair(6000.0, 3000.0));
 }
 
+// The way on the inner layer passes the barrel of a via that has no copper there, and would get it if the way
+// ended on it.
+TEST(Cleanup, EndsNoWayOnAViaWithoutRoomForItsCopper) {
+  for (const auto& [x, length] : {std::pair(2700, 13080.0), {2500, 6080.0}}) {
+    routed_board_t board("XYX");
+    board.design.rules.unconnectedVias = 1;
+    board.roundPad(200);
+    board.design.description.pads.back().drill = 100;
+    net_t& net = board.net("A");
+    const point_t way[] = {{0, 0}, {0, -2000}, {3080, -2000}, {3080, 3000}};
+    for (const point_t at : {way[0], way[3]}) board.pad(net, at);
+    for (size_t i = 1; i < std::size(way); ++i) board.track(net, way[i - 1], way[i], 2);
+    board.track(net, {0, 0}, {3000, 0});
+    board.via(net, {3000, 0}, {}, 200);
+    board.track(board.net("B"), {x, -1000}, {x, 1000}, 2);
+    board.finish();
+    cutRings(board.design, net);
+    EXPECT_TRUE(itemsAreClear(board.design, itemsOf(net))) << x;
+    EXPECT_EQ(netRouteStats(board.design, net).total, length);
+  }
+}
+
 }  // namespace
 }  // namespace kavit

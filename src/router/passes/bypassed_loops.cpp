@@ -9,6 +9,7 @@
 #include "design/items/routing_area.h"
 #include "geometry/edge.h"
 #include "router/pairs/via_separation.h"
+#include "router/passes/rip_up.h"
 
 namespace kavit {
 
@@ -51,14 +52,15 @@ class loop_cutter_t {
     track->edge = setSegmentEnd(track->edge, false, place.at);
     net_.tracks.push_back(rest);
   }
-  // False where there is no room: the joint may be wider than the copper that it leads over.
+  // False where there is no room: the joint may be wider than the copper that it leads over, and a pad or via
+  // at its end may get copper of its own there.
   bool join(const short_cut_t& shortCut, const item_t& like) {
     if (shortCut.from.at == shortCut.to.at) return true;
     net_checkpoint_t::track_t track = *find(asTrack(like));
     track.edge = lineSegment(shortCut.from.at, shortCut.to.at);
     net_.tracks.push_back(track);
     track_item_t joint = trialTrack(design_, from_, track.edge, track.width, track.layer);
-    return itemIsClear(design_, joint);
+    return !forEachRouteConflict(design_, joint, [](const item_t&) { return true; });
   }
   net_checkpoint_t net() { return std::move(net_); }
 
