@@ -258,6 +258,22 @@ TEST_F(BatchRun, PairsGoOnFromFixedTracksThatLeadMostOfTheWay) {
             ".rou \"B\" 1 15000 F 500000 1050000 3300000 1050000 1 15000 U 3300000 1050000 3500000 1050000");
 }
 
+// From a connector to two parts, of which one is near.
+TEST_F(BatchRun, PairsPartWhereOneNetWouldGoALongWayRound) {
+  scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 10000 P-C
+10000 P-R 10000 .net "A" U S 15000 V "" .net "B" U S 15000 V "" .pad "P" 0 1 1 1 -25000 0 25000 0 32766 S
+.sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+.com "J1" "T" "a" 1000000 1000000 0 0 .com "J2" "T" "a" 1000000 900000 0 0
+.com "R1" "T" "a" 1000000 1300000 0 0 .com "R2" "T" "a" 1200000 2000000 0 0
+.con "A" "J1" 1 PAIR "D" "R1" 1 PAIR "D" .con "B" "J2" 1 PAIR "D" "R2" 1 PAIR "D" .eof)");
+  for (const char* job : {"F 10", "M 10 10 4"}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "pair.rif"), 0);
+    EXPECT_TRUE(routing().starts_with(".rou \"A\" 1 15000 U 1000000 1000000 1000000 1300000 .rou \"B\""))
+        << job << routing();
+  }
+}
+
 // No way is as quick as one pin asks for; another one hangs beside its net, of which the last pin stays open.
 TEST_F(BatchRun, NetsThatMissTheirRulesAreTold) {
   scratch.write("late.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
