@@ -156,6 +156,22 @@ T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C 15000 
             "1 15000 U 450000 550000 550000 550000 1 15000 U 450000 550000 450000 725000");
 }
 
+// Beside the old track the grid has no room for a jog.
+TEST_F(BatchRun, FacingPinsOfATurnedPartAreJoinedStraight) {
+  scratch.write("turned.rif", R"(.rif 6 .btp 0 0 0 0 P 5000 5000 .rol 1 U .spc T-P 20320 T-V 20320 T-T 20320
+T-C 20320 T-R 20000 V-P 20320 V-V 20320 V-C 20320 V-R 20320 P-P 5000 P-C 20320 P-R 5000
+.boa 4 0 0 600000 0 0 600000 0 600000 900000 0 600000 900000 0 900000 0 0 900000 0 0 0
+.net "A" U S 30000 V "" .net "B" U S 20000 V "" .pad "P" 0 1 1 1 -42000 0 42000 0 32766 S
+.sym "S" 5 "a" 0 -63500 0 63500 127000 -63500 127000 63500 254000 -63500
+.pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 305000 455000 115 0
+.con "A" "U" 3 "U" 2 .con "B" "U" 4 "U" 5 .rou "B" 1 20000 F 193779 543261 255206 712031 .eof)");
+  for (const char* job : {"F 10", "M 10 10 4"}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "turned.rif"), 0);
+    EXPECT_TRUE(routing().starts_with(".rou \"A\" 1 30000 U 308877 596933 247451 428164 .rou"))
+        << job << routing();
+  }
+}
+
 // Not even where its via lies on a foreign pad.
 TEST_F(BatchRun, NothingOfAFixedNetIsTakenOutForOthers) {
   scratch.write("short.rif",
