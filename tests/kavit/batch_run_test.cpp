@@ -156,6 +156,22 @@ T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 15000 P-C 15000 
             "1 15000 U 450000 550000 550000 550000 1 15000 U 450000 550000 450000 725000");
 }
 
+// Beside the old track the grid has no room for a jog.
+TEST_F(BatchRun, FacingPinsOfATurnedPartAreJoinedStraight) {
+  scratch.write("turned.rif", R"(.rif 6 .btp 0 0 0 0 P 5000 5000 .rol 1 U .spc T-P 20320 T-V 20320 T-T 20320
+T-C 20320 T-R 20000 V-P 20320 V-V 20320 V-C 20320 V-R 20320 P-P 5000 P-C 20320 P-R 5000
+.boa 4 0 0 600000 0 0 600000 0 600000 900000 0 600000 900000 0 900000 0 0 900000 0 0 0
+.net "A" U S 30000 V "" .net "B" U S 20000 V "" .pad "P" 0 1 1 1 -42000 0 42000 0 32766 S
+.sym "S" 5 "a" 0 -63500 0 63500 127000 -63500 127000 63500 254000 -63500
+.pak "K" "S" 5 "a" "P" 15 "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 305000 455000 115 0
+.con "A" "U" 3 "U" 2 .con "B" "U" 4 "U" 5 .rou "B" 1 20000 F 193779 543261 255206 712031 .eof)");
+  for (const char* job : {"F 10", "M 10 10 4"}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "turned.rif"), 0);
+    EXPECT_TRUE(routing().starts_with(".rou \"A\" 1 30000 U 308877 596933 247451 428164 .rou"))
+        << job << routing();
+  }
+}
+
 // Not even where its via lies on a foreign pad.
 TEST_F(BatchRun, NothingOfAFixedNetIsTakenOutForOthers) {
   scratch.write("short.rif",
@@ -274,6 +290,22 @@ TEST_F(BatchRun, PairsGoOnFromFixedTracksThatLeadMostOfTheWay) {
   EXPECT_EQ(routing(),
             ".rou \"A\" 1 15000 F 500000 950000 3300000 950000 1 15000 U 3300000 950000 3500000 950000 "
             ".rou \"B\" 1 15000 F 500000 1050000 3300000 1050000 1 15000 U 3300000 1050000 3500000 1050000");
+}
+
+// From a connector to two parts, of which one is near.
+TEST_F(BatchRun, PairsPartWhereOneNetWouldGoALongWayRound) {
+  scratch.write("pair.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 10000 P-C
+10000 P-R 10000 .net "A" U S 15000 V "" .net "B" U S 15000 V "" .pad "P" 0 1 1 1 -25000 0 25000 0 32766 S
+.sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
+.com "J1" "T" "a" 1000000 1000000 0 0 .com "J2" "T" "a" 1000000 900000 0 0
+.com "R1" "T" "a" 1000000 1300000 0 0 .com "R2" "T" "a" 1200000 2000000 0 0
+.con "A" "J1" 1 PAIR "D" "R1" 1 PAIR "D" .con "B" "J2" 1 PAIR "D" "R2" 1 PAIR "D" .eof)");
+  for (const char* job : {"F 10", "M 10 10 4"}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "pair.rif"), 0);
+    EXPECT_TRUE(routing().starts_with(".rou \"A\" 1 15000 U 1000000 1000000 1000000 1300000 .rou \"B\""))
+        << job << routing();
+  }
 }
 
 // No way is as quick as one pin asks for; another one hangs beside its net, of which the last pin stays open.

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "checks/clearance_check.h"
@@ -363,6 +364,31 @@ class new_pair_t {
     const double first = firstWay().length(), both = length();
     if (!firstWay().isComplete || both <= (1 + MOST_DETOUR) * first) return;
     pair_trial_t trial(router_, *pair_.first->net(), *pair_.partner);
+    takeOut();
+    giveNetTurn(router_, *pair_.partner, effortMode_, {pair_.partnerFirst, pair_.partnerSecond});
+    routePartnerBeside(router_, pair_.swapped(), effortMode_, beside_t::followed);
+    if (length() >= both) trial.takeBack();
+  }
+
+  // Nets that lead to different parts go their own ways where one gets a long way round beside the other.
+  void partIfMuchShorter() {
+    const double first = firstWay().length(), partners = partnersWay().length(), both = length();
+    const bool mayBeLong =
+        first > MOST_FOR_BESIDE * pinDistance(*pair_.first, *pair_.second) ||
+        partners > MOST_FOR_BESIDE * pinDistance(*pair_.partnerFirst, *pair_.partnerSecond);
+    if (both == INFINITY || !mayBeLong || joinsSameParts()) return;
+    pair_trial_t trial(router_, *pair_.first->net(), *pair_.partner);
+    takeOut();
+    giveNetTurn(router_, *pair_.first->net(), effortMode_, {pair_.first, pair_.second});
+    giveNetTurn(router_, *pair_.partner, effortMode_, {pair_.partnerFirst, pair_.partnerSecond});
+    const bool isMuchShorter =
+        first > MOST_FOR_BESIDE * firstWay().length() || partners > MOST_FOR_BESIDE * partnersWay().length();
+    const bool isClear = firstWay().isClear(design_) && partnersWay().isClear(design_);
+    if (!isClear || !isMuchShorter || length() >= both) trial.takeBack();
+  }
+
+ private:
+  void takeOut() {
     for (const terminal_route_t& way : {firstWay(), partnersWay()}) {
       if (way.items.empty()) continue;
       net_t& net = *way.items.front()->net();
@@ -372,12 +398,18 @@ class new_pair_t {
     router_.pass.routed = routedBefore_;
     router_.pass.errors = errorsBefore_;
     router_.pass.failed = failedBefore_;
-    giveNetTurn(router_, *pair_.partner, effortMode_, {pair_.partnerFirst, pair_.partnerSecond});
-    routePartnerBeside(router_, pair_.swapped(), effortMode_, beside_t::followed);
-    if (length() >= both) trial.takeBack();
   }
 
- private:
+  bool joinsSameParts() const {
+    const auto parts = [](const pad_item_t& a, const pad_item_t& b) {
+      return std::set{a.component, b.component};
+    };
+    return parts(*pair_.first, *pair_.second) == parts(*pair_.partnerFirst, *pair_.partnerSecond);
+  }
+  static double pinDistance(const pad_item_t& a, const pad_item_t& b) {
+    return pointDistanceD(a.position, b.position);
+  }
+
   terminal_route_t firstWay() const { return {design_, *pair_.first, *pair_.second}; }
   terminal_route_t partnersWay() const { return {design_, *pair_.partnerFirst, *pair_.partnerSecond}; }
   // Of both ways; infinite while one is open.
@@ -444,6 +476,7 @@ void routePairs(router_t& router, const std::vector<net_t*>& nets, int effortMod
     if (takesPart && !pair.partner->handled && !isSettled) {
       routePartnerBeside(router, pair, effortMode, beside_t::followed);
       if (isNew) both.turnRoundIfBetter();
+      if (isNew) both.partIfMuchShorter();
     }
     net->handled = true;
   }

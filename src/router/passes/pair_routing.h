@@ -12,6 +12,9 @@ namespace kavit {
 struct design_t;
 struct router_t;
 
+// How much longer than on its own a way may get for running beside the other one.
+constexpr double MOST_FOR_BESIDE = 2;
+
 // Both nets of all pairs that may run side by side. Where fixed tracks lead both of them most of the way,
 // each just goes on from its own.
 std::unordered_map<const net_t*, net_pair_t> pairsToRoute(const design_t& design);

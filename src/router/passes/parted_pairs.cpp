@@ -59,6 +59,7 @@ class parted_pair_t {
     bool mayChange = false;  // complete, and without conflict
     double beside = 0;       // which share of the ways
     double length = 0;
+    double firstLength = 0, secondLength = 0;
     int vias = 0;
     size_t open = 0;  // connections of both nets
     double missedTime = 0;
@@ -70,7 +71,9 @@ class parted_pair_t {
     look_t seen;
     seen.mayChange =
         first.isClear(design_) && second.isClear(design_) && first.mayChange() && second.mayChange();
-    seen.length = first.length() + second.length();
+    seen.firstLength = first.length();
+    seen.secondLength = second.length();
+    seen.length = seen.firstLength + seen.secondLength;
     seen.beside = (first.lengthBeside(design_, second) + second.lengthBeside(design_, first)) /
                   std::max(seen.length, 1.0);
     seen.vias = first.vias() + second.vias();
@@ -98,6 +101,9 @@ class parted_pair_t {
 
   bool isBetter(const look_t& now) const {
     if (!now.mayChange || now.open > atStart_.open || now.missedTime > atStart_.missedTime) return false;
+    if (now.firstLength > MOST_FOR_BESIDE * atStart_.firstLength ||
+        now.secondLength > MOST_FOR_BESIDE * atStart_.secondLength)
+      return false;
     if (isShorter(now)) return true;
     const double leastGain = LEAST_GAIN + GAIN_FOR_VIA * std::max(now.vias - look_.vias, 0) +
                              GAIN_FOR_LENGTH * std::max(now.length / look_.length - 1, 0.0);

@@ -54,15 +54,19 @@ found_route_t traceFromSource(search_t& search, const two_ended_search_t& ends) 
 found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
   if (auto link = findShortLink(search, source, link_gap_t::none)) return std::move(*link);
   if (auto link = findLinkBesideGrid(search, source)) return std::move(*link);
+  const auto orStraight = [&](found_route_t way) {
+    auto link = findLinkInsteadOf(search, source, way.path);
+    return link ? std::move(*link) : std::move(way);
+  };
   found_route_t found = findWay(search, source, effortMode);
-  if (!found.path.empty()) return found;
+  if (!found.path.empty()) return orStraight(std::move(found));
   // Smoothing has a way already, and looks for a better one.
   const bool hasWay = search.design.options.smoothing || search.costs.limitsWays();
   if (found.result == route_result_t::exhausted && !hasWay) {
     // A pin among others may have room for a via that the quicker search passes over.
     const scoped_value_t closely(search.viasFitClosely, true);
     found = findWay(search, source, effortMode);
-    if (!found.path.empty()) return found;
+    if (!found.path.empty()) return orStraight(std::move(found));
   }
   const link_gap_t gap = hasWay ? link_gap_t::tooNarrow : link_gap_t::slanted;
   if (auto link = findShortLink(search, source, gap)) return std::move(*link);

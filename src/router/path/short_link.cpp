@@ -1,5 +1,6 @@
 #include "router/path/short_link.h"
 
+#include <functional>
 #include <map>
 #include <utility>
 #include <vector>
@@ -26,6 +27,11 @@ bool takesRoutes(const item_t& item) {
 // Of a track with its spacing: how wide a gap may be that no search gets into.
 constexpr int WIDEST_GAP = 2;
 constexpr int MOST_STEPS_PAST = 4;  // of half a track's width
+constexpr double MOST_DETOUR = 2;   // on the grid, where a straight track fits between two pads
+
+bool mayRunAtAnyAngle(const design_t& design) {
+  return design.options.angle != 45 && design.options.angle != 90;
+}
 
 edge_t jointsOf(const item_t& item) {
   const point_t at = referencePoint(item);
@@ -113,20 +119,16 @@ class short_link_t {
     return gap_ != link_gap_t::none && liesOutside(search_.design, at, spanOf(layer, layer));
   }
 
-  bool mayRunAtAnyAngle() const {
-    const int angle = search_.design.options.angle;
-    return angle != 45 && angle != 90;
-  }
-
   path_t pathBetween(point_t from, point_t to, int layer) const {
-    for (const point_t corner : {mayRunAtAnyAngle() ? from : point_t{from.x, to.y}, point_t{to.x, from.y}})
+    for (const point_t corner :
+         {mayRunAtAnyAngle(search_.design) ? from : point_t{from.x, to.y}, point_t{to.x, from.y}})
       if (path_t path = pathThrough(from, corner, to, layer); !path.empty()) return path;
     return {};
   }
 
   // Straight out of one of two pads until it is past those beside it, and from there straight to the other.
   path_t pathPastNeighbours(item_t& from, point_t start, item_t& to, point_t end, int layer) {
-    if (!mayRunAtAnyAngle()) return {};
+    if (!mayRunAtAnyAngle(search_.design)) return {};
     for (item_t* pad : {&from, &to}) {
       if (!isPadKind(pad->kind)) continue;
       for (const point_t corner : cornersBeside(*pad, layer))
@@ -179,28 +181,52 @@ class short_link_t {
   std::map<std::pair<const item_t*, int>, std::vector<point_t>> corners_;  // by pad and layer
 };
 
-}  // namespace
-
-std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source) {
+// Between the first two pads of an open connection that this suits, and that a straight track joins.
+std::optional<found_route_t> straightLink(
+    search_t& search, const group_t& source,
+    const std::function<bool(const pad_item_t& from, const pad_item_t& to)>& suits) {
   design_t& design = search.design;
-  const coord_t grid = design.rules.trackGrid;
   for (const item_t* connection : source.net->connections) {
     item_t *from = connection->start.first(), *to = connection->end.first();
     if (!from || !to || !isPadKind(from->kind) || !isPadKind(to->kind)) continue;
     if (from->group != &source) std::swap(from, to);
     if (from->group != &source || to->group == &source || to->group->state != group_state_t::pending ||
-        !takesRoutes(*from) || !takesRoutes(*to) || from->layers != to->layers ||
-        from->layers.low != from->layers.high)
+        !takesRoutes(*from) || !takesRoutes(*to) ||
+        (search.specialTarget && search.specialTarget->item != to) || !suits(asPad(*from), asPad(*to)))
       continue;
     const point_t a = referencePoint(*from), b = referencePoint(*to);
-    const bool isBeside = (a.x == b.x && a.x % grid != 0) || (a.y == b.y && a.y % grid != 0);
-    const int layer = from->layers.low;
-    if (!isBeside || !design.layers[layer].isRouted() || !tempTrackIsClear(search, a, b, layer)) continue;
-    std::vector<path_point_t> points;
-    for (const point_t at : {b, a}) appendPathPoint(points, at, layer);
-    return found_route_t{route_result_t::routed, pathFromPoints(points).path, from, to};
+    const layer_span_t common = from->layers.clippedTo(to->layers);
+    for (int layer = common.low; layer <= common.high; ++layer) {
+      if (!design.layers[layer].isRouted() || !itemRoutableOnLayer(design, *from, layer) ||
+          !itemRoutableOnLayer(design, *to, layer) || !tempTrackIsClear(search, a, b, layer))
+        continue;
+      std::vector<path_point_t> points;
+      for (const point_t at : {b, a}) appendPathPoint(points, at, layer);
+      return found_route_t{route_result_t::routed, pathFromPoints(points).path, from, to};
+    }
   }
   return {};
+}
+
+}  // namespace
+
+std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source) {
+  const coord_t grid = search.design.rules.trackGrid;
+  return straightLink(search, source, [grid](const pad_item_t& from, const pad_item_t& to) {
+    const point_t a = from.position, b = to.position;
+    return from.layers == to.layers && from.layers.low == from.layers.high &&
+           ((a.x == b.x && a.x % grid != 0) || (a.y == b.y && a.y % grid != 0));
+  });
+}
+
+std::optional<found_route_t> findLinkInsteadOf(search_t& search, const group_t& source, const path_t& way) {
+  if (!mayRunAtAnyAngle(search.design) || search.delay.hasMinimum()) return {};
+  double length = 0;
+  for (const path_record_t& record : way)
+    if (record.kind == path_record_t::track) length += pointDistanceD(record.edge.start, record.edge.end);
+  return straightLink(search, source, [length](const pad_item_t& from, const pad_item_t& to) {
+    return length > MOST_DETOUR * pointDistanceD(from.position, to.position);
+  });
 }
 
 std::optional<found_route_t> findShortLink(search_t& search, group_t& source, link_gap_t gap) {

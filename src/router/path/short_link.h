@@ -22,5 +22,7 @@ std::optional<found_route_t> findShortLink(search_t& search, group_t& source, li
 // Straight between two pads that face each other beside the track grid: on its lines tracks could take each
 // other's room where pads are as close as tracks may be.
 std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source);
+// The same at any angle, where the way found on the grid leads a long way round.
+std::optional<found_route_t> findLinkInsteadOf(search_t& search, const group_t& source, const path_t& way);
 
 }  // namespace kavit
