@@ -208,6 +208,18 @@ void prepared_nets_t::prepare(net_t& net) {
   refreshNetConnections(design, net);
 }
 
+void prepared_nets_t::holdOutOfReach() {
+  design_t& design = router_.design;
+  const auto staysForGood = [&](item_t& item) {
+    const bool isVia = item.kind == item_kind_t::via;
+    return (isVia || isTrack(item.kind)) &&
+           (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item)));
+  };
+  for (const auto& net : design.nets)
+    for (item_t* item : itemsOf(*net))
+      if (staysForGood(*item)) held_.hold(design, *item);
+}
+
 prepared_nets_t::~prepared_nets_t() {
   router_.pass.withheld = nullptr;
   // A run without work leaves everything as it was.

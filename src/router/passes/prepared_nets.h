@@ -22,6 +22,10 @@ class prepared_nets_t {
   prepared_nets_t& operator=(const prepared_nets_t&) = delete;
   ~prepared_nets_t();
 
+  // Routing of any net that the run cannot change, on other layers or beside the routing area, is as good as
+  // fixed: no way may break a rule with it. Nets count as routed by this run until then.
+  void holdOutOfReach();
+
  private:
   void prepare(net_t& net);
 
