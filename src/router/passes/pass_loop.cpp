@@ -346,6 +346,7 @@ class pass_loop_t {
     tuneAllDelays();
     joinOpenNets();
     if (isOver_ || !negotiates()) cutNewRings();
+    for (net_t* net : atStart_->reroutedOf(nets_)) dropIdleVias(design_, *net);
     settleOrderedNets();
     hideIdleBallVias();
     markErrorsOfOthers();

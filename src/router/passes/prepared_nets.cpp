@@ -9,6 +9,7 @@
 #include "checks/short_cuts.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/dangling_routing.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
@@ -159,6 +160,20 @@ void noteLastingVias(router_t& router, const std::vector<net_t*>& nets) {
       if (item->kind == item_kind_t::via && isThereOnPurpose(router, *item))
         found.emplace_back(net, referencePoint(*item));
   router.lastingVias = std::move(found);
+}
+
+void dropIdleVias(design_t& design, net_t& net) {
+  if (!net.connections.empty()) return;
+  std::vector<item_t*> idle = itemsOf(net);
+  std::erase_if(idle, [&](item_t* item) {
+    return item->kind != item_kind_t::via || item->fixState != fix_state_t::held || !item->selected ||
+           !itemWithinArea(design, *item) || !endsLastingTrack(design, *item) ||
+           contactLayers(design, *item).count > 1 || tiesLayersTogether(design, *item, true);
+  });
+  if (idle.empty()) return;
+  tellNetChanging(design, net);
+  for (item_t* via : idle) setObjectFixState(design, *via, fix_state_t::unfixed);
+  stripDanglingAmong(design, idle, dangling_mode_t::openEnds);
 }
 
 prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& nets)

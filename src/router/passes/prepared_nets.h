@@ -15,6 +15,10 @@ struct router_t;
 // When a job of several runs begins.
 void noteLastingVias(router_t& router, const std::vector<net_t*>& nets);
 
+// Vias at the ends of tracks that stay are held for the ways that go on from there. Those that the new ways of
+// a joined net do without lead nowhere.
+void dropIdleVias(design_t& design, net_t& net);
+
 class prepared_nets_t {
  public:
   prepared_nets_t(router_t& router, const std::vector<net_t*>& nets);
