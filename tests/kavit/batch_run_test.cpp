@@ -232,6 +232,23 @@ T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 3000 P-C 15000 P
   EXPECT_GE(vias(), 3);
 }
 
+// On layer 3 there is no area.
+TEST_F(BatchRun, SmoothingKeepsAViaBetweenAreasOnWhichAWayEnds) {
+  scratch.write("vias.rif",
+                R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 Y 3 X .spc T-P 10000 T-V 10000 T-T 10000
+T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C 10000 P-R 10000
+.net "A" U S 10000 V "V" .cop "A" 1 4 100000 0 400000 0 0 400000 0 400000 100000 0 400000 100000 100000 100000 0
+100000 100000 100000 0 0 .cop "A" 2 4 100000 0 400000 0 0 400000 0 400000 100000 0 400000 100000 100000 100000 0
+100000 100000 100000 0 0 .pad "V" 10000 1 3 1 -10000 0 10000 0 32766 S 1 3 1 -10000 0 10000 0 32766
+.pad "P" 0 3 3 1 -10000 0 10000 0 32766 S 3 3 1 -10000 0 10000 0 32766
+.sym "S" 1 "a" 0 50000 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1
+.via "A" "V" 150000 50000 1 3 U .via "A" "V" 350000 50000 1 3 U
+.rou "A" 3 10000 U 0 50000 0 150000 3 10000 U 0 150000 350000 150000 3 10000 U 350000 150000 350000 50000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job S 2" + ALL, "vias.rif"), 0);
+  EXPECT_TRUE(holds(scratch.read("out.rif"), "350000\t50000\t1\t3")) << routing();
+  EXPECT_EQ(routing(), ".rou \"A\" 3 10000 U 0 50000 150000 50000");
+}
+
 // What is left of a wide track beyond the place where the new way leaves it goes with the old way.
 TEST_F(BatchRun, SmoothingLeavesNoWideTrackThatLeadsNowhere) {
   scratch.write("wide.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U

@@ -132,6 +132,16 @@ bool isThereOnPurpose(const router_t& router, item_t& via) {
          standsInPad(design, via) || !belongsToWay(design, via);
 }
 
+bool joinsCopperAreas(design_t& design, item_t& via) {
+  layer_span_t common = via.layers;
+  const bool areApart = design.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
+    const bool isArea = part.kind == item_kind_t::copper && part.item->net() == via.net();
+    if (isArea && copperTouches(via, part)) common = common.clippedTo(part.layers);
+    return common.empty();
+  });
+  return areApart && itemIsClear(design, via);
+}
+
 bool mustStay(const router_t& router, item_t& item) {
   design_t& design = router.design;
   if (!item.selected) return true;
@@ -153,11 +163,12 @@ void resetReach(item_t& item) {
 
 }  // namespace
 
-void noteLastingVias(router_t& router, const std::vector<net_t*>& nets) {
+void noteLastingVias(router_t& router, const std::vector<net_t*>& nets, bool betweenAreas) {
   std::vector<std::pair<const net_t*, point_t>> found;
   for (const net_t* net : nets)
     for (item_t* item : itemsOf(*net))
-      if (item->kind == item_kind_t::via && isThereOnPurpose(router, *item))
+      if (item->kind == item_kind_t::via &&
+          (isThereOnPurpose(router, *item) || (betweenAreas && joinsCopperAreas(router.design, *item))))
         found.emplace_back(net, referencePoint(*item));
   router.lastingVias = std::move(found);
 }

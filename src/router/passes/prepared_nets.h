@@ -12,11 +12,12 @@ namespace kavit {
 
 struct router_t;
 
-// When a job of several runs begins.
-void noteLastingVias(router_t& router, const std::vector<net_t*>& nets);
+// When a job of several runs begins. With `betweenAreas` also those that join copper areas where ways end on
+// them: nobody can tell any more which of the two a via was laid for.
+void noteLastingVias(router_t& router, const std::vector<net_t*>& nets, bool betweenAreas = false);
 
-// Vias at the ends of tracks that stay are held for the ways that go on from there. Those that the new ways of
-// a joined net do without lead nowhere.
+// Vias at the ends of tracks that stay are held for the ways that go on from there. Those that the new ways
+// of a joined net do without lead nowhere.
 void dropIdleVias(design_t& design, net_t& net);
 
 class prepared_nets_t {
