@@ -178,8 +178,9 @@ void dropIdleVias(design_t& design, net_t& net) {
   std::vector<item_t*> idle = itemsOf(net);
   std::erase_if(idle, [&](item_t* item) {
     return item->kind != item_kind_t::via || item->fixState != fix_state_t::held || !item->selected ||
-           !itemWithinArea(design, *item) || !endsLastingTrack(design, *item) ||
-           contactLayers(design, *item).count > 1 || tiesLayersTogether(design, *item, true);
+           !itemWithinArea(design, *item) || !contactsOnActiveLayers(design, *item) ||
+           !endsLastingTrack(design, *item) || contactLayers(design, *item).count > 1 ||
+           tiesLayersTogether(design, *item, true);
   });
   if (idle.empty()) return;
   tellNetChanging(design, net);
