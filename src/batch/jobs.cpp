@@ -169,6 +169,7 @@ class job_runner_t {
         return routeInPasses();
       case 'S':
         if (job_.ospPasses <= 0) tellFixedNets();  // else it is told then
+        noteLastingVias(router_, selectedNets(design_), true);
         smooth();
         return spaceOut();
       case 'O':

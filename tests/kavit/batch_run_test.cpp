@@ -172,6 +172,23 @@ T-C 20320 T-R 20000 V-P 20320 V-V 20320 V-C 20320 V-R 20320 P-P 5000 P-C 20320 P
   }
 }
 
+// The only way for B leads through a track of A, which lies on another layer, or reaches out of the area.
+TEST_F(BatchRun, NoViaPiercesATrackThatTheJobCannotChange) {
+  scratch.write("wall.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 Y 3 X
+.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
+10000 P-R 10000 .boa 4 0 0 200000 0 0 200000 0 200000 60000 0 200000 60000 0 60000 0 0 60000 0 0 0
+.rar "D" 4 20000 0 180000 0 0 180000 0 180000 60000 0 180000 60000 20000 60000 0 20000 60000 20000 0 0
+.net "A" U S 10000 V "" .net "B" U S 10000 V "V"
+.pad "V" 10000 1 3 1 -10000 0 10000 0 32766 S 1 3 1 -10000 0 10000 0 32766
+.pad "P" 0 1 1 1 -10000 0 10000 0 32766 S 3 3 1 -10000 0 10000 0 32766
+.sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 .com "U1" "T" "a" 35000 30000 0 0
+.com "U2" "T" "a" 165000 30000 0 1 .con "B" "U1" 1 "U2" 1 .rou "A" 2 10000 U 15000 30000 185000 30000 .eof)");
+  for (const char* part : {".lay 1 3 .sig \"B\"", ".ran \"D\" .lay 0 .sig \"*\""}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job M 10 3 1 ") + part + " .eof", "wall.rif"), 0);
+    EXPECT_EQ(routing(), ".rou \"A\" 2 10000 U 15000 30000 185000 30000") << part;
+  }
+}
+
 // Not even where its via lies on a foreign pad.
 TEST_F(BatchRun, NothingOfAFixedNetIsTakenOutForOthers) {
   scratch.write("short.rif",
@@ -229,6 +246,23 @@ T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 3000 P-C 15000 P
   std::filesystem::rename(scratch.file("out.rif"), scratch.file("vias.rif"));
   EXPECT_EQ(runJob(".rcf 2 .job S 2" + ALL, "vias.rif"), 0);
   EXPECT_GE(vias(), 3);
+}
+
+// On layer 3 there is no area.
+TEST_F(BatchRun, SmoothingKeepsAViaBetweenAreasOnWhichAWayEnds) {
+  scratch.write("vias.rif",
+                R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 X 2 Y 3 X .spc T-P 10000 T-V 10000 T-T 10000
+T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C 10000 P-R 10000
+.net "A" U S 10000 V "V" .cop "A" 1 4 100000 0 400000 0 0 400000 0 400000 100000 0 400000 100000 100000 100000 0
+100000 100000 100000 0 0 .cop "A" 2 4 100000 0 400000 0 0 400000 0 400000 100000 0 400000 100000 100000 100000 0
+100000 100000 100000 0 0 .pad "V" 10000 1 3 1 -10000 0 10000 0 32766 S 1 3 1 -10000 0 10000 0 32766
+.pad "P" 0 3 3 1 -10000 0 10000 0 32766 S 3 3 1 -10000 0 10000 0 32766
+.sym "S" 1 "a" 0 50000 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1
+.via "A" "V" 150000 50000 1 3 U .via "A" "V" 350000 50000 1 3 U
+.rou "A" 3 10000 U 0 50000 0 150000 3 10000 U 0 150000 350000 150000 3 10000 U 350000 150000 350000 50000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job S 2" + ALL, "vias.rif"), 0);
+  EXPECT_TRUE(holds(scratch.read("out.rif"), "350000\t50000\t1\t3")) << routing();
+  EXPECT_EQ(routing(), ".rou \"A\" 3 10000 U 0 50000 150000 50000");
 }
 
 // What is left of a wide track beyond the place where the new way leaves it goes with the old way.

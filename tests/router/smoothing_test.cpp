@@ -453,6 +453,22 @@ TEST_F(Smoothing, KeepsTheViaAtTheEndOfAFixedTrack) {
   EXPECT_EQ(board.whatIsWrong(net), "");
 }
 
+TEST_F(Smoothing, LeavesNoViaWhereItsWayStaysOnTheLayerOfAFixedTrack) {
+  board.pad(net, {0, 0});
+  board.pad(net, {20000, 0});
+  board.track(net, {0, 0}, {0, 5000}, 2);
+  board.track(net, {0, 5000}, {10000, 5000}, 2);
+  board.track(net, {10000, 5000}, {10000, 0}, 2);
+  board.via(net, {10000, 0});
+  board.track(net, {10000, 0}, {20000, 0}, 1).fixState = fix_state_t::fixed;
+  board.area(item_kind_t::no_track_area, *board.design.unassignedNet, {{4000, -9000}, {6000, 4000}},
+             spanOf(2, 2));
+  board.finish();
+  run();
+  EXPECT_EQ(netRouteStats(board.design, net).vias, 0);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+}
+
 TEST_F(Smoothing, RestoresACheckpointAsItWas) {
   detour();
   board.track(net, {15000, 5000}, {18000, 9000}, 1, 300).fixState = fix_state_t::fixed;

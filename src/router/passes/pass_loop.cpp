@@ -98,12 +98,13 @@ class pass_loop_t {
 
  private:
   void runPasses() {
-    const prepared_nets_t prepared(router_, nets_);
+    prepared_nets_t prepared(router_, nets_);
     pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
     pass_.totalConnections = countNetConnections(nets_);
     pass_.selectedConnections = countSelectedConnections(nets_);
     if (!hasWork()) return;
 
+    prepared.holdOutOfReach();
     pass_.passNumber = 1;
     atStart_.emplace(design_);
     for (const net_t* net : nets_)
@@ -348,6 +349,7 @@ class pass_loop_t {
     tuneAllDelays();
     joinOpenNets();
     if (isOver_ || !negotiates()) cutNewRings();
+    for (net_t* net : atStart_->reroutedOf(nets_)) dropIdleVias(design_, *net);
     settleOrderedNets();
     hideIdleBallVias();
     markErrorsOfOthers();

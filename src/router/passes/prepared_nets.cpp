@@ -9,6 +9,7 @@
 #include "checks/short_cuts.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/dangling_routing.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
@@ -132,6 +133,16 @@ bool isThereOnPurpose(const router_t& router, item_t& via) {
          standsInPad(design, via) || !belongsToWay(design, via);
 }
 
+bool joinsCopperAreas(design_t& design, item_t& via) {
+  layer_span_t common = via.layers;
+  const bool areApart = design.tree.visit(via.box, via.layers, [&](const item_part_t& part) {
+    const bool isArea = part.kind == item_kind_t::copper && part.item->net() == via.net();
+    if (isArea && copperTouches(via, part)) common = common.clippedTo(part.layers);
+    return common.empty();
+  });
+  return areApart && itemIsClear(design, via);
+}
+
 bool mustStay(const router_t& router, item_t& item) {
   design_t& design = router.design;
   if (!item.selected) return true;
@@ -153,13 +164,29 @@ void resetReach(item_t& item) {
 
 }  // namespace
 
-void noteLastingVias(router_t& router, const std::vector<net_t*>& nets) {
+void noteLastingVias(router_t& router, const std::vector<net_t*>& nets, bool betweenAreas) {
   std::vector<std::pair<const net_t*, point_t>> found;
   for (const net_t* net : nets)
     for (item_t* item : itemsOf(*net))
-      if (item->kind == item_kind_t::via && isThereOnPurpose(router, *item))
+      if (item->kind == item_kind_t::via &&
+          (isThereOnPurpose(router, *item) || (betweenAreas && joinsCopperAreas(router.design, *item))))
         found.emplace_back(net, referencePoint(*item));
   router.lastingVias = std::move(found);
+}
+
+void dropIdleVias(design_t& design, net_t& net) {
+  if (!net.connections.empty()) return;
+  std::vector<item_t*> idle = itemsOf(net);
+  std::erase_if(idle, [&](item_t* item) {
+    return item->kind != item_kind_t::via || item->fixState != fix_state_t::held || !item->selected ||
+           !itemWithinArea(design, *item) || !contactsOnActiveLayers(design, *item) ||
+           !endsLastingTrack(design, *item) || contactLayers(design, *item).count > 1 ||
+           tiesLayersTogether(design, *item, true);
+  });
+  if (idle.empty()) return;
+  tellNetChanging(design, net);
+  for (item_t* via : idle) setObjectFixState(design, *via, fix_state_t::unfixed);
+  stripDanglingAmong(design, idle, dangling_mode_t::openEnds);
 }
 
 prepared_nets_t::prepared_nets_t(router_t& router, const std::vector<net_t*>& nets)
@@ -211,6 +238,18 @@ void prepared_nets_t::prepare(net_t& net) {
   if (!net.ordered) return;
   ++router_.pass.netsWithPinOrder;
   refreshNetConnections(design, net);
+}
+
+void prepared_nets_t::holdOutOfReach() {
+  design_t& design = router_.design;
+  const auto staysForGood = [&](item_t& item) {
+    const bool isVia = item.kind == item_kind_t::via;
+    return (isVia || isTrack(item.kind)) &&
+           (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item)));
+  };
+  for (const auto& net : design.nets)
+    for (item_t* item : itemsOf(*net))
+      if (staysForGood(*item)) held_.hold(design, *item);
 }
 
 prepared_nets_t::~prepared_nets_t() {

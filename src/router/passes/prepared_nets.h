@@ -12,8 +12,13 @@ namespace kavit {
 
 struct router_t;
 
-// When a job of several runs begins.
-void noteLastingVias(router_t& router, const std::vector<net_t*>& nets);
+// When a job of several runs begins. With `betweenAreas` also those that join copper areas where ways end on
+// them: nobody can tell any more which of the two a via was laid for.
+void noteLastingVias(router_t& router, const std::vector<net_t*>& nets, bool betweenAreas = false);
+
+// Vias at the ends of tracks that stay are held for the ways that go on from there. Those that the new ways
+// of a joined net do without lead nowhere.
+void dropIdleVias(design_t& design, net_t& net);
 
 class prepared_nets_t {
  public:
@@ -21,6 +26,10 @@ class prepared_nets_t {
   prepared_nets_t(const prepared_nets_t&) = delete;
   prepared_nets_t& operator=(const prepared_nets_t&) = delete;
   ~prepared_nets_t();
+
+  // Routing of any net that the run cannot change, on other layers or beside the routing area, is as good as
+  // fixed: no way may break a rule with it. Nets count as routed by this run until then.
+  void holdOutOfReach();
 
  private:
   void prepare(net_t& net);
