@@ -40,6 +40,7 @@ void moveRecords(item_t& item, point_t by) {
   } else if (isArea(item.kind)) {
     move(asArea(item).outline, by);
     move(asArea(item).holes, by);
+    asArea(item).findRuns();
   } else if (isPadKind(item.kind)) {
     move(asPad(item).position, by);
   }

@@ -164,6 +164,7 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
   area->sides = ALL_SIDES;
   area->outline = outline;
   area->holes = holes;
+  area->findRuns();
   for (const box_t& box : boxes) extendBoxByBox(box, area->box);
   // Routes may end in the solid parts.
   std::vector<box_t> solid;

@@ -23,4 +23,10 @@ item_t::~item_t() {
   for (item_part_t* part : parts) delete part;
 }
 
+void area_item_t::findRuns() {
+  runs.clear();
+  for (const shape_list_t* shapes : {&outline, &holes})
+    for (const outline_t& shape : *shapes) runs.push_back(runsOf(shape));
+}
+
 }  // namespace kavit

@@ -11,6 +11,7 @@
 #include "design/connectivity/contact_list.h"
 #include "design/items/layer_span.h"
 #include "design/records/group.h"
+#include "geometry/edge_runs.h"
 #include "geometry/shape.h"
 #include "geometry/types.h"
 #include "runtime/memory/small_records.h"
@@ -170,8 +171,11 @@ struct pad_item_t : item_t {
 // Areas and outlines.
 struct area_item_t : item_t {
   shape_list_t outline, holes;
-  std::string name;  // of a routing area
+  std::vector<edge_runs_t> runs;  // of the outlines and then of the holes
+  std::string name;               // of a routing area
   using item_t::item_t;
+
+  void findRuns();  // whenever an edge has changed
 };
 
 struct error_item_t : item_t {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "geometry/intersect.h"
-#include "geometry/point_in_outline.h"
 
 namespace kavit {
 
@@ -15,11 +14,15 @@ edge_t moved(const edge_t& edge, point_t by) {
   return {{edge.start.x + by.x, edge.start.y + by.y}, {edge.end.x + by.x, edge.end.y + by.y}, edge.blg};
 }
 
+box_t moved(const box_t& box, point_t by) {
+  return {{box.ll.x + by.x, box.ll.y + by.y}, {box.ur.x + by.x, box.ur.y + by.y}};
+}
+
 point_t opposite(point_t p) {
   return {-p.x, -p.y};
 }
 
-bool isClosed(const outline_t& outline) {
+bool isClosed(std::span<const edge_t> outline) {
   return outline.size() > 1 || (outline.size() == 1 && outline[0].isCircle());
 }
 
@@ -43,6 +46,7 @@ struct edge_extent_t {
   box_t ends;
   int64_t reach = 0;
 
+  explicit edge_extent_t(const box_t& box) : ends(box) {}
   explicit edge_extent_t(const edge_t& edge) : ends(boxOfTwoPoints(edge.start, edge.end)) {
     if (edge.isLine()) return;
     const int64_t chord = int64_t{ends.ur.x} - ends.ll.x + ends.ur.y - ends.ll.y;
@@ -64,34 +68,43 @@ bool isBeyond(const edge_extent_t& a, const edge_extent_t& b, int64_t distance) 
 
 // A track and an outline. Inside means that the track starts within the outline; the distance is that to the
 // outline then, not yet negative.
-outline_gap_t edgeOutlineSeparation(const edge_t& track, coord_t width, const outline_t& outline, int corner,
-                                    coord_t enough) {
+outline_gap_t edgeOutlineSeparation(const edge_t& track, coord_t width, const indexed_outline_t& outline,
+                                    int corner, coord_t enough) {
   const coord_t half = width / 2;
   const edge_extent_t extent(track);
   const bool lastWins = preferred(corner, track);
   outline_gap_t best;
-  for (const edge_t& edge : outline) {
-    if (isBeyond(extent, edge_extent_t(edge), int64_t{half} + std::min(best.distance, enough))) continue;
+  const auto isAway = [&](const auto& edges) {
+    return isBeyond(extent, edge_extent_t(edges), int64_t{half} + std::min(best.distance, enough));
+  };
+  outline.visit(isAway, [&](const edge_t& edge) {
+    if (isAway(edge)) return;
     const edge_distance_t lines = centreLineDistance(track, edge);
     const coord_t distance = lines.distance - half;
     if (distance < best.distance || (distance == best.distance && lastWins))
       best = {distance, apart, track, edge, lines, width, 0};
-  }
+  });
   if (best.distance < 0)
     best.overlap = crossing;
-  else if (isClosed(outline) && pointInsideEdges(track.start, outline))
+  else if (isClosed(outline.edges) && outline.holds(track.start))
     best.overlap = firstInside;
   return best;
 }
 
 struct placed_outline_t {
-  const outline_t& edges;
+  indexed_outline_t outline;
   point_t position;
 
+  std::span<const edge_t> edges() const { return outline.edges; }
   bool holds(point_t p) const {
-    return isClosed(edges) && pointInsideEdges({p.x - position.x, p.y - position.y}, edges);
+    return isClosed(edges()) && outline.holds({p.x - position.x, p.y - position.y});
   }
-  point_t firstPoint() const { return moved(edges[0], position).start; }
+  point_t firstPoint() const { return moved(edges()[0], position).start; }
+  box_t box() const {
+    box_t box;
+    for (const box_t& run : outline.runs) extendBoxByBox(run, box);
+    return moved(outline.runs.empty() ? edgesBox(edges()) : box, position);
+  }
 };
 
 // How the points of an outline lie to another one.
@@ -101,7 +114,7 @@ struct side_count_t {
 };
 side_count_t pointsWithin(const placed_outline_t& outline, const placed_outline_t& other) {
   side_count_t count;
-  for (const edge_t& edge : outline.edges) {
+  for (const edge_t& edge : outline.edges()) {
     const auto [start, end, blg] = moved(edge, outline.position);
     const point_t middle{(start.x + end.x) >> 1, (start.y + end.y) >> 1};
     for (point_t p : {start, end, middle}) (other.holds(p) ? count.inside : count.outside) = true;
@@ -113,8 +126,8 @@ side_count_t pointsWithin(const placed_outline_t& outline, const placed_outline_
 overlap_t overlapOfTouching(const placed_outline_t& a, const placed_outline_t& b) {
   const side_count_t ofA = pointsWithin(a, b), ofB = pointsWithin(b, a);
   if (ofA.both() || ofB.both()) return crossing;
-  for (const edge_t& first : a.edges)
-    for (const edge_t& second : b.edges)
+  for (const edge_t& first : a.edges())
+    for (const edge_t& second : b.edges())
       if (intersectEdges(moved(first, a.position), moved(second, b.position)).count == 2) return crossing;
   if (ofA.inside != ofB.inside) return ofA.inside ? firstInside : secondInside;
   return apart;
@@ -123,12 +136,23 @@ overlap_t overlapOfTouching(const placed_outline_t& a, const placed_outline_t& b
 outline_gap_t outlineOutlineSeparation(const placed_outline_t& a, const placed_outline_t& b, int corner,
                                        coord_t enough) {
   outline_gap_t best;
-  for (const edge_t& edgeA : a.edges) {
+  if (a.edges().empty() || b.edges().empty()) return best;
+  const auto isBeyondBest = [&](const edge_extent_t& one, const edge_extent_t& other) {
+    return isBeyond(one, other, std::min(best.distance, enough));
+  };
+  const edge_extent_t wholeB(a.outline.runs.empty() ? box_t{} : b.box());
+  const auto isAwayFromB = [&](const box_t& run) {
+    return isBeyondBest(edge_extent_t(moved(run, a.position)), wholeB);
+  };
+  a.outline.visit(isAwayFromB, [&](const edge_t& edgeA) {
     const edge_t first = moved(edgeA, a.position);
     const edge_extent_t extent(first);
-    for (const edge_t& edgeB : b.edges) {
+    const auto isAway = [&](const box_t& run) {
+      return isBeyondBest(extent, edge_extent_t(moved(run, b.position)));
+    };
+    b.outline.visit(isAway, [&](const edge_t& edgeB) {
       const edge_t second = moved(edgeB, b.position);
-      if (isBeyond(extent, edge_extent_t(second), std::min(best.distance, enough))) continue;
+      if (isBeyondBest(extent, edge_extent_t(second))) return;
       const edge_distance_t lines = centreLineDistance(first, second);
       if (lines.distance < best.distance) {
         best = {lines.distance, apart, first, second, lines, 0, 0};
@@ -137,9 +161,8 @@ outline_gap_t outlineOutlineSeparation(const placed_outline_t& a, const placed_o
         best.lines = lines;
         if (preferred(corner, first)) best.first = first;
       }
-    }
-  }
-  if (a.edges.empty() || b.edges.empty()) return best;
+    });
+  });
   if (best.distance == 0)
     best.overlap = overlapOfTouching(a, b);
   else if (b.holds(a.firstPoint()))
@@ -161,10 +184,10 @@ bool isWorse(const outline_gap_t& gap, const outline_gap_t& than) {
 // `gap` is that of a shape inside an outline with holes. Measures the shape against each hole: in a hole it
 // is apart from the copper, elsewhere the border of a hole may be the nearer one.
 template <class Measure>
-outline_gap_t gapAmongHoles(const outline_gap_t& gap, std::span<const outline_t> holes, Measure&& measure) {
+outline_gap_t gapAmongHoles(const outline_gap_t& gap, const placed_outlines_t& shape, Measure&& measure) {
   outline_gap_t nearest = gap;
-  for (const outline_t& hole : holes) {
-    outline_gap_t toHole = measure(hole);
+  for (size_t i = 0; i < shape.holes.size(); ++i) {
+    outline_gap_t toHole = measure(shape.hole(i));
     if (toHole.overlap == crossing) return toHole;
     if (toHole.overlap == gap.overlap) {
       toHole.overlap = apart;
@@ -200,13 +223,13 @@ outline_gap_t edgeEdgeSeparation(const edge_t& first, coord_t widthFirst, const 
 outline_gap_t trackOutlinesGap(const edge_t& track, coord_t width, const placed_outlines_t& other, int corner,
                                coord_t enough) {
   const edge_t line = moved(track, opposite(other.position));
-  const auto measure = [&](const outline_t& outline) {
+  const auto measure = [&](const indexed_outline_t& outline) {
     return edgeOutlineSeparation(line, width, outline, corner, enough);
   };
   outline_gap_t best;
-  for (const outline_t& outline : other.outlines) {
-    outline_gap_t gap = measure(outline);
-    if (gap.overlap == firstInside) gap = gapAmongHoles(gap, other.holes, measure);
+  for (size_t i = 0; i < other.outlines.size(); ++i) {
+    outline_gap_t gap = measure(other.outline(i));
+    if (gap.overlap == firstInside) gap = gapAmongHoles(gap, other, measure);
     if (isWorse(gap, best)) best = gap;
   }
   if (best.overlap == firstInside) best.distance = distanceInside(best.distance);
@@ -221,17 +244,17 @@ outline_gap_t trackOutlinesGap(const edge_t& track, coord_t width, const placed_
 outline_gap_t outlinesGap(const placed_outlines_t& first, const placed_outlines_t& second, int corner,
                           coord_t enough) {
   outline_gap_t best;
-  for (const outline_t& outlineA : first.outlines) {
-    const placed_outline_t a{outlineA, first.position};
-    for (const outline_t& outlineB : second.outlines) {
-      const placed_outline_t b{outlineB, second.position};
+  for (size_t i = 0; i < first.outlines.size(); ++i) {
+    const placed_outline_t a{first.outline(i), first.position};
+    for (size_t k = 0; k < second.outlines.size(); ++k) {
+      const placed_outline_t b{second.outline(k), second.position};
       outline_gap_t gap = outlineOutlineSeparation(a, b, corner, enough);
       if (gap.overlap == firstInside)
-        gap = gapAmongHoles(gap, second.holes, [&](const outline_t& hole) {
+        gap = gapAmongHoles(gap, second, [&](const indexed_outline_t& hole) {
           return outlineOutlineSeparation(a, {hole, second.position}, corner, enough);
         });
       else if (gap.overlap == secondInside)
-        gap = gapAmongHoles(gap, first.holes, [&](const outline_t& hole) {
+        gap = gapAmongHoles(gap, first, [&](const indexed_outline_t& hole) {
           return outlineOutlineSeparation({hole, first.position}, b, corner, enough);
         });
       if (isWorse(gap, best)) best = gap;

@@ -6,6 +6,7 @@
 
 #include "geometry/edge.h"
 #include "geometry/edge_distance.h"
+#include "geometry/edge_runs.h"
 #include "geometry/types.h"
 
 namespace kavit {
@@ -14,6 +15,15 @@ namespace kavit {
 struct placed_outlines_t {
   std::span<const outline_t> outlines, holes;
   point_t position;
+  std::span<const edge_runs_t> runs = {};  // of the outlines and then of the holes, or none
+
+  indexed_outline_t outline(size_t i) const { return {outlines[i], runsOfShape(i)}; }
+  indexed_outline_t hole(size_t i) const { return {holes[i], runsOfShape(outlines.size() + i)}; }
+
+ private:
+  std::span<const box_t> runsOfShape(size_t i) const {
+    return runs.empty() ? std::span<const box_t>{} : runs[i];
+  }
 };
 
 enum class overlap_t : uint8_t { apart, firstInside, secondInside, crossing };

@@ -43,7 +43,7 @@ placed_outlines_t outlinesOf(const item_part_t& part) {
   }
   if (!isArea(part.kind)) return {};
   const area_item_t& area = asArea(*part.item);
-  return {area.outline, area.holes, {}};
+  return {area.outline, area.holes, {}, area.runs};
 }
 
 bool runsAlongAxis(const edge_t& edge) {
@@ -181,8 +181,8 @@ void forEachLayer(const layer_table_t& layers, layer_span_t span, Visitor&& visi
 
 }  // namespace
 
-item_gap_t itemSeparation(const item_part_t& a, const item_part_t& b, int corner) {
-  const outline_gap_t gap = measured_pair_t(*a.item, *b.item).measure(a, b, corner);
+item_gap_t itemSeparation(const item_part_t& a, const item_part_t& b, int corner, coord_t enough) {
+  const outline_gap_t gap = measured_pair_t(*a.item, *b.item).measure(a, b, corner, enough);
   return {gap.distance, gap.middle(), gap.first, gap.second};
 }
 

@@ -16,7 +16,8 @@ struct item_gap_t {
 };
 // The shapes of two records, whatever their layers. `corner`: a side code that decides between equal
 // candidates.
-item_gap_t itemSeparation(const item_part_t& a, const item_part_t& b, int corner = 0);
+item_gap_t itemSeparation(const item_part_t& a, const item_part_t& b, int corner = 0,
+                          coord_t enough = NO_DISTANCE);
 // Whether copper of the item touches the record's shape on a layer that both share.
 bool copperTouches(const item_t& item, const item_part_t& shape);
 coord_t pointItemDistance(point_t point, const item_t& item);

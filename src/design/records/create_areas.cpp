@@ -124,7 +124,10 @@ void clampOutlinesToExtent(design_t& design, const box_t& extent) {
   if (extent.ll.x > extent.ur.x || extent.ll.y > extent.ur.y) return;  // nothing on the board
   const auto clampPlanes = [&](const net_t& net) {
     for (item_t* item : itemsOf(net))
-      if (item->kind == item_kind_t::power_plane) clampAll(asArea(*item).outline);
+      if (item->kind == item_kind_t::power_plane) {
+        clampAll(asArea(*item).outline);
+        asArea(*item).findRuns();
+      }
   };
   for (const auto& net : design.nets)
     if (net->hasPlane) clampPlanes(*net);

@@ -290,10 +290,16 @@ class passage_finder_t {
         for (const auto& [start, end, blg] : shape->outline)
           edges.push_back({{start.x + at.x, start.y + at.y}, {end.x + at.x, end.y + at.y}, blg});
     } else if (isArea(part.kind)) {
-      for (const shape_list_t* shapes : {&asArea(*part.item).outline, &asArea(*part.item).holes})
+      const area_item_t& area = asArea(*part.item);
+      const box_t place = boxOverlap(part.box, around);
+      size_t shape = 0;
+      for (const shape_list_t* shapes : {&area.outline, &area.holes})
         for (const outline_t& outline : *shapes)
-          for (const edge_t& edge : outline)
-            if (runsThrough(edge, boxOverlap(part.box, around))) edges.push_back(edge);
+          indexed_outline_t{outline, area.runs[shape++]}.visit(
+              [&](const box_t& run) { return !boxesOverlap(run, place); },
+              [&](const edge_t& edge) {
+                if (runsThrough(edge, place)) edges.push_back(edge);
+              });
     }
     return edges;
   }
@@ -311,8 +317,10 @@ class passage_finder_t {
 
   std::optional<corner_passage_t> betweenEdges(const item_part_t& a, coord_t spacingA, const item_part_t& b,
                                                coord_t spacingB) {
-    const item_gap_t gap = itemSeparation(shapeRecord(a), shapeRecord(b), corner_);
-    if (gap.distance > int64_t{5} * spacingA + int64_t{4} * width_ + spacingB) return std::nullopt;
+    const int64_t widest = int64_t{5} * spacingA + int64_t{4} * width_ + spacingB;
+    const auto enough = static_cast<coord_t>(std::min(widest + 1, int64_t{NO_DISTANCE}));
+    const item_gap_t gap = itemSeparation(shapeRecord(a), shapeRecord(b), corner_, enough);
+    if (gap.distance > widest) return std::nullopt;
     if (!options_.errors && gap.distance < spacingA + spacingB + width_) return std::nullopt;
 
     // The edges of tracks are centre lines.
