@@ -552,6 +552,21 @@ TEST_F(BatchRun, TracksThatOnlyTouchAreJoinedWhereAnotherPinStaysOpen) {
   EXPECT_NE(stages().find(".mp_end 1 0 1 "), std::string::npos) << stages();
 }
 
+// The first pin lies in a keep-out, and so does the way that joins it. A fixed track from the third pin ends
+// beside its centre.
+TEST_F(BatchRun, PinsThatATrackTouchesKeepTheWayThatJoinsThem) {
+  scratch.write("beside.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
+.spc T-P 15000 T-V 15000 T-T 15000 T-C 15000 T-R 15000 V-P 15000 V-V 15000 V-C 15000 V-R 15000 P-P 3000 P-C
+15000 P-R 3000 .boa 4 0 0 700000 0 0 700000 0 700000 700000 0 700000 700000 0 700000 0 0 700000 0 0 0
+.net "A" U S 20000 V "" .trn 1 1 4 440000 440000 560000 440000 0 560000 440000 560000 560000 0 560000 560000
+440000 560000 0 440000 560000 440000 440000 0 .pad "P" 0 1 1 1 -40000 0 40000 0 32766 S
+.sym "S" 3 "a" 500000 500000 200000 500000 500000 200000 .pak "K" "S" 3 "a" "P" 15 "P" 15 "P" 15
+.par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 "U" 2 "U" 3
+.rou "A" 1 20000 U 500000 500000 200000 500000 1 20000 F 500000 200000 500000 480000 .eof)");
+  EXPECT_EQ(runJob(".rcf 2 .job M 10 1 0" + ALL, "beside.rif"), 0);
+  EXPECT_NE(routing().find("E 200000 500000 500000 500000"), std::string::npos) << routing();
+}
+
 // Not all of these ways fit on one layer.
 TEST_F(BatchRun, ASecondRunLeavesNoMoreConflictsThanTheFirst) {
   scratch.write("full.rif", R"(.rif 5 .btp 0 0 0 0 P 10000 10000 .rol 1 U

@@ -65,10 +65,16 @@ bool isInConflict(design_t& design, const net_t& net) {
   });
 }
 
+pin_pieces_t piecesWithoutTouch(const net_t& net) {
+  pin_pieces_t pieces;
+  for (const item_t* pin : terminalsOf(net)) pieces.emplace_back(pin, pin->group);
+  return pieces;
+}
+
 }  // namespace
 
 void run_start_t::netChanging(net_t& net) {
-  if (!joined_.contains(&net)) joined_.emplace(&net, findPinPieces(design(), net));
+  if (!joined_.contains(&net)) joined_[&net] = {findPinPieces(design(), net), piecesWithoutTouch(net)};
   changed_nets_t::netChanging(net);
 }
 
@@ -84,7 +90,13 @@ bool run_start_t::mayConflict(const net_t& net, conflicts_left_t left) const {
 int run_start_t::partedPins(const net_t& net) const {
   const auto joined = joined_.find(&net);
   if (joined == joined_.end() || net.connections.empty()) return 0;
-  return countParted(joined->second, findPinPieces(design(), net));
+  return countParted(joined->second.byTouch, findPinPieces(design(), net));
+}
+
+int run_start_t::loosenedPins(const net_t& net) const {
+  const auto joined = joined_.find(&net);
+  if (joined == joined_.end() || net.connections.empty()) return 0;
+  return countParted(joined->second.forGood, piecesWithoutTouch(net));
 }
 
 // Old ways that came back beside new ones may close rings with them, and do as well alone.
@@ -110,10 +122,11 @@ void run_start_t::dropWaysInVain() {
 // False when the net joins no more with its old routing.
 bool run_start_t::restore(const changed_t& before, conflicts_left_t left) {
   net_t& net = *before.net;
-  const bool partsPins = mayConflict(net, left) && partedPins(net) > 0;
+  const auto missing = [&] { return partedPins(net) + loosenedPins(net); };
+  const bool partsPins = mayConflict(net, left) && missing() > 0;
   if (partsPins && !net.ordered) {
     bringBackOldWays(design(), net, before.checkpoint, [&] {
-      return lacks_t{partedPins(net), net.connections.size()};
+      return lacks_t{missing(), net.connections.size()};
     });
     dropWaysInVain(before);
     return true;

@@ -37,6 +37,8 @@ class run_start_t : public changed_nets_t {
  private:
   // With its old routing.
   bool mayConflict(const net_t& net, conflicts_left_t left) const;
+  // The same as `partedPins` between those that it joined for good: these may still touch.
+  int loosenedPins(const net_t& net) const;
   void dropWaysInVain(const changed_t& before);
   bool restore(const changed_t& before, conflicts_left_t left);
   // Whole nets leave each other's pins room that they do not have beside what is laid.
@@ -44,7 +46,10 @@ class run_start_t : public changed_nets_t {
   void leadApart(const std::vector<const changed_t*>& nets, settling_t settling,
                  const route_nets_t& routeAmongOthers);
 
-  std::unordered_map<const net_t*, pin_pieces_t> joined_;
+  struct joined_t {
+    pin_pieces_t byTouch, forGood;
+  };
+  std::unordered_map<const net_t*, joined_t> joined_;
   std::unordered_set<const net_t*> inConflict_;
 };
 
