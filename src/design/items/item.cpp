@@ -26,7 +26,7 @@ item_t::~item_t() {
 void area_item_t::findRuns() {
   runs.clear();
   for (const shape_list_t* shapes : {&outline, &holes})
-    for (const outline_t& shape : *shapes) runs.push_back(runsOf(shape));
+    for (const outline_t& edges : *shapes) runs.push_back(runsOf(edges));
 }
 
 }  // namespace kavit
