@@ -9,7 +9,6 @@
 #include "design/records/pad_definition.h"
 #include "display/display.h"
 #include "geometry/coordinate.h"
-#include "geometry/point_in_outline.h"
 
 namespace kavit::editor {
 
@@ -107,17 +106,18 @@ void drawShapeOutline(edges_t shape, point_t offset = {}) {
   }
 }
 
-void drawFilledShapes(const shape_list_t& outlines, const shape_list_t& holes) {
-  for (const outline_t& outline : outlines) {
-    if (outline.empty() || holes.empty()) {
+void drawFilledArea(const area_item_t& area) {
+  for (size_t i = 0; i < area.outline.size(); ++i) {
+    const outline_t& outline = area.outline[i];
+    if (outline.empty() || area.holes.empty()) {
       drawShapeOutline(outline);
       continue;
     }
+    const indexed_outline_t around{outline, area.runs[i]};
     dspWidth(0);
     addContour(outline);
-    for (const outline_t& hole : holes)
-      if (!hole.empty() && (outlines.size() == 1 || pointInsideEdges(hole.front().start, outline)))
-        addContour(hole);
+    for (const outline_t& hole : area.holes)
+      if (!hole.empty() && (area.outline.size() == 1 || around.holds(hole.front().start))) addContour(hole);
     dspEFill();
   }
 }
@@ -153,7 +153,7 @@ void drawObjectPart(const item_part_t& part) {
     for (const shape_list_t* outlines : {&asArea(item).outline, &asArea(item).holes})
       for (const outline_t& outline : *outlines) drawOutline(outline);
   } else if (isArea(item.kind)) {
-    drawFilledShapes(asArea(item).outline, asArea(item).holes);
+    drawFilledArea(asArea(item));
   }
 }
 
