@@ -41,7 +41,7 @@ report_mode_t findReportMode(const std::string& name) {
 
 void takeBatchFiles(command_line_t& line, arguments_t arguments) {
   if (std::ranges::any_of(arguments, &std::string::empty)) throw usage_error_t("-rcf: a file name is empty");
-  if (line.options.batch) throw usage_error_t("a run does one job, and there are several -rcf");
+  if (line.options.batch) tellPassedOver("-rcf " + line.batchFiles.control);
   line.options.batch = true;
   line.batchFiles = {arguments[0], arguments[1], arguments[2], arguments[3]};
 }
@@ -71,8 +71,7 @@ size_t parseReplyArgs(command_line_t& line, arguments_t arguments) {
 }
 
 void takeMacro(command_line_t& line, arguments_t words) {
-  if (!line.editor.startupMacro.empty())
-    throw usage_error_t("There is one macro too many: one can execute others");
+  if (!line.editor.startupMacro.empty()) tellPassedOver("the macro " + line.editor.startupMacro);
   line.editor.startupMacro = words[0];
 }
 
@@ -142,10 +141,11 @@ command_line_t processArguments(const std::vector<std::string>& words) {
       line.otherWords.push_back(words[i]);
     }
   }
-  const auto isName = [](const std::string& word) { return !word.starts_with('-'); };
-  if (line.editor.endAfterMacro && !line.options.batch && std::ranges::count_if(line.otherWords, isName) > 1)
-    throw usage_error_t("-b plays its macro on one design, and there are more");
   return line;
+}
+
+void tellPassedOver(const std::string& words) {
+  errorLine("kavit: " + words + " on the command line is passed over");
 }
 
 void printHelp() {

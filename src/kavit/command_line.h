@@ -30,6 +30,7 @@ struct command_line_t {
 
 // words: without the program's own name. Switches that announce or silence something do so at once.
 command_line_t processArguments(const std::vector<std::string>& words);
+void tellPassedOver(const std::string& words);
 
 void printHelp();
 

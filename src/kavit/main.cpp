@@ -21,6 +21,7 @@
 #include "runtime/files/file_names.h"
 #include "runtime/memory/tracked_space.h"
 #include "runtime/program/log.h"
+#include "runtime/system/child_process.h"
 #include "runtime/system/environment.h"
 #include "runtime/system/pipe_messages.h"
 
@@ -32,12 +33,14 @@ namespace {
 constexpr int MAX_WORDS = 25;
 
 std::vector<std::string> commandLineWords(int argc, char** argv) {
-  if (argc > MAX_WORDS)
-    throw usage_error_t("the command line has more than " + std::to_string(MAX_WORDS) + " words");
   std::vector<std::string> words;
   for (int i = 1; i < argc; ++i) {
     const std::string word = backslashToSlash(argv[i]);
-    if (word == "-mem" || word == "-mcor")
+    if (i >= MAX_WORDS && word.starts_with('-'))
+      throw usage_error_t(word + " comes too late: only " + std::to_string(MAX_WORDS) + " words count");
+    if (i >= MAX_WORDS)
+      tellPassedOver(word);
+    else if (word == "-mem" || word == "-mcor")
       spcNoValidation();
     else
       words.push_back(word);
@@ -86,7 +89,8 @@ int runBatch(const command_line_t& line) {
   try {
     handleHangUp();
     openMessages();
-    for (const std::string& word : line.otherWords) errorLine(word + " on the command line is passed over");
+    tellReadyForInput();  // it takes none, and whoever waits for that may go on
+    std::ranges::for_each(line.otherWords, tellPassedOver);
     isInPlace = runBatchJob(line.batchFiles);
   } catch (...) {
     const int status = reportFailure();
@@ -104,6 +108,7 @@ int runEditor(const command_line_t& line) {
   try {
     handleHangUp();
     openMessages();
+    for (size_t i = 1; i < line.otherWords.size(); ++i) tellPassedOver(line.otherWords[i]);
     appInit(editor.emplace(line.editor));
     printBanner(PRODUCT_NAME, FIRST_YEAR);
     status = appRun(*editor, line.otherWords.empty() ? "" : line.otherWords.front());

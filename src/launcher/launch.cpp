@@ -1,6 +1,5 @@
 #include "launcher/launch.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <cstdlib>
@@ -59,20 +58,18 @@ void keepInFront(screen::window_id_t splash) {
 int launchEditor(const std::string& programs, std::vector<std::string> words) {
   const screen::window_id_t splash = screen::openScreen() ? showSplash() : screen::NO_WINDOW;
   ::setenv("vmr_programs", programs.c_str(), 1);
-  const bool hasEditor = std::ranges::find(words, "-rcf") == words.end();
   words.insert(words.begin(), programs + "/kavit");
 
   ready_pipe_t ready;
-  std::optional<child_process_t> program = child_process_t::start(words);
-  if (!program) errorLine("launcher: cannot start " + words.front() + ": " + std::strerror(errno));
+  const bool started = child_process_t::start(words).has_value();
+  if (!started) errorLine("launcher: cannot start " + words.front() + ": " + std::strerror(errno));
   ready.leaveToTheEditor();
 
   const auto deadline = std::chrono::steady_clock::now() + LONGEST_WAIT;
   while (!ready.closesWithin(LOOK_INTERVAL) && std::chrono::steady_clock::now() < deadline)
     keepInFront(splash);
   screen::closeScreen();
-  if (!program) return 1;
-  return hasEditor ? 0 : program->wait();  // the router alone is never ready for a user
+  return started ? 0 : 1;
 }
 
 }  // namespace kavit::launcher

@@ -7,7 +7,7 @@
 namespace kavit::launcher {
 
 // Starts kavit from the directory with these words, and returns when it is ready for input, has ended, or has
-// had half a minute. With -rcf it has no editor and is waited for. The result is the status to end with.
+// had half a minute. The result is the status to end with.
 int launchEditor(const std::string& programs, std::vector<std::string> words);
 
 }  // namespace kavit::launcher

@@ -33,21 +33,21 @@ TEST(CommandLine, TheLastWordOnASubjectCounts) {
   EXPECT_EQ(processArguments({}).options.reportMode, report_mode_t::small);
   EXPECT_EQ(processArguments({"-rep", "fast"}).options.reportMode, report_mode_t::separate);
   EXPECT_EQ(processArguments({"-i", "-c"}).report, report_t::version);
+  EXPECT_EQ(processArguments({"-b", "a", "-mac", "b"}).editor.startupMacro, "b");
+  EXPECT_EQ(processArguments({"-rcf", "a", "b", "c", "d", "-rcf", "e", "f", "g", "h"}).batchFiles.design,
+            "f");
 }
 
 TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
   const words_t cases[] = {{"-c"},
                            {"-rcf", "a", "b", "c"},
-                           {"-rcf", "a", "b", "c", "d", "-rcf", "a", "b", "c", "d"},
                            {"-r"},
                            {"-window", "wide", "600"},
                            {"-r", "3", "1", "1", "1"},
                            {"-r", "1", "7", "9"},
                            {"-r", "1", "7", "x", "5"},
                            {"-r", "1", "7", "9", "-1"},
-                           {"-r", "2", "-1", "9"},
-                           {"board", "other", "-b", "macro"},
-                           {"board", "-b", "macro", "-b", "other"}};
+                           {"-r", "2", "-1", "9"}};
   for (const words_t& words : cases) EXPECT_THROW(processArguments(words), usage_error_t) << words.back();
 }
 

@@ -15,7 +15,7 @@ TEST_F(Program, PrintsItsReportsAndEndsWell) {
 }
 
 TEST_F(Program, RefusesInOneLineWithAFailureStatus) {
-  for (const char* words : {"-c", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25"}) {
+  for (const char* words : {"-c", "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 -pcb"}) {
     EXPECT_EQ(run(words), 1) << words;
     const std::string error = scratch.read("err");
     EXPECT_EQ(error.find('\n'), error.size() - 1) << error;

@@ -27,13 +27,9 @@ TEST(Launcher, PassesItsWordsOnAndLeavesWhenTheEditorIsReady) {
   EXPECT_TRUE(screen.shownWindows().empty());
 }
 
-TEST(Launcher, FailsWithoutAnEditorAndWhenTheRouterFails) {
+TEST(Launcher, FailsWithoutAnEditor) {
   screen::memory_screen_t screen;
-  scratch_directory_t programs;
-  EXPECT_EQ(launchEditor(programs.file(""), {}), 1);
-  programs.write("kavit", "#!/bin/bash\nexec {vmr_ready_fd}>&-; sleep 0.1; exit 3");
-  portChmod(programs.file("kavit"), 0700);
-  EXPECT_EQ(launchEditor(programs.file(""), {"-rcf"}), 3);
+  EXPECT_EQ(launchEditor(scratch_directory_t().file(""), {}), 1);
 }
 
 TEST(Launcher, TheSplashStandsInTheMiddle) {
