@@ -17,11 +17,7 @@ namespace kavit {
 
 namespace {
 
-// The router reads this cost and does nothing with it.
-constexpr const char* UNUSED_QUESTION = "minimum cost of vias";
-constexpr const char* UNUSED_KEY = "via.cost";
-
-// The usual answers stand for the router's own costs.
+// The usual answers stand for the router's own costs. It reads via.cost and does nothing with it.
 struct cost_question_t {
   const char* text;
   const char* key;  // in the cost file
@@ -29,8 +25,8 @@ struct cost_question_t {
   int usual;
 };
 constexpr cost_question_t COST_QUESTIONS[] = {
-    {UNUSED_QUESTION, UNUSED_KEY, 0.1, 9.0, 3},
-    {"Smoothing via cost", "via.smoothing", 1.5, 2.0, 33},
+    {"minimum cost of vias", "via.cost", 0.1, 9.0, 3},
+    {"Smoothing via cost", "via.smoothing", 0.45, 4.14, 33},
     {"Power Plane via cost", "via.pp", 0.0, 0.5, 0},
     {"Wrong Way track cost", "wrong_way.cost", 1.5, 30.0, 2},
     {"AntiTrack layer cost", "atblay", 1.0, 50.0, 8},
@@ -62,9 +58,6 @@ class cost_dialogue_t {
     screen_ << line << "\n";
     while (!writeFile(askFileName(), costs)) {
     }
-    if (costs.find(UNUSED_KEY) != std::string::npos)
-      screen_ << "\nThe " << UNUSED_QUESTION << " has no effect: the router ignores " << UNUSED_KEY
-              << ".\nFor fewer vias add this line to the file:\n\n   via.base 5\n";
   }
 
  private:

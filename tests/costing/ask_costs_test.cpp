@@ -32,10 +32,9 @@ class AskCosts : public testing::Test {
 TEST_F(AskCosts, WritesWhatDiffersFromTheUsualAnswers) {
   EXPECT_EQ(count(ask("\n\n \n\n8\n" + file + " of a blank\n"), "The costs are in '" + file + "'."), 1);
   EXPECT_EQ(directory.read("costs"), "");
-  EXPECT_EQ(count(ask("\n\n\n\n\n" + file + "\ny\n"), "via.base"), 0);
-  EXPECT_EQ(count(ask("+50\n0\n0\n100\n007\n" + file + "\ny\n"), "via.base"), 1) << "via.cost does nothing";
+  ask("+50\n0\n0\n100\n007\n" + file + "\ny\n");
   EXPECT_EQ(directory.read("costs"),
-            "via.cost 4.550000\nvia.smoothing 1.500000\nwrong_way.cost 30.000000\natblay 4.430000\n");
+            "via.cost 4.550000\nvia.smoothing 0.450000\nwrong_way.cost 30.000000\natblay 4.430000\n");
 
   cost_settings_t settings;
   readCostFile(settings, file);

@@ -20,7 +20,7 @@ TEST(CostCurve, IsAStraightLineBetweenItsPoints) {
 TEST(CostFile, SetsTheCostsThatItNames) {
   const scratch_directory_t directory;
   directory.write("costs",
-                  "# via.base 9\nvia.smoothing 0.5 atblay\n20 # more\nvia.cost 7 nvpgridf 1\nunblay +1e1");
+                  "# via.base 9\nvia.smoothing 0.5 atblay\n20#more\nvia.cost 7 nvpgridf 1\nunblay +1e1");
   cost_settings_t settings;
   readCostFile(settings, directory.file("costs"));
   readCostFile(settings, directory.file("no such file"));

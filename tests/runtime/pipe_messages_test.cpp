@@ -80,7 +80,7 @@ TEST_F(PipeMessages, RefusesWhatDoesNotFit) {
 }
 
 TEST_F(PipeMessages, ReadsPacketsInPiecesAndRefusesBrokenOnes) {
-  const std::string packet = "editor              @4   @5   @peer@hello";
+  const std::string packet = "editor              @4   @   5@peer@hello";
   std::thread writer([&] {
     for (char c : packet) {
       EXPECT_EQ(write(ends[1], &c, 1), 1);

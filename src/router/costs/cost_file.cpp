@@ -1,10 +1,7 @@
 // The router cost file: keys with a number each, and comments from # to the end of the line.
 #include <algorithm>
-#include <charconv>
-#include <cmath>
 #include <fstream>
 #include <iomanip>
-#include <optional>
 
 #include "router/costs/cost_settings.h"
 #include "runtime/failures/failure.h"
@@ -22,30 +19,22 @@ constexpr int LONGEST_KEY = 132;  // /dev/zero is a single word without an end
   fatalError(ERROR_READING_TOKEN, text);  // a window shows only this
 }
 
-std::optional<double> numberOf(std::string_view word) {
-  if (word.starts_with('+')) word.remove_prefix(1);
-  double value = 0;
-  const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
-  if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(value)) return std::nullopt;
-  return value;
-}
-
 }  // namespace
 
 void readCostFile(cost_settings_t& settings, const std::string& path) {
   std::ifstream file(path);
-  std::string key, word;
+  std::string key, comment;
+  double value = 0;
   while (file >> std::setw(LONGEST_KEY) >> key) {
     if (key.starts_with('#')) {
-      std::getline(file, word);
+      std::getline(file, comment);
       continue;
     }
     const cost_key_t* const known = findCostKey(key);
     if (!known && std::ranges::find(OLD_COST_KEYS, key) == std::end(OLD_COST_KEYS))
       refuse(path, ", `" + key + "' not recognised");
-    const std::optional<double> value = file >> word ? numberOf(word) : std::nullopt;
-    if (!value) refuse(path, ": error reading value " + key);
-    if (known) settings.*known->cost = *value;
+    if (!(file >> value)) refuse(path, ": error reading value " + key);
+    if (known) settings.*known->cost = value;
   }
   if (!file.eof()) failureMessage(path + ": cannot be read; the usual costs stay");
 }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
-#include <charconv>
 #include <cstdio>
+#include <cstdlib>
 #include <deque>
 #include <memory>
 #include <unistd.h>
@@ -117,11 +117,7 @@ namespace {
 
 // A length of the header; 0 when there is none.
 size_t lengthAt(const std::string& header, size_t column) {
-  size_t length = 0;
-  const char* start = header.data() + column;
-  auto [stop, error] = std::from_chars(start, start + 4, length);
-  bool padded = std::all_of(stop, start + 4, [](char c) { return c == ' '; });
-  return error == std::errc{} && padded ? length : 0;
+  return static_cast<size_t>(std::max(std::atoi(header.substr(column, 4).c_str()), 0));
 }
 
 // Of the whole packet; none when this is no header.
