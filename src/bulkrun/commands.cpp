@@ -18,22 +18,6 @@ namespace {
 
 // --- Checks ---
 
-// Whatever else works on files needs a job, which has to be chosen anew then.
-bool findsItsFiles(session_t& session, std::string_view command) {
-  constexpr std::string_view TAKE_FILES[] = {"job", "generate", "rebuild", "dos"};
-  return session.state != interaction_t::strategy || session.missingDirectory.empty() ||
-         std::ranges::count(TAKE_FILES, command) == 0 ||
-         session.showError("Not done outside of " + session.missingDirectory);
-}
-
-// A word that is none of the commands may have been to choose anything: the next job will tell.
-void noteMissingChoice(session_t& session, const command_entry_t* entry) {
-  constexpr std::string_view CHOOSE[] = {"job", "layers", "nets", "widths"};
-  const std::string_view command = entry ? entry->name : "job";
-  if (session.state == interaction_t::strategy && std::ranges::count(CHOOSE, command) > 0)
-    session.missingChoices.insert(command);
-}
-
 bool anything(session_t&, std::string&) {
   return true;
 }
@@ -143,7 +127,7 @@ constexpr command_entry_t COMMANDS[] = {
     {"pause", noParameters, [](session_t& session, const std::string&) { pauseStrategy(session); }},
     {"run", checkRun, runStrategy},
     {"quit", noParameters, [](session_t& session, const std::string&) { session.quit = true; }},
-    {"dos", anything, runSystemCommand},
+    {"dos", checkSystemCommand, runSystemCommand},
     {"chdrive", checkDrive, nullptr},
     {"cd", anything, changeDirectory},
     {"generate", checkGenerate, generateJob},
@@ -180,11 +164,7 @@ std::optional<parsed_command_t> parseCommand(session_t& session, const std::stri
   if (!command.entry && keyword.size() == 2 && keyword[1] == ':')
     command = {lookupCommand("chdrive"), keyword};
   if (!command.entry) session.showError("Command '" + keyword + "' not recognised");
-  if (!command.entry || !findsItsFiles(session, command.entry->name) ||
-      !command.entry->check(session, command.parameter)) {
-    noteMissingChoice(session, command.entry);
-    return std::nullopt;
-  }
+  if (!command.entry || !command.entry->check(session, command.parameter)) return std::nullopt;
 
   command.echo = std::string(command.entry->name) + " " + command.parameter;
   if (commentStart + 1 < line.size()) command.echo += " ; " + line.substr(commentStart + 1);
@@ -198,7 +178,6 @@ bool executeCommand(session_t& session, const std::string& line) {
   session.echo = command->echo;
   if (!command->entry || command->entry->run != snap) session.writeReportLine(command->echo);
   if (command->entry) {
-    session.missingChoices.erase(command->entry->name);
     const scoped_value_t running(session.inCommand, true);
     session.front.setBusy(true);
     command->entry->run(session, command->parameter);

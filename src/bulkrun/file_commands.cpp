@@ -1,15 +1,14 @@
 #include "bulkrun/file_commands.h"
 
 #include <cerrno>
-#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
-#include <optional>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "bulkrun/file_names.h"
+#include "bulkrun/old_files.h"
 #include "bulkrun/routing_flaws.h"
 #include "design/job/left_changes.h"
 #include "design/job/lock_file.h"
@@ -41,44 +40,6 @@ bool checkJobName(session_t& session, std::string& name) {
   return true;
 }
 
-bool copyOrTell(session_t& session, const std::string& from, const std::string& to) {
-  if (copyFile(from, to)) return true;
-  if (isWriteProtected(to))
-    session.reportNoPermission(to);
-  else
-    session.reportDosError();
-  return false;
-}
-
-// What was kept before may be somebody's work, and what is to be kept now only what a strategy made of it.
-std::string freeNameForOld(const std::string& file) {
-  std::string old = file + ".old";
-  for (int number = 2; fileExists(old) && wholeFile(old) != wholeFile(file); ++number)
-    old = file + ".old" + std::to_string(number);
-  return old;
-}
-
-// A strategy asks nobody, so it keeps what it replaces, unless that is as it knows it.
-std::string nameForOld(const session_t& session, const std::string& file, const file_state_t& known) {
-  const bool isKept =
-      session.state == interaction_t::strategy && fileExists(file) && fileState(file) != known;
-  return isKept ? freeNameForOld(file) : "";
-}
-
-void tellOfOld(session_t& session, const std::string& file, const std::string& old) {
-  if (!old.empty()) session.writeReportLine("The earlier " + file + " is in " + old + ".");
-}
-
-bool replaceByCopy(session_t& session, const std::string& from, const std::string& to) {
-  // A report only grows.
-  const std::optional<std::string> earlier = wholeFile(to);
-  const bool losesNothing = earlier && wholeFile(from).value_or("").starts_with(*earlier);
-  const std::string old = losesNothing ? "" : nameForOld(session, to, {});
-  if (!old.empty() && !copyOrTell(session, to, old)) return false;
-  tellOfOld(session, to, old);
-  return copyOrTell(session, from, to);
-}
-
 // An editor that has it open would save its own state over what is written now.
 bool isFree(session_t& session, const std::string& design) {
   return !isLocked(design) || session.showError("Somebody has this design open in an editor\r\n'" + design +
@@ -89,26 +50,24 @@ std::string targetOfSave(const session_t& session, const std::string& name) {
   return (name.empty() ? session.parameters.job : name) + ".rif";
 }
 
-// Whether saving the results would replace another design than the one that they came from. What an earlier
-// session has routed is judged by its time.
-bool replacesOtherDesign(const session_t& session, const std::string& target) {
-  const std::string& job = session.parameters.job;
-  const auto source = session.designsOfResults.find(job);
-  const bool isChanged = source != session.designsOfResults.end() && fileState(target) != source->second;
-  return target == job + ".rif" && fileExists(target) && hasResults(job) &&
-         (isChanged || !resultsAreNewer(job));
+// Where this sitting has not routed the results from the very design that they replace. After a failed line
+// they may lack what it was to choose.
+bool keepsOldDesign(const session_t& session) {
+  const std::string design = session.parameters.job + ".rif", results = session.parameters.job + ".oif";
+  return isToBeKept(session, design) &&
+         (session.strategyHasErrors() || session.ownFiles.sourceOf(fileState(results)) != fileState(design));
 }
 
-std::string tellingOfOtherDesign(const std::string& target) {
-  return target + " has been saved since the results were routed from it.\r\n";
-}
-
-void letDesignCountAsNewer(const std::string& job) {
-  namespace fs = std::filesystem;
-  std::error_code error;
-  if (resultsAreNewer(job))
-    fs::last_write_time(job + ".oif", fs::last_write_time(job + ".rif", error) - std::chrono::seconds(1),
-                        error);
+void saveCopy(session_t& session, const std::string& design, const std::string& name) {
+  const std::string report = session.parameters.job + ".rep", copy = name + ".rep";
+  if (!keepOldInStrategy(session, name + ".rif") || !copyOrTell(session, design, name + ".rif") ||
+      !keepOldInStrategy(session, copy))
+    return;
+  if (fileExists(report))
+    copyOrTell(session, report, copy);
+  else
+    portUnlink(copy);  // it belonged to what was replaced
+  session.hasDiskRoom(name, "copying file.");
 }
 
 // The words of `generate` and `rebuild`; a missing job is named after the layout.
@@ -134,20 +93,9 @@ bool readLayoutOrTell(session_t& session, const std::string& path, layout::layou
                   [&] { read = layout::readLayout(path); });
 }
 
-file_state_t& layoutOfJob(session_t& session, const std::string& layout, const std::string& job) {
-  namespace fs = std::filesystem;
-  return session
-      .layoutsOfJobs[{fs::absolute(layout).lexically_normal(), fs::absolute(job).lexically_normal()}];
-}
-
-// Whether the layout holds nothing that is younger than the job. After another session times must tell, and a
-// job that was saved last may still have missed a change: where the two differ, one may be.
-bool isAsJobKnowsIt(session_t& session, const std::string& layout, const std::string& job, bool differs) {
-  const file_state_t known = layoutOfJob(session, layout, job);
-  if (known != file_state_t()) return fileState(layout) == known;
+bool isYounger(const std::string& file, const std::string& other) {
   std::error_code error;
-  return !differs && std::filesystem::last_write_time(layout, error) <=
-                         std::filesystem::last_write_time(job + ".rif", error);
+  return std::filesystem::last_write_time(file, error) > std::filesystem::last_write_time(other, error);
 }
 
 std::string firstOf(const std::vector<std::string>& names) {
@@ -155,37 +103,6 @@ std::string firstOf(const std::vector<std::string>& names) {
   std::string text;
   for (size_t i = 0; i < std::min(names.size(), MOST); ++i) text += (i > 0 ? ", " : "") + names[i];
   return names.size() > MOST ? text + " and " + std::to_string(names.size() - MOST) + " more" : text;
-}
-
-// What the layout lacks may be left out by hand. In a strategy it may as well be the wrong job.
-bool readJobFor(session_t& session, const std::string& source, layout::layout_t& layout,
-                const std::string& design, layout::layout_t& job) {
-  const std::string complaint = "Could not add RIF to QDA";
-  if (!succeeds(session, complaint, [&] { job = layout::readRoutedJob(design); })) return false;
-  const std::string strangers = firstOf(layout::leaveOutStrangers(layout, job));
-  if (strangers.empty()) return true;
-  const std::string lack = source + " does not have what " + design + " has: " + strangers + ".";
-  if (session.state == interaction_t::strategy) return session.showError(complaint + "\r\n" + lack);
-  return session.front.askYesNo(lack + "\r\nRebuild without it ?", false);
-}
-
-// For a layout that may have changed since the job was made from it: whether its parts take the places that
-// they have in the job. Nothing when it is not to be rebuilt, as in a strategy that would spoil changes.
-std::optional<bool> askAboutChanges(session_t& session, const std::string& source, const std::string& design,
-                                    const std::string& rebuilt, const std::string& moved) {
-  const bool replacesSource = fileState(rebuilt) == fileState(source);
-  const std::string doubt = source + " may have changed since " + design + " was made from it.\r\n",
-                    places = moved.empty() ? ""
-                                           : "Parts that stand or are fixed otherwise in " + design + ": " +
-                                                 moved + ".\r\n";
-  if (session.state == interaction_t::strategy) {
-    if (!replacesSource && moved.empty()) return true;
-    session.showError(doubt + places + "Nothing is rebuilt: do it by hand.");
-    return std::nullopt;
-  }
-  const bool movesParts = moved.empty() || session.front.askYesNo(places + "Place them as there ?", false);
-  if (!session.confirmOverwrite(rebuilt, false, replacesSource ? doubt : "")) return std::nullopt;
-  return movesParts;
 }
 
 // The layout may have got other parts, nets or rules than the routing was made for.
@@ -206,23 +123,14 @@ void tellMisfits(session_t& session, const layout::layout_t& layout, const std::
   });
 }
 
-// The new directory may hold another job of that name.
-void nameJobFrom(session_t& session, const std::string& directory) {
-  std::string& job = session.parameters.job;
-  if (job.empty() || job.starts_with('/')) return;
-  auto source = session.designsOfResults.extract(job);
-  job.insert(0, directory + "/");
-  if (!source) return;
-  source.key() = job;
-  session.designsOfResults.insert(std::move(source));
-}
-
 }  // namespace
 
 // --- The job ---
 
 bool checkJob(session_t& session, std::string& name) {
-  if (name == session.parameters.job || (name == "*" && session.isChecking())) return true;
+  const bool isSame = name == session.parameters.job;
+  if (isSame) session.openJobReport();  // it may not have been there before
+  if (isSame || (name == "*" && session.isChecking())) return true;
   if (!session.resolveFileName(name, JOB_FILES)) return false;
   const bool accepted = name.empty() || (checkJobName(session, name) &&
                                          (session.isChecking() || session.requireFile(name + ".rif")));
@@ -233,8 +141,6 @@ bool checkJob(session_t& session, std::string& name) {
 }
 
 void setJob(session_t& session, const std::string& name) {
-  const std::string kept = choicesUnlike({}, session.parameters);
-  if (!name.empty() && !kept.empty()) session.writeReportLines("As chosen before:\n" + kept);
   if (name == session.parameters.job) return;
   session.parameters.job = name;
   if (resultsAreNewer(name)) session.writeReportLine("A later modified version of this job exists.");
@@ -243,55 +149,41 @@ void setJob(session_t& session, const std::string& name) {
 }
 
 void discardResults(session_t& session, const std::string&) {
-  const std::string job = session.parameters.job;
-  if (hasResults(job) && portUnlink(job + ".oif") != 0) session.reportNoPermission(job + ".oif");
+  const std::string results = session.parameters.job + ".oif";
+  if (fileExists(results) && !designVersionOf(results))
+    session.writeReportLine(results + " stays: it holds changes that an editor has rescued.");
+  else if (hasResults(session.parameters.job) && portUnlink(results) != 0)
+    session.reportNoPermission(results);
 }
 
 bool checkSave(session_t& session, std::string& name) {
   if (!session.requireJob() || !(name.empty() || checkJobName(session, name))) return false;
-  if (name.empty() && !hasResults(session.parameters.job)) return true;  // nothing will be replaced
+  const std::string& job = session.parameters.job;
   const std::string target = targetOfSave(session, name);
-  const bool replacesOther = replacesOtherDesign(session, target);
-  return session.confirmOverwrite(target, name.empty() && !replacesOther,
-                                  replacesOther ? tellingOfOtherDesign(target) : "");
+  if (target != job + ".rif") return session.confirmOverwrite(target);
+  return !hasResults(job) ||  // nothing will be replaced
+         session.confirmOverwrite(
+             target, true,
+             keepsOldDesign(session) ? "The earlier " + target + " will be in " + target + ".old.\r\n" : "");
 }
 
 void saveJob(session_t& session, const std::string& name) {
   const std::string job = session.parameters.job, design = job + ".rif", results = job + ".oif";
   const std::string target = targetOfSave(session, name);
   if (!isFree(session, target)) return;
-  const bool replacesOther = replacesOtherDesign(session, target);
-  if (replacesOther && session.state == interaction_t::strategy) {  // nobody has been asked
-    letDesignCountAsNewer(job);
-    session.showError(tellingOfOtherDesign(target) + "Both stay as they are, and the results are in " +
-                      results + ".");
+  if (target != design) return saveCopy(session, hasResults(job) ? results : design, name);
+  if (!hasResults(job)) {
+    session.writeReportLine("There are no results to save.");
+    // The editor has saved changes in their place.
+    if (const std::string earlier = results + ".old"; fileExists(earlier))
+      session.writeReportLine("Earlier ones are in " + earlier + ".");
     return;
   }
-  if (name.empty()) {
-    const std::vector<std::string> leftChanges = findLeftChanges(design);
-    if (!hasResults(job)) {
-      session.writeReportLine("There are no results to save.");
-      // The editor has saved changes in their place.
-      if (const std::string earlier = results + ".old"; fileExists(earlier))
-        session.writeReportLine("Earlier ones are in " + earlier + ".");
-    } else if (portRename(results, design) != 0) {
-      session.reportNoPermission(design, errno);
-    } else {
-      keepNewerThanDesign(leftChanges);
-    }
-    return;
-  }
-  const std::string& source = resultsAreNewer(job) || replacesOther ? results : design;
-  if (target == design) return void(copyOrTell(session, source, target));
-  if (!replaceByCopy(session, source, target)) return;
-  for (const char* companion : {".rep", ".set"}) {
-    const std::string from = job + companion, to = name + companion;
-    if (fileExists(from))
-      replaceByCopy(session, from, to);
-    else
-      portRename(to, freeNameForOld(to));  // it belonged to what was replaced
-  }
-  session.hasDiskRoom(name, "copying file.");
+  if (keepsOldDesign(session) && !keepOld(session, design)) return;
+  const std::vector<std::string> leftChanges = findLeftChanges(design);
+  if (portRename(results, design) != 0) return session.reportNoPermission(design, errno);
+  session.ownFiles.add(design);
+  keepNewerThanDesign(leftChanges);
 }
 
 // --- Layouts ---
@@ -307,23 +199,15 @@ bool checkGenerate(session_t& session, std::string& names) {
 void generateJob(session_t& session, const std::string& names) {
   const std::vector<std::string> words = wordsOf(names);
   const std::string source = words[0], design = words.back() + ".rif";
-  const file_state_t state = fileState(source);
   layout::layout_t read;
-  const std::string unsaved = words.back() + ".oif holds results that were not saved.\r\n";
-  if (session.requireFile(source) && isFree(session, design) &&
-      session.confirmOverwrite(design, false, resultsAreNewer(words.back()) ? unsaved : "") &&
-      readLayoutOrTell(session, source, read))
-    succeeds(session, "Could not generate RIF", [&] {
-      const std::string old = nameForOld(session, design, {});
-      layout::writeJob(read, design, source, old);
-      layoutOfJob(session, source, words.back()) = state;
-      tellOfOld(session, design, old);
-    });
+  if (session.requireFile(source) && isFree(session, design) && session.confirmOverwrite(design) &&
+      readLayoutOrTell(session, source, read) && keepOldInStrategy(session, design) &&
+      succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design, source); }))
+    session.ownFiles.add(design);
 }
 
 bool checkRebuild(session_t& session, std::string& names) {
   std::vector<std::string> words = wordsOf(names);
-  if (!session.requireChoices()) return false;
   if (words.empty() || words.size() > 3)
     return session.showError("This command takes one, two or three parameters");
   if (!checkLayoutAndJob(session, words)) return false;
@@ -341,27 +225,27 @@ void rebuildLayout(session_t& session, const std::string& names) {
   const std::string source = words[0], job = words[1], design = job + ".rif", rebuilt = words.back();
   layout::layout_t read, routed;
   if (!session.requireFile(source) || !session.requireFile(design) ||
-      !readLayoutOrTell(session, source, read) || !readJobFor(session, source, read, design, routed))
+      !readLayoutOrTell(session, source, read) ||
+      !succeeds(session, "Could not add RIF to QDA", [&] { routed = layout::readRoutedJob(design); }))
     return;
+  if (const std::string strangers = firstOf(layout::leaveOutStrangers(read, routed)); !strangers.empty())
+    session.showInfo("Left out, since " + source + " does not have it: " + strangers + ".");
 
   const std::string moved = firstOf(layout::partsElsewhere(read, routed));
-  const bool isKnown = isAsJobKnowsIt(session, source, job, !moved.empty());
-  const std::optional<bool> movesParts =
-      isKnown ? true : askAboutChanges(session, source, design, rebuilt, moved);
-  if (!movesParts || (isKnown && !session.confirmOverwrite(rebuilt))) return;
-
-  // After an error the job may lack the routing that it has put there.
-  const std::string old = nameForOld(
-      session, rebuilt, session.strategyHasErrors() ? file_state_t() : layoutOfJob(session, rebuilt, job));
-  if (!succeeds(session, "Failed to convert to PCB", [&] {
-        layout::mergeJob(read, std::move(routed), *movesParts);
-        layout::writeLayout(read, rebuilt, source, old);
+  const bool mayHaveMoved = session.state == interaction_t::interactive && isYounger(source, design);
+  const bool movesParts = moved.empty() || !mayHaveMoved ||
+                          session.front.askYesNo("Parts that stand or are fixed otherwise in " + design +
+                                                     ": " + moved + ".\r\nPlace them as there ?",
+                                                 false);
+  if (!session.confirmOverwrite(rebuilt) || !keepOldInStrategy(session, rebuilt) ||
+      !succeeds(session, "Failed to convert to PCB", [&] {
+        layout::mergeJob(read, std::move(routed), movesParts);
+        layout::writeLayout(read, rebuilt, source);
       }))
     return;
 
-  if (*movesParts) layoutOfJob(session, rebuilt, job) = fileState(rebuilt);
-  if (*movesParts && !moved.empty()) session.writeReportLine("Placed as in " + design + ": " + moved + ".");
-  tellOfOld(session, rebuilt, old);
+  session.ownFiles.add(rebuilt);
+  if (movesParts && !moved.empty()) session.writeReportLine("Placed as in " + design + ": " + moved + ".");
   if (resultsAreNewer(job))
     session.writeReportLine("Without the results in " + job + ".oif: save them first.");
   tellMisfits(session, read, rebuilt, design);
@@ -369,37 +253,29 @@ void rebuildLayout(session_t& session, const std::string& names) {
 
 // --- The system ---
 
+bool checkSystemCommand(session_t& session, std::string&) {
+  return !session.isInWrongDirectory || session.state != interaction_t::strategy ||
+         session.showError("Not done, since the last cd has failed.");
+}
+
 void runSystemCommand(session_t& session, const std::string& command) {
   session.openReportFile("");
   if (command.empty()) ::setenv("PROMPT", "Bramlin $p$g", 1);
+  constexpr int NOT_FOUND = 127;  // is what the shell says
   const int status = std::system(command.empty() ? "exec \"${SHELL:-sh}\"" : command.c_str());
-  const int reason = errno;
+  const int reason = status == -1 ? errno : !command.empty() && WEXITSTATUS(status) == NOT_FOUND ? ENOENT : 0;
   session.openJobReport();
   errno = reason;
-  if (status == -1)
-    session.reportDosError();
-  else if (status != 0 && !command.empty())
-    session.showError("The command ended with status " +
-                      std::to_string(WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status)) + ".");
+  session.reportDosError();
 }
 
 void changeDirectory(session_t& session, const std::string& directory) {
-  const std::string before = portGetcwd();
-  if (directory.empty()) return session.writeReportLine(before);
-  const bool inStrategy = session.state == interaction_t::strategy;
-  std::string target = backslashToSlash(directory);
-  if (inStrategy && !session.missingDirectory.empty())
-    target = (std::filesystem::path(session.missingDirectory) / target).lexically_normal();
-  if (portChdir(target) == 0) {
-    session.missingDirectory.clear();
-    nameJobFrom(session, before);
-  } else {
-    if (inStrategy) {
-      session.missingDirectory = std::filesystem::absolute(target);
-      session.missingChoices.insert("job");
-    }
-    session.showError("Could not change directory to\r\n" + target);
-  }
+  if (directory.empty()) return session.writeReportLine(portGetcwd());
+  session.isInWrongDirectory = portChdir(backslashToSlash(directory)) != 0;
+  if (session.isInWrongDirectory)
+    session.showError("Could not change directory to\r\n" + directory);
+  else
+    session.openJobReport();  // of the job that has this name here
 }
 
 }  // namespace kavit::bulkrun

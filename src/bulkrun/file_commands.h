@@ -20,6 +20,7 @@ void generateJob(session_t& session, const std::string& names);
 bool checkRebuild(session_t& session, std::string& names);
 void rebuildLayout(session_t& session, const std::string& names);
 
+bool checkSystemCommand(session_t& session, std::string&);
 void runSystemCommand(session_t& session, const std::string& command);
 void changeDirectory(session_t& session, const std::string& directory);
 

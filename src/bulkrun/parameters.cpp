@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <limits>
 #include <sstream>
-#include <utility>
 
 #include "runtime/text/text.h"
 
@@ -69,18 +68,6 @@ std::optional<std::string> takePattern(std::string_view& text, bool& quoted) {
 }
 
 }  // namespace
-
-std::string choicesUnlike(const parameters_t& others, const parameters_t& parameters) {
-  constexpr std::pair<const char*, std::string parameters_t::*> CHOICES[] = {
-      {"area ", &parameters_t::area},
-      {"layers ", &parameters_t::layers},
-      {"nets ", &parameters_t::nets},
-      {"widths ", &parameters_t::widths}};
-  std::string lines;
-  for (const auto& [command, choice] : CHOICES)
-    if (parameters.*choice != others.*choice) lines += command + parameters.*choice + "\n";
-  return lines;
-}
 
 std::vector<std::string> wordsOf(std::string_view text) {
   std::istringstream input{std::string(text)};

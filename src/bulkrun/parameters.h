@@ -16,9 +16,6 @@ struct parameters_t {
   std::string effort = "10";
 };
 
-// The lines of a strategy that choose what these work on, where others would do it otherwise.
-std::string choicesUnlike(const parameters_t& others, const parameters_t& parameters);
-
 std::vector<std::string> wordsOf(std::string_view text);
 std::string lowerCase(std::string_view text);
 // A decimal number with nothing behind it.

@@ -90,7 +90,7 @@ void router_job_t::run(const std::string& controlFile) {
     // It is as it was, and the router reads old versions too.
   }
 
-  source_ = fileState(job_ + ".rif");
+  inputState_ = fileState(input_);
   createRouterProcess(controlFile);
   if (router_) {
     session_.front.showRoutingProgress(*this);
@@ -162,19 +162,17 @@ void router_job_t::stopRouter() {
 
 // --- Afterwards ---
 
-// What the router has not gone on from makes way for its results: changes that the editor has saved under
-// that name, which it still finds, and results that are older than the design.
+// Results make way for new ones that the router has not made from them as they are now, or without what a
+// failed line was to choose. So do changes that the editor has saved under that name, which it still finds.
 bool router_job_t::putOthersAside() {
   const std::string target = job_ + ".oif";
-  const bool areResults = hasResults(job_);
-  if (!fileExists(target) || (areResults && input_ == target)) return true;
-  const std::string aside = areResults ? target + ".old" : freeNameBeside(target, "changes");
+  if (!fileExists(target)) return true;
+  if (hasResults(job_))
+    return (fileState(target) == inputState_ && !session_.strategyHasErrors()) || keepOld(session_, target);
+  const std::string aside = freeNameBeside(target, "changes");
   // A folder may forbid to move a colleague's file that can be written.
   if (portRename(target, aside) != 0 && portCopyFile(target, aside) != 0) return false;
-  if (!areResults) session_.writeReportLine("The changes that were in " + target + " are in " + aside);
-  // Changes that the editor has saved may have replaced results.
-  if (const std::string earlier = target + ".old"; areResults || designVersionOf(earlier))
-    session_.writeReportLine("The earlier results are in " + earlier);
+  session_.writeReportLine("The changes that were in " + target + " are in " + aside);
   return true;
 }
 
@@ -186,7 +184,7 @@ bool router_job_t::keepResults() {
     return false;
   }
   markResultsNewer(job_);
-  if (input_ == job_ + ".rif") session_.designsOfResults[job_] = source_;
+  session_.ownFiles.add(target, input_ == target ? session_.ownFiles.sourceOf(inputState_) : inputState_);
   return true;
 }
 

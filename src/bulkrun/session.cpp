@@ -50,6 +50,10 @@ void session_t::openReportFile(const std::string& name) {
   if (report_.get() < 0 && std::exchange(refusedReport_, name) != name) reportNoPermission(name, errno);
 }
 
+void session_t::openJobReport() {
+  openReportFile(fileExists(parameters.job + ".rif") ? parameters.job + ".rep" : "");
+}
+
 void session_t::setStrategyReport(const std::string& name) {
   strategyReport_ = name;
   heldLines_.clear();
@@ -96,13 +100,7 @@ bool session_t::requireFile(const std::string& path) {
 }
 
 bool session_t::requireJob() {
-  return isChecking() ||
-         (requireChoices() && (!parameters.job.empty() || showError("No job has been specified.")));
-}
-
-bool session_t::requireChoices() {
-  return state != interaction_t::strategy || missingChoices.empty() ||
-         showError("Nothing is done until " + std::string(*missingChoices.begin()) + " chooses anew.");
+  return isChecking() || !parameters.job.empty() || showError("No job has been specified.");
 }
 
 bool session_t::hasDiskRoom(const std::string& file, const std::string& purpose) {
@@ -119,12 +117,9 @@ bool session_t::confirmLowDiskSpace(const std::string& file, uintmax_t bytes) {
   return true;
 }
 
-bool session_t::confirmOverwrite(const std::string& file, bool byOwnResults, const std::string& warning) {
-  if (state != interaction_t::interactive || !fileExists(file) ||
-      front.askYesNo(warning + "Overwrite " + file + " ?", byOwnResults))
-    return true;
-  if (inCommand) writeReportLine("    " + file + " stays as it is.");
-  return false;
+bool session_t::confirmOverwrite(const std::string& file, bool returnMeansYes, const std::string& note) {
+  return state != interaction_t::interactive || !fileExists(file) ||
+         front.askYesNo(note + "Overwrite " + file + " ?", returnMeansYes);
 }
 
 bool session_t::resolveFileName(std::string& name, const file_filter_t& filter, bool mayHaveBlanks) {

@@ -2,13 +2,11 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <optional>
-#include <set>
 #include <string>
-#include <string_view>
 
 #include "bulkrun/front.h"
+#include "bulkrun/old_files.h"
 #include "bulkrun/parameters.h"
 #include "runtime/files/files.h"
 
@@ -31,7 +29,7 @@ class session_t {
   void writeReportLines(const std::string& text, const std::string& indent = {});
   // An empty name leaves none open.
   void openReportFile(const std::string& name);
-  void openJobReport() { openReportFile(parameters.job.empty() ? "" : parameters.job + ".rep"); }
+  void openJobReport();
   void clearJob();
 
   // Lines are parted by "\r\n". False, so that a check can end with it.
@@ -44,11 +42,9 @@ class session_t {
   // These tell the user when the answer is no.
   bool requireFile(const std::string& path);
   bool requireJob();
-  bool requireChoices();
   bool hasDiskRoom(const std::string& file, const std::string& purpose);
   bool confirmLowDiskSpace(const std::string& file, uintmax_t bytes);
-  // Return means No, but for a design that gets its own results.
-  bool confirmOverwrite(const std::string& file, bool byOwnResults = false, const std::string& warning = {});
+  bool confirmOverwrite(const std::string& file, bool returnMeansYes = false, const std::string& note = {});
   // Turns a typed name into one of this system, and "*" into the one that the user chooses. Blanks part the
   // words of most commands.
   bool resolveFileName(std::string& name, const file_filter_t& filter, bool mayHaveBlanks = false);
@@ -70,21 +66,12 @@ class session_t {
 
   std::optional<lines_t> strategy;  // that the view window shows
   size_t nextLine = 0;
-  parameters_t parametersAtPause;
-  std::string directoryAtPause;
-  // Where a strategy would be, had its last cd not failed: the names in its next lines mean files there.
-  std::string missingDirectory;
-  // Commands of a strategy that were to choose what later ones work on, and failed. These would go on with
-  // what was chosen before, so they do nothing until the choice is made.
-  std::set<std::string_view> missingChoices;
+  bool isInWrongDirectory = false;  // the last cd has failed
   // Takes what a strategy reports while no job's report is open, from the first error on.
   void setStrategyReport(const std::string& name);
-  bool strategyHasErrors() const { return strategyHasErrors_; }
+  bool strategyHasErrors() const { return state == interaction_t::strategy && strategyHasErrors_; }
 
-  // The design that each job's results were routed from, as it was then.
-  std::map<std::string, file_state_t> designsOfResults;
-  // The layout that a job was made from or put into, as it was then; by the full names of both.
-  std::map<std::pair<std::string, std::string>, file_state_t> layoutsOfJobs;
+  own_files_t ownFiles;
 
  private:
   bool show(message_kind_t kind, const std::string& text);

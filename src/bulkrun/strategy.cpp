@@ -1,8 +1,5 @@
 #include "bulkrun/strategy.h"
 
-#include <filesystem>
-#include <sstream>
-
 #include "bulkrun/commands.h"
 #include "bulkrun/file_names.h"
 #include "runtime/files/file_names.h"
@@ -25,24 +22,6 @@ const std::string& nameOrJob(const session_t& session, const std::string& name) 
 void closeView(session_t& session) {
   if (session.strategy) session.front.closeView();
   session.strategy.reset();
-}
-
-// Whoever has looked at something else while the strategy paused may have forgotten it. One that had no job
-// may have paused for somebody to choose it.
-void offerToGoBack(session_t& session) {
-  namespace fs = std::filesystem;
-  const parameters_t had = session.parametersAtPause;
-  const std::string directory = session.directoryAtPause, here = portGetcwd();
-  std::string commands = directory == here ? "" : "cd " + directory + "\n";
-  commands += choicesUnlike(session.parameters, had);
-  if (!had.job.empty() && fs::path(directory) / had.job != fs::path(here) / session.parameters.job)
-    commands += "job " + had.job + "\n";
-  if (commands.empty()) return;
-  if (session.front.askYesNo(
-          "When it paused, the strategy had\n" + commands + "Go on with what is chosen now instead ?", false))
-    return session.missingDirectory.clear();
-  std::istringstream lines(commands);
-  for (std::string line; std::getline(lines, line);) executeCommand(session, line);
 }
 
 }  // namespace
@@ -91,7 +70,7 @@ void runStrategy(session_t& session, const std::string& name) {
     viewStrategy(session, name);
   }
   if (!session.strategy) return;
-  if (session.nextLine > 0) offerToGoBack(session);
+  if (session.nextLine == 0) session.isInWrongDirectory = false;
   session.state = interaction_t::strategy;
   while (session.state == interaction_t::strategy && !session.quit) {
     if (session.nextLine >= session.strategy->size()) return endStrategy(session);
@@ -107,20 +86,14 @@ void runStrategy(session_t& session, const std::string& name) {
 void pauseStrategy(session_t& session) {
   if (session.state == interaction_t::interactive) return;
   session.state = interaction_t::interactive;
-  session.parametersAtPause = session.parameters;
-  session.directoryAtPause = session.missingDirectory.empty() ? portGetcwd() : session.missingDirectory;
   session.front.focusCommandLine();
 }
 
 void endStrategy(session_t& session) {
   // They may have gone out of sight long ago.
-  if (session.state == interaction_t::strategy && session.strategyHasErrors())
+  if (session.strategyHasErrors())
     session.writeReportLine("The strategy is over, with errors: look for **** ERROR.");
-  if (session.state == interaction_t::interactive && session.nextLine > 0)
-    session.writeReportLine("The paused strategy is over: run would begin it anew.");
   session.nextLine = 0;
-  session.missingDirectory.clear();
-  session.missingChoices.clear();
   closeView(session);
   pauseStrategy(session);
 }

@@ -58,11 +58,11 @@ void writeSections(const rif_design_t& design, const replaced_file_t& target, he
 // Reading and writing a record turns its entries round, and their order can matter: a second turn restores
 // it.
 void writeFile(const rif_design_t& design, const std::string& path, header_t header,
-               const std::string& model = {}, const std::string& keepOldAs = {}) {
+               const std::string& model = {}) {
   replaced_file_t target(path, DESIGN_FILE_ERRORS, model);
   writeSections(design, target, header);
   writeSections(readFile(token_file_t(target, "r"), header), target, header);
-  target.commit(keepOldAs);
+  target.commit();
 }
 
 // --- Names ---
@@ -120,20 +120,18 @@ layout_t readLayout(const std::string& path) {
   return readFile(token_file_t(path, "r", DESIGN_FILE_ERRORS), LAYOUT_HEADER);
 }
 
-void writeLayout(const layout_t& layout, const std::string& path, const std::string& model,
-                 const std::string& keepOldAs) {
-  writeFile(layout, path, LAYOUT_HEADER, model, keepOldAs);
+void writeLayout(const layout_t& layout, const std::string& path, const std::string& model) {
+  writeFile(layout, path, LAYOUT_HEADER, model);
 }
 
-void writeJob(layout_t layout, const std::string& jobPath, const std::string& model,
-              const std::string& keepOldAs) {
+void writeJob(layout_t layout, const std::string& jobPath, const std::string& model) {
   std::map<std::string, std::string> jobNames;
   for (const rif_net_rec_t& net : layout.nets)
     jobNames[net.name] = std::to_string((net.width + THOU / 2) / THOU) + "$" + net.name;
   forEachNetName(layout, [&](std::string& name) {
     if (const auto renamed = jobNames.find(name); renamed != jobNames.end()) name = renamed->second;
   });
-  writeFile(layout, jobPath, DESIGN_HEADER, model, keepOldAs);
+  writeFile(layout, jobPath, DESIGN_HEADER, model);
 }
 
 layout_t readRoutedJob(const std::string& jobPath) {

@@ -14,14 +14,11 @@ namespace kavit::layout {
 using layout_t = rif_design_t;
 
 layout_t readLayout(const std::string& path);
-// A new file is for those who may use `model`, the file that it was made from. One that is replaced can be
-// kept.
-void writeLayout(const layout_t& layout, const std::string& path, const std::string& model = {},
-                 const std::string& keepOldAs = {});
+// A new file is for those who may use `model`, the file that it was made from.
+void writeLayout(const layout_t& layout, const std::string& path, const std::string& model = {});
 
 // The layout as a design file.
-void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {},
-              const std::string& keepOldAs = {});
+void writeJob(layout_t layout, const std::string& jobPath, const std::string& model = {});
 // Under the names that the nets have in the layout.
 layout_t readRoutedJob(const std::string& jobPath);
 // Takes parts and routing out of the job that the layout has no part, net, via or layer for, and names those.

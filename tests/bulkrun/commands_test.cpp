@@ -200,28 +200,14 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
       << "programs, strategy, two layouts and an old one, the job and its report";
   const std::string job = folder.read("greenhouse.rif");
   for (const char* name : {"other.rif", "other.rep"}) folder.write(name, "somebody's");
-  folder.write("greenhouse.set", "settings");
   folder.write("again.rtr", "rebuild greenhouse greenhouse routed\nsave other\ngenerate greenhouse\n");
   changeLayout("\"RESISTOR\" \"CHIP_0603\"", "\"RESISTOR\" \"CHIP_1206\"");
   run({"run again"});
   EXPECT_TRUE(holds(takeReport(), "Not all routing fits routed.pcb"));
+  run({"run again"});
   for (const char* name : {"routed.pcb.old", "other.rif.old", "other.rep.old"})
-    EXPECT_EQ(folder.read(name), "somebody's");
+    EXPECT_EQ(folder.read(name), "somebody's") << "not what the first run wrote";
   EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
-  run({"run again", "run again"});
-  EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
-  EXPECT_NE(folder.read("greenhouse.rif.old2"), job);
-  for (const char* name : {"greenhouse.rif.old3", "other.rep.old2"})
-    EXPECT_FALSE(fileExists(name)) << "nothing new would be in it";
-
-  // An error may leave the job without the routing that is in the layout.
-  run({"run greenhouse"});
-  const std::string routed = folder.read("routed.pcb");
-  folder.write("s.rtr",
-               "generate greenhouse\njob greenhouse\nmulti no_costs\nrebuild greenhouse greenhouse routed\n");
-  run({"run s"});
-  EXPECT_TRUE(folder.read("routed.pcb.old2") == routed);
-  EXPECT_TRUE(holds(takeReport(), "Open connections in routed.pcb: 109"));
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
@@ -250,55 +236,35 @@ TEST_F(Commands, AStrategyCountsAsErrorsWhatItHasNotRouted) {
       << text;
 }
 
-TEST_F(Commands, AStrategyThatHasPausedGoesBackToItsOwnWork) {
-  for (const char* name : {"a.rif", "b.rif"}) folder.write(name, ".rif 6 design");
+TEST_F(Commands, AStrategyRoutesEveryBoardThatItNamesRightly) {
+  for (const char* name : {"a.rif", "b.rif", "c.rif"}) folder.write(name, ".rif 6 design");
   folder.replaceRouter("{ cat $3; printf +; } > $4");
-  std::filesystem::create_directory("other");
-  folder.write("s.rtr", "job a\npause\nsingle\nsave\n");
-  run({"run s", "job b", "nets B", "cd other"});
-  answer = false;
-  run({"run"});
-  EXPECT_TRUE(holds(question, "\nnets *\njob a\n")) << question;
-  EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 design+.rif 6 design");
+  folder.write(
+      "s.rtr",
+      "# tonight\njob a\nlayers 0\nsingel\nsingle\nsave\njob missing\nsingle\njob b\npause\nsingle\nsave\n");
+  run({"run s", "job c", "run"});
+  EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif") + folder.read("c.rif"),
+            ".rif 6 design+.rif 6 design.rif 6 design+")
+      << "what is chosen during the pause counts";
+  EXPECT_EQ(question, "");
 
-  // Somebody else may want the present choice.
-  run({"run s", "job b", "nets B"});
-  answer = true;
-  run({"run"});
-  EXPECT_EQ(folder.read("b.rif"), ".rif 6 design+");
-  takeReport();
-  run({"job a"});
-  EXPECT_EQ(takeReport(), "job a\nAs chosen before:\nnets B\n");
-
-  folder.write("t.rtr", "cd nowhere\npause\njob b\n");
-  run({"run t", "run"});
-  EXPECT_FALSE(holds(takeReport(), "Not done outside of"));
-}
-
-TEST_F(Commands, AStrategyDoesNothingToWhatItCouldNotChoose) {
-  folder.write("a.rif", ".rif 6 design");
-  folder.replaceRouter("cp $3 $4");
-  for (const char* choice : {"job a\nnets N$1", "nets N$1\njob a", "job a\nwidths N$1", "job a\nlayers 0",
-                             "job a\nnest N1", "job a\njob b"}) {
-    folder.write("s.rtr", std::string(choice) + "\nunroute\nrebuild greenhouse a new\n");
-    run({"run s"});
-    EXPECT_TRUE(holds(takeReport(), "ERROR: rebuild greenhouse a new\n    Nothing is done until")) << choice;
-    EXPECT_EQ(folder.read("a.oif"), "(none)") << choice;
-  }
-  folder.write("s.rtr", "nets N$1\nnets N1\njob a\nunroute\n");
+  // What was there before a line failed may be better than what comes of the next ones.
+  folder.write("s.rtr", "job a\nsingle\nnets N$1\nunroute\nsave\n");
   run({"run s"});
-  EXPECT_EQ(folder.read("a.oif"), ".rif 6 design");
+  EXPECT_EQ(folder.read("a.rif.old") + folder.read("a.oif.old") + folder.read("a.rif"),
+            ".rif 6 design.rif 6 design++.rif 6 design+++");
 }
 
-TEST_F(Commands, AStrategyDoesNothingInAnotherFolderThanItsOwn) {
-  folder.write("a.rif", ".rif 6 design");
+TEST_F(Commands, AfterAFailedCdOnlyDosWaitsForAnother) {
   std::filesystem::create_directory("there");
-  folder.write("there/a.rif", ".rif 6 design");
+  for (const char* name : {"a.rif", "there/a.rif"}) folder.write(name, ".rif 6 design");
   folder.replaceRouter("{ cat $3; printf +; } > $4");
-  folder.write("s.rtr", "cd missing\neffort 3\njob a\nsingle\nsave\ncd ../there\njob a\nsingle\nsave\n");
+  folder.write("s.rtr", "job a\ncd missing\ndos rm a.*\nsingle\nsave\ncd there\ndos touch done\nsingle\n");
   run({"run s"});
-  EXPECT_EQ(folder.read("a.rif") + folder.read("there/a.rif"), ".rif 6 design.rif 6 design+");
-  EXPECT_EQ(session.parameters.effort, "3") << "for the later job, too";
+  EXPECT_EQ(folder.read("a.rif") + folder.read("there/a.oif"), ".rif 6 design+.rif 6 design+")
+      << "a job's name means the one in the present folder";
+  EXPECT_TRUE(holds(folder.read("there/a.rep"), "single"));
+  EXPECT_EQ(folder.read("there/done"), "");
 }
 
 TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
@@ -317,7 +283,7 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   EXPECT_TRUE(begins(boxes, "Routing Error: The router failed."));
   EXPECT_EQ(folder.read("a-changes.oif"), delta);
   EXPECT_EQ(folder.read("b.rif"), ".rif 6 design++");
-  EXPECT_TRUE(holds(folder.read("a.rep"), "are in a-changes.oif\nThe earlier results are in a.oif.old\n"));
+  EXPECT_TRUE(holds(folder.read("a.rep"), "The changes that were in a.oif are in a-changes.oif"));
   run({"discard", "save"});
   EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 design(none)");
 
@@ -328,15 +294,6 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   const std::string kept = folder.read("kept");
   EXPECT_TRUE(holds(boxes, "The results are in " + kept)) << boxes;
   EXPECT_EQ(folder.read(kept), ".rif 6 design");
-}
-
-TEST_F(Commands, TheJobStaysWhereItIsWhenTheDirectoryChanges) {
-  folder.write("a.rif", ".rif 6 chosen");
-  std::filesystem::create_directory("other");
-  folder.write("other/a.rif", ".rif 6 other");
-  folder.replaceRouter("{ cat $3; printf +; } > $4");
-  run({"job a", "single", "cd other", "save", "cd .."});
-  EXPECT_EQ(folder.read("a.rif") + folder.read("other/a.rif"), ".rif 6 chosen+.rif 6 other");
 }
 
 TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {
@@ -358,42 +315,48 @@ TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {
   EXPECT_TRUE(begins(boxes, "Somebody has this design open in an editor\n'a.rif'."));
 }
 
-TEST_F(Commands, ADesignThatWasSavedMeanwhileIsNotReplacedUnasked) {
+TEST_F(Commands, SavingKeepsADesignThatTheResultsWereNotRoutedFrom) {
   folder.write("a.rif", ".rif 6 design");
   folder.replaceRouter("cp $3 $4; echo .rif 6 theirs > $3");
   folder.write("s.rtr", "job a\nsingle\nsave\n");
   run({"run s"});
-  EXPECT_TRUE(holds(takeReport(), "a.rif has been saved since the results were routed from it."));
-  EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 theirs\n.rif 6 design");
-  EXPECT_FALSE(resultsAreNewer("a"));
+  EXPECT_TRUE(holds(takeReport(), "The earlier a.rif is in a.rif.old."));
+  EXPECT_EQ(folder.read("a.rif") + folder.read("a.rif.old"), ".rif 6 design.rif 6 theirs\n");
 
-  run({"single", "save"});
-  EXPECT_TRUE(begins(question, "a.rif has been saved since")) << question;
-  EXPECT_EQ(folder.read("a.oif") + folder.read("a.oif.old"), "(none).rif 6 design");
+  // Of another sitting, with the dates of a plain copy.
+  folder.write("a.oif", ".rif 6 results");
+  folder.write("a.rif", ".rif 6 mine");
+  run({"save b", "save"});
+  EXPECT_EQ(question, "The earlier a.rif will be in a.rif.old.\r\nOverwrite a.rif ?");
+  EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 results.rif 6 results");
+  EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 mine");
+
+  folder.replaceRouter("cp $3 $4");
+  run({"single", "mitre", "save"});
+  EXPECT_EQ(question, "Overwrite a.rif ?");
 }
 
-TEST_F(Commands, RebuildingTakesNothingBackThatWasChangedInTheLayout) {
-  const std::string layoutsPlace = "\"STD\"\t5500000\t4100000\t90\t0";
-  folder.replaceRouter("sed 's/1350000\t3850000/1360000\t3850000/' $3 > $4");  // moves D1
+TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {
+  const std::string layoutsPlace = "5500000\t4100000\t90\t0";
   folder.write("back.rtr", "rebuild greenhouse\n");
-  run({"generate greenhouse", "job greenhouse", "single", "save", "run back"});
-  EXPECT_TRUE(holds(takeReport(), "Placed as in greenhouse.rif: D1."));
-  EXPECT_TRUE(holds(folder.read("greenhouse.pcb"), "1360000\t3850000"));
-
-  // U3 is moved, and R9 goes over to another net.
-  changeLayout("\"STD\"\t5400000\t4300000\t0\t0", layoutsPlace);
-  changeLayout("\"R9\"\t1\n", "");
+  run({"generate greenhouse"});
+  changeLayout("5400000 4300000 0 0", "5500000 4100000 90 0");  // moves U3
   const std::string changed = folder.read("greenhouse.pcb");
-  run({"run back"});
-  session.layoutsOfJobs.clear();  // as after a new start
-  std::filesystem::last_write_time("greenhouse.rif", std::filesystem::file_time_type::clock::now());
-  run({"run back"});
-  EXPECT_EQ(folder.read("greenhouse.pcb"), changed);
-  EXPECT_TRUE(holds(takeReport(), "Nothing is rebuilt"));
   answer = false;
   run({"rebuild greenhouse greenhouse new"});
   EXPECT_TRUE(holds(question, ": U3.")) << question;
   EXPECT_TRUE(holds(folder.read("new.pcb"), layoutsPlace));
+  run({"run back"});
+  EXPECT_TRUE(holds(takeReport(), "Placed as in greenhouse.rif: U3."));
+  EXPECT_FALSE(holds(folder.read("greenhouse.pcb"), layoutsPlace));
+  EXPECT_EQ(folder.read("greenhouse.pcb.old"), changed);
+}
+
+TEST_F(Commands, DosTellsOfWhatCannotBeRun) {
+  run({"dos exit 3"});
+  EXPECT_EQ(boxes, "");
+  run({"dos no_such_program 2> /dev/null"});
+  EXPECT_EQ(boxes, "DOS error: No such file or directory");
 }
 
 TEST_F(Commands, AStrangersFileIsNoResult) {
