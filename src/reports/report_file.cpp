@@ -1,17 +1,19 @@
 #include "reports/report_file.h"
 
+#include <algorithm>
+#include <array>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <iomanip>
 #include <locale>
 #include <sstream>
+#include <utility>
 
 #include "design/design.h"
 #include "design/job/job.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
-#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
@@ -19,6 +21,11 @@
 namespace kavit {
 
 namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::array DESIGN_FILES = {".rif", ".oif", ".set", ".rlk", ".pcb"};
+constexpr std::array RUNNABLE_FILES = {".atn", ".rmc", ".rtr"};
 
 std::string withMember(const design_name_t& name) {
   return name.member.empty() ? name.design : name.design + '/' + name.member;
@@ -36,16 +43,6 @@ std::string headerOf(const std::string& title, const design_name_t& name) {
   return header.str();
 }
 
-// By whatever links they are reached, and whether they exist yet or not.
-bool isSameFile(const std::string& a, const std::string& b) {
-  namespace fs = std::filesystem;
-  std::error_code error;
-  const auto resolved = [&](const std::string& path) {
-    return fs::weakly_canonical(fs::absolute(path, error), error);
-  };
-  return fs::equivalent(a, b, error) || resolved(a) == resolved(b);
-}
-
 // As headerOf writes it.
 bool beginsAsReport(const std::string& path) {
   std::ifstream file(path);
@@ -55,12 +52,18 @@ bool beginsAsReport(const std::string& path) {
          std::getline(file, date) && date.starts_with("Report generated at ");
 }
 
+// Also under a name of another kind.
 bool holdsDesignOrSettings(const std::string& path) {
   std::error_code error;
   std::ifstream file;
   if (std::filesystem::is_regular_file(path, error)) file.open(path);
   std::string word;
   return file >> std::setw(5) >> word && (word == ".rif" || word == ".set");
+}
+
+bool isProgram(const std::string& path) {
+  struct stat status;
+  return portStat(path, status) == 0 && S_ISREG(status.st_mode) && (status.st_mode & 0111) != 0;
 }
 
 bool addText(const std::string& path, const std::string& text, const std::string& model) {
@@ -79,43 +82,36 @@ bool replaceText(const std::string& path, const std::string& text, const std::st
 
 }  // namespace
 
-bool belongsToDesign(const std::string& path, const design_t& design, const job_t& job) {
-  if (holdsDesignOrSettings(path)) return true;
-  for (const char* extension : {".oif", ".set", ".rlk"})
-    if (isSameFile(path, withoutExtension(design.path) + extension)) return true;
-  return isSameFile(path, design.path) || isSameFile(path, job.designFileName(withMember(job.name()), false));
+std::string whyNotToWrite(const std::string& path, const design_t& design) {
+  const fs::path file = withoutLinks(path), folder = fs::path(withoutLinks(design.path)).parent_path();
+  const auto isHidden = [](const fs::path& part) { return part != ".." && part.string().starts_with('.'); };
+  if (std::ranges::any_of(file.lexically_relative(folder), isHidden)) return " is hidden.";
+  const std::string kind = file.extension();
+  if (std::ranges::count(RUNNABLE_FILES, kind) > 0 || isProgram(file)) return " is for programs to run.";
+  if (std::ranges::count(DESIGN_FILES, kind) > 0 || holdsDesignOrSettings(file))
+    return " belongs to a design.";
+  return {};
 }
 
-bool holdsOtherThanReports(const std::string& path, const design_t& design) {
-  namespace fs = std::filesystem;
-  const std::string file = withoutLinks(path), own = withoutExtension(design.path) + ".rep";
-  std::error_code error;
-  return fs::is_regular_file(file, error) && !fs::is_empty(file, error) && !beginsAsReport(file) &&
-         (!isSameFile(path, own) || fs::is_symlink(own, error));
-}
-
-// A new file of another kind could be one that some program runs, and reports hold what a net is called.
-bool isForReports(const std::string& path, const design_t& design) {
-  namespace fs = std::filesystem;
+bool holdsOtherThanReports(const std::string& path) {
   const std::string file = withoutLinks(path);
   std::error_code error;
-  if (!isForSamePeople(file, design.rightsModel())) return false;
-  if (!fs::exists(file, error)) return file.ends_with(".rep");
-  if (!fs::is_regular_file(file, error) || holdsOtherThanReports(path, design)) return false;
-  return file.ends_with(".rep") || !fs::is_empty(file, error);
+  return fs::is_regular_file(file, error) && !fs::is_empty(file, error) && !file.ends_with(".rep") &&
+         !beginsAsReport(file);
 }
 
 report_file_result_t writeReportFile(const design_t& design, const job_t& job, const std::string& title,
-                                     const std::string& text) {
+                                     const std::string& text, bool replacesAll) {
   const report_options_t& options = design.options.report;
   const std::string path = job.directory().reportFilePath(job.name(), options.fileName);
-  if (path.empty()) return report_file_result_t::noFileName;
-  if (belongsToDesign(path, design, job)) return report_file_result_t::ofJob;
-  if (!options.isFileChosen && !isForReports(path, design)) return report_file_result_t::notChosen;
+  if (path.empty()) return {};
+  if (std::string reason = whyNotToWrite(path, design); !reason.empty()) return {false, std::move(reason)};
+  if (options.overwrite && !replacesAll && holdsOtherThanReports(path))
+    return {false, " holds other text than reports.\nTo replace it press OK in Options > Reports."};
   const std::string section = headerOf(title, job.name()) + text;
   const bool written = options.overwrite ? replaceText(path, section, design.rightsModel())
                                          : addText(path, section, design.rightsModel());
-  return written ? report_file_result_t::written : report_file_result_t::failed;
+  return {written, written ? "" : " cannot be written to."};
 }
 
 }  // namespace kavit

@@ -8,20 +8,19 @@ namespace kavit {
 struct design_t;
 class job_t;
 
-enum class report_file_result_t { written, noFileName, failed, ofJob, notChosen };
+// Why neither reports nor footprints go into the file, in words to put behind its name; empty when they may.
+// The name may come with the board, so it stands for nothing that a program reads or runs.
+std::string whyNotToWrite(const std::string& path, const design_t& design);
+// Text that would be lost if reports took its place.
+bool holdsOtherThanReports(const std::string& path);
 
-// The open design and what is kept beside it, or another one that is there by now.
-bool belongsToDesign(const std::string& path, const design_t& design, const job_t& job);
-// Whether a name that the user has not chosen may stand for the file.
-bool isForReports(const std::string& path, const design_t& design);
-
-// Text that others have written. The design's own report file may have some.
-bool holdsOtherThanReports(const std::string& path, const design_t& design);
-
-// Adds the section to the file that the report options name, or makes it the only one. The files of designs
-// are never written to. A name that came with the board stands only for a file of reports: anything
-// else is left alone until the user has chosen it.
+struct report_file_result_t {
+  bool isWritten = false;
+  std::string reason{};  // as above; empty, too, when reports have no file
+};
+// Adds the section to the file that the report options name, or makes it the only one. Text that is no report
+// is replaced only where `replacesAll`.
 report_file_result_t writeReportFile(const design_t& design, const job_t& job, const std::string& title,
-                                     const std::string& text);
+                                     const std::string& text, bool replacesAll);
 
 }  // namespace kavit

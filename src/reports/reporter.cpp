@@ -16,8 +16,6 @@ namespace kavit {
 namespace {
 
 constexpr int REPORT_NOT_WRITTEN = 9250066;
-constexpr std::string_view NOT_WRITTEN_TEXT = "Failed to write report file.";
-constexpr std::string_view BELONGS_TO_DESIGN = " belongs to a design.";
 
 }  // namespace
 
@@ -37,16 +35,19 @@ void reporter_t::generateReport(report_t report, const std::vector<item_t*>& hig
     view_->show(shown_.emplace(report));
   }
   if (report.isPanel) return;
-  const report_file_result_t result = options.toFile ? writeReport(report) : report_file_result_t::noFileName;
-  tellUnlessFiled(result, REPORT_NOT_WRITTEN, message_kind_t::information);
-  if (result == report_file_result_t::written) tellFiled();
-  if (result == report_file_result_t::noFileName && !options.toScreen) view_->dropped();
+  report_file_result_t result;
+  // What follows the last line break is a line too, even if it is empty.
+  if (options.toFile)
+    result = writeFile(report.titleInFile.empty() ? report.title : report.titleInFile, report.text + '\n');
+  if (result.isWritten || !result.reason.empty())
+    tell(result, REPORT_NOT_WRITTEN, message_kind_t::information);
+  else if (!options.toScreen)
+    view_->dropped();
 }
 
-report_file_result_t reporter_t::writeReport(const report_t& report) const {
-  // What follows the last line break is a line too, even if it is empty.
-  return writeReportFile(design_, job_, report.titleInFile.empty() ? report.title : report.titleInFile,
-                         report.text + '\n');
+report_file_result_t reporter_t::writeFile(const std::string& title, const std::string& text) const {
+  const bool replacesAll = givenUp_ == filePath(design_.options.report.fileName);
+  return writeReportFile(design_, job_, title, text, replacesAll);
 }
 
 void reporter_t::updatePanel(report_t panel) {
@@ -73,46 +74,31 @@ void reporter_t::clickLine(int line) {
 }
 
 bool reporter_t::writeTable(const sortable_table_t& table) const {
-  const report_file_result_t result = writeReportFile(design_, job_, table.title, table.text());
-  if (result == report_file_result_t::written) tellFiled();
-  if (result == report_file_result_t::noFileName) showMessage(table.notWrittenMessage, NOT_WRITTEN_TEXT);
-  tellUnlessFiled(result, table.notWrittenMessage, message_kind_t::warning);
-  return result == report_file_result_t::written;
+  const report_file_result_t result = writeFile(table.title, table.text());
+  tell(result, table.notWrittenMessage, message_kind_t::warning);
+  return result.isWritten;
 }
 
-void reporter_t::tellUnlessFiled(report_file_result_t result, int number, message_kind_t kind) const {
-  const std::string_view reason =
-      result == report_file_result_t::failed  ? " cannot be written to."
-      : result == report_file_result_t::ofJob ? BELONGS_TO_DESIGN
-      : result == report_file_result_t::notChosen
-          ? " is no report file of yours.\nTo use it all the same press OK in Options > Reports."
-          : "";
-  if (!reason.empty())
-    userInterface().showMessage(kind, number,
-                                MIOgetMessage(number, NOT_WRITTEN_TEXT) + "\n" +
-                                    filePath(design_.options.report.fileName) + std::string(reason));
+void reporter_t::tell(const report_file_result_t& result, int number, message_kind_t kind) const {
+  const std::string path = filePath(design_.options.report.fileName);
+  if (result.isWritten) return view_->filed(path);
+  userInterface().showMessage(kind, number,
+                              MIOgetMessage(number, "Failed to write report file.") +
+                                  (result.reason.empty() ? "" : "\n" + path + result.reason));
 }
 
-bool reporter_t::confirmFile(const std::string& name, bool isTyped) {
-  report_options_t& options = design_.options.report;
-  const bool isNew = name != options.fileName;
-  if (!isNew && options.isFileChosen) return true;
-  const std::string path = filePath(name);
-  if (belongsToDesign(path, design_, job_)) {
-    userInterface().showMessage(message_kind_t::warning, 0, path + std::string(BELONGS_TO_DESIGN));
+bool reporter_t::confirmFile(const std::string& name, bool replacesText) {
+  const std::string path = filePath(name), reason = whyNotToWrite(path, design_);
+  if (!reason.empty()) {
+    userInterface().showMessage(message_kind_t::warning, 0, path + reason);
     return false;
   }
-  const bool hasOtherText = holdsOtherThanReports(path, design_);
-  const std::string warning =
-      hasOtherText ? MIOgetMessage(9250107, "This is no report file. Its text may be lost.") + "\n" : "";
-  const bool accepted = (isNew || isTyped ? !hasOtherText : isForReports(path, design_)) ||
-                        userInterface().ask(9250107, warning + "Write reports to " + path + "?");
-  if (!isNew) options.isFileChosen = accepted;
-  return accepted;
-}
-
-void reporter_t::tellFiled() const {
-  view_->filed(filePath(design_.options.report.fileName));
+  if (!replacesText || !holdsOtherThanReports(path)) return true;
+  if (!userInterface().ask(9250107, MIOgetMessage(9250107, "This is no report file. Its text will be lost.") +
+                                        "\nWrite reports to " + path + "?"))
+    return false;
+  givenUp_ = path;
+  return true;
 }
 
 std::string reporter_t::filePath(const std::string& name) const {

@@ -40,9 +40,8 @@ class reporter_t : design_events_t {
   // Into the report file, whether reports go there or not. False when that fails, which the user is told.
   bool writeTable(const sortable_table_t& table) const;
 
-  // Whether reports may go to the file that the user has named, or left as it came with the board. Where
-  // others have written to it, he is asked.
-  bool confirmFile(const std::string& name, bool isTyped);
+  // Whether reports may go to the file that the user names. He is asked before they replace other text there.
+  bool confirmFile(const std::string& name, bool replacesText);
 
   std::vector<net_t*> crosstalkNets;  // those of the last crosstalk report, for locating their crosstalk
 
@@ -52,9 +51,8 @@ class reporter_t : design_events_t {
     bool before = false;
   };
 
-  report_file_result_t writeReport(const report_t& report) const;
-  void tellFiled() const;
-  void tellUnlessFiled(report_file_result_t result, int number, message_kind_t kind) const;
+  report_file_result_t writeFile(const std::string& title, const std::string& text) const;
+  void tell(const report_file_result_t& result, int number, message_kind_t kind) const;
   std::string filePath(const std::string& name) const;
   void designClosing() override;
   void highlight(item_t& item, bool on);
@@ -65,6 +63,7 @@ class reporter_t : design_events_t {
   report_view_t noView_;
   report_view_t* view_ = &noView_;
   std::optional<report_t> shown_;
+  std::string givenUp_;  // the file whose other text the user lets reports replace
   std::vector<highlight_t> highlights_;
 };
 

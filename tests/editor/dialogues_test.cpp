@@ -193,24 +193,25 @@ dlg_select SETT_DLG_ID DLG_SETTINGS_OK
   EXPECT_TRUE(sitting.result<bool>("anythingChanged"));
 }
 
-TEST_F(Dialogues, AReportFileThatTheUserRefusesIsNotTaken) {
+TEST_F(Dialogues, ReportsReplaceOtherTextOnlyIfTheUserSaysSo) {
   sitting.scratch.write("notes.txt", "mine\n");
-  const std::string mine = sitting.scratch.file("notes.txt"), fresh = sitting.scratch.file("fresh.txt");
-  const std::string before = text("getReportFilename");
-  const auto enter = [&](const std::string& name) {
-    return [&, name] { UIFsetItemValue(REPORT_DLG_ID, DLG_REP_FILENAME_VAL, name), sitting.user.type("\n"); };
+  const std::string mine = sitting.scratch.file("notes.txt"), before = text("getReportFilename");
+  const auto enter = [&] {
+    UIFsetItemValue(REPORT_DLG_ID, DLG_REP_FILENAME_VAL, mine);
+    sitting.user.type("\n");
   };
   const auto escape = [&] { sitting.user.tap(screen::KEY_ESCAPE); };
-  run("reportDlg", {enter(mine), type("\n"), escape});
+  run("reportDlg", {click(DLG_REP_OVERWRITE_RAD), enter, type("\n"), escape});
   EXPECT_EQ(text("getReportFilename"), before);
-  run("reportDlg", {enter(fresh)});
-  EXPECT_EQ(text("getReportFilename"), fresh);
+  run("reportDlg", {enter});
+  EXPECT_EQ(text("getReportFilename"), mine) << "they are added";
 
-  bool& isChosen = sitting.design().options.report.isFileChosen;
-  isChosen = false;  // as after another start
-  sitting.play("dbg reportDlg\ndlg_edittext REPORT_DLG_ID DLG_REP_FILENAME_VAL " + fresh +
-               "\ndlg_select REPORT_DLG_ID DLG_REP_OK\n");
-  EXPECT_TRUE(isChosen) << "a macro that names the file is not asked";
+  sitting.call("setReportFilename", before);
+  sitting.play(
+      "dbg reportDlg\ndlg_select REPORT_DLG_ID DLG_REP_OVERWRITE_RAD\ndlg_edittext REPORT_DLG_ID "
+      "DLG_REP_FILENAME_VAL " +
+      mine + "\ndlg_select REPORT_DLG_ID DLG_REP_OK\n");
+  EXPECT_EQ(text("getReportFilename"), mine) << "nobody answers in a macro";
 }
 
 TEST_F(Dialogues, ATypedWidthIsChosenByTypingIt) {

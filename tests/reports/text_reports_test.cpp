@@ -86,46 +86,57 @@ TEST_F(text_reports_test_t, TheReportFileCollectsSectionsUnlessItIsOverwritten) 
   EXPECT_TRUE(messages.empty());
 }
 
-TEST_F(text_reports_test_t, ANameThatCameWithTheBoardStandsOnlyForReports) {
+TEST_F(text_reports_test_t, AnyFileThatIsNamedTakesReportsAndKeepsOtherText) {
   open(BOARD);
   report_options_t& options = design.options.report;
-  options.toFile = options.overwrite = true;
-  scratch.write("notes.txt", "mine\n");
-  scratch.write("reports.txt", "\n\tOld\n\t===\nReport generated at noon\n");
-  scratch.write("job.rep", "job job\n");  // another program's lines
-  const auto fileTo = [&](const char* name) {
+  options.toFile = true;
+  const auto fileTo = [&](const std::string& name) {
     options.fileName = scratch.file(name);
     reporter.generateReport({"New", "new"});
-    return scratch.read(name).starts_with("\n\tNew\n");
+    return scratch.read(name).find("\n\tNew\n") != std::string::npos;
   };
-  for (const char* name : {"reports.txt", "job.rep", "new.rep"}) EXPECT_TRUE(fileTo(name)) << name;
+  scratch.write("notes.txt", "mine\n");
+  for (const char* name : {"new.txt", "new.rep", "notes.txt"}) EXPECT_TRUE(fileTo(name)) << name;
+  EXPECT_TRUE(scratch.read("notes.txt").starts_with("mine\n"));
+
+  options.overwrite = true;
+  scratch.write("job.rep", "job job\n");  // another program's lines
+  for (const char* name : {"new.txt", "job.rep"}) EXPECT_TRUE(fileTo(name)) << name;
   EXPECT_TRUE(messages.empty());
-  for (const char* name : {".profile", "notes.txt"}) EXPECT_FALSE(fileTo(name)) << name;
-  EXPECT_EQ(scratch.read("notes.txt") + scratch.read(".profile"), "mine\n(none)");
-  EXPECT_TRUE(has(messages.at(1), "notes.txt is no report file of yours."));
-  EXPECT_FALSE(reporter.confirmFile(options.fileName, false)) << "the user has said no";
-  EXPECT_FALSE(fileTo("notes.txt"));
-  options.isFileChosen = true;
-  EXPECT_TRUE(fileTo("notes.txt"));
+  const std::string before = scratch.read("notes.txt");
+  fileTo("notes.txt");
+  EXPECT_EQ(scratch.read("notes.txt"), before);
+  EXPECT_TRUE(has(messages.at(0), "notes.txt holds other text than reports."));
 }
 
-TEST_F(text_reports_test_t, FilesOfTheJobAndFailedWritesAreRefused) {
+TEST_F(text_reports_test_t, WhatProgramsReadOrRunIsNoReportFile) {
   open(BOARD);
   const std::string before = scratch.read("job.rif");
-  std::filesystem::create_symlink(scratch.file("job.rif"), scratch.file("link.rep"));
+  std::filesystem::create_directories(scratch.file(".config"));
+  std::filesystem::create_symlink(".config", scratch.file("config"));
+  std::filesystem::create_symlink("job.rif", scratch.file("link.rep"));
   std::filesystem::create_symlink("/dev/full", scratch.file("full.rep"));
-  scratch.write("other.rif", before);
-  design.options.report.toFile = design.options.report.isFileChosen = true;
-  for (const char* name :
-       {"job.rif", "./job.oif", "job.set", "job.rlk", "link", "full", "nowhere/report", "other.rif"}) {
+  scratch.write("saved.txt", before);
+  scratch.write("tool", "#!/bin/sh\n");
+  portChmod(scratch.file("tool"), 0755);
+  std::filesystem::create_symlink("tool", scratch.file("tool.rep"));
+  design.options.report.toFile = true;
+  const std::pair<std::string, std::string> cases[] = {
+      {".profile", "is hidden."},          {"config/any.rep", "is hidden."},
+      {"tool.rep", "is for programs"},     {"new.rmc", "is for programs"},
+      {"job.rif", "belongs to a design."}, {"./job.oif", "belongs to a design."},
+      {"job.set", "belongs to a design."}, {"job.rlk", "belongs to a design."},
+      {"link", "belongs to a design."},    {"saved.txt", "belongs to a design."},
+      {"full", "cannot be written to."},   {"nowhere/report", "cannot be written to."},
+  };
+  for (const auto& [name, reason] : cases) {
     design.options.report.fileName = scratch.file(name);
     brdstat(reporter);
     ASSERT_EQ(messages.size(), 1u) << name;
-    EXPECT_TRUE(std::exchange(messages, {})[0].starts_with("9250066 Failed to write report file.\n/"))
-        << name;
+    EXPECT_TRUE(has(std::exchange(messages, {})[0], reason)) << name;
     EXPECT_TRUE(isShown);
   }
-  EXPECT_EQ(scratch.read("job.rif"), before);
+  EXPECT_EQ(scratch.read("job.rif") + scratch.read("saved.txt"), before + before);
 }
 
 TEST_F(text_reports_test_t, AQueryDescribesItemsAndAClickShowsWhichIsWhich) {

@@ -109,8 +109,7 @@ settings_section_t reportSection(design_t& design) {
               }),
           yesNoSetting("overwrite", report.overwrite),
           onlyRead(yesNoSetting("clear", {}, [](bool) {})),
-      },
-      [&report] { report.isFileChosen = false; });
+      });
 }
 
 // --- Layers ---

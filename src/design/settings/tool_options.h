@@ -26,7 +26,6 @@ struct report_options_t {
   bool toScreen = true, toFile = false;
   bool overwrite = false;  // else reports are added to the file
   std::string fileName;
-  bool isFileChosen = false;  // by the user and since the board was opened; else the name came with the board
 };
 
 // These stay when another design is opened.

@@ -100,9 +100,9 @@ bool mayWrite(editor_t& editor, const std::string& path, bool isChosen) {
 
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
   const std::string path = workspace.footprints.outName;
-  if (!path.empty() && belongsToDesign(path, workspace.design, workspace.job)) {
+  if (const std::string reason = whyNotToWrite(path, workspace.design); !reason.empty()) {
     editor.application->noteFileFailure();
-    return editor.hooks->hooksWarningShow(path + " belongs to a design.");
+    return editor.hooks->hooksWarningShow(path + reason);
   }
   const bool isChosen = workspace.footprints.isOutNameChosen;
   if (writeFootprints(workspace.design, workspace.footprints,

@@ -9,10 +9,12 @@
 #include "design/settings/option_setters.h"
 #include "design/settings/units.h"
 #include "editor/callbacks/slices.h"
+#include "editor/editor.h"
 #include "router/costs/cost_section.h"
 #include "runtime/text/constant_text.h"
 #include "runtime/text/formatted.h"
 #include "runtime/text/line_tokens.h"
+#include "uic/interpreter.h"
 #include "uic/macros/macro_log.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
@@ -376,12 +378,7 @@ uic::slice_t displayOptionCallbacks() {
 
       plain<report<&report_options_t::toScreen>>("getReportToScreen", "setReportToScreen"),
       plain<report<&report_options_t::toFile>>("getReportToFile", "setReportToFile"),
-      {{"getReportFilename", get<report<&report_options_t::fileName>>},
-       {"setReportFilename",
-        [](workspace_t& workspace, const std::string& name) {
-          set<report<&report_options_t::fileName>>(workspace, name);
-          workspace.design.options.report.isFileChosen = true;
-        }}},
+      plain<report<&report_options_t::fileName>>("getReportFilename", "setReportFilename"),
       plain<report<&report_options_t::overwrite>>("getReportOverwrite", "setReportOverwrite"),
       plain<tool<&tools::crosstalkFull>>("getFullXtalkFlag", "setFullXtalkFlag"),
       plain<tool<&tools::crosstalkViolations>>("getViolXtalkFlag", "setViolXtalkFlag"),
@@ -395,8 +392,9 @@ uic::slice_t optionDialogueCallbacks() {
       {"getChoices", getChoices},
       {"noteChoices", noteChoices},
       {"confirmReportFile",
-       [](workspace_t& workspace, const std::string& name, bool isTyped, bool& valid) {
-         valid = valid && workspace.reporter.confirmFile(name, isTyped);
+       [](editor_t& editor, workspace_t& workspace, const std::string& name, bool replacesText, bool& valid) {
+         const bool asks = replacesText && !editor.interpreter->UICinEventMacro();
+         valid = valid && workspace.reporter.confirmFile(name, asks);
        }},
       {"useRecordedUnit", useRecordedUnit},
       {"useOwnUnit", useOwnUnit},
