@@ -50,12 +50,9 @@ std::string targetOfSave(const session_t& session, const std::string& name) {
   return (name.empty() ? session.parameters.job : name) + ".rif";
 }
 
-// Where this sitting has not routed the results from the very design that they replace. After a failed line
-// they may lack what it was to choose.
-bool keepsOldDesign(const session_t& session) {
-  const std::string design = session.parameters.job + ".rif", results = session.parameters.job + ".oif";
-  return isToBeKept(session, design) &&
-         (session.strategyHasErrors() || session.ownFiles.sourceOf(fileState(results)) != fileState(design));
+// The design that this sitting has routed them from.
+file_state_t sourceOfResults(const session_t& session) {
+  return session.ownFiles.sourceOf(fileState(session.parameters.job + ".oif"));
 }
 
 void saveCopy(session_t& session, const std::string& design, const std::string& name) {
@@ -158,13 +155,12 @@ void discardResults(session_t& session, const std::string&) {
 
 bool checkSave(session_t& session, std::string& name) {
   if (!session.requireJob() || !(name.empty() || checkJobName(session, name))) return false;
-  const std::string& job = session.parameters.job;
-  const std::string target = targetOfSave(session, name);
-  if (target != job + ".rif") return session.confirmOverwrite(target);
-  return !hasResults(job) ||  // nothing will be replaced
-         session.confirmOverwrite(
-             target, true,
-             keepsOldDesign(session) ? "The earlier " + target + " will be in " + target + ".old.\r\n" : "");
+  const std::string design = session.parameters.job + ".rif", target = targetOfSave(session, name);
+  if (target != design) return session.confirmOverwrite(target);
+  if (!hasResults(session.parameters.job)) return true;  // nothing will be replaced
+  const bool staysAsOld = isToBeKept(session, design, sourceOfResults(session));
+  return session.confirmOverwrite(
+      design, true, staysAsOld ? "The earlier " + design + " will be in " + design + ".old.\r\n" : "");
 }
 
 void saveJob(session_t& session, const std::string& name) {
@@ -179,7 +175,7 @@ void saveJob(session_t& session, const std::string& name) {
       session.writeReportLine("Earlier ones are in " + earlier + ".");
     return;
   }
-  if (keepsOldDesign(session) && !keepOld(session, design)) return;
+  if (!keepOld(session, design, sourceOfResults(session))) return;
   const std::vector<std::string> leftChanges = findLeftChanges(design);
   if (portRename(results, design) != 0) return session.reportNoPermission(design, errno);
   session.ownFiles.add(design);

@@ -11,8 +11,10 @@ void own_files_t::add(const std::string& file, const file_state_t& source) {
   files_.emplace_back(fileState(file), source);
 }
 
-bool own_files_t::hold(const std::string& file) const {
-  return std::ranges::count(files_, fileState(file), &decltype(files_)::value_type::first) > 0;
+bool own_files_t::hold(const std::string& file, bool sinceFailure) const {
+  const auto found = std::ranges::find(files_.rbegin(), files_.rend(), fileState(file),
+                                       &decltype(files_)::value_type::first);
+  return files_.rend() - found > static_cast<std::ptrdiff_t>(sinceFailure ? writtenBeforeFailure_ : 0);
 }
 
 file_state_t own_files_t::sourceOf(const file_state_t& results) const {
@@ -20,13 +22,18 @@ file_state_t own_files_t::sourceOf(const file_state_t& results) const {
   return found == files_.end() ? file_state_t() : found->second;
 }
 
-bool isToBeKept(const session_t& session, const std::string& file) {
-  return fileExists(file) && !(session.ownFiles.hold(file) && fileExists(file + ".old"));
+bool isToBeKept(const session_t& session, const std::string& file, const file_state_t& source) {
+  const own_files_t& own = session.ownFiles;
+  const std::string old = file + ".old";
+  // After a failed line the new one may lack what that was to choose.
+  const bool isSafe = !session.strategyHasErrors() || own.hold(file, true);
+  const bool pushesOut = own.hold(file) && fileExists(old) && (isSafe || own.hold(old));
+  return fileExists(file) && !(isSafe && fileState(file) == source) && !pushesOut;
 }
 
-bool keepOld(session_t& session, const std::string& file) {
+bool keepOld(session_t& session, const std::string& file, const file_state_t& source) {
   const std::string old = file + ".old";
-  if (!isToBeKept(session, file)) return true;
+  if (!isToBeKept(session, file, source)) return true;
   if (!copyOrTell(session, file, old)) return false;
   session.writeReportLine("The earlier " + file + " is in " + old + ".");
   return true;

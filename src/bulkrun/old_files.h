@@ -1,4 +1,4 @@
-// What commands replace stays as FILE.old where nobody has been asked about it.
+// What commands write in place of other files, and what of those stays as FILE.old.
 #pragma once
 
 #include <string>
@@ -16,17 +16,22 @@ class own_files_t {
  public:
   // Results come with the design that they were routed from.
   void add(const std::string& file, const file_state_t& source = {});
-  bool hold(const std::string& file) const;
+  void noteFailedLine() { writtenBeforeFailure_ = files_.size(); }
+  bool hold(const std::string& file, bool sinceFailure = false) const;
   file_state_t sourceOf(const file_state_t& results) const;
 
  private:
   std::vector<std::pair<file_state_t, file_state_t>> files_;
+  size_t writtenBeforeFailure_ = 0;
 };
 
-// What this sitting has written does not push out what is kept already.
-bool isToBeKept(const session_t& session, const std::string& file);
+// Whether a file stays when one that was made from `source` takes its place. It need not where that was the
+// file itself. What this sitting has written does not push out what is kept already.
+bool isToBeKept(const session_t& session, const std::string& file, const file_state_t& source);
+
 // These are false, after a message, when they fail.
-bool keepOld(session_t& session, const std::string& file);
+bool keepOld(session_t& session, const std::string& file, const file_state_t& source = {});
+// By hand the user has been asked.
 bool keepOldInStrategy(session_t& session, const std::string& file);
 bool copyOrTell(session_t& session, const std::string& from, const std::string& to);
 

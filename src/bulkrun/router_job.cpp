@@ -162,13 +162,11 @@ void router_job_t::stopRouter() {
 
 // --- Afterwards ---
 
-// Results make way for new ones that the router has not made from them as they are now, or without what a
-// failed line was to choose. So do changes that the editor has saved under that name, which it still finds.
+// Earlier results, and changes that the editor has saved under that name, which it still finds.
 bool router_job_t::putOthersAside() {
   const std::string target = job_ + ".oif";
   if (!fileExists(target)) return true;
-  if (hasResults(job_))
-    return (fileState(target) == inputState_ && !session_.strategyHasErrors()) || keepOld(session_, target);
+  if (hasResults(job_)) return keepOld(session_, target, inputState_);
   const std::string aside = freeNameBeside(target, "changes");
   // A folder may forbid to move a colleague's file that can be written.
   if (portRename(target, aside) != 0 && portCopyFile(target, aside) != 0) return false;

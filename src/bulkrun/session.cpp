@@ -77,6 +77,7 @@ void session_t::clearJob() {
 bool session_t::show(message_kind_t kind, const std::string& text) {
   const bool unattended = state == interaction_t::strategy;
   strategyHasErrors_ |= unattended;
+  if (unattended) ownFiles.noteFailedLine();
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;
   std::erase(plain, '\r');

@@ -249,10 +249,11 @@ TEST_F(Commands, AStrategyRoutesEveryBoardThatItNamesRightly) {
   EXPECT_EQ(question, "");
 
   // What was there before a line failed may be better than what comes of the next ones.
-  folder.write("s.rtr", "job a\nsingle\nnets N$1\nunroute\nsave\n");
+  folder.write("s.rtr", "job a\nsingle\nnets N$1\nunroute\nmitre\nsave\n");
+  folder.write("a.oif.old", "of last week");
   run({"run s"});
   EXPECT_EQ(folder.read("a.rif.old") + folder.read("a.oif.old") + folder.read("a.rif"),
-            ".rif 6 design.rif 6 design++.rif 6 design+++");
+            ".rif 6 design.rif 6 design++.rif 6 design++++");
 }
 
 TEST_F(Commands, AfterAFailedCdOnlyDosWaitsForAnother) {
