@@ -24,8 +24,6 @@ namespace kavit {
 
 namespace {
 
-constexpr double ROUNDED_OFF = 2;  // of a length, where places are whole numbers
-
 const rif_class_rec_t* delayRules(const net_t& net) {
   return net.record && net.record->ordered ? net.record->netClass.target : nullptr;
 }
@@ -216,20 +214,18 @@ class tree_builder_t {
     }
   }
 
-  // Most places where copper touches are none: the way between them is no longer. Where a way turns back on a
-  // pad or beside itself, the signal saves time as well, but there is no loop that could go.
+  // Most places where copper touches are none: the way between them is hardly longer.
   void addShortCuts(std::vector<link_t>& links, const std::vector<short_cut_t>& touching) {
-    const size_t linksOfTree = links.size();
     for (short_cut_t cut : touching) {
       const link_t link{linkEndAt(cut.from), linkEndAt(cut.to), cut.layer, cut.length};
       const auto from = indices_.find(link.from), to = indices_.find(link.to);
       if (from == indices_.end() || to == indices_.end()) continue;
       cut.way = lengthBetween(from->second, to->second);
-      if (cut.way <= cut.length + ROUNDED_OFF) continue;
-      if (cut.way > cut.leastWay) tree_.shortCuts.push_back(cut);
+      if (cut.way <= cut.leastWay) continue;
+      tree_.shortCuts.push_back(cut);
       links.push_back(link);
     }
-    if (links.size() == linksOfTree) return;
+    if (tree_.shortCuts.empty()) return;
     neighbours_.resize(tree_.nodes.size());
     for (const link_t& link : links) {
       const int from = indices_.at(link.from), to = indices_.at(link.to);

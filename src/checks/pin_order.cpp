@@ -308,6 +308,11 @@ std::vector<pin_order_error_t> findPinOrderErrors(design_t& design, const std::v
 
 namespace {
 
+int64_t longestStub(const pin_chain_t& chain, const pad_item_t& pad) {
+  const passed_pin_t* passed = chain.passed(pad);
+  return std::max(chain.stubLength(pad), passed && !passed->isOutOfOrder ? passed->stub : 0);
+}
+
 // Of the tracks that lead into a pad, what lies within its copper, or ends where its own copper touches that.
 int64_t lengthWithin(design_t& design, const pin_chain_t& chain, pad_item_t& pad) {
   int64_t length = 0;
@@ -325,11 +330,13 @@ int64_t lengthWithin(design_t& design, const pin_chain_t& chain, pad_item_t& pad
   return length;
 }
 
-int64_t longestStub(design_t& design, const pin_chain_t& chain, pad_item_t& pad) {
+// Routing may leave a pin anywhere on its copper, or a limit of 0 would keep pins open.
+bool hasLongStub(design_t& design, const pin_chain_t& chain, pad_item_t& pad) {
+  const coord_t limit = pad.net()->maxStub;
+  if (limit < 0 || longestStub(chain, pad) <= limit) return false;
   const passed_pin_t* passed = chain.passed(pad);
-  const int64_t length = chain.stubLength(pad);
-  return std::max(length > 0 ? length - lengthWithin(design, chain, pad) : 0,
-                  passed && !passed->isOutOfOrder ? passed->stub : 0);
+  return chain.stubLength(pad) - lengthWithin(design, chain, pad) > limit ||
+         (passed && !passed->isOutOfOrder && passed->stub > limit);
 }
 
 }  // namespace
@@ -339,7 +346,7 @@ std::vector<stub_error_t> findStubErrors(design_t& design, const std::vector<net
   forEachBranch(design, nets, [&](const net_t& net, const pad_group_t& group, const pin_chain_t& chain) {
     if (net.maxStub < 0) return;
     for (pad_item_t* pad : group) {
-      const int64_t length = longestStub(design, chain, *pad);
+      const int64_t length = longestStub(chain, *pad);
       if (length <= net.maxStub) continue;
       errors.push_back({pad, branchOf(*pad), static_cast<coord_t>(length), net.maxStub});
       markPad(design, *pad);
@@ -359,7 +366,7 @@ int countOrderErrors(design_t& design, net_t& net) {
     if (net.record->netClass.target) order.emplace(net, chain);
     for (pad_item_t* pad : group) {
       if (order) order->check(*pad, [&](pin_order_fault_t) { ++count; });
-      count += net.maxStub >= 0 && longestStub(design, chain, *pad) > net.maxStub;
+      count += hasLongStub(design, chain, *pad);
     }
   });
   return count;

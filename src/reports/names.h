@@ -22,7 +22,6 @@ inline int pinNumber(const pad_item_t& pad) {
   return pad.pin + 1;
 }
 
-constexpr size_t COMPONENT_WIDTH = 10;  // of the columns for components in dialogues
 // A name in a column of a dialogue. What is too long shows its end: names that belong together begin alike.
 inline std::string fittingName(std::string_view name, size_t width) {
   size_t letters = letterCount(name);

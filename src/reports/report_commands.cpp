@@ -33,10 +33,12 @@ bool checkTree(reporter_t& reporter, violation_markers_t& markers) {
   return summary.isWhole;
 }
 
-void daisyTree(reporter_t& reporter) {
+bool daisyTree(reporter_t& reporter) {
   design_t& design = reporter.design();
   const command_scope_t command(design, "Daisy Checking");
-  reporter.generateReport({"Daisy Report", writePinOrderReport(design, selectedNets(design))});
+  pin_order_report_t report = writePinOrderReport(design, selectedNets(design));
+  reporter.generateReport({"Daisy Report", std::move(report.text)});
+  return report.errors == 0;
 }
 
 void delayTree(reporter_t& reporter) {
@@ -64,7 +66,7 @@ void queryTree(reporter_t& reporter) {
     reporter.generateReport(std::move(report));
 }
 
-void gapReport(reporter_t& reporter, point_t first, point_t second) {
+bool gapReport(reporter_t& reporter, point_t first, point_t second) {
   design_t& design = reporter.design();
   endActiveTool(design);
   const auto pick = [&](point_t at) {
@@ -74,6 +76,7 @@ void gapReport(reporter_t& reporter, point_t first, point_t second) {
   std::vector<item_t*> items{a.item, b.item};
   std::erase(items, nullptr);
   reporter.generateReport({"Separation Report", separationReport(design, a, b)}, items);
+  return a.item && b.item;
 }
 
 }  // namespace kavit

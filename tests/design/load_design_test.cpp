@@ -1,6 +1,7 @@
 #include "design/records/load_design.h"
 
 #include <gtest/gtest.h>
+#include <limits>
 
 #include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
@@ -100,6 +101,7 @@ TEST(LoadDesign, WireBondPinsHaveTerminalsAndTheirBondPadsTheNamedPad) {
   EXPECT_EQ(bondPad.position, (point_t{0, 6000}));
   EXPECT_EQ(bondPad.box, (box_t{{-500, 5500}, {500, 6500}}));
   EXPECT_EQ(bondPad.fixState, fix_state_t::fixed);
+  EXPECT_EQ(design->rules.maxBondLength, std::numeric_limits<coord_t>::max()) << "wires have no limits";
 }
 
 // Layer 1 takes wires only.

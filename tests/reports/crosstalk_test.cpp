@@ -176,20 +176,19 @@ TEST_F(crosstalk_test_t, SpreadingStopsAtTheAllowanceAndKeepsOnlyThePairApart) {
   }
 }
 
-TEST_F(crosstalk_test_t, SpreadingMakesNothingWorse) {
-  // The inducer lies between two victims.
-  openWith(victim + track("N2", {0, 5000}, {20000, 5000}) + track("QUIET", {0, 11000}, {20000, 11000}));
-  net("QUIET").record->maxNoise = 50;
-  const auto noiseOf = [&](std::string_view name) {
-    return netCrosstalk(design, checkNetsXtalk(design, {&net(name)}).value());
-  };
-  const double before = std::max(noiseOf("N1"), noiseOf("QUIET"));
-  EXPECT_FALSE(canResolveCrosstalk(design));
-  design.options.optimumTrackTrack = 10000;
-  EXPECT_EQ(resolveCrosstalk(workspace.push, selectedNets(design)), 2) << "are over their limit still";
-  EXPECT_LT(std::max(noiseOf("N1"), noiseOf("QUIET")), before);
+// The inducer lies between two victims.
+TEST_F(crosstalk_test_t, SpreadingMakesNoNetTooLoudForAnother) {
+  for (const auto& [allowance, moves] : {std::pair(50, false), {1000, true}}) {
+    openWith(victim + track("N2", {0, 5000}, {20000, 5000}) + track("QUIET", {0, 11000}, {20000, 11000}));
+    net("QUIET").record->maxNoise = allowance;
+    design.options.optimumTrackTrack = 0;
+    EXPECT_FALSE(canResolveCrosstalk(design));
+    design.options.optimumTrackTrack = 10000;
+    const int tooLoud = resolveCrosstalk(workspace.push, selectedNets(design));
+    EXPECT_EQ(tooLoud, moves ? 1 : 2) << "are over their limit still";
+    EXPECT_EQ(levelOf("N2") > 5000, moves);
+  }
 }
-
 // Away from its victim the signal takes 482.
 TEST_F(crosstalk_test_t, SpreadingKeepsDelays) {
   const std::string timed =

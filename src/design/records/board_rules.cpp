@@ -56,8 +56,10 @@ void readRouterSettings(design_t& design) {
   rules.trackGrid = board.trackGrid;
   if (rules.throughVias || rules.blindVias) rules.viaGrid = board.viaGrid.value_or(board.trackGrid);
   rules.minimumWidth = boundOf(board.minWidthLength);
-  rules.minBondLength = boundOf(board.minBondLength);
-  rules.maxBondLength = boundOf(board.maxBondLength);
+  if (board.bondLengthsSet) {
+    rules.minBondLength = boundOf(board.minBondLength);
+    rules.maxBondLength = boundOf(board.maxBondLength);
+  }
   rules.componentLayers = {design.layers.first, design.layers.last};
   if (board.componentLayersSet) rules.componentLayers = {board.firstSideLayer, board.secondSideLayer};
   rules.unconnectedPads = board.unconnectedPads;

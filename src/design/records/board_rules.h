@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -29,7 +30,7 @@ struct board_rules_t {
 
   coord_t systemGrid = 0, trackGrid = 0, viaGrid = 0;
   coord_t minimumWidth = 0;
-  coord_t minBondLength = 0, maxBondLength = 0;
+  coord_t minBondLength = 0, maxBondLength = std::numeric_limits<coord_t>::max();  // of wires
   std::array<layer_t, 2> componentLayers{};  // of the first and of the second side
   int unconnectedPads = 0,
       unconnectedVias = 0;  // 1: no copper on inner layers where nothing connects; 2: per part

@@ -1,5 +1,6 @@
 // Reports, the lists that can be sorted, and crosstalk.
 
+#include <algorithm>
 #include <utility>
 
 #include "checks/clearance_check.h"
@@ -11,7 +12,6 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/wire_bonds.h"
 #include "editor/callbacks/slices.h"
-#include "editor/glue/hooks.h"
 #include "editor/reports/list_dialogue.h"
 #include "editor/reports/report_window.h"
 #include "editor/windows/message_line.h"
@@ -32,11 +32,11 @@ void boardStatus(workspace_t& workspace, message_line_t& line) {
                                               : "Errors: not all checked (Ctrl-K)");
 }
 
-void compRep(workspace_t& workspace, list_dialogue_t& dialogue, hooks_t& hooks) {
+void compRep(workspace_t& workspace, list_dialogue_t& dialogue, message_line_t& line) {
   endActiveTool(workspace.design);
   const operation_name_t name("Component Report");
   sortable_table_t table = componentReportList(workspace.design, workspace.footprints.fileName);
-  if (table.rows.empty()) return hooks.hooksInformationShow("No pad of a component is selected.");
+  if (table.rows.empty()) return line.note("No component is selected");
   dialogue.run(COMPONENT_LIST, std::move(table));
 }
 
@@ -89,6 +89,14 @@ void checkCrosstalk(workspace_t& workspace, message_line_t& line) {
   if (workspace.design.description.crosstalk.empty()) line.addNote("The design has no crosstalk rules");
 }
 
+void checkPinOrder(reporter_t& reporter, message_line_t& line) {
+  if (daisyTree(reporter)) line.addNote("No pin order or stub length errors");
+}
+
+void measureGap(reporter_t& reporter, message_line_t& line, point_t first, point_t second) {
+  if (!gapReport(reporter, first, second)) line.addNote("Click on two items on active layers");
+}
+
 // Tracks there take no time, so signals that are late may pass. 0 when there are none.
 int layerWithoutDelay(const design_t& design) {
   for (const net_t* net : selectedNets(design)) {
@@ -103,15 +111,18 @@ int layerWithoutDelay(const design_t& design) {
 void checkDelays(workspace_t& workspace, message_line_t& line) {
   delayTree(workspace.reporter);
   const design_t& design = workspace.design;
-  if (const int layer = layerWithoutDelay(design); layer != 0)
+  const auto hasRules = [](const net_t* net) { return net->ordered && net->netClass(); };
+  if (std::ranges::none_of(selectedNets(design), hasRules))
+    line.addNote("No selected net has delay rules");
+  else if (const int layer = layerWithoutDelay(design); layer != 0)
     line.addNote(formatted("No delay known for layer %d", layer));
 }
 
-void netStats(design_t& design, list_dialogue_t& dialogue, hooks_t& hooks) {
+void netStats(design_t& design, list_dialogue_t& dialogue, message_line_t& line) {
   endActiveTool(design);
   const operation_name_t name("Net Statistics");
   sortable_table_t table = netStatisticsList(design, selectedNets(design));
-  if (table.rows.empty()) return hooks.hooksInformationShow("No net is selected.");
+  if (table.rows.empty()) return line.note("No net is selected");
   dialogue.run(NET_LIST, std::move(table));
 }
 
@@ -132,11 +143,11 @@ uic::slice_t reportCallbacks() {
       {"brdstat", boardStatus},
       {"assignrep", assignrep},
       {"checkTree", checkBoard},
-      {"daisyTree", daisyTree},
+      {"daisyTree", checkPinOrder},
       {"delayTree", checkDelays},
       {"xtalkTree", checkCrosstalk},
       {"queryTree", queryTree},
-      {"gapReport", gapReport},
+      {"gapReport", measureGap},
       {"clearReport", closeReportWindow},
       {"getTextView", [](uic::window_id_t& view) { view = 0; }},  // no text view is lent to state machines
 

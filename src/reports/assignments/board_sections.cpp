@@ -84,12 +84,13 @@ std::string unconnectedPads(const rif_design_t& file) {
 }
 
 std::string mitringAndFattening(const design_t& design) {
+  const rif_mitre_rec_t mitre = design.description.mitre.value_or(rif_mitre_rec_t{});
   const rif_fatten_rec_t fatten = design.description.fatten.value_or(rif_fatten_rec_t{});
   const auto limit = [&](coord_t length) {
     return length > 0 ? writeLengthField(design, length) : "unrestricted";
   };
-  return "\nMitring Parameters\n------------------\n\nMinimum mitre length : " +
-         limit(design.options.mitreMin) + "\nMaximum mitre length : " + limit(design.options.mitreMax) +
+  return "\nMitring Parameters\n------------------\n\nMinimum mitre length : " + limit(mitre.minimum) +
+         "\nMaximum mitre length : " + limit(mitre.maximum) +
          "\n\nFattening Parameters\n--------------------\n\nMinimum necked length   : " +
          writeLengthField(design, fatten.minNecked) +
          "\nMinimum unnecked length : " + writeLengthField(design, fatten.minUnnecked) + '\n';
@@ -195,8 +196,7 @@ std::string technology(const design_t& design) {
 std::string routingAreas(const design_t& design) {
   std::string text = "\nRouting Area Name\n-----------------";
   for (const rif_routing_area_rec_t& area : design.description.routingAreas | IN_FILE_ORDER)
-    text += '\n' + area.name +
-            (design.routingArea && design.routingArea->name == area.name ? "   - default" : "");
+    text += '\n' + area.name + (area.isDefault ? "   - default" : "");
   return text + '\n';
 }
 

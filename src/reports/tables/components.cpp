@@ -16,7 +16,8 @@ namespace {
 constexpr int COMPONENTS_NOT_WRITTEN = 9250062;
 constexpr size_t COMPONENT_RULE_WIDTH = 112;
 
-constexpr size_t LIBRARY_WIDTH = 13;  // of the columns for names from a library in the dialogue
+// Of columns in the dialogue.
+constexpr size_t NAME_WIDTH = 20, LIBRARY_WIDTH = 11;
 
 table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& units,
                   const footprint_table_t& footprints) {
@@ -46,7 +47,7 @@ table_row_t rowOf(const rif_component_rec_t& record, const display_units_t& unit
               {symbol, name},
               {alternate, symbol, name},
               {trueFirst(hasFootprint), name}};
-  row.lines.push_back({nameCell(name, COMPONENT_WIDTH),
+  row.lines.push_back({nameCell(name, NAME_WIDTH),
                        formatted("%8.11s", xText.c_str()),
                        formatted("%8.11s", yText.c_str()),
                        formatted("%4d", rotation),

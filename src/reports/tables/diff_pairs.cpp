@@ -25,7 +25,7 @@ constexpr int PAIRS_NOT_WRITTEN = 9250065;
 constexpr size_t PAIR_RULE_WIDTH = 92;
 constexpr size_t SECOND_NET = 2;  // where its terminals begin among those of a pair
 constexpr const char* BLANK = " ";
-constexpr size_t PAIR_WIDTH = 13, NET_WIDTH = 20;  // of the columns in the dialogue
+constexpr size_t PAIR_WIDTH = 13, NET_WIDTH = 20, COMPONENT_WIDTH = 10;  // of the columns in the dialogue
 
 // --- Figures ---
 

@@ -30,14 +30,13 @@ std::string errorSummary(const design_t& design) {
 }  // namespace
 
 std::string boardStatusReport(const design_t& design) {
-  int remaining = 0, missing = 0, modified = 0;
+  int remaining = 0, modified = 0;
   for (const auto& net : design.nets) {
     remaining += static_cast<int>(net->connections.size());
-    missing += missingConnectionCount(*net);
     modified += net->modified;
   }
   const int total = design.totalConnections;
-  const int completed = std::max(total - missing, 0);  // loose tracks have connections of their own
+  const int completed = std::max(total - remaining, 0);
   const route_stats_t routing = boardRouteStats(design);
 
   std::string text;

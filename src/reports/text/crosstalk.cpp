@@ -29,7 +29,7 @@ std::string tableByNet(const design_t& design, const std::vector<xtalk_run_t>& v
       "----                 ---------     -------------     ----------\n";
   for (const xtalk_run_t results : victims) {
     const net_t& net = *results.front().victim.net;
-    text += formatted("%-20.19s %9.2f     %9.2f            %s\n", netName(&net),
+    text += formatted("%-20s %9.2f     %9.2f            %s\n", netName(&net),
                       millivolts(netCrosstalk(design, results)), millivolts(xtalkNetLimit(net)),
                       exceedsAllowance(design, results) ? "*" : "");
   }
@@ -42,7 +42,7 @@ std::string inducerRow(const design_t& design, xtalk_run_t results) {
     return (result.status & XTALK_SATURATED) != 0;
   };
   return formatted(
-      "   %-20.19s %-9.9s %-14.14s %-14.14s %9s %9.2f               %td/%zu\n", netName(first.inducer.net),
+      "   %-20s %-9.9s %-14.14s %-14.14s %9s %9.2f               %td/%zu\n", netName(first.inducer.net),
       className(*first.inducer.net), layerString(design.layers, first.victim.layer).c_str(),
       layerString(design.layers, first.inducer.layer).c_str(),
       formatLength(design.rules.units, first.separation).c_str(), millivolts(xtalkNetTotals(results).sum),
@@ -63,7 +63,7 @@ std::string tableByInducer(const design_t& design, const std::vector<xtalk_run_t
     const net_t& net = *results.front().victim.net;
     const xtalk_totals_t totals = xtalkNetTotals(results);
     text +=
-        formatted("\n%-20.19s    %-9.9s                                         %9.2f %9.2f\n", netName(&net),
+        formatted("\n%-20s    %-9.9s                                         %9.2f %9.2f\n", netName(&net),
                   className(net), millivolts(totals.sum), millivolts(totals.rootSumOfSquares));
     for (const xtalk_run_t stretch : separationRuns(results)) text += inducerRow(design, stretch);
   }

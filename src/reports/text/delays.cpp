@@ -113,7 +113,6 @@ std::string delayReport(const design_t& design, const std::vector<net_t*>& nets)
       byPin += pinRows(branch);
     });
   }
-  if (byNet == BY_NET) byNet += "None of these nets has a pin order and delay rules.\n";
   const auto section = [](const std::string& text) { return "\n\n" + text + "\n\n"; };
   return section(byNet) + section(byOrder) + section(byPin);
 }

@@ -1,5 +1,7 @@
 #include "reports/text/pin_order.h"
 
+#include <utility>
+
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/design.h"
@@ -30,28 +32,26 @@ std::string errorLines(const std::vector<Error>& errors, Describe describe) {
   return text;
 }
 
-const std::string NO_ERRORS = "There are none.\n";
-
 }  // namespace
 
-std::string writePinOrderReport(design_t& design, const std::vector<net_t*>& nets) {
+pin_order_report_t writePinOrderReport(design_t& design, const std::vector<net_t*>& nets) {
   // What is found below is added to this, as the router counts it; a second report changes nothing.
   for (net_t* net : nets)
     if (net->ordered) net->delayViolations = countDelayViolations(design, *net);
+  const std::vector<pin_order_error_t> orderErrors = findPinOrderErrors(design, nets);
+  const std::vector<stub_error_t> stubErrors = findStubErrors(design, nets);
+  const display_units_t& units = design.rules.units;
+  const std::string unit = formatted("(%.7s)", units.name.c_str());
+
   std::string text =
       "\nPIN ORDER ERRORS REPORT\n"
       "=======================\n\n"
       "Net (branch)         Class      Component  Pin      Order    Error\n"
       "------------         -----      ---------  ---      -----    -----\n";
-  const std::string orderErrors =
-      errorLines(findPinOrderErrors(design, nets), [](const pin_order_error_t& error) {
-        const pin_info_t* pin = pinInfoOf(*error.pad);
-        return formatted("%-9s", pin ? pin->order.c_str() : "").append(pinOrderFaultText(error.fault));
-      });
-  text += orderErrors.empty() ? NO_ERRORS : orderErrors;
-
-  const display_units_t& units = design.rules.units;
-  const std::string unit = formatted("(%.7s)", units.name.c_str());
+  text += errorLines(orderErrors, [](const pin_order_error_t& error) {
+    const pin_info_t* pin = pinInfoOf(*error.pad);
+    return formatted("%-9s", pin ? pin->order.c_str() : "").append(pinOrderFaultText(error.fault));
+  });
   text += formatted(
       "\n\nSTUB LENGTH ERROR REPORT\n"
       "========================\n\n"
@@ -59,11 +59,11 @@ std::string writePinOrderReport(design_t& design, const std::vector<net_t*>& net
       "                                                    %-11s%-11s\n"
       "------------         -----      ---------  ---      ------     -----\n",
       unit.c_str(), unit.c_str());
-  const std::string stubErrors = errorLines(findStubErrors(design, nets), [&](const stub_error_t& error) {
+  text += errorLines(stubErrors, [&](const stub_error_t& error) {
     return formatted("%-11s%-11s", formatLength(units, error.length).c_str(),
                      formatLength(units, error.limit).c_str());
   });
-  return text + (stubErrors.empty() ? NO_ERRORS : stubErrors);
+  return {std::move(text), orderErrors.size() + stubErrors.size()};
 }
 
 }  // namespace kavit

@@ -10,7 +10,11 @@ namespace kavit {
 struct design_t;
 struct net_t;
 
+struct pin_order_report_t {
+  std::string text;
+  size_t errors = 0;
+};
 // What it lists gets its error mark.
-std::string writePinOrderReport(design_t& design, const std::vector<net_t*>& nets);
+pin_order_report_t writePinOrderReport(design_t& design, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

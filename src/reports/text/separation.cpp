@@ -42,12 +42,6 @@ std::string separationTable(design_t& design, item_t& a, item_t& b) {
   return text;
 }
 
-std::string selectFailed(const picked_point_t& first, const picked_point_t& second) {
-  const char* which = first.item ? "second click" : second.item ? "first click" : "clicks";
-  return formatted("Select failed\n\nNo item on an active layer is at the %s.\n", which) +
-         "Choose the command again, and click on an item.\nZoom in first where it is small.\n";
-}
-
 }  // namespace
 
 std::string separationReport(design_t& design, const picked_point_t& first, const picked_point_t& second) {
@@ -55,7 +49,7 @@ std::string separationReport(design_t& design, const picked_point_t& first, cons
   const std::string text =
       "\nLine length = " + formatLength(units, pointDistance(first.point, second.point)) + ' ' + units.name +
       "\n\n";
-  if (!first.item || !second.item) return text + selectFailed(first, second);
+  if (!first.item || !second.item) return text + "Select failed\n";
   if (first.item == second.item) return text + "Same item selected\n";
   return text + itemLines("First", *first.item) + itemLines("Second", *second.item) + '\n' +
          separationTable(design, *first.item, *second.item);

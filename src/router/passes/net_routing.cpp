@@ -131,7 +131,7 @@ void markNetErrors(router_t& router, net_t& net) {
   checkNetClearance(router, net);
   markConflictsOfFixed(router.design, net);
   if (net.ordered) net.delayViolations = countDelayViolations(router.design, net);
-  if (!isOrderJudged(router.design, net)) return;
+  if (!isOrderJudged(router.design, net) || countOrderErrors(router.design, net) == 0) return;
   findPinOrderErrors(router.design, {&net});
   findStubErrors(router.design, {&net});
 }

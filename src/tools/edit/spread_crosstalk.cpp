@@ -103,7 +103,7 @@ class spreading_t : design_events_t {
     });
   }
 
-  // Takes the change back when it breaks a rule, or when the noisiest of the nets around it is noisier then.
+  // Takes the change back when it breaks a rule, or when a net gets noisier that is over its allowance then.
   // False when nothing has changed.
   bool makesItQuieter(const std::function<void()>& change) {
     touched_.clear();
@@ -112,13 +112,14 @@ class spreading_t : design_events_t {
     const net_rules_watch_t rules(design_);
     change();
     if (touched_.empty()) return false;
-    double before = 0, after = 0;
+    bool isTooLoud = false;
     std::map<const net_t*, double> noise;
     for (const net_t* net : touched_) {
-      before = std::max(before, noise_[net]);
-      after = std::max(after, noise[net] = netCrosstalk(design_, check(*net)));
+      const xtalk_results_t results = check(*net);
+      noise[net] = netCrosstalk(design_, results);
+      isTooLoud |= noise[net] > noise_[net] && exceedsAllowance(design_, results);
     }
-    if (after > before || step.madeErrors() || !rules.areKept()) {
+    if (isTooLoud || step.madeErrors() || !rules.areKept()) {
       step.takeBack();
       leadToRestored();
       return false;
