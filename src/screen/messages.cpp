@@ -14,8 +14,8 @@ namespace kavit::screen {
 
 namespace {
 
-constexpr int DOUBLE_CLICK_TIME = 500;  // milliseconds
-constexpr int DOUBLE_CLICK_REACH = 4;   // pixels
+constexpr int DOUBLE_CLICK_TIME = 500, HASTE = 250;  // milliseconds
+constexpr int DOUBLE_CLICK_REACH = 4;                // pixels
 
 struct running_timer_t {
   window_id_t window;
@@ -102,12 +102,13 @@ pixel_t onScreen(window_id_t id, pixel_t position) {
   return {client.x + position.x, client.y + position.y};
 }
 
-// The first may have closed its window, and the second meets what was behind it.
+// The first may have closed its window, and a hasty second meets what was behind it.
 bool isSecondClick(const message_t& press, int64_t time) {
   const std::optional<message_t>& first = queue.firstClick;
   const pixel_t at = onScreen(press.window, press.position), before = queue.firstClickPlace;
-  return first && (first->window == press.window || !isWindowShown(first->window)) &&
-         first->button == press.button && time - queue.firstClickTime <= DOUBLE_CLICK_TIME &&
+  const bool isSameWindow = first && first->window == press.window;
+  return first && (isSameWindow || !isWindowShown(first->window)) && first->button == press.button &&
+         time - queue.firstClickTime <= (isSameWindow ? DOUBLE_CLICK_TIME : HASTE) &&
          time >= queue.firstClickTime && std::abs(before.x - at.x) <= DOUBLE_CLICK_REACH &&
          std::abs(before.y - at.y) <= DOUBLE_CLICK_REACH;
 }

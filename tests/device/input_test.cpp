@@ -49,8 +49,7 @@ TEST_F(Input, KeysBecomeBytes) {
   EXPECT_EQ(quits, 1);
   user.keyDown(KEY_SHIFT);
   EXPECT_EQ(tap('Z', KEY_CONTROL), "<g0>y<g0u>");
-  for (const int key : {'A', 'Q', 'R'}) EXPECT_EQ(tap(key, KEY_CONTROL), "<g0><g0u>") << key;
-  EXPECT_EQ(quits, 1);
+  EXPECT_EQ(tap('A', KEY_CONTROL), "<g0>a<g0u>");
   user.keyUp(KEY_SHIFT);
 
   postMessage({.kind = message_kind_t::key_down,

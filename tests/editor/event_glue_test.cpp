@@ -192,10 +192,15 @@ TEST(EventGlue, TheStopKeyAsksTheStateMachinesAndNeverEndsAnIdleEditor) {
     sitting.user.type("\tafter");
     winPumpMessages(false);
     EXPECT_FALSE(checkInterrupt());
-    EXPECT_EQ(heard(sitting), "") << "keys that came before the question could be seen do not answer it";
+    std::string typed;
+    for (const char* part : {"before", "\033", "\tafter"})
+      for (const char key : std::string(part)) typed += key == '\033' ? "cancel " : "showTyping ";
+    EXPECT_EQ(heard(sitting), typed) << "keys that came before the question could be seen wait for its end";
+    sitting.user.type("s");
     sitting.user.askToClose(sitting.window());
     userInterface().refresh();
     EXPECT_TRUE(checkInterrupt()) << "who closes the window during an operation is asked, too";
+    EXPECT_EQ(heard(sitting), "") << "nor does a command come to half a run";
     sitting.settle();
     EXPECT_FALSE(sitting.editor.application->hasEnded());
   }
@@ -203,6 +208,25 @@ TEST(EventGlue, TheStopKeyAsksTheStateMachinesAndNeverEndsAnIdleEditor) {
   sitting.user.whenIdle = [&](bool) { sitting.user.askToClose(sitting.window()); };
   EXPECT_EQ(appRun(sitting.editor, ""), 0);
   EXPECT_FALSE(takeStopRequest());
+}
+
+TEST(EventGlue, WhatIsTypedAndClickedBeforeAMessageWaitsForItsEnd) {
+  test_editor_t sitting({.machines = listeningMain()});
+  sitting.user.whenIdle = [&](bool) {
+    sitting.user.release();
+    sitting.user.tap(screen::KEY_ENTER);
+  };
+  sitting.user.move(sitting.window(), {200, 200});
+  sitting.settle();
+  {
+    const busy_scope_t operation;
+    sitting.user.type("s");
+    sitting.user.click(sitting.window(), {200, 200});
+    sitting.user.advanceClock(1000);
+    sitting.user.press();
+    showMessage(0, "No room.");
+  }
+  EXPECT_EQ(heard(sitting), "showTyping click click ");
 }
 
 TEST(EventGlue, ATerminateSignalEndsABusyEditorWithoutAQuestion) {

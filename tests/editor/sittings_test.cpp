@@ -186,7 +186,7 @@ TEST(Sitting, ACommandThatWasCalledOffOnlyEndsTheRouteInAMacro) {
 // Presses keys and the top bar while the editor routes, once.
 class impatient_user_t final : design_events_t {
  public:
-  impatient_user_t(sitting_t& sitting, int secondsOfRouting) : sitting_(sitting), seconds_(secondsOfRouting) {
+  explicit impatient_user_t(sitting_t& sitting) : sitting_(sitting) {
     sitting.design().listeners.push_back(this);
   }
   ~impatient_user_t() override {
@@ -198,7 +198,7 @@ class impatient_user_t final : design_events_t {
     constexpr screen::pixel_t ROUTE_BY_HAND_ICON{48, 36};
     screen::memory_screen_t& user = sitting_.user;
     if (std::exchange(hasActed_, true)) return;
-    user.advanceClock(1000 * seconds_);
+    user.advanceClock(4000);
     user.move(sitting_.window(), sitting_.pixelOf({40 * MM, 40 * MM}));
     user.keyDown(screen::KEY_CONTROL);
     user.tap('Z');
@@ -208,22 +208,17 @@ class impatient_user_t final : design_events_t {
   }
 
   sitting_t& sitting_;
-  const int seconds_;
   bool hasActed_ = false;
 };
 
-TEST(Sitting, WhatIsPressedDuringALongRunIsNotCarriedOutAfterIt) {
-  const std::tuple<int, int, int, const char*> cases[] = {{0, 2, 1, "Click a pad or connection"},
-                                                          {3, 0, 0, "Lost: what came during the run"}};
-  for (const auto& [seconds, open, selected, hint] : cases) {
-    sitting_t user;
-    const impatient_user_t impatient(user, seconds);
-    user.editor.hooks->menuAction()(MAIN_WINDOW, MENU_INSTANCE, TOPBAR_HIDMENU_AROUTE);
-    user.settle();
-    EXPECT_EQ(user.open(), open) << seconds;
-    EXPECT_EQ(user.selected(), selected) << seconds;
-    EXPECT_EQ(user.hint(), hint);
-  }
+TEST(Sitting, WhatIsPressedDuringARunComesAfterIt) {
+  sitting_t user;
+  const impatient_user_t impatient(user);
+  user.editor.hooks->menuAction()(MAIN_WINDOW, MENU_INSTANCE, TOPBAR_HIDMENU_AROUTE);
+  user.settle();
+  EXPECT_EQ(user.open(), 2);
+  EXPECT_EQ(user.selected(), 1);
+  EXPECT_EQ(user.hint(), "Click a pad or connection");
 }
 
 TEST(Sitting, ADoubleClickOnAnIconRoutesOnceAndZoomsTwice) {
@@ -1070,23 +1065,25 @@ TEST(Sitting, AKeyForLayersLeavesARouteGoing) {
   sitting_t user;
   user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("]"));
   EXPECT_EQ(user.hint(), "v changes the layer");
-  user.play(key("v") + CANCEL + CANCEL + key("["));
+  user.play(key("V") + CANCEL + CANCEL + key("["));
   EXPECT_EQ(user.vias(), 1);
   EXPECT_EQ(user.design().layers.current(), 1);
 }
 
 TEST(Sitting, EscapeClosesAReportAndKeepsTheSelectionItIsAbout) {
   sitting_t user;
-  user.play(menu("EDIT_ALL") + menu("REPORTS_BRDSTAT"));
   const reporter_t& reporter = user.editor.workspace->reporter;
-  ASSERT_TRUE(reporter.shown());
   constexpr screen::pixel_t BESIDE_THE_REPORT{20, 500};
   user.user.move(user.window(), BESIDE_THE_REPORT);
-  for (const bool stays : {true, false}) {
-    user.user.tap(screen::KEY_ESCAPE);
-    user.settle();
-    EXPECT_FALSE(reporter.shown());
-    EXPECT_EQ(!selectedNets(user.design()).empty(), stays);
+  for (const bool played : {false, true}) {
+    user.play(menu("EDIT_ALL") + menu("REPORTS_BRDSTAT"));
+    ASSERT_TRUE(reporter.shown());
+    for (const bool stays : {true, false}) {
+      played ? user.play(CANCEL) : user.user.tap(screen::KEY_ESCAPE);
+      user.settle();
+      EXPECT_FALSE(reporter.shown());
+      EXPECT_EQ(!selectedNets(user.design()).empty(), stays) << played;
+    }
   }
 }
 

@@ -107,6 +107,14 @@ TEST_F(Menus, ADoubleClickOnAnEntryIsNoClickOnTheWindowBehind) {
   user.press();
   user.release();
   EXPECT_NE(heard(), "") << "but the next one is";
+
+  click(bar, 0);
+  click(panes().at(0), 0);
+  heard();
+  user.screen.advanceClock(300);
+  user.press();
+  user.release();
+  EXPECT_NE(heard(), "") << "and one that takes its time";
 }
 
 TEST_F(Menus, TwoClicksChooseAndLeaveTheWindowAsItWas) {

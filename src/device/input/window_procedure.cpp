@@ -83,10 +83,10 @@ input_event_t keyUpEvent(int key) {
   return {NO_EVENT, false, key == KEY_CONTROL ? "\033g0u\n" : ""};
 }
 
-// Control and Shift with Z redoes, as elsewhere; with other letters they mean nothing.
+// Control and Shift with Z redoes, as elsewhere.
 input_event_t characterEvent(const message_t& message) {
   const int character = message.value, letter = 'a' + character - 1;
-  if (message.modifiers.control && message.modifiers.shift) return {letter == 'z' ? 'y' : NO_EVENT, false};
+  if (message.modifiers.control && message.modifiers.shift && letter == 'z') return {'y', false};
   const bool stops =
       character == CHARACTER_INTERRUPT || character == CHARACTER_QUIT_C || character == CHARACTER_QUIT_Q;
   return {message.modifiers.control && !stops && letter >= 'a' && letter <= 'z' ? letter : character, false};

@@ -149,6 +149,7 @@ uic::slice_t reportCallbacks() {
       {"queryTree", queryTree},
       {"gapReport", measureGap},
       {"clearReport", closeReportWindow},
+      {"hasClosedReport", [](const application_t& application) { return application.hasClosedReport; }},
       {"getTextView", [](uic::window_id_t& view) { view = 0; }},  // no text view is lent to state machines
 
       {"compRep", compRep},

@@ -134,7 +134,6 @@ void application_t::takeTurn() {
   editor_.peers->undo.refreshMenusIfStale();
   editor_.interpreter->macros().UICfeedEventMacroAsync();
   if (!editor_.interpreter->UICinEventMacro()) endPlayback();
-  editor_.user->forgetCommandsOfLongRun();
   watchMacro();
 }
 
@@ -251,6 +250,8 @@ void application_t::preEvent(int code) {
   selectGraphicsView();
   editor_.view->drawnSinceEvent = false;
   if (leavesReportOpen(code)) return;
+  const report_t* read = editor_.workspace->reporter.shown();
+  hasClosedReport = read && !read->isPanel;
   closeReportWindow(editor_);
   editor_.messageLine->endNote();
 }
@@ -299,7 +300,7 @@ void application_t::beforeReplay(int code, std::span<const uic::value_t> values,
   editor_.view->playBack(viewIn(view));
   const auto* const typed =
       code == uic::EVENT_SHOW_TYPING ? std::get_if<std::string>(&values.front()) : nullptr;
-  const bool routesFromPointer = typed && *typed == "x";
+  const bool routesFromPointer = typed && (*typed == "x" || *typed == "X");
   if (uic::hasPoint(values) || routesFromPointer) editor_.view->showRecordedView();
 }
 
@@ -309,7 +310,6 @@ void application_t::alert(uic::alert_t kind, const std::string& text) {
   if (editor_.options.endAfterMacro) {
     editor_.interpreter->outputs().errors.write(text + "\n");
   } else {
-    editor_.user->forgetCommandsOfLongRun();
     editor_.messageLine->addNote(firstSentence(text));  // it stays when the box has gone
     UIFalert(static_cast<int>(kind), text);
   }

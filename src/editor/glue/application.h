@@ -61,11 +61,12 @@ class application_t : public uic::application_t {
   // Whether the present command has ended a tool that left no step. Undo means what was begun with it then.
   bool hasDroppedTool() const;
 
-  bool fileFailed = false;   // so a macro without a user does not end as if all were well
-  std::string errorInMacro;  // the first one: the message line tells when the macro has ended
-  std::string lastFolder;    // from which the user has chosen a file
-  bool wasSelected = false;  // the item that a macro clicked last, before that
-  int wcalls = 0;            // whether the display package prints its calls
+  bool fileFailed = false;       // so a macro without a user does not end as if all were well
+  std::string errorInMacro;      // the first one: the message line tells when the macro has ended
+  std::string lastFolder;        // from which the user has chosen a file
+  bool wasSelected = false;      // the item that a macro clicked last, before that
+  bool hasClosedReport = false;  // the user's last click or key, a report that was shown
+  int wcalls = 0;                // whether the display package prints its calls
 
   void preEvent(int code) override;
   void postEvent(int code) override;

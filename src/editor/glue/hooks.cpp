@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <utility>
 
 #include "design/file/fields.h"
@@ -12,7 +11,6 @@
 #include "editor/glue/user.h"
 #include "editor/peers/peers.h"
 #include "editor/peers/repair.h"
-#include "editor/reports/report_window.h"
 #include "editor/windows/main_window.h"
 #include "editor/windows/top_bar.h"
 #include "geometry/coordinate.h"
@@ -94,7 +92,6 @@ void hooks_t::hooksEvent(int code, event_values_t values) {
     hooksDisableUifEvents();
   }
   requireMachines(editor_.interpreter->UICsendUserEvent(code, values), 213);
-  editor_.user->forgetCommandsOfLongRun();
   if (makesBusy && (--busyCount_ == 0 || temporaryCount_ > 0 || menuCount_ > 0)) hooksEnableUifEvents();
 }
 
@@ -171,15 +168,11 @@ void hooks_t::hooksAddWindowActions(UIFwindowId_t window) {
     });
   add(UIF_INPUT, [this](int key, int, int) {
     selectGraphicsView();
-    raise(EVENT_SHOW_TYPING, std::string(1, static_cast<char>(std::tolower(key))));  // Caps Lock may be on
+    raise(EVENT_SHOW_TYPING, std::string(1, static_cast<char>(key)));
   });
   add(UIF_UPDATE, [this](int region, int resized, int) { updateAction(region, resized); });
   UIFsetWindowAction(window, UIF_ABORT, [this] {
-    const report_t* read = editor_.workspace->reporter.shown();
-    if (read && !read->isPanel)
-      dismissReport(editor_);  // and the selection that it was about stays
-    else
-      raise(EVENT_CANCEL);
+    raise(EVENT_CANCEL);
     return true;
   });
 }
@@ -280,7 +273,6 @@ void hooks_t::display(UIFdialogueId_t dialogue, bool modal) {
   if (editor_.application->hasEnded()) return;
   if (std::ranges::none_of(shown_, isThis)) shown_.push_back({dialogue, modal});
   if (modal) editor_.application->UICloopNotify();
-  editor_.user->forgetCommandsOfLongRun();
   selectGraphicsView();
   savedCursor_ = graphicsCursor();
   UIFdeleteDialogueAction(dialogue, UIF_CLOSE);
@@ -298,7 +290,6 @@ void hooks_t::closeDialog(UIFdialogueId_t dialogue) {
     const scoped_value_t closing(closing_, true);
     UIFcloseDialogue(dialogue);
   }
-  editor_.user->startRunAnew();
   hooksEventNow(EVENT_DLG_CLOSE, std::array{toValue(dialogue)});
   selectGraphicsView();
   if (wasShown) putCursorBack();

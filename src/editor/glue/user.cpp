@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <csignal>
-#include <utility>
 
 #include "device/input/key_table.h"
 #include "device/input/typeahead.h"
@@ -18,7 +17,6 @@
 #include "runtime/program/log.h"
 #include "runtime/system/child_process.h"
 #include "runtime/system/system_services.h"
-#include "screen/messages.h"
 #include "uic/interpreter.h"
 #include "uif/input/event_loop.h"
 #include "uif/uif.h"
@@ -81,8 +79,6 @@ void user_t::popOperationName() {
 }
 
 void user_t::setBusy(bool busy) {
-  if (busy && busyDepth_ == 0) busySince_ = screen::screenTime();
-  if (!busy && busyDepth_ == 1) noteLongRun();
   busyDepth_ += busy ? 1 : -1;
   if (busyDepth_ == 0) {
     asksToStop_ = false;
@@ -90,23 +86,6 @@ void user_t::setBusy(bool busy) {
   }
   UIFbusy(busy);
   if (busyDepth_ == 0 && editor_.peers->holdsMessages()) editor_.application->UICloopNotify();
-}
-
-// What is typed ahead of a shorter run is meant to come after it.
-void user_t::noteLongRun() {
-  constexpr int64_t LONG_RUN = 1000;  // milliseconds
-  if (busyDepth_ > 0 && screen::screenTime() - busySince_ >= LONG_RUN) hasRunForLong_ = true;
-}
-
-void user_t::forgetCommandsOfLongRun() {
-  if (!std::exchange(hasRunForLong_, false)) return;
-  view_id board = 0;
-  if (UIFgetVp(GRAPHICS_WINDOW, board) == UIF_OK && uif::forgetCommands(board))
-    editor_.messageLine->addNote("Lost: what came during the run");
-}
-
-void user_t::startRunAnew() {
-  busySince_ = screen::screenTime();
 }
 
 void user_t::suspendRedraw() {
@@ -124,11 +103,10 @@ void user_t::showMessage(message_kind_t kind, int number, std::string_view text)
   // What holds for one item may hold for hundreds.
   if (std::ranges::count(saidInOperation_, text) > 0) return;
   if (busyDepth_ > 0) saidInOperation_.emplace_back(text);
-  noteLongRun();
+  const uif::held_input_t meantForLater;
   editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
                                   : kind == message_kind_t::warning ? uic::alert_t::warning
                                                                     : uic::alert_t::information);
-  startRunAnew();
 }
 
 bool user_t::isAway() const {
@@ -140,11 +118,8 @@ bool user_t::ask(int, std::string_view text) {
     editor_.hooks->hooksInformationShow(text);
     return false;
   }
-  noteLongRun();
-  forgetCommandsOfLongRun();
-  const bool isWanted = askYesOrNo(text);
-  startRunAnew();
-  return isWanted;
+  const uif::held_input_t meantForLater;
+  return askYesOrNo(text);
 }
 
 bool user_t::askYesOrNo(std::string_view text) {
@@ -180,7 +155,7 @@ bool user_t::confirmStop() {
   if (!isAway()) return askWhetherToStop();
   // The macro would answer the question with events that are meant for something else.
   editor_.application->cutMacro();
-  uif::forgetKeys(CHARACTER_INTERRUPT);
+  uif::held_input_t().forget();
   return true;
 }
 
@@ -189,10 +164,12 @@ bool user_t::askWhetherToStop() {
   design_view_t& view = *editor_.view;
   int pauses = 0;
   for (; view.redrawPending(); ++pauses) view.resumeRedraw(false);
-  uif::forgetKeys();  // nobody has seen the question yet
+  uif::held_input_t typedAhead;
   const bool asked = editor_.hooks->UICsendInterruptEvent();
   for (; pauses > 0; --pauses) view.suspendRedraw();
-  return !asked || stopToolAnswer_;
+  const bool stops = !asked || stopToolAnswer_;
+  if (stops) typedAhead.forget();  // it would save half a run
+  return stops;
 }
 
 void user_t::endIfAskedTo() const {

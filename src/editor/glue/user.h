@@ -2,8 +2,6 @@
 // program's user interface for as long as it lives.
 #pragma once
 
-#include <cstdint>
-
 #include "runtime/failures/exit_cleanup.h"
 #include "runtime/program/user_interface.h"
 
@@ -34,11 +32,6 @@ class user_t : public user_interface_t {
   int boxesShown() const { return boxesShown_; }  // so far, for tools
   // Under the busy cursor. A box or the stop dialogue may be waiting meanwhile.
   bool isInOperation() const { return busyDepth_ > 0; }
-  // After a long run, what was pressed during it: it was meant for what the screen showed then. Call it
-  // before the user is heard again.
-  void forgetCommandsOfLongRun();
-  // After a box: the time in which it waited for the user is not part of a run.
-  void startRunAnew();
   // The answer of the state machine that takes the event intrupt.
   void setStopTool(bool stop) { stopToolAnswer_ = stop; }
   // After an interrupt, a hang-up or a terminate signal this is a failure_t, so that the exit clean-up saves
@@ -48,7 +41,6 @@ class user_t : public user_interface_t {
 
  private:
   bool isAway() const;
-  void noteLongRun();
   bool isToEnd();
   bool askWhetherToStop();
   void takeSignalWhileIdle();
@@ -58,8 +50,6 @@ class user_t : public user_interface_t {
   int busyDepth_ = 0, boxesShown_ = 0;
   std::vector<std::string> saidInOperation_;
   bool asksToStop_ = false;  // a key has, and nobody has heard it yet
-  int64_t busySince_ = 0;
-  bool hasRunForLong_ = false;
   bool stopToolAnswer_ = false;
   bool isTerminated_ = false;
   const user_interface_scope_t inUse_{*this};

@@ -62,7 +62,8 @@ void report_window_t::show(const report_t& report) {
   UIFTEXTcreateView(REPORT_WINDOW, 0, false, false, hasBars, hasBars, TEXT_COLOUR, BACKGROUND, FONT);
   UIFTEXTshowCursor(REPORT_WINDOW, false);
   UIFsetWindowAction(REPORT_WINDOW, UIF_CLOSE | UIF_ABORT, [&editor = editor_] {
-    dismissReport(editor);
+    closeReportWindow(editor);
+    showHighlights(editor);
     return true;
   });
   if (!report.blocks.empty()) followClicks();
@@ -144,11 +145,6 @@ void closeReportWindow(editor_t& editor) {
   const report_t* shown = workspace.reporter.shown();
   const bool toolGoesOn = workspace.delayPanel.followsTool() || editor.routerWatch->followsRun();
   if (shown && !(shown->isPanel && toolGoesOn)) workspace.reporter.closeReportWindow();
-}
-
-void dismissReport(editor_t& editor) {
-  closeReportWindow(editor);
-  showHighlights(editor);
 }
 
 }  // namespace kavit::editor

@@ -40,7 +40,5 @@ class report_window_t final : report_view_t {
 
 // The event glue calls this at the user's next click or key. The panel of a running tool stays.
 void closeReportWindow(editor_t& editor);
-// The user closes it, and does nothing else.
-void dismissReport(editor_t& editor);
 
 }  // namespace kavit::editor

@@ -1,6 +1,7 @@
 #include "uif/input/event_loop.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <csignal>
 #include <string_view>
@@ -91,10 +92,6 @@ bool isButton(const input_t& input) {
          std::string_view("lmrLMR").find(input.text[0]) != std::string_view::npos;
 }
 
-bool isCancel(const input_t& input) {
-  return isButton(input) && (input.text[0] == 'r' || input.text[0] == 'R');
-}
-
 bool asksToClose(const input_t& input, view_id window) {
   const UIFvpRecord_t* top = topLevelRecord(window);
   return top && input.letter == 'c' && numberIn(input.text) == top->stream;
@@ -118,7 +115,7 @@ void flushNoticesAndKeys(bool updates, bool viewKeys) {
   if (viewKeys && mode == UIF_CURRENT_UNDER_POINTER) setCurrentWindowMode(NO_CURRENT_WINDOW_MODE);
   const auto choose = [&](const input_t& input) {
     if ((updates && isUpdateNotice(input)) || (viewKeys && isViewKey(input))) return choice_t::take;
-    return viewKeys && input.letter == 'e' ? choice_t::takeAndLeave : choice_t::leave;
+    return viewKeys && input.letter == ENTRY_LETTER ? choice_t::takeAndLeave : choice_t::leave;
   };
   readSelectively(source_t::user, choose, carryOutInput);
   if (!viewKeys) return;
@@ -165,31 +162,28 @@ bool handleWaitingInput() {
   return input || runDueTimer();
 }
 
-void forgetKeys(std::optional<char> last) {
-  bool reached = false;
-  const auto choose = [&](const input_t& input) {
-    if (reached || (!input.character && !isCancel(input))) return choice_t::leave;
-    reached = last && input.character == *last;
-    return choice_t::take;
+// The pointer's way from pane to pane is followed meanwhile.
+held_input_t::held_input_t() : enteredBefore_(currentFocus().stream) {
+  const auto choose = [](const input_t& input) {
+    const bool isFromUser =
+        input.character || std::string_view("tefkgc").find(input.letter) != std::string_view::npos;
+    return isFromUser ? choice_t::take : choice_t::leave;
   };
-  readSelectively(source_t::user, choose, [](const input_t&) {});
+  readSelectively(source_t::user, choose, [&](const input_t& input) {
+    held_.push_back(input);
+    if (input.letter == ENTRY_LETTER) carryOutInput(input);
+  });
 }
 
-bool forgetCommands(view_id window) {
-  bool isPressed = false, hasForgotten = false;
-  const auto isForgotten = [&](const input_t& input) {
-    if (!isButton(input) || isCancel(input))
-      return input.character || asksToClose(input, window) ||
-             ((input.letter == 'f' || input.letter == 'k') && !isViewKey(input));
-    if (input.text.ends_with('u')) return std::exchange(isPressed, false);
-    return isPressed = true;
-  };
-  const auto choose = [&](const input_t& input) {
-    return isForgotten(input) ? choice_t::take : choice_t::leave;
-  };
-  readSelectively(source_t::user, choose, [&](const input_t&) { hasForgotten = true; });
-  if (isPressed) uifSwallowRelease();
-  return hasForgotten;
+held_input_t::~held_input_t() {
+  if (held_.empty()) return;
+  // The release of the last press may have come since.
+  const auto button = std::ranges::find_if(held_.rbegin(), held_.rend(), isButton);
+  if (button != held_.rend() && !button->text.ends_with('u'))
+    held_.push_back({.letter = 'f', .text = {static_cast<char>(std::tolower(button->text[0])), 'u'}});
+  held_.push_back({.letter = ENTRY_LETTER, .text = std::to_string(currentFocus().stream)});
+  pointerEntered(enteredBefore_);
+  putInputBack(held_);
 }
 
 bool takeCloseRequest(view_id window) {

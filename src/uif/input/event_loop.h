@@ -1,9 +1,10 @@
 // The loops that read input and carry it out. They nest; take ids for them from id_pool_t::loops.
 #pragma once
 
-#include <optional>
+#include <vector>
 
 #include "uif/core/viewport_records.h"
+#include "uif/input/input_stream.h"
 
 namespace kavit {
 
@@ -16,12 +17,20 @@ namespace uif {
 
 // Carries out one piece of input or one timer that is due. False, at once, when there is neither.
 bool handleWaitingInput();
-// Forgets the keys that wait, or only those up to `last`, so that they do not answer what is asked now. The
-// right button, which cancels as Escape does, counts as a key.
-void forgetKeys(std::optional<char> last = {});
-// Forgets all commands that wait: keys, what was pressed with the pointer, and the request to close the
-// top-level window that this one lies in. The keys that move the view wait on. Returns whether there was any.
-bool forgetCommands(view_id window);
+// Keeps back what the user has typed and clicked so far, for as long as it lives: it does not answer a
+// question that nobody has seen yet, and is carried out after it.
+class held_input_t {
+ public:
+  held_input_t();
+  held_input_t(const held_input_t&) = delete;
+  held_input_t& operator=(const held_input_t&) = delete;
+  ~held_input_t();
+  void forget() { held_.clear(); }
+
+ private:
+  const view_id enteredBefore_;
+  std::vector<input_t> held_;
+};
 // Whether the user has asked to close the top-level window that this one lies in. The request is forgotten.
 bool takeCloseRequest(view_id window);
 

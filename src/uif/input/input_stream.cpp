@@ -136,6 +136,13 @@ void readSelectively(source_t source, const std::function<choice_t(const input_t
   }
 }
 
+void putInputBack(const std::vector<input_t>& inputs) {
+  // A selective read that goes on has seen them.
+  const int offeredIn = stream.waiting.empty() ? 0 : stream.waiting.front().offeredIn;
+  for (size_t left = inputs.size(); left > 0; --left)
+    stream.waiting.push_front({inputs[left - 1], offeredIn});
+}
+
 void startInputStream() {
   const auto isSet = [](const char* name) { return !environmentVariable(name).value_or("").empty(); };
   stream = {.echoes = isSet("vmr_dpxtrace") || isSet("vmr_rgptrace")};

@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "runtime/point.h"
 
@@ -21,6 +22,7 @@ struct input_t {
 
 inline constexpr char MOVE_LETTER = 't';
 inline constexpr char EVENT_LETTER = 'x';
+inline constexpr char ENTRY_LETTER = 'e';  // of the pointer into a pane
 
 // What is next; none, at once, when nothing waits. Of several moves in a row only the last one comes. A
 // queued event comes when the user has nothing to say.
@@ -31,6 +33,9 @@ enum class source_t { user, userAndQueue };
 // Carries out the chosen ones of all that waits. What is left comes later, in its order.
 void readSelectively(source_t source, const std::function<choice_t(const input_t&)>& choose,
                      const std::function<void(const input_t&)>& carryOut);
+
+// Comes next, before all that waits.
+void putInputBack(const std::vector<input_t>& inputs);
 
 void startInputStream();
 
