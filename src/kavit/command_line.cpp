@@ -113,8 +113,10 @@ constexpr std::array SWITCHES = {
     switch_t{"-window", 2,
              [](command_line_t& line, arguments_t words) {
                const int width = std::atoi(words[0].c_str()), height = std::atoi(words[1].c_str());
-               if (width < 1 || height < 1) throw usage_error_t("-window needs a width and a height");
-               line.editor.windowSize = {width, height};
+               if (width > 0 && height > 0)
+                 line.editor.windowSize = {width, height};
+               else
+                 tellPassedOver("-window " + words[0] + " " + words[1]);
              }},
 };
 

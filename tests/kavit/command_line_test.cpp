@@ -33,6 +33,7 @@ TEST(CommandLine, TheLastWordOnASubjectCounts) {
   EXPECT_EQ(processArguments({}).options.reportMode, report_mode_t::small);
   EXPECT_EQ(processArguments({"-rep", "fast"}).options.reportMode, report_mode_t::separate);
   EXPECT_EQ(processArguments({"-i", "-c"}).report, report_t::version);
+  EXPECT_FALSE(processArguments({"-window", "wide", "600"}).editor.windowSize);
   EXPECT_EQ(processArguments({"-b", "a", "-mac", "b"}).editor.startupMacro, "b");
   EXPECT_EQ(processArguments({"-rcf", "a", "b", "c", "d", "-rcf", "e", "f", "g", "h"}).batchFiles.design,
             "f");
@@ -42,7 +43,6 @@ TEST(CommandLine, RefusesSwitchesThatCannotBeCarriedOut) {
   const words_t cases[] = {{"-c"},
                            {"-rcf", "a", "b", "c"},
                            {"-r"},
-                           {"-window", "wide", "600"},
                            {"-r", "3", "1", "1", "1"},
                            {"-r", "1", "7", "9"},
                            {"-r", "1", "7", "x", "5"},
