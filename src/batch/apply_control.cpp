@@ -27,9 +27,13 @@ void applyControlLayers(design_t& design, const route_control_t& control) {
                                      });
   }
   computeLayerCodes(design);
-  for (const int named : *control.layers)
-    if (named != 0 && !(design.layers.range().contains(named) && design.layers[named].present))
+  for (const int named : *control.layers) {
+    if (named == 0) continue;
+    if (!design.layers.range().contains(named) || !design.layers[named].present)
       failureMessage("No_such_layer_" + std::to_string(named));
+    else if (!design.layers[named].isRouted())
+      failureMessage("No_tracks_on_layer_" + std::to_string(named));
+  }
 }
 
 void applyControlNets(design_t& design, const route_control_t& control) {

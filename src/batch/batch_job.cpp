@@ -73,13 +73,10 @@ void tellMissingNets(const design_t& design, const route_control_t& control) {
     }
 }
 
-// A job without any passes ends as if all were well, and leaves the board as it was.
-void tellOddNumbers(const rcf_job_t& job) {
-  const bool isRouting = job.letter == 'F' || job.letter == 'M';
-  if (isRouting && (job.effort < 1 || job.effort > 10)) failureMessage("Effort_goes_from_1_to_10");
+// Such a job ends as if all were well, and leaves the board as it was.
+bool hasNoPasses(const rcf_job_t& job) {
   const bool isSpacing = job.letter == 'S' || job.letter == 'O';
-  if (job.letter == 'M' ? job.passes < 1 : isSpacing && std::max(job.smoothPasses, job.ospPasses) < 1)
-    failureMessage("No_passes");
+  return job.letter == 'M' ? job.passes < 1 : isSpacing && std::max(job.smoothPasses, job.ospPasses) < 1;
 }
 
 }  // namespace
@@ -108,7 +105,7 @@ bool runBatchJob(const batch_files_t& files) {
   applyControlNets(design, control);
   // Loading that is stopped leaves the rest of the design out.
   if (!checkInterrupt()) tellMissingNets(design, control);
-  tellOddNumbers(control.job);
+  if (hasNoPasses(control.job)) failureMessage("No_passes");
   if (!hasArea && control.job.letter == 'N') clearSelection(design);  // nothing lies in an unknown area
   return runRcfJob(workspace.router, control, files, before);
 }

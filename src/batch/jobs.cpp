@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
-#include <unordered_set>
 #include <utility>
 
 #include "batch/job_results.h"
@@ -11,6 +10,7 @@
 #include "batch/run_clock.h"
 #include "batch/status_file.h"
 #include "batch/status_record.h"
+#include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/settle_net.h"
@@ -91,14 +91,11 @@ class job_runner_t {
     status_.compact();
     tell(statusAtStart(design_));
     design_.options.undoLimit = 0;
-    for (const auto& net : design_.nets)
-      if (!net->selected && missesRules(*net)) missedBefore_.insert(net.get());
     runJob();
     stopIfAsked();
-    if (!results_.isSaved()) saveMarked();
+    if (!results_.isSaved()) results_.save();
     tellMissedRules();
     if (job_.letter == 'F' || job_.letter == 'M') tellOpenFixedNets();
-    if (!savedPass_) tellErrors();  // its record counts them
     tell({.status = 'F'});
     return results_.areInPlace();
   }
@@ -106,40 +103,36 @@ class job_runner_t {
  private:
   void tell(const rcf_status_t& news) { status_.append(statusRecords(news)); }
 
-  // What has gone or moved may have been the reason for marks of nets that are not selected.
-  void saveMarked() {
-    for (const auto& net : design_.nets)
+  // Marks errors of these nets, and of all that have other tracks now.
+  void saveMarked(std::vector<net_t*> nets = {}) {
+    for (net_t* net : touched_.reroutedOf(touched_.nets()))
+      if (std::ranges::find(nets, net) == nets.end()) nets.push_back(net);
+    for (net_t* net : nets)
       if (net->ordered) settleNet(design_, *net);
-    for (const auto& net : design_.nets) markNetErrors(router_, *net);
+    for (net_t* net : nets) markNetErrors(router_, *net);
     results_.save();
   }
 
-  // No record counts them. Others may have been pushed out of their delays.
+  // Of the nets that the job has had in hand: no record counts them.
   void tellMissedRules() {
     listed_message_t message(9250120, "Delays, stub lengths or pin orders of these nets are missed:");
-    for (const auto& net : design_.nets)
-      if (!missedBefore_.contains(net.get()) && missesRules(*net)) message.add(net->name());
+    for (net_t* net : touched_.nets())
+      if (missesRules(*net)) message.add(net->name());
     message.show();
   }
 
   // Signals that are still open have no delays yet.
   bool missesRules(net_t& net) {
+    if (!net.connections.empty()) return isOrderJudged(design_, net) && countOrderErrors(design_, net) > 0;
     checkNetDelays(design_, net);
-    if (net.connections.empty()) return net.delayViolations > 0;
-    return isOrderJudged(design_, net) && countOrderErrors(design_, net) > 0;
+    return net.delayViolations > 0 ||
+           std::ranges::any_of(buildDelayCheck(design_, net).nodes, &delay_node_t::groupViolation);
   }
 
   void tellOpenFixedNets() {
     listed_message_t message(9250124, "These nets stay open, as they are fixed:");
     for (const net_t* net : selectedNets(design_))
       if (net->fixState == net_fix_t::fixed && missingConnectionCount(*net) > 0) message.add(net->name());
-    message.show();
-  }
-
-  void tellErrors() {
-    listed_message_t message(9250121, "These nets have routing errors. Marks in the results show where:");
-    for (net_t* net : selectedNets(design_))
-      if (!net->isUnassigned() && countErrors(design_, {net}) > 0) message.add(net->name());
     message.show();
   }
 
@@ -283,7 +276,7 @@ class job_runner_t {
 
   // Smoothing may find nothing to do and nothing to tell, so the pass that was saved is told anew.
   void saveAnew() {
-    saveMarked();
+    saveMarked(nets_);
     if (!savedPass_) return;
     const route_stats_t stats = batchRouteStats(design_);
     auto& [number, record] = *savedPass_;
@@ -411,7 +404,7 @@ class job_runner_t {
   status_file_t status_;
   job_results_t results_;
   std::optional<std::pair<int, pass_record_t>> savedPass_;
-  std::unordered_set<const net_t*> missedBefore_;  // of nets that are not this job's
+  const changed_nets_t touched_{design_};
 };
 
 }  // namespace

@@ -12,7 +12,6 @@
 #include "design/design.h"
 #include "design/records/load_design.h"
 #include "design/records/statistics.h"
-#include "router/passes/board_score.h"
 #include "runtime/program/program_options.h"
 #include "support/scratch_directory.h"
 #include "workspace/random_board.h"
@@ -24,7 +23,6 @@ struct board_figures_t {
   int64_t tracks = 0, vias = 0, length = 0;
   int64_t open = 0, missing = 0;    // with those to loose tracks, and without
   std::set<std::string> conflicts;  // pairs of nets
-  bool hasRoutingErrors = false;
 };
 
 class RandomJobs : public testing::Test {
@@ -45,7 +43,6 @@ class RandomJobs : public testing::Test {
       if (net->isUnassigned()) continue;
       found.open += static_cast<int64_t>(net->connections.size());
       found.missing += missingConnectionCount(*net);
-      found.hasRoutingErrors |= countErrors(design, {net.get()}) > 0;
       for (item_t* item : itemsOf(*net))
         forEachConflict(design, *item, [&](const item_t& other) {
           found.conflicts.insert(net->name() + " with " + other.net()->name());
@@ -72,8 +69,6 @@ class RandomJobs : public testing::Test {
     EXPECT_EQ(told.length, board.length);
   }
   void compare(const rcf_status_t& told, const board_figures_t& before, const board_figures_t& board) {
-    const auto namesErrors = [](const std::string& text) { return text.find("routing errors") != text.npos; };
-    EXPECT_TRUE(told.multi || std::ranges::any_of(told.errors, namesErrors) == board.hasRoutingErrors);
     if (told.single) {
       EXPECT_EQ(told.single->total - told.single->succeeded, board.missing);
       expectSame({.tracks = told.single->tracks, .vias = told.single->vias, .length = told.single->length},

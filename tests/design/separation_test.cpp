@@ -190,6 +190,7 @@ TEST(RoutingArea, HoldsWhatLiesWithinItOnActiveLayers) {
   design_t& design = board.design;
   net_t& net = board.net("A");
   design.description.routingAreas = {{"right", false, {rectangle({{1000, 0}, {2000, 1000}})}, {}},
+                                     {"LEFT", false, {rectangle({{0, 0}, {500, 1000}})}, {}},
                                      {"left", false, {rectangle({{0, 0}, {1000, 1000}})}, {}}};
   createAreaItems(design);
   area_item_t &left = *design.routingAreas.front(), &right = *design.routingAreas.back();
@@ -197,8 +198,10 @@ TEST(RoutingArea, HoldsWhatLiesWithinItOnActiveLayers) {
   item_t& across = board.track(net, {800, 500}, {1200, 500});
   EXPECT_TRUE(itemInRoutingArea(design, across)) << "no area is current";
 
-  EXPECT_TRUE(selectRoutingAreaByName(design, "left"));
-  EXPECT_FALSE(selectRoutingAreaByName(design, "RIGHT"));
+  EXPECT_TRUE(selectRoutingAreaByName(design, "LEFT"));
+  EXPECT_EQ(design.routingArea, design.routingAreas[1]);
+  EXPECT_TRUE(selectRoutingAreaByName(design, "Left")) << "the first one but for its case";
+  EXPECT_FALSE(selectRoutingAreaByName(design, "middle"));
   EXPECT_EQ(design.routingArea, &left);
   EXPECT_TRUE(itemInRoutingArea(design, inside));
   EXPECT_FALSE(itemInRoutingArea(design, across));

@@ -109,6 +109,7 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   } cases[] = {
       {"in.rif", "M 10 3 1",
        ".mp_str 3 1 10 2 .mp_end 1 0 0 2 0 20000 t S .sm_str 1 1 2 .sm_end 1 2 0 20000 t", tracks("U")},
+      {"in.rif", "F 0", ".sp_str 0 2 .sp_end 2 2 0 20000 t", tracks("U")},
       {"in.rif", "E F", ".mr_str .mr_end 2 2 t", tracks("F")},
       {"routed.rif", "F 5", "", tracks("U")},
       {"routed.rif", "S 2", ".sm_str 2 1 2 .sm_end 1 2 0 20000 t .sm_end 2 2 0 20000 t", tracks("U")},
@@ -342,21 +343,24 @@ TEST_F(BatchRun, PairsPartWhereOneNetWouldGoALongWayRound) {
   }
 }
 
-// No way is as quick as one pin asks for; another one hangs beside its net, of which the last pin stays open.
+// No way is as quick as one pin asks for, or one pin gets the signal later than its group allows. Another one
+// hangs beside its net.
 TEST_F(BatchRun, NetsThatMissTheirRulesAreTold) {
   scratch.write("late.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
 .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
 10000 P-R 10000 .cla "C" -1 SPO "1" DL 1 6.7e-05 .net "A" U S 10000 V "" C "C" D
 .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S .sym "S" 2 "a" 0 0 500000 0 .pak "K" "S" 2 "a" "P" 15 "P" 15
 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0 .con "A" "U" 1 O "1" "U" 2 O "2" MIN 1 MAX 2 .eof)");
+  scratch.write("group.rif", changed(scratch.read("late.rif"), R"("1" "U" 2 O "2" MIN 1 MAX 2)",
+                                     R"("1" DEL "G:30" "U" 2 O "2" DEL "G:30")"));
   scratch.write("stub.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
 .spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
-10000 P-R 10000 .net "A" F S 10000 V "" D MAXSTUB 100000
+10000 P-R 10000 .net "A" U S 10000 V "" D MAXSTUB 100000
 .pad "P" 0 1 1 1 -10000 0 10000 0 32766 S .sym "S" 4 "a" 0 0 500000 500000 1000000 0 2000000 0
 .pak "K" "S" 4 "a" "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
 .con "A" "U" 1 O "1" "U" 2 O "2" "U" 3 O "3" "U" 4 O "4"
 .rou "A" 1 10000 F 0 0 500000 0 1 10000 F 500000 0 1000000 0 1 10000 F 500000 0 500000 500000 .eof)");
-  for (const char* board : {"late.rif", "stub.rif"}) {
+  for (const char* board : {"late.rif", "group.rif", "stub.rif"}) {
     EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, board), 0);
     EXPECT_NE(stages().find("pin orders of these nets are missed:\\nA\""), std::string::npos) << stages();
   }
@@ -641,21 +645,15 @@ TEST_F(BatchRun, CornersAreMitredAsTheSettingsBesideTheDesignSay) {
   EXPECT_EQ(stages(), ".mi_str 15000 .mi_end 13828 t") << "or as the design says";
 }
 
-TEST_F(BatchRun, JobsThatDoNotRouteMarkErrorsToo) {
-  scratch.write("crossing.rif", changed(TWO_NETS, ".eof", R"(.rou "A" 1 25400 U 1270000 635000 3810000 635000
-      .rou "B" 1 25400 U 2540000 400000 2540000 900000 .eof)"));
-  for (const char* job : {"C", "W"}) {
-    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "crossing.rif"), 0);
-    EXPECT_EQ(routing(),
-              ".rou \"A\" 1 25400 U E 1270000 635000 3810000 635000 "
-              ".rou \"B\" 1 25400 U E 2540000 400000 2540000 900000")
-        << job;
-  }
-  scratch.write("marked.rif", scratch.read("out.rif"));
-  for (const std::string job : {"N", "M 10 2 0"}) {
-    EXPECT_EQ(runJob(".rcf 2 .job " + job + " .lay 0 .sig \"A\" .eof", "marked.rif"), 0);
-    EXPECT_TRUE(routing().ends_with(".rou \"B\" 1 25400 U 2540000 400000 2540000 900000"))
-        << "B is clear now: " << routing();
+// Both marks are wrong, and no reason to change them.
+TEST_F(BatchRun, NetsThatAJobDoesNotTouchKeepTheirMarks) {
+  const std::string b = ".rou \"B\" 1 25400 U E 1270000 1905000 3810000 1905000";
+  scratch.write("marked.rif", changed(TWO_NETS, ".eof",
+                                      ".rou \"A\" 1 25400 U E 1270000 635000 3810000 635000 " + b + " .eof"));
+  for (const char* job : {"C", "W", "U", "N", "F 5", "M 10 2 1", "S 1"}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + " .lay 0 .sig \"A\" .eof", "marked.rif"), 0);
+    EXPECT_TRUE(routing().ends_with(b)) << job << routing();
+    EXPECT_EQ(stages().find(".err"), std::string::npos) << stages();
   }
 }
 
@@ -680,9 +678,11 @@ TEST_F(BatchRun, AreaLayersAndNetsRestrictTheJob) {
   EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_nets\""));
   EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay 0 .sig \"*$B\" \"*$C\" \"B\" \"C\" .eof"), 0);
   EXPECT_EQ(stages(), ".sp_str 5 1 .err \"No_such_net_C\" .sp_end 1 1 0 10000 t");
-  for (const std::string layer : {"3", "256"}) {
-    EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay " + layer + " .sig \"*\" .eof"), 0);
-    EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"No_such_layer_" + layer + "\""));
+  scratch.write("plane.rif", changed(TWO_NETS, "2 Y", "2 P"));
+  for (const std::string error : {"No_such_layer_3", "No_such_layer_256", "No_tracks_on_layer_2"}) {
+    const std::string layer = error.substr(error.rfind('_') + 1);
+    EXPECT_EQ(runJob(".rcf 2 .job F 5 .lay " + layer + " .sig \"*\" .eof", "plane.rif"), 0);
+    EXPECT_TRUE(holds(scratch.read("run.sta"), ".err \"" + error + "\"")) << error;
     EXPECT_EQ(routing(), "");
   }
 
@@ -758,32 +758,12 @@ TEST_F(BatchRun, ErrorsOfWhatStaysAreCountedAndMarked) {
   }
 }
 
-TEST_F(BatchRun, NetsWithErrorsAreNamedWhereNoPassCountsThem) {
-  scratch.write("crossing.rif", changed(TWO_NETS, ".eof", R"(.rou "A" 1 25400 F 1270000 635000 3810000 635000
-      .rou "B" 1 25400 F 1270000 1905000 2540000 400000 1 25400 F 2540000 400000 3810000 1905000 .eof)"));
-  scratch.write("near.rif", R"(.rif 5 .btp 0 0 0 0 P 1 5000 .rol 1 B 2 X
-      .spc T-P 1 T-V 1 T-T 1 T-C 1 T-R 1 V-P 1 V-V 1 V-C 1 V-R 1 P-P 15000 P-C 1 P-R 1
-      .net "A" U S 1 V "" .net "B" U S 1 V "" .pad "P" 0 1 2 1 -30000 0 30000 0 32766 S
-      .bpd "A" "P" 0 0 1 2 0 U .bpd "B" "P" 0 70000 1 2 0 U .eof)");
-  for (const char* board : {"crossing.rif", "near.rif"})
-    for (const char* job : {"M 10 2 1", "F 5", "S 1"}) {
-      EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, board), 0);
-      EXPECT_EQ(stages(), R"(.err "These nets have routing errors. Marks in the results show where:\nB\nA")")
-          << board << job;
-    }
-}
-
-TEST_F(BatchRun, NumbersThatMakeNoJobAreTold) {
-  const std::pair<const char*, const char*> cases[] = {{"F 99", "Effort_goes_from_1_to_10"},
-                                                       {"M 0 1 0", "Effort_goes_from_1_to_10"},
-                                                       {"M 10 0 4", "No_passes"},
-                                                       {"S -1", "No_passes"}};
-  for (const auto& [job, error] : cases) {
+TEST_F(BatchRun, JobsWithoutPassesAreTold) {
+  for (const char* job : {"M 10 0 4", "S -1"}) {
     EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL), 0);
-    EXPECT_TRUE(holds(scratch.read("run.sta"), error)) << job;
+    EXPECT_TRUE(holds(scratch.read("run.sta"), "No_passes")) << job;
+    EXPECT_EQ(routing(), "");
   }
-  runJob(".rcf 2 .job M 10 0 4" + ALL);
-  EXPECT_EQ(routing(), "");
   EXPECT_EQ(runJob(".rcf 2 .job S 0 O 1" + ALL), 0);
   EXPECT_FALSE(holds(scratch.read("run.sta"), "No_passes"));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <strings.h>
 
 #include "design/connectivity/contact_tests.h"
 #include "design/design.h"
@@ -49,10 +50,13 @@ void setRoutingArea(design_t& design, area_item_t* area) {
   if (area) addItemToDesign(design, *area);
 }
 
-bool selectRoutingAreaByName(design_t& design, std::string_view name) {
-  const auto found =
-      std::ranges::find_if(design.routingAreas, [&](const area_item_t* area) { return area->name == name; });
-  if (found == design.routingAreas.end()) return false;
+bool selectRoutingAreaByName(design_t& design, const std::string& name) {
+  const auto& areas = design.routingAreas;
+  auto found = std::ranges::find(areas, name, &area_item_t::name);
+  if (found == areas.end())
+    found = std::ranges::find_if(
+        areas, [&](const area_item_t* area) { return ::strcasecmp(area->name.c_str(), name.c_str()) == 0; });
+  if (found == areas.end()) return false;
   setRoutingArea(design, *found);
   return true;
 }

@@ -1,7 +1,7 @@
 // The area that routing is confined to. A design may have several; the current one alone is on the board.
 #pragma once
 
-#include <string_view>
+#include <string>
 
 #include "design/items/item.h"
 
@@ -11,8 +11,8 @@ struct design_t;
 
 // Null: no area, routing goes everywhere.
 void setRoutingArea(design_t& design, area_item_t* area);
-// False, and nothing changes, when no area has this name.
-bool selectRoutingAreaByName(design_t& design, std::string_view name);
+// False, and nothing changes, when no area has this name. Its case only matters where areas differ by it.
+bool selectRoutingAreaByName(design_t& design, const std::string& name);
 
 // Around the current area, or all that is on the board.
 box_t routingAreaBox(const design_t& design);

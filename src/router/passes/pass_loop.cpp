@@ -388,20 +388,10 @@ class pass_loop_t {
     for (net_t* net : nets_) markNetErrors(router_, *net);
   }
 
-  // Of what was pushed: it may have been clear for a while, and have lost its mark. And of what may have lost
-  // the reason for it, unless a check has put its letters there. The results of a job tell of the whole
-  // board.
+  // Of what was pushed: it may have been clear for a while, and have lost its mark.
   void markErrorsOfOthers() {
-    const std::vector<net_t*> pushed = atStart_->nets();
-    std::unordered_set<const net_t*> others(pushed.begin(), pushed.end());
-    const auto isMarked = [](const item_t* item) { return item->errorMark; };
-    for (const auto& net : design_.nets)
-      if (programOptions().batch ||
-          (design_.errorMarkers.empty() && std::ranges::any_of(itemsOf(*net), isMarked)))
-        others.insert(net.get());
-    for (const net_t* net : nets_) others.erase(net);
-    for (const auto& net : design_.nets)
-      if (others.contains(net.get())) markNetErrors(router_, *net);
+    for (net_t* net : atStart_->nets())
+      if (std::ranges::find(nets_, net) == nets_.end()) markNetErrors(router_, *net);
   }
 
   void noteOldConflicts() {
