@@ -170,14 +170,6 @@ void setTrackGrid(design_t& design, std::string_view text) {
   tellIfBent(design, "The track grid", grid, design.rules.trackGrid);
 }
 
-// The dialogue sets it after the shortest one.
-void setMitreMaxLen(workspace_t& workspace, std::string_view text) {
-  tool_options_t& options = workspace.design.options;
-  setLength<tool<&tools::mitreMax>, "The longest mitre">(workspace, text);
-  if (options.mitreMax > 0 && options.mitreMin > options.mitreMax)
-    showMessage(9250105, "The shortest mitre is above the longest: no corner will be cut.");
-}
-
 void setScreenGridTyped(design_t& design, std::string_view text) {
   const coord_t grid = toDbUnits(design.rules.units, text);
   coord_t& typed = design.options.display.typedGrid;
@@ -312,7 +304,7 @@ uic::slice_t toolOptionCallbacks() {
       widthType<width_type_t::typed>("getWidthType", "setWidthType"),
       {{"getWidthLen", getLength<tool<&tools::widthValue>>}, {"setWidthLen", setWidthLen}},
       length<tool<&tools::mitreMin>, "The shortest mitre">("getMitreMinLen", "setMitreMinLen"),
-      {{"getMitreMaxLen", getLength<tool<&tools::mitreMax>>}, {"setMitreMaxLen", setMitreMaxLen}},
+      length<tool<&tools::mitreMax>, "The longest mitre">("getMitreMaxLen", "setMitreMaxLen"),
 
       {{"getSpiviaToggle",
         [](const design_t& design) { return design.options.spiralVias && allowSpivia(design); }},

@@ -6,7 +6,6 @@
 #include <optional>
 #include <unordered_set>
 
-#include "checks/diff_pairs.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
@@ -35,9 +34,6 @@ namespace {
 // them.
 constexpr size_t BRANCHES = MITRE_CORNERS.size();
 
-// In a differential pair every corner is cut alike, by this many track widths: the two stay side by side.
-constexpr coord_t WIDTHS_IN_PAIR = 4;
-
 size_t listOf(const corner_t& corner) {
   return static_cast<size_t>(std::ranges::find(MITRE_CORNERS, corner.sides) - MITRE_CORNERS.begin());
 }
@@ -51,7 +47,7 @@ void sortTowardsCut(std::vector<item_t*>& junctions, int sides) {
 
 class mitre_run_t {
  public:
-  explicit mitre_run_t(design_t& design) : design_(design), pairs_(diffPairsByNet(design)) {}
+  explicit mitre_run_t(design_t& design) : design_(design) {}
 
   void run(const std::vector<net_t*>& nets) {
     for (net_t* net : nets) {
@@ -83,7 +79,6 @@ class mitre_run_t {
   void insertArc(item_t& junction, const corner_t& corner, coord_t size);
 
   design_t& design_;
-  const std::unordered_map<const net_t*, net_pair_t> pairs_;
   std::deque<net_edit_t> edits_;
   held_items_t waiting_;  // corners that wait, so that mitres beside them leave them alone
   std::array<std::vector<item_t*>, BRANCHES + 1> lists_;
@@ -145,7 +140,6 @@ void mitre_run_t::cutCorner(item_t& junction, const corner_t& corner, coord_t si
 // neighbours their share.
 coord_t mitre_run_t::sizeLimit(const corner_t& corner) const {
   coord_t most = design_.options.mitreMax > 0 ? design_.options.mitreMax : NO_DISTANCE;
-  if (pairs_.contains(corner.net)) most = std::min(most, WIDTHS_IN_PAIR * corner.width);
   coord_t share = most, toPad = NO_DISTANCE;
   for (const corner_end_t& end : corner.ends) {
     most = std::min(most, end.length);

@@ -12,7 +12,7 @@ struct design_t;
 
 void mitreSelectedNets(design_t& design);
 // Corners and branches at the ends of selected tracks. Each mitre is as large as the tracks, the user's
-// limits and the spacing to other copper allow; in a differential pair all are small and alike.
+// limits and the spacing to other copper allow.
 void mitreNets(design_t& design, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

@@ -50,14 +50,6 @@ TEST(Mitring, CutsACornerAsFarAsThereIsRoom) {
        "0,0-700,0 700,0-2000,1300 2000,1300-2000,2000"},
       {"curved", [](auto& b) { b.design.options.curvedRoutes = true; },
        "0,0-300,0 300,0-2000,1700~8191 2000,1700-2000,2000"},
-      {"beside the other net of a pair",
-       [](auto& b) {
-         net_t& other = b.board.net("B");
-         pad_item_t &first = b.board.pad(other, {0, -3000}), &second = b.board.pad(other, {5000, 2000});
-         b.design.diffPairs.push_back(
-             std::make_unique<diff_pair_t>(diff_pair_t{"D", {&b.left, &b.top, &first, &second}, true}));
-       },
-       "0,0-1600,0 1600,0-2000,400 2000,400-2000,2000"},
       {"other widths", [](auto& b) { setTrackWidth(b.design, b.up, 200); }, square},
       {"off the grid", [](auto& b) { b.design.rules.trackGrid = 300; }, square},
       {"fixed", [](auto& b) { b.up.fixState = fix_state_t::fixed; }, square},
