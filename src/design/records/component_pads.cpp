@@ -260,7 +260,14 @@ void buildComponentItems(design_t& design) {
   listed_message_t incorrect(9250038, "Incorrect differential pair data.");
   for (const auto& pair : design.diffPairs) {
     pair->valid = orderByNet(pair->pads);
-    if (!pair->valid) incorrect.add(pair->name);
+    if (!pair->valid) {
+      incorrect.add(pair->name);
+      continue;
+    }
+    net_t &first = *pair->pads.front()->net(), &second = *pair->pads.back()->net();
+    if (first.partner || second.partner) continue;
+    first.partner = &second;
+    second.partner = &first;
   }
   incorrect.show();
 }

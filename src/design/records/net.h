@@ -38,8 +38,9 @@ struct net_t {
   bool selected = false;          // it is among the selected nets
   int32_t maxStub = -1;
   int32_t delayViolations = 0;
-  int32_t colour = 0;        // pattern of the colour map
-  int32_t spacingClass = 0;  // number of its spacing class, 0 without one; see buildClassPairTables
+  int32_t colour = 0;              // pattern of the colour map
+  const net_t* partner = nullptr;  // in a differential pair
+  int32_t spacingClass = 0;        // number of its spacing class, 0 without one; see buildClassPairTables
 
   const std::string& name() const;          // empty for the unassigned net
   const rif_class_rec_t* netClass() const;  // null without a class

@@ -207,7 +207,8 @@ coord_t spacingBetween(const design_t& design, item_kind_t kindA, const net_t* n
     if (!design.spacing.classPairs.empty())
       spacing = std::max(spacing, classPairRule(design, netA, netB, layer));
   }
-  return widenedToOptimum(design, rule, layer, spacing);
+  // The two nets of a differential pair stay together.
+  return netA && netA->partner == netB ? spacing : widenedToOptimum(design, rule, layer, spacing);
 }
 
 coord_t trackExcess(const design_t& design, item_kind_t kind, int layer) {

@@ -1,7 +1,6 @@
 #include "tools/edit/optimum_spacing.h"
 
 #include "checks/clearance_check.h"
-#include "checks/diff_pairs.h"
 #include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -21,12 +20,10 @@ namespace kavit {
 
 void holdWhatStays(design_t& design, held_items_t& held) {
   holdAllLooseJoints(design, held);
-  const auto pairs = diffPairsByNet(design);
   for (const auto& net : design.nets)
     for (item_t* item : itemsOf(*net)) {
       const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
-      if (isRouting && (pairs.contains(net.get()) || !itemInRoutingArea(design, *item)))
-        held.hold(design, *item);
+      if (isRouting && !itemInRoutingArea(design, *item)) held.hold(design, *item);
     }
 }
 

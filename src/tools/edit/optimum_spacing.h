@@ -11,8 +11,8 @@ class held_items_t;
 class push_engine_t;
 struct design_t;
 
-// For tools that spread tracks: differential pairs, whose nets are to run side by side, what holds together
-// by touch alone, and what lies outside the routing area or on inactive layers.
+// For tools that spread tracks: what holds together by touch alone, and what lies outside the routing area or
+// on inactive layers.
 void holdWhatStays(design_t& design, held_items_t& held);
 
 // Whether the design asks for more than the minimum anywhere.

@@ -77,6 +77,7 @@ class spreading_t : design_events_t {
       if (!isLoud) return;
       item_t *const victim = current(result.victim), *const inducer = current(result.inducer);
       if (!victim || !inducer || !victim->selected) continue;
+      if (victim->net()->partner == inducer->net()) continue;  // differential pairs stay together
       const bool onOneLayer = victim->layers.meets(inducer->layers);
       if (!onOneLayer && !isOrthogonalTrack(inducer->kind)) return;
       const bool changed =

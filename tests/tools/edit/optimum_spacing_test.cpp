@@ -91,16 +91,12 @@ TEST_F(optimum_spacing_test_t, ATrackStaysWhereItsNetHoldsTogetherByTouchAlone) 
   EXPECT_EQ(levels(), (std::vector{300, 3100, 600, 3600}));
 }
 
-TEST_F(optimum_spacing_test_t, DifferentialPairsStayTogether) {
-  addTracks({0, 300, 2000});
-  diff_pair_t& pair = *design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());
-  pair.valid = true;
-  for (const size_t net : {0, 1})
-    for (item_t* item : itemsOf(*nets[net]))
-      if (item->kind == item_kind_t::pad) pair.pads.push_back(&asPad(*item));
-  design.options.pushing = true;
-  optimumSpacePass(push, nets);
-  EXPECT_EQ(levels(), (std::vector{0, 300, 2000}));
+TEST_F(optimum_spacing_test_t, DifferentialPairsMoveButStayTogether) {
+  addTracks({0, 400, 800});
+  nets[0]->partner = nets[1];
+  nets[1]->partner = nets[0];
+  optimumSpacePass(push, {nets[0], nets[1]});
+  EXPECT_EQ(levels(), (std::vector{0, 300, 800}));
 }
 
 TEST_F(optimum_spacing_test_t, NeighboursMakeRoomOnlyWhenPushingIsOn) {
