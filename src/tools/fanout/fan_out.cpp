@@ -65,8 +65,6 @@ int pinIndexOf(const design_t& design, const pad_item_t& pad) {
   return pins.size() == 1 ? pins.front() : 0;
 }
 
-constexpr const char* TOO_SHORT = "need a longer one";
-
 class fan_out_t {
  public:
   fan_out_t(design_t& design, const footprint_options_t& options, const footprint_table_t& table)
@@ -86,11 +84,6 @@ class fan_out_t {
         if (item->selected && item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
             connectionAt(*item))
           left_.add("of no component");
-    if (const int tooShort = left_.count(TOO_SHORT); tooShort > 0)
-      userInterface().showMessage(
-          message_kind_t::warning, 9250104,
-          MIOgetMessage(9250104, "The length in Options > Fan-out does not lead off so many pads:") +
-              formatted(" %d", tooShort));
     return left_.text();
   }
 
@@ -146,7 +139,7 @@ class fan_out_t {
     const component_t& component = *pad.component;
     const int pin = pinIndexOf(design_, pad), direction = padExitDirection(component, pin);
     const bool isStaggered = pin % 2 != 0 && padExitDirection(component, pin - 1) == direction;
-    const coord_t length = isStaggered && options_.length2 > 0 ? options_.length2 : options_.length1;
+    const coord_t length = isStaggered ? options_.length2 : options_.length1;
 
     box_t touching{{0, 0}, {0, 0}};  // the centres of vias that touch the pad
     if (!options_.lengthBetweenCentres) {
@@ -162,41 +155,18 @@ class fan_out_t {
     return direction == RIGHT ? point_t{touching.ur.x + length, 0} : point_t{0, touching.ur.y + length};
   }
 
-  // Where the new via would overlap one of its net, the way ends at that, straight on or round a corner.
-  static pad_item_t* endAtViaThere(const pad_item_t& pad, std::vector<point_t>& points,
-                                   const fanout_via_t& via) {
-    const point_t end = points.back(), from = points.size() > 1 ? points[points.size() - 2] : pad.position;
+  // The via of its net that the new one would overlap.
+  static pad_item_t* viaThere(const net_t& net, point_t at, const fanout_via_t& via) {
     const layer_span_t span = via.choice.span;
-    const coord_t radius = (via.extent.ur.x - via.extent.ll.x) / 2;  // a shorter way lies in the via
-    for (item_t* item : itemsOf(*pad.net())) {
-      if (item->kind != item_kind_t::via || via.choice.spiral) continue;
-      pad_item_t& old = asPad(*item);
-      const point_t at = old.position;
-      if (!old.layers.contains(span.low) || !old.layers.contains(span.high) ||
-          pointDistance(at, end) >= 2 * radius)
-        continue;
-      if (crossProduct(from, end, at) == 0)
-        points.pop_back();
-      else if (pointDistance(at, end) >= radius)
-        points.back() = from.x == end.x ? point_t{end.x, at.y} : point_t{at.x, end.y};
-      points.push_back(at);
-      return &old;
-    }
+    for (item_t* item : itemsOf(net))
+      if (item->kind == item_kind_t::via && !via.choice.spiral && item->layers.contains(span.low) &&
+          item->layers.contains(span.high) &&
+          pointDistance(asPad(*item).position, at) < via.extent.ur.x - via.extent.ll.x)
+        return &asPad(*item);
     return nullptr;
   }
 
-  // Solder would run into the via of one pad from the next one of its net, too.
-  bool isOnOtherPad(const std::vector<item_t*>& fanout, const pad_item_t& pad) const {
-    return !design_.options.viasUnderSmd &&
-           std::ranges::any_of(itemsOf(*pad.net()), [&](const item_t* other) {
-             return other != &pad &&
-                    (other->kind == item_kind_t::pad || other->kind == item_kind_t::bond_pad) &&
-                    other->layers.low == other->layers.high &&
-                    fanout.back()->layers.contains(other->layers.low) && hasViaOnPad(fanout, asPad(*other));
-           });
-  }
-
-  // Returns why it has not, or an empty text.
+  // Returns what is to be told of it, or an empty text.
   std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     const int layer = padRoutingLayer(design_, pad);
     if (std::string why = whyBarred(design_, pad, layer); !why.empty()) return why;
@@ -209,6 +179,7 @@ class fan_out_t {
       return "get no via for the layers in Options > Fan-out";
     if (!via) return formatted("get no via from layer %d", layer);
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
+    if (!footprint && points.front() == point_t{}) return "need a length in Options > Fan-out";
 
     for (point_t& point : points) {
       const point_t offset = footOffsetToBoard(*pad.component, point);
@@ -216,20 +187,16 @@ class fan_out_t {
     }
     const point_t onGrid = nearGridPoint(points.back(), design_.rules.viaGrid);
     if (!options_.viasOffGrid && onGrid != points.back()) points.push_back(onGrid);
-    pad_item_t* const there = endAtViaThere(pad, points, *via);
+    pad_item_t* const there = viaThere(*pad.net(), points.back(), *via);
+    if (there) points.back() = there->position;
     new_fanout_t fanout(design_, pad, layer, points, *via);
-    // A footprint may have its via on the pad, but none that is meant to stand beside it touches it.
-    const bool mayBeOnPad =
-        design_.options.viasUnderSmd || (footprint && pointItemDistance(points.back(), pad) <= 0);
-    if (!mayBeOnPad && hasViaOnPad(fanout.items(), pad))
-      return footprint ? "would touch their via" : TOO_SHORT;
-    if (!fanout.fits() || isOnOtherPad(fanout.items(), pad))
-      return footprint ? WITHOUT_ROOM : "have no room on the side that their pin takes";
+    if (!fanout.fits()) return footprint ? WITHOUT_ROOM : "have no room on the side that their pin takes";
+    const bool touches = !footprint && hasViaOnPad(fanout.items(), pad);
     if (there)
       fanout.insertUpTo(*there);
     else
       fanout.insert({connectionAt(pad)});
-    return {};
+    return touches ? "touch their via" : "";
   }
 
   design_t& design_;
@@ -240,11 +207,12 @@ class fan_out_t {
 
 }  // namespace
 
-std::string routeFootprints(design_t& design, const footprint_options_t& options) {
+std::string routeFootprints(design_t& design, footprint_options_t& options) {
   const command_scope_t command(design, "Footprint Routing");
   const std::optional<footprint_table_t> table =
       options.fileName.empty() ? footprint_table_t() : readFootprintFile(options.fileName);
   if (!table) return {};
+  if (options.length2 == 0) options.length2 = options.length1;
   const locked_redraw_t redraw(design);
   std::string left = fan_out_t(design, options, *table).run();
   // A fan-out may end on a neighbour of the same net.

@@ -10,9 +10,9 @@ class footprint_options_t;
 struct component_t;
 struct design_t;
 
-// A second length of 0 stands for the first one. Returns how many pads have got no fan-out, and why; an empty
-// text when all have, or the user has been told.
-std::string routeFootprints(design_t& design, const footprint_options_t& options);
+// A second length of 0 takes the first one. Returns how many pads have got no fan-out, and why, or touch
+// their via; an empty text when there are none, or the user has been told.
+std::string routeFootprints(design_t& design, footprint_options_t& options);
 
 // One of the sides that the pin with this index allows, in the component's frame; 0 when none can be chosen.
 int padExitDirection(const component_t& component, int pin);

@@ -62,8 +62,7 @@ int padRoutingLayer(const design_t& design, const item_t& pad) {
 
 std::string whyBarred(const design_t& design, item_t& pad, int layer) {
   if (layer == 0) return ON_OTHER_LAYERS;
-  if (!itemWithinArea(design, pad)) return OUTSIDE_AREA;
-  return design.layers[layer].active ? "" : ON_INACTIVE_LAYER;
+  return itemWithinArea(design, pad) ? "" : OUTSIDE_AREA;
 }
 
 item_t* connectionAt(const item_t& pad) {

@@ -38,11 +38,6 @@ std::vector<pad_item_t*> selectedPadsWithFanout(design_t& design) {
   return pads;
 }
 
-// A via that stands beside its pad does not come to stand on the edge of it, or of a larger one.
-bool mayStandOnPad(const design_t& design, const std::vector<item_t*>& before, const pad_item_t& pad) {
-  return design.options.viasUnderSmd || hasViaOnPad(before, pad);
-}
-
 // --- Copying ---
 
 // The pads or the bond pads of its component, whichever it is one of.
@@ -89,12 +84,10 @@ std::string copyFanout(design_t& design, const footprint_options_t& options, pad
     return pin + " is on other layers";
   const std::optional<fanout_via_t> via = viaPadExtent(design, options, *target.net(), layer);
   if (!via) return pin + " may have no via";
-  const bool onPad = mayStandOnPad(design, chain.items, source);
   const point_t shift = pointDelta(source.position, target.position);
   for (point_t& corner : chain.corners) corner = {corner.x + shift.x, corner.y + shift.y};
   new_fanout_t copy(design, target, layer, chain.corners, *via);
-  if (!copy.fits() || copy.touchesOwnNet() || (!onPad && hasViaOnPad(copy.items(), target)))
-    return "no room at " + pin;
+  if (!copy.fits() || copy.touchesOwnNet()) return "no room at " + pin;
   copy.insert({connectionAt(target)});
   return "";
 }
@@ -165,10 +158,8 @@ std::string transformFanout(design_t& design, const footprint_options_t& options
   if (via->choice.spiral) collectViaStepChain(chain.items, via->choice.span);
   if (std::ranges::any_of(chain.items, [](const item_t* item) { return isFixedOrHeld(*item); }))
     return "fixed";
-  const bool onPad = mayStandOnPad(design, chain.items, pad);
   new_fanout_t fanout(design, pad, layer, corners, *via);
-  if (!fanout.fits() || fanout.touchesOwnNet(chain.items) || (!onPad && hasViaOnPad(fanout.items(), pad)))
-    return WITHOUT_ROOM;
+  if (!fanout.fits() || fanout.touchesOwnNet(chain.items)) return WITHOUT_ROOM;
   replaceFanout(design, pad, chain.items, fanout);
   return {};
 }

@@ -40,22 +40,19 @@ auto sameNamesAs(const footprint_symbol_t& symbol) {
   };
 }
 
-void addMissingPins(footprint_symbol_t& symbol, const footprint_symbol_t& other) {
-  for (const footprint_pin_t& pin : other.pins)
-    if (std::ranges::count(symbol.pins, pin.pinNumber, &footprint_pin_t::pinNumber) == 0)
-      symbol.pins.push_back(pin);
-}
-
 // Pins that the new footprint lacks stay as they were stored.
 void storeFootprint(footprint_table_t& table, footprint_symbol_t symbol) {
   const auto old = std::ranges::find_if(table, sameNamesAs(symbol));
-  if (old != table.end()) addMissingPins(symbol, *old);
+  if (old != table.end())
+    for (const footprint_pin_t& pin : old->pins)
+      if (std::ranges::count(symbol.pins, pin.pinNumber, &footprint_pin_t::pinNumber) == 0)
+        symbol.pins.push_back(pin);
   // An older block of that name would come last in the file, and win.
   std::erase_if(table, sameNamesAs(symbol));
   table.insert(table.begin(), std::move(symbol));
 }
 
-// Of components with one footprint the first counts; the others give what it lacks.
+// Of components with the same symbol the first one with fan-outs counts.
 footprint_table_t selectedFootprints(const design_t& design) {
   footprint_table_t found;
   std::set<const component_t*> seen;
@@ -64,12 +61,9 @@ footprint_table_t selectedFootprints(const design_t& design) {
       const component_t* component =
           item->selected && isPadKind(item->kind) ? asPad(*item).component : nullptr;
       if (!component || !seen.insert(component).second) continue;
-      const footprint_symbol_t symbol = footprintOf(design, *component);
-      const auto first = std::ranges::find_if(found, sameNamesAs(symbol));
-      if (first != found.end())
-        addMissingPins(*first, symbol);
-      else if (!symbol.pins.empty())
-        found.push_back(symbol);
+      footprint_symbol_t symbol = footprintOf(design, *component);
+      if (!symbol.pins.empty() && std::ranges::none_of(found, sameNamesAs(symbol)))
+        found.push_back(std::move(symbol));
     }
   return found;
 }

@@ -4,11 +4,6 @@
 
 namespace kavit {
 
-int pads_left_t::count(const std::string& why) const {
-  const auto found = byReason_.find(why);
-  return found == byReason_.end() ? 0 : found->second;
-}
-
 std::string pads_left_t::text() const {
   std::string text;
   for (const auto& [why, pads] : byReason_)

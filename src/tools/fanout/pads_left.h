@@ -8,7 +8,6 @@ namespace kavit {
 
 inline constexpr const char* ON_OTHER_LAYERS = "not on the current layer; [ or ] changes it";
 inline constexpr const char* OUTSIDE_AREA = "outside the routing area";
-inline constexpr const char* ON_INACTIVE_LAYER = "on an inactive layer";
 inline constexpr const char* WITHOUT_ROOM = "have no room for it";
 
 class pads_left_t {
@@ -17,7 +16,6 @@ class pads_left_t {
   void add(const std::string& why) {
     if (!why.empty()) ++byReason_[why];
   }
-  int count(const std::string& why) const;
   // "3 pad(s) have no room for it, 1 of no component". The line may end before the last reason.
   std::string text() const;
 

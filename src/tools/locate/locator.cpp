@@ -87,8 +87,7 @@ void locator_t::locatePinSetup() {
 void locator_t::locateSMDSetup() {
   std::vector<item_t*> pads;
   const auto lacksFanout = [this](const pad_item_t& pad) {
-    const bool isForWires = design_.layers[pad.layers.low].isBond();
-    return pad.layers.low == pad.layers.high && !isForWires && !padHasFanout(design_, pad);
+    return pad.layers.low == pad.layers.high && !padHasFanout(design_, pad);
   };
   for (const auto& component : design_.components)
     for (const component_pin_t& pin : component->pins)

@@ -47,17 +47,12 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   footprints.viaName.clear();
   footprints.lengthBetweenCentres = footprints.viasOffGrid = true;
   select("U1", {3});
-  for (const coord_t length : {0, 200}) {
-    footprints.length1 = footprints.length2 = length;
-    messages.clear();
-    EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) need a longer one");
-    EXPECT_EQ(messages, std::vector{9250104}) << "a via on the pad takes another option";
-  }
-  options.viasUnderSmd = true;
-  footprints.length2 = 0;
-  fanOut("U1", {3});
+  footprints.length1 = footprints.length2 = 0;
+  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) need a length in Options > Fan-out");
+  footprints.length1 = 200;
+  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) touch their via");
   EXPECT_EQ(viasOf("A").size(), 5u);
-  EXPECT_EQ(footprints.length2, 0) << "it would stay when the first one is changed";
+  EXPECT_EQ(footprints.length2, 200);
 }
 
 TEST_F(Fanout, TakesAViaThatIsThere) {
@@ -119,15 +114,15 @@ TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
   select("U1", {2, 3});
   EXPECT_EQ(routeFootprints(design, footprints), "2 pad(s) not in the footprint file");
   EXPECT_EQ(messages, std::vector<int>{});
-  scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 4 1 0 0 .eof)");
-  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) would touch their via");
-  EXPECT_EQ(viasOf("A").size(), 4u) << "one is meant to stand on its pad";
+  scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 .eof)");
+  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) not in the footprint file");
+  EXPECT_EQ(viasOf("A").size(), 4u) << "a via may touch its pad";
   scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 9 1 0 400 .eof)");
   routeFootprints(design, footprints);
   EXPECT_EQ(lastText, "Too many footprints defined for symbol.\nThe file goes up to pad 9, U1 to 4.");
 }
 
-TEST_F(Fanout, AreStoredFromAllSelectedComponentsOfAFootprint) {
+TEST_F(Fanout, AreStoredFromTheFirstSelectedComponentThatHasThem) {
   const auto storedPins = [&] {
     selectNets(design, "A");
     footprints.outName = scratch.file("feet");
@@ -141,7 +136,7 @@ TEST_F(Fanout, AreStoredFromAllSelectedComponentsOfAFootprint) {
   EXPECT_EQ(storedPins(), std::set{2}) << "U1 has none";
   footprints.fileName.clear();
   fanOut("U1", {0});
-  EXPECT_EQ(storedPins(), (std::set{1, 2}));
+  EXPECT_EQ(storedPins(), std::set{1});
 }
 
 TEST_F(Fanout, AFileThatCannotBeReadIsAMessageAndIsNeverOverwritten) {
@@ -206,9 +201,6 @@ TEST_F(SpecialFanout, IsJoinedToThePlaneAlsoWhenMirrored) {
 TEST_F(SpecialFanout, JoinsAPadOfItsNetThatItEndsOn) {
   open(handJob() + padsOf("A", {{10000, 10000}, {9000, 10000}}));
   fanOutA();
-  EXPECT_EQ(viasOf("A"), (points_t{{8000, 10000}})) << "solder would run into the other";
-  options.viasUnderSmd = true;
-  fanOutA();
   EXPECT_EQ(viasOf("A"), (points_t{{8000, 10000}, {9000, 10000}}));
   EXPECT_TRUE(net("A").connections.empty());
 }
@@ -246,21 +238,6 @@ TEST_F(SpecialFanout, LeavesANarrowTipWhereAWideTrackEndedOnItsVia) {
   flip(padOf("A1"));
   EXPECT_EQ(viasOf("A"), (points_t{{11000, 10000}}));
   EXPECT_TRUE(isClear("A"));
-}
-
-TEST_F(SpecialFanout, IsNotTurnedOntoALongPadUnlessViasMayBeThere) {
-  const std::string round = "1 1 1 -300 0 300 0 32766", isLong = R"(1 1 4 -300 -1500 300 -1500 0
-      300 -1500 300 1500 0 300 1500 -300 1500 0 -300 1500 -300 -1500 0)";
-  std::string text = handJob();
-  for (size_t at; (at = text.find(round)) != std::string::npos;) text.replace(at, round.size(), isLong);
-  open(text + padsOf("A", {{10000, 10000}, {20000, 10000}}));
-  fanOutA();
-  options.angle = 90;
-  for (const bool mayBeThere : {false, true}) {
-    options.viasUnderSmd = mayBeThere;
-    transformFootprints(design, workspace.footprints, fanout_transform_t::rotate);
-    EXPECT_EQ(viasOf("A").at(0), mayBeThere ? (point_t{10000, 9000}) : (point_t{9000, 10000}));
-  }
 }
 
 TEST_F(SpecialFanout, DoesNotRunThroughAClosedSideOfAnotherPadOfItsNet) {
@@ -309,18 +286,17 @@ TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
   setCurLayer(design, 3);
   pad_item_t& bondPad = *findComponent(design, "U1")->bondPads.at(0);
   selectItem(design, bondPad, true);
-  EXPECT_EQ(routeFootprints(design, workspace.footprints), "1 pad(s) need a longer one");
-  workspace.footprints.length1 = workspace.footprints.length2 = 1000;
+  workspace.footprints.length1 = 1000;
   routeFootprints(design, workspace.footprints);
   EXPECT_EQ(viasOf("A"), (points_t{{16000, 12000}}));
   workspace.footprints.outName = scratch.file("feet");
   writeFootprints(design, workspace.footprints, [] { return true; });
   EXPECT_EQ(readFootprintFile(scratch.file("feet")).value().at(0).pins.at(0).pinNumber, 3);
-  workspace.locator.locateSMDSetup();
-  EXPECT_FALSE(workspace.locator.find(locate_sort_t::smd)) << "pads on the dies have wires only";
   options.angle = 90;
   EXPECT_EQ(transformFootprints(design, workspace.footprints, fanout_transform_t::rotate), "");
   EXPECT_EQ(viasOf("A"), (points_t{{15000, 13000}})) << "the wire is no second track";
+  workspace.locator.locateSMDSetup();
+  EXPECT_TRUE(workspace.locator.find(locate_sort_t::smd)) << "nor is it a fan-out";
 }
 
 TEST_F(SpecialFanout, IsMeasuredFromTheEdgeOfATurnedBondPad) {
