@@ -1,5 +1,7 @@
 #include "design/editing/insert_path.h"
 
+#include <algorithm>
+
 #include "design/connectivity/circle_guard.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
@@ -73,11 +75,16 @@ item_t& pieceAt(item_t& junction, item_t& split, point_t point) {
 
 // --- Joining two groups ---
 
+// Where a piece has to stay, the rest of its way does, too: it would end in the open.
+bool leavesArea(const design_t& design, const std::vector<item_t*>& way) {
+  return std::ranges::any_of(way, [&](item_t* item) { return !itemWithinArea(design, *item); });
+}
+
 // Takes away what led from the removed connection to b and now ends in the open.
 void trimToItem(design_t& design, item_t& b) {
   group_t& group = *b.group;
   const auto mustStay = [&](item_t& item) {
-    return &item == &b || isOutOfReach(design, item) || item.end.size() != 1 ||
+    return &item == &b || isFixedOrHeld(item) || item.end.size() != 1 ||
            item.end.first()->kind == item_kind_t::connection || item.kind == item_kind_t::bond_pad ||
            (isPadKind(item.kind) && asPad(item).component);
   };
@@ -89,6 +96,7 @@ void trimToItem(design_t& design, item_t& b) {
     root = root->end.first();
     if (circle.closedAt(root)) return;
   }
+  if (leavesArea(design, trimmed)) return;
   if (isTrack(root->kind) && root->start.first())
     root = insertJunctionBetween(design, *root, *root->start.first());
   for (item_t* item : trimmed) removeAndDeleteItem(design, item);
@@ -120,12 +128,12 @@ std::vector<item_t*> unsharedRun(const design_t& design, item_t* item, const ite
   circle_guard_t circle(*item);
   do {
     const bool routing = isTrack(item->kind) || item->kind == item_kind_t::via;
-    if (item == &a || item->end.size() > 1 || item->start.size() > 1 || isOutOfReach(design, *item)) break;
+    if (item == &a || item->end.size() > 1 || item->start.size() > 1 || isFixedOrHeld(*item)) break;
     if (!routing && item->kind != item_kind_t::junction) break;
     if (routing) run.push_back(item);
     item = item->start.first();
   } while (item && !circle.closedAt(item));
-  return run;
+  return leavesArea(design, run) ? std::vector<item_t*>() : run;
 }
 
 // The old way from b to a, which the path replaces.
