@@ -143,20 +143,6 @@ TEST(HandWork, DuringARouteOfWhichNothingIsFixedUndoDropsOnlyThatAndRedoWaits) {
 }
 
 // The pad is not the one that its connection leads to, and is not hit in the middle.
-TEST(HandWork, ASemiAutomaticRouteConnectsWhateverPadOfItsNetItEndsOn) {
-  hand_work_t user(boardText("1 X 2 Y", "0 0 0 0 P 1000 50000") + R"(
-    .net "A" U S 20000 V "V" .pad "V" 100 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
-    .pad "P" 100 1 2 1 -60000 0 60000 0 32766 S 1 2 1 -60000 0 60000 0 32766
-    .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0 )" +
-                   parts("A", "T", 10) + R"(.com "A3" "T" "a" 3000000 2000000 0 0
-    .con "A" "A1" 1 "A2" 1 "A3" 1 .eof )");
-  ASSERT_EQ(user.net("A").open, 2);
-  user.play(menu("HIDMENU_SEMROUTE") + at("click", 30, 13) + at("move", 10.4, 10) + at("click", 10.4, 10) +
-            menu("HIDMENU_SELECT"));
-  EXPECT_EQ(user.net("A").open, 1);
-  user.expectClean("semi_automatic");
-}
-
 TEST(HandWork, RecordedFromTheMouseItPlaysUnattendedToTheSameBytes) {
   std::string macro, byHand;
   {

@@ -14,7 +14,6 @@
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
 #include "router/router.h"
-#include "router/search/closed_sides.h"
 #include "tools/route/connection_layer.h"
 #include "tools/route/route_push.h"
 
@@ -75,7 +74,6 @@ void joinConnection(router_t& router, const item_t& connection) {
   makeCurrentRouteNet(router.search, net);
 
   const auto join = [&] {
-    const closed_sides_t closed(design, net);
     std::vector<item_t*> items;
     if (design.options.errors)
       items = pathToItems(router.search, pathFromPoints(points).path, *start.group, true);

@@ -124,17 +124,6 @@ leg_aim_t aimLegs(point_t start, point_t cursor, const std::optional<line_t>& an
   return {start, angle == 90 ? straight : nearerPoint(straight, diagonalCorner(start, cursor), cursor)};
 }
 
-std::vector<point_t> cornersBetween(point_t start, point_t cursor, int angle) {
-  if (!keepsAngle(angle)) return {};
-  std::vector<point_t> corners{orthogonalCorner(start, cursor), orthogonalCorner(cursor, start)};
-  if (angle == 90) return corners;
-  const point_t run = pointDelta(start, cursor);
-  const coord_t slanted = std::min(std::abs(run.x), std::abs(run.y));
-  const point_t slant{run.x < 0 ? -slanted : slanted, run.y < 0 ? -slanted : slanted};
-  corners.insert(corners.begin(), {pointDelta(slant, cursor), {start.x + slant.x, start.y + slant.y}});
-  return corners;
-}
-
 std::optional<point_t> cornerBeforeStart(point_t start, point_t cursor, const line_t& track, int angle) {
   if (!keepsAngle(angle)) return {};
   std::vector<point_t> corners = cornersOnLine(cursor, track, angle);

@@ -27,10 +27,6 @@ point_t snapCursor(design_t& design, const route_tail_t& tail, point_t cursor);
 // With an anchor the first leg runs along that line.
 leg_aim_t aimLegs(point_t start, point_t cursor, const std::optional<line_t>& anchor, int angle);
 
-// Of the ways that lead to the cursor in two legs: straight and slanted in either order, then the two at
-// right angles. Empty when any angle will do.
-std::vector<point_t> cornersBetween(point_t start, point_t cursor, int angle);
-
 // Where the way to the cursor leaves the track before the start, when that spares it a hook at the start.
 std::optional<point_t> cornerBeforeStart(point_t start, point_t cursor, const line_t& track, int angle);
 

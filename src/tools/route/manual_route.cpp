@@ -20,7 +20,6 @@
 #include "router/router.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/user_interface.h"
-#include "runtime/scoped_value.h"
 #include "tools/route/layer_change.h"
 #include "tools/route/leg_reach.h"
 #include "tools/route/route_push.h"
@@ -164,7 +163,9 @@ void manual_route_t::doManRtp(point_t cursor) {
   if (aim.target != from && itemRoutableOnLayer(design_, *start, layer) &&
       makeRoomOnLayer(router_.push, *start, layer)) {
     if (aim.corner != from) fitCornerToRoom(aim);
-    stopsShort = !layLegs(aim) && !layOtherLegs(aim);
+    stopsShort = !layLegs(aim);
+    if (stopsShort && pointItemDistance(referencePoint(*tail_.end()), *start) <= 0)
+      obstacle_ = "No room from here to there";
   }
   if (obstacle_.empty() && aimsAtOtherLayer()) obstacle_ = "On another layer: v before it";
   if (obstacle_.empty() && stopsShort) obstacle_ = aimsAtGoal(true) ? MAY_GO_ON : NO_ROOM;
@@ -191,33 +192,6 @@ bool manual_route_t::layLegs(const leg_aim_t& aim) {
   takeUpLegs();
   lastLegAngle_ = static_cast<int>(vectorAngleDegrees(aim.corner, aim.target));
   return layLeg(aim.corner) && layLeg(aim.target);
-}
-
-// Where the legs that were aimed at have no room, those over another corner that get there, or clearly
-// nearer. Returns whether any got there.
-bool manual_route_t::layOtherLegs(const leg_aim_t& first) {
-  const item_t& start = *tail_.start();
-  const coord_t width = legTracks(design_, *net()).back().width;
-  const auto missing = [&] { return pointDistance(referencePoint(*tail_.end()), aimedAt_); };
-  leg_aim_t best = first;
-  coord_t least = missing();
-  {
-    // Neighbours move for legs that stay, not for trials.
-    const scoped_value_t still(design_.options.pushing, false);
-    for (const point_t corner : cornersBetween(referencePoint(start), aimedAt_, design_.options.angle)) {
-      const leg_aim_t aim{corner, aimedAt_};
-      if (layLegs(aim)) return true;
-      if (missing() + width >= least) continue;
-      best = aim;
-      least = missing();
-    }
-  }
-  const bool getsThere = layLegs(best);
-  // A stub that does not show outside its start helps nobody.
-  if (getsThere || pointItemDistance(referencePoint(*tail_.end()), start) > width / 2) return getsThere;
-  takeUpLegs();
-  obstacle_ = "No room from here to there";
-  return false;
 }
 
 // Returns whether it got there.

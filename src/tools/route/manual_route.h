@@ -39,7 +39,6 @@ class manual_route_t final : public route_session_t {
   void fitCornerToRoom(leg_aim_t& aim);
   void takeUpLegs();
   bool layLegs(const leg_aim_t& aim);
-  bool layOtherLegs(const leg_aim_t& first);
   bool layLeg(point_t to);
   void noteClearances(item_t& leg);
   void findGuide();

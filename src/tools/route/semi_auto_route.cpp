@@ -21,7 +21,6 @@
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
 #include "tools/drag/track_ends.h"
-#include "tools/route/leg_aim.h"
 #include "tools/route/route_push.h"
 #include "tools/route/way_to_point.h"
 
@@ -70,12 +69,13 @@ bool semi_auto_route_t::isOnOtherNet(point_t cursor) const {
   });
 }
 
-point_t semi_auto_route_t::targetOf(point_t cursor) const {
+bool semi_auto_route_t::isAtFarEnd(point_t point) const {
   const item_t& far = farItem();
-  const box_t box = far.kind == item_kind_t::junction ? grownBox(far.box, JUNCTION_REACH) : far.box;
-  const bool isThere = pointInBox(cursor, box) && itemRoutableOnLayer(design_, far, design_.layers.current());
-  if (isThere) return referencePoint(far);
-  return snapCursor(design_, tail_, cursor);
+  return pointInBox(point, far.kind == item_kind_t::junction ? grownBox(far.box, JUNCTION_REACH) : far.box);
+}
+
+bool semi_auto_route_t::farEndIsOnLayer() const {
+  return itemRoutableOnLayer(design_, farItem(), design_.layers.current());
 }
 
 bool semi_auto_route_t::routeTo(point_t target) {
@@ -104,7 +104,10 @@ void semi_auto_route_t::doRtp(point_t cursor) {
   if (busy_ || !tail_.start() || !tail_.connection()) return;
   foundNoWay_ = isOnOtherNet(cursor);
   if (foundNoWay_) return;
-  const point_t target = aimedAt_ = targetOf(cursor);
+  aimedAt_ = cursor;
+  const point_t target = isAtFarEnd(cursor) && farEndIsOnLayer()
+                             ? referencePoint(farItem())
+                             : nearGridPoint(cursor, design_.rules.trackGrid);
   const item_t& end = *tail_.end();
   if (target == referencePoint(end) && end.layers.contains(design_.layers.current())) return;
   const scoped_value_t busy(busy_, true);
@@ -119,7 +122,10 @@ void semi_auto_route_t::doRtp(point_t cursor) {
 }
 
 std::string semi_auto_route_t::obstacle() {
-  if (!foundNoWay_) return tail_.start() && aimsAtOtherLayer() ? "On another layer: [ or ] before it" : "";
+  if (!foundNoWay_) {
+    const bool isOnOther = tail_.start() && tail_.connection() && isAtFarEnd(aimedAt_) && !farEndIsOnLayer();
+    return isOnOther ? "On another layer: [ or ] before it" : "";
+  }
   const layer_table_t& layers = design_.layers;
   return layers[layers.current()].isRouted()
              ? "No way to here"
@@ -131,8 +137,7 @@ std::string semi_auto_route_t::obstacle() {
 bool semi_auto_route_t::fixRtp() {
   if (busy_ || !tail_.start() || !tail_.connection()) return false;
   const scoped_value_t busy(busy_, true);
-  // A click back on the new track goes on from there, as by hand.
-  const bool joins = settleAndJoin() && !(tail_.connection() && resumeAt(aimedAt_));
+  const bool joins = settleAndJoin();
   keepPushed();
   finishStep();
   return joins;
@@ -141,7 +146,13 @@ bool semi_auto_route_t::fixRtp() {
 bool semi_auto_route_t::settleAndJoin() {
   const kept_clear_t wideEnds(design_, *net());
   settleTail();
-  return tail_.start() && tail_.connection() && joinReached();
+  if (!tail_.start() || !tail_.connection()) return false;
+  item_t& far = farItem();
+  if (referencePoint(far) != referencePoint(*tail_.start()) || !farEndIsOnLayer() ||
+      !makeRoomOnLayer(router_.push, far, design_.layers.current()))
+    return false;
+  tail_.join(far);
+  return hasFixed_ = true;
 }
 
 void semi_auto_route_t::endRtp() {

@@ -31,7 +31,8 @@ class semi_auto_route_t final : public route_session_t {
   bool settleAndJoin();
   item_t& farItem() const;
   bool isOnOtherNet(point_t cursor) const;
-  point_t targetOf(point_t cursor) const;
+  bool isAtFarEnd(point_t point) const;
+  bool farEndIsOnLayer() const;
   bool routeTo(point_t target);
 
   bool busy_ = false, foundNoWay_ = false;

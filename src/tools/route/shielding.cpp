@@ -85,14 +85,10 @@ shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
     }
     pause.setRepaint(anyHasShield);
   }
-  const std::string& chosen = router.design.options.shieldSignal;
-  if (!chosen.empty() && findNet(router.design, chosen)->isUnassigned())
-    userInterface().showMessage(message_kind_t::warning, 9250114,
-                                MIOplug(MIOgetMessage(9250114, "The design has no net %s."), {chosen}));
-  else if (!anyHasShield) {
+  if (!anyHasShield) {
     std::string text = MIOgetMessage(9250063, "None of the selected signals have a valid shield attribute.");
-    if (!chosen.empty())  // in place of the advice to choose one
-      text = text.substr(0, text.find('\n')) + "\nNet " + chosen + " is the shield itself.";
+    if (const std::string& chosen = router.design.options.shieldSignal; !chosen.empty())
+      text = text.substr(0, text.find('\n')) + "\n\"Shield net\" is " + chosen + ".";
     userInterface().showMessage(message_kind_t::warning, 9250063, text);
   }
   return left;

@@ -142,6 +142,28 @@ TEST_F(ManualRoute, ARailStaysWhenAPadIsJoinedToIt) {
   EXPECT_EQ(routingOf("A"), "10000,10000-17000,10000 17000,10000-17000,12000 17000,10000-20000,10000");
 }
 
+// Half of it would end in the open: it all goes, or stays where a piece lies beside the routing area.
+TEST_F(ManualRoute, ANewWayReplacesTheWholeOldOne) {
+  const std::string area =
+      R"(.rar "top" D 4 0 9000 50000 9000 0 50000 9000 50000 50000 0 50000 50000 0 50000 0
+      0 50000 0 9000 0 )";
+  for (const bool hasArea : {false, true}) {
+    workspace.job.closeJob();
+    open(
+        changed(handJob(), R"(.net "A")", (hasArea ? area : "") + R"(.net "A")") + PADS +
+        R"(.via "A" "V" 12000 10000 1 2 U .via "A" "V" 18000 10000 1 2 U .rou "A" 1 100 U 10000 10000 12000 10000
+            2 100 U 12000 10000 12000 8000 2 100 U 12000 8000 18000 8000 2 100 U 18000 8000 18000 10000
+            1 100 U 18000 10000 20000 10000)");
+    setLayerActive(design, 2, false);
+    ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+    for (const point_t corner : {point_t{10000, 12000}, {20000, 12000}}) EXPECT_FALSE(click(corner));
+    EXPECT_TRUE(click({20000, 10000}));
+    route.end();
+    EXPECT_EQ(tracks("A"), hasArea ? 8 : 3) << routingOf("A");
+    EXPECT_EQ(viasOf("A").size(), hasArea ? 2u : 0u);
+  }
+}
+
 TEST_F(ManualRoute, GetsAViaAlsoWhereItRunsAlongAnOlderTrack) {
   open(handJob() + padsOf("A", {{10000, 10006}, {20000, 10000}}) +
        R"(.rou "A" 1 100 U 10000 10006 10000 10000 1 100 U 10000 10000 12000 10000)");
@@ -243,20 +265,15 @@ TEST_F(ManualRoute, StopsPushesOrMakesErrorsAsTheOptionsSay) {
   EXPECT_EQ(routingOf("B"), crossing);
 }
 
-// Pads stand close on both sides.
-TEST_F(ManualRoute, LeavesARowOfPadsTheWayThatHasRoom) {
+TEST_F(ManualRoute, TellsWhereNoLegShowsOutsideItsPad) {
   open(handJob() + PADS + padsOf("B", {{9400, 10000}, {10600, 10000}}));
-  for (const int angle : {45, 90}) {
-    options.angle = angle;
-    ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
-    route.doManRtp({14000, 13000});
-    EXPECT_EQ(routingOf("A"), "10000,10000-10000,13000 10000,13000-14000,13000") << angle;
-    EXPECT_EQ(route.obstacle(), "");
-    route.doManRtp({14000, 10000});
-    EXPECT_EQ(routingOf("A"), "");
-    EXPECT_EQ(route.obstacle(), "No room from here to there");
-    route.end();
-  }
+  options.angle = 90;
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  route.doManRtp({14000, 13000});
+  EXPECT_EQ(route.obstacle(), "No room from here to there");
+  route.doManRtp({12000, 13000});
+  EXPECT_EQ(routingOf("A"), "10000,10000-10000,13000");
+  EXPECT_EQ(route.obstacle(), "");
 }
 
 TEST_F(ManualRoute, NecksWhereTheWideTrackStopsAndFitsItsCorner) {
@@ -419,21 +436,9 @@ TEST_F(SemiAutoRoute, LeavesTracksThatEndInTheOpenElsewhere) {
   EXPECT_NE(routingOf("A").find("10000,10000-10000,20000"), std::string::npos) << routingOf("A");
 }
 
-TEST_F(SemiAutoRoute, EndsAtAnythingOfItsNetButGoesOnFromItsOwnTrack) {
-  struct case_t {
-    const char* what;
-    point_t end;
-    const char* routing;
-  };
-  const char* const bySide =
-      "10000,10000-11000,10000 10000,20000-11000,20000 11000,10000-11000,20000 11000,20000-12000,20000";
-  const case_t cases[] = {
-      {"another pad, along its track", {10000, 20000}, bySide},
-      {"a track", {11000, 20000}, bySide},
-      {"the target", {20000, 10000}, "10000,10000-20000,10000 10000,20000-12000,20000"},
-  };
-  for (const auto& [what, end, routing] : cases) {
-    SCOPED_TRACE(what);
+TEST_F(SemiAutoRoute, EndsOnlyAtTheFarEndOfItsConnection) {
+  for (const point_t end :
+       {point_t{20000, 10000}, {11000, 20000}, {10000, 20000}}) {  // the last two beside it
     workspace.job.closeJob();
     open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}, {10000, 20000}}) +
          R"(.rou "A" 1 100 U 10000 20000 12000 20000)");
@@ -441,9 +446,10 @@ TEST_F(SemiAutoRoute, EndsAtAnythingOfItsNetButGoesOnFromItsOwnTrack) {
     ASSERT_TRUE(route.startRtp({10500, 10000}, false));
     for (const point_t point : {point_t{15000, 10000}, {15000, 12000}, {11000, 10000}})
       EXPECT_FALSE(click(point));
-    EXPECT_TRUE(click(end));
+    EXPECT_EQ(click(end), end.x == 20000);
     route.endRtp();
-    EXPECT_EQ(routingOf("A"), routing);
+    EXPECT_EQ(net("A").connections.size(), end.x == 20000 ? 1u : 2u);
+    EXPECT_TRUE(netIsSound(design, net("A"))) << routingOf("A");
   }
 }
 

@@ -347,10 +347,10 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   options.shieldSignal = "A";
   run(shieldNets, "A");
   EXPECT_EQ(messages, std::vector{9250063});
-  EXPECT_TRUE(lastText.ends_with("Net A is the shield itself.")) << lastText;
   options.shieldSignal = "gone";
   run(shieldNets);
-  EXPECT_EQ(messages.back(), 9250114);
+  EXPECT_EQ(messages.back(), 9250063);
+  EXPECT_TRUE(lastText.ends_with("\"Shield net\" is gone.")) << lastText;
   options.shieldSignal = "G";
   run(shieldNets);
   for (const char* piece : {"10400,9800-19600,9800", "10400,10200-14600,10200", "15400,10200-19600,10200"})
@@ -506,12 +506,12 @@ TEST_F(RouteCommands, StraightWaysLeaveNetsInTheirPinOrder) {
   }
 }
 
-TEST_F(RouteCommands, JoiningLeavesPadsOnTheirOpenSidesOnly) {
+TEST_F(RouteCommands, JoiningLeavesPadsOnAnySide) {
   open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "A1" "T" "a" 20000 10000 0 0
        .com "B1" "T" "a" 10000 20000 0 0 .con "A" "U1" 4 "A1" 1 .con "B" "U1" 1 "B1" 1)");
   run(joinTracksOfNets, "A");
   run(joinTracksOfNets, "B");
-  EXPECT_EQ(routingOf("A"), "");
+  EXPECT_EQ(routingOf("A"), "13000,10000-20000,10000");
   EXPECT_EQ(routingOf("B"), "10000,10000-10000,20000");
 }
 
