@@ -186,7 +186,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
                {"TOOLS_RIVER", "A", item_kind_t::pad, "River Route: no open connection selected"},
                {"HIDMENU_UNROUTE", "B2", item_kind_t::connection, "Unroute: no track or via selected"},
                {"TOOLS_OPTIMUM", "A", item_kind_t::y_track, "Options > Crosstalk has no spacing"},
-               {"TOOLS_RTIDY", "A", item_kind_t::y_track, "Tidy: no track ends in the open"}};
+               {"TOOLS_RTIDY", "A", item_kind_t::y_track, "Tidy: no loose end on active layers"}};
   for (const auto& [entry, net, kind, line] : cases) {
     sitting.call("destroySelection");
     selectItem(design, *isOf(net, kind), true);

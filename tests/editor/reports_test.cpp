@@ -58,7 +58,7 @@ TEST(reports_test, AClickInAQueryMakesItsItemStandOut) {
   EXPECT_TRUE(pad.selected);
 }
 
-TEST(reports_test, TheDelayPanelOutlastsClicksWhileItsToolRuns) {
+TEST(reports_test, TheDelayPanelOutlastsItsTool) {
   test_editor_t sitting({.design = ROUTED});
   sitting.design().options.display.dynamicDelay = dynamic_delay_t::continuous;
   sitting.design().options.angle = 90;
@@ -68,8 +68,10 @@ TEST(reports_test, TheDelayPanelOutlastsClicksWhileItsToolRuns) {
   sitting.call("clearReport");
   sitting.settle();
   keepPicture("delay_panel", sitting.picture());
-  EXPECT_EQ(wordsOf(shownLine(1)), wordsOf("Net track length (thou) Undefined 1000.0 1300.0"));
-  drag.end();
+  const auto lengths = wordsOf("Net track length (thou) Undefined 1000.0 1300.0");
+  EXPECT_EQ(wordsOf(shownLine(1)), lengths) << "after a click while it runs";
+  sitting.call("endMoveSegment");
+  EXPECT_EQ(wordsOf(shownLine(1)), lengths);
   sitting.call("clearReport");
   EXPECT_EQ(shownLine(1), "");
 }

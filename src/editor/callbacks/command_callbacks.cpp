@@ -27,7 +27,6 @@ void doMoveSegment(editor_t& editor, drag_session_t& drag, point_t cursor) {
   editor.messageLine->note(obstacle.empty() ? drag.remark() : obstacle);
 }
 
-// A component that is routed anew where it lands leaves no report behind.
 void endMoveSegment(editor_t& editor, drag_session_t& drag) {
   const std::string remark = drag.remark(), moved = drag.movedComponent();
   if (!moved.empty()) {
@@ -40,7 +39,6 @@ void endMoveSegment(editor_t& editor, drag_session_t& drag) {
   editor.workspace->markers.bringBack(false);
   if (!drag.whyUnmoved().empty()) editor.messageLine->note(drag.whyUnmoved());
   opened_connections_t(editor.design, drag.openAtStart()).tell(*editor.messageLine);
-  closeReportWindow(editor);
 }
 
 template <auto Step>
@@ -69,9 +67,10 @@ uic::slice_t commandCallbacks() {
       {"doMoveSegment", doMoveSegment},
       {"endMoveSegment", endMoveSegment},
       {"cancelMoveItem",
-       [](workspace_t& workspace, drag_session_t& drag) {
+       [](editor_t& editor, drag_session_t& drag) {
          drag.cancel();
-         workspace.markers.bringBack(true);
+         editor.workspace->markers.bringBack(true);
+         closeReportWindow(editor);
        }},
 
       {"startOperation", method<&undo_brackets_t::begin>},

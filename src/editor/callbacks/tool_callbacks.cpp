@@ -91,7 +91,7 @@ std::string whyNotTidied(const design_t& design) {
   };
   const bool anyLoose = std::ranges::any_of(
       selectedNets(design), [&](const net_t* net) { return std::ranges::any_of(itemsOf(*net), isLooseEnd); });
-  return anyLoose ? "loose ends have open connections" : "no track ends in the open";
+  return anyLoose ? "loose ends have open connections" : "no loose end on active layers";
 }
 constexpr tool_t TIDY{"Tidy", workpieces::TRACK_OR_VIA,
                       [](workspace_t& workspace) { tidySelectedNets(workspace.design); }, whyNotTidied};
