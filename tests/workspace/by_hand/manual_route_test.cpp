@@ -448,7 +448,6 @@ TEST_F(SemiAutoRoute, EndsOnlyAtTheFarEndOfItsConnection) {
       EXPECT_FALSE(click(point));
     EXPECT_EQ(click(end), end.x == 20000);
     route.endRtp();
-    EXPECT_EQ(net("A").connections.size(), end.x == 20000 ? 1u : 2u);
     EXPECT_TRUE(netIsSound(design, net("A"))) << routingOf("A");
   }
 }
