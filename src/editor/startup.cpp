@@ -45,7 +45,7 @@ int runUnattended(editor_t& editor, bool macroFound) {
   editor.messageLine->endNote();
   const bool allTaken = macros.refusedEntries() == 0;
   if (!allTaken) errorLine("kavit: not every event of the macro was taken");
-  const bool succeeded = complete && allTaken && !editor.application->fileFailed;
+  const bool succeeded = complete && allTaken && !editor.application->hasFailed;
   if (editor.workspace->job.anythingChanged()) {
     // The clean-up keeps what it had changed until then.
     if (!succeeded) throw failure_t(JOB_STOPPED, "The macro has failed before its changes were saved");

@@ -22,6 +22,7 @@ class undo_coordinator_t {
   virtual void undo() { store_.undoStep(); }
   virtual void redo() { store_.redoStep(); }
   virtual int level() { return 0; }
+  virtual void noteUnchanged() {}
 
  protected:
   undo_store_t& store_;
@@ -42,6 +43,8 @@ class undo_brackets_t {
   void redo();
 
   int level() { return coordinator_->level(); }
+  // For a command on the board that has left no step.
+  void noteUnchanged() { coordinator_->noteUnchanged(); }
   undo_store_t& store() const { return store_; }
   // Null: the store alone again.
   void setCoordinator(undo_coordinator_t* coordinator) { coordinator_ = coordinator ? coordinator : &local_; }

@@ -185,7 +185,7 @@ TEST(BadDay, DamagedFilesLeaveTheEditorAtWork) {
   user.scratch.write("mine.rmc", "gl_standaloneMacro\n" + menu("HIDMENU_MANROUTE") + at("click", 6, 34.5) +
                                      at("move", 10, 30) + key("e") + menu("HIDMENU_SELECT") +
                                      drag(1, 1, 20, 20) + "icon ICON_ZOOMIN\n" + key("f"));
-  user.play(menu("TOOLS_FOOTWRITE") + YES);
+  user.play(menu("TOOLS_FOOTWRITE"));
   EXPECT_EQ(user.editor.messageLine->text(), "Saved fan.out. Fan Out reads it now");
   user.play(menu("FILE_SAVEDELTA") + typed(user.job) + menu("FILE_SAVESETT") + typed(user.job));
   const std::pair<std::string, std::string> reads[] = {

@@ -469,7 +469,7 @@ TEST(Sitting, ClosingTheMainWindowAnswersAMessageFirst) {
   EXPECT_FALSE(user.editor.application->hasEnded());
 }
 
-TEST(Sitting, AMacroGivesBackTheUsersLayer) {
+TEST(Sitting, AMacroGivesBackTheUsersLayerUnlessItLeadsToAnother) {
   sitting_t user;
   setCurLayer(user.design(), 2);
   user.play("gl_standaloneMacro\n" + menu("HIDMENU_AROUTE"));
@@ -479,9 +479,10 @@ TEST(Sitting, AMacroGivesBackTheUsersLayer) {
             " gives off\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n");
   EXPECT_EQ(user.design().layers.current(), 2);
   EXPECT_TRUE(user.design().layers[2].displayed && user.design().layers[2].active);
-  setCurLayer(user.design(), 1);
+  user.play("gl_standaloneMacro\n" + menu("HIDMENU_LAYDOWN") + menu("HIDMENU_LAYUP"));
+  EXPECT_EQ(user.design().layers.current(), 1);
   user.play("gl_standaloneMacro\n" + menu("HIDMENU_LAYDOWN"));
-  EXPECT_EQ(user.design().layers.current(), 2) << "the macro has chosen it";
+  EXPECT_EQ(user.design().layers.current(), 2);
 }
 
 TEST(Sitting, RevertAsksBeforeChangesAreLost) {
@@ -510,56 +511,69 @@ TEST(Sitting, FilesThatFailAreToldAndCounted) {
     sitting_t user;
     user.play(menu("FILE_" + command) + typed(user.scratch.file("no/folder")));
     EXPECT_NE(user.errors, "") << command;
-    EXPECT_TRUE(user.editor.application->fileFailed) << command;
+    EXPECT_TRUE(user.editor.application->hasFailed) << command;
   }
 }
 
-TEST(Sitting, AMacroEndsWhereAFileFailsThatWasThereWhenItWasRecorded) {
-  for (const std::string command : {"OPEN", "SAVEAS", "LOADSETT", "LOADDELTA"})
+TEST(Sitting, AMacroEndsWhereADesignFailsAndGoesOnWithoutOtherFiles) {
+  for (const std::string command : {"OPEN", "SAVEAS", "LOADSETT", "SAVESETT", "LOADDELTA", "SAVEDELTA"})
     for (const bool failedBefore : {false, true}) {
       sitting_t user;
       const std::string before = user.scratch.read("board.rif");
       std::string file = menu("FILE_" + command) + typed(user.scratch.file("no/such"));
-      if (failedBefore) file.insert(file.size() - 1, " gives failed gives failed");
+      if (failedBefore) file.insert(file.size() - 1, " gives failed");
       user.play(file + menu("HIDMENU_AROUTE") + menu("FILE_SAVE"));
-      EXPECT_EQ(user.open(), failedBefore ? 0 : 2) << command;
-      EXPECT_EQ(user.scratch.read("board.rif") == before, !failedBefore) << command;
-      EXPECT_EQ(user.hint().ends_with(": macro ended"), !failedBefore) << user.hint();
+      const bool ends = !failedBefore && (command == "OPEN" || command == "SAVEAS");
+      EXPECT_EQ(user.open(), ends ? 2 : 0) << command;
+      EXPECT_EQ(user.scratch.read("board.rif") == before, ends) << command;
+      EXPECT_EQ(user.hint().ends_with(": macro ended"), ends) << user.hint();
+      EXPECT_TRUE(user.editor.application->hasFailed);
     }
 }
 
-TEST(Sitting, AMacroAsksBeforeItReplacesAFileAndEndsAtNo) {
-  const std::pair<std::string, std::string> cases[] = {{"SAVEAS", "hers.rif"},
-                                                       {"SAVEAS", "hers.set"},  // goes along with its design
-                                                       {"SAVEDELTA", "hers.oif"},
-                                                       {"SAVESETT", "hers.set"}};
-  for (const auto& [command, file] : cases) {
+TEST(Sitting, AMacroAsksOnlyBeforeItReplacesAnotherDesign) {
+  const std::tuple<std::string, std::string, std::string> cases[] = {{"SAVEAS", "hers", "hers.rif"},
+                                                                     {"SAVEAS", "board", "board.rif"},
+                                                                     {"SAVEDELTA", "hers", "hers.oif"},
+                                                                     {"SAVESETT", "hers", "hers.set"}};
+  for (const auto& [command, name, file] : cases) {
     SCOPED_TRACE(command + ' ' + file);
     sitting_t user;
-    user.scratch.write(file, "hers");
+    if (name == "hers") user.scratch.write(file, "hers");
+    const std::string before = user.scratch.read(file);
     user.user.whenIdle = [&](bool) { user.user.type("\r"); };  // No
-    user.play(menu("FILE_" + command) + typed(user.scratch.file("hers")) + menu("HIDMENU_AROUTE"));
-    EXPECT_EQ(user.scratch.read(file), "hers");
-    EXPECT_EQ(user.open(), 2) << "the rest was meant for the new file";
-    EXPECT_EQ(user.hint(), "Macro ended");
+    user.play(menu("FILE_" + command) + typed(user.scratch.file(name)) + menu("HIDMENU_AROUTE"));
+    const bool isAsked = file == "hers.rif";
+    EXPECT_EQ(user.scratch.read(file) == before, isAsked);
+    EXPECT_EQ(user.open(), isAsked ? 2 : 0) << "the rest was meant for the new file";
+    EXPECT_EQ(user.hint() == "Macro ended", isAsked) << user.hint();
   }
 }
 
-TEST(Sitting, AMacroGoesOnAfterTheUserLetItReplaceAFootprintFile) {
-  for (const bool agrees : {true, false}) {
+TEST(Sitting, AMacroSavesSettingsBesideADesignThatWasOpenedWithItsFolder) {
+  const std::filesystem::path before = std::filesystem::current_path();
+  sitting_t user;
+  std::filesystem::create_directories(user.scratch.file("in/folder"));
+  user.scratch.write("in/folder/design.rif", BOARD);
+  std::filesystem::current_path(user.scratch.file("."));
+  user.play(menu("FILE_OPEN") + typed("in/folder/design") + menu("FILE_SAVESETT") + typed("./name") +
+            menu("FILE_SAVESETT") + typed("./"));
+  std::filesystem::current_path(before);
+  for (const std::string name : {"name", "design"})
+    EXPECT_TRUE(fileExists(user.scratch.file("in/folder/" + name + ".set"))) << user.errors;
+}
+
+TEST(Sitting, AMacroReplacesAFootprintFileUnlessItHoldsANo) {
+  for (const std::string answer :
+       {"", "dlg_select OK_DLG_ID DLG_OK_OK_BUT\n", "dlg_select OK_DLG_ID DLG_OK_CANCEL_BUT\n"}) {
     sitting_t user;
-    user.scratch.write("fan.out", "");
+    user.scratch.write("fan.out", ".foot");
     user.editor.workspace->footprints.outName = user.scratch.file("fan.out");
-    user.user.whenIdle = [&](bool) {
-      const view_id question = dialogueViewport(UIF_PROMPT_DIALOGUE);
-      const point_t answer = placeOf(UIF_PROMPT_DIALOGUE, agrees ? UIF_PROMPT_BUTTON_1 : UIF_PROMPT_BUTTON_2);
-      if (question)
-        user.user.click(screen_user_t::windowOf(question), screen_user_t::pixelOf(question, answer));
-    };
     user.editor.workspace->footprints.length1 = 200000;
-    user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTPRINT") + menu("TOOLS_FOOTWRITE") + menu("HIDMENU_AROUTE"));
-    EXPECT_EQ(!user.scratch.read("fan.out").empty(), agrees);
-    EXPECT_EQ(user.open(), agrees ? 0 : 2);
+    user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTPRINT") + menu("TOOLS_FOOTWRITE") + answer +
+              menu("HIDMENU_AROUTE"));
+    EXPECT_EQ(user.scratch.read("fan.out") != ".foot", !holds(answer, "CANCEL"));
+    EXPECT_EQ(user.open(), 0);
   }
 }
 
@@ -570,7 +584,7 @@ TEST(Sitting, FootprintsReplaceNothingThatBelongsToTheDesign) {
     user.editor.workspace->footprints.outName = user.scratch.file(file);
     user.play(menu("EDIT_ALL") + menu("TOOLS_FOOTWRITE"));
     EXPECT_EQ(user.scratch.read(file), before);
-    EXPECT_TRUE(user.hint().ends_with(" belongs to a design: macro ended")) << user.hint();
+    EXPECT_TRUE(user.hint().ends_with(" belongs to a design.")) << user.hint();
   }
 }
 
@@ -597,16 +611,17 @@ TEST(Sitting, AMacroColoursThePatternThatWasClickedWhereverItStands) {
   EXPECT_NE(colourOf(1), first);
 }
 
-TEST(Sitting, AMacroEndsAtALayerThatIsNotThere) {
+TEST(Sitting, AMacroGoesOnWithoutALayer) {
   sitting_t user;
-  user.user.whenIdle = [&, boxes = 0](bool) mutable {
-    boxes++ == 0 ? user.user.type("\r") : void(user.interpreter().UICpushTextEvent(CANCEL));
-  };
-  user.play(menu("SETUP_LAYERS") + "dlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_ACTIVE + 4) +
-            " gives on\ndlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_ACTIVE + 2) +
-            " gives off\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n");
-  EXPECT_EQ(user.takeAlerts(), "The macro ends here, as the design has only 2 layers.\n");
-  EXPECT_TRUE(user.design().layers[2].active);
+  const auto click = [](int row) { return "dlg_list_select LAYER_DLG_ID " + std::to_string(row); };
+  user.play(menu("SETUP_LAYERS") + "dlg_list_clear LAYER_DLG_ID DLG_LAYER_NUMBER_COL\n" +
+            click(ROOT_LAYER_NUMBER + 4) + "\n" + click(ROOT_LAYER_ACTIVE + 4) + " gives on\n" +
+            click(ROOT_LAYER_ACTIVE + 2) + " gives off\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n" +
+            menu("HIDMENU_AROUTE"));
+  EXPECT_EQ(user.hint(), "The design has only 2 layers.");
+  EXPECT_EQ(user.design().layers.current(), 1);
+  EXPECT_FALSE(user.design().layers[2].active);
+  EXPECT_EQ(user.open(), 0);
 }
 
 TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
@@ -621,11 +636,9 @@ TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   EXPECT_EQ(selectedNets(user.design()), std::vector{findNet(user.design(), "C")});
   user.play(choose("B", 99));
   EXPECT_EQ(selectedNets(user.design()), std::vector{findNet(user.design(), "B")});
-  user.user.whenIdle = [&, boxes = 0](bool) mutable {
-    boxes++ == 0 ? user.user.type("\r") : void(user.interpreter().UICpushTextEvent(CANCEL));
-  };
   user.play(choose("D") + menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.open(), 2) << "what was meant for D met something else";
+  EXPECT_EQ(user.hint(), "The list has no D.");
 }
 
 TEST(Sitting, AutorouteNamesWhatKeepsOneConnectionOpen) {
@@ -660,14 +673,6 @@ TEST(Sitting, JoinCountsOnlyWhatWasSelected) {
   user.play(menu("TOOLS_JOIN"));
   EXPECT_EQ(user.open(), 2);
   EXPECT_FALSE(holds(user.hint(), "stay open")) << user.hint();
-}
-
-TEST(Sitting, AMacroEndsWhereNothingIsSelectedAnyMore) {
-  for (const std::string recorded : {"found", "nothing"}) {
-    sitting_t user;
-    user.play("( event menu TOPBAR_HIDMENU_FIX gives " + recorded + " )\n" + menu("HIDMENU_AROUTE"));
-    EXPECT_EQ(user.open(), recorded == "found" ? 2 : 0);
-  }
 }
 
 TEST(Sitting, UnroutingOneOfTwoTracksThatLieOnEachOtherTellsOfTheOther) {
@@ -973,40 +978,43 @@ TEST(Sitting, ADoubleClickOnAButtonLeavesTheSelectionAlone) {
   EXPECT_EQ(user.selected(), selected);
 }
 
-TEST(Sitting, AMacroUndoesAndRedoesNothingThatWasDoneBeforeIt) {
+TEST(Sitting, AnUndoInAMacroTakesNoOtherStepThanThatOfItsCommand) {
+  const std::string undo = menu("EDIT_UNDO"), redo = menu("EDIT_REDO"), routeAll = menu("HIDMENU_AROUTE"),
+                    unrouteMissing = menu("EDIT_BY_NAME") +
+                                     "dlg_edittext TYPE_DLG_ID DLG_TYPE_EDITEDNAME VCC\n" +
+                                     "dlg_select TYPE_DLG_ID DLG_TYPE_OK gives found\n" +
+                                     "( event menu TOPBAR_HIDMENU_UNROUTE gives found )\n";
   sitting_t user;
-  const std::string undo = menu("EDIT_UNDO"), redo = menu("EDIT_REDO"), routeAll = menu("HIDMENU_AROUTE");
-  user.send(routeAll);
-  user.play(routeAll + undo + menu("HIDMENU_CHECK"));
+  user.play(routeAll + unrouteMissing + unrouteMissing + undo + undo);
+  EXPECT_EQ(user.open(), 0);
+  user.play(routeAll + undo);
   EXPECT_EQ(user.open(), 0) << "there was nothing to route";
-  EXPECT_EQ(user.hint(), "Undo: macro had changed nothing");
-  user.play(drag(20, 20, 20, 15) + undo + undo + redo + undo);
+  user.play(drag(20, 20, 20, 15) + unrouteMissing + undo + undo);
   EXPECT_TRUE(user.hasTrackAt(20));
   EXPECT_EQ(user.open(), 0);
-  user.send(undo);
-  EXPECT_EQ(user.open(), 2) << "the user may";
-  user.play(undo + redo);
-  EXPECT_EQ(user.open(), 2);
-  user.send(redo);
+  user.play(undo);
+  EXPECT_EQ(user.open(), 2) << "of the time before the macro";
+  user.play(redo);
   EXPECT_EQ(user.open(), 0);
 }
 
-// What comes behind it is meant for what was found.
-TEST(Sitting, AMacroEndsWhereOnlyItsRecordingFoundSomething) {
+TEST(Sitting, AMacroGoesOnWithNothingWhereOnlyItsRecordingFoundSomething) {
   const std::string pin =
       "dlg_edittext PIN_DLG_ID DLG_PIN_COMP_ANS Z\ndlg_select PIN_DLG_ID DLG_PIN_OK_BUT\n";
-  for (std::string search :
-       {menu("EDIT_BY_NAME") + typed("Z"), menu("EDIT_PIN") + pin, "cancel\n" + menu("EDIT_ERROR"),
-        at("click", -50, -50), drag(-50, -50, -40, -40)}) {
+  for (std::string search : {menu("EDIT_BY_NAME") + typed("Z"), menu("EDIT_PIN") + pin, menu("EDIT_ERROR"),
+                             at("click", -50, -50), drag(-50, -50, -40, -40), menu("HIDMENU_UNFIX")}) {
     search.pop_back();
     for (const bool wasFound : {true, false}) {
       sitting_t user;
-      user.user.whenIdle = [&](bool) { user.user.tap(screen::KEY_ENTER); };
-      user.call("selectAll");
-      user.play(search + (wasFound ? " gives found\n" : " gives nothing\n") + menu("HIDMENU_AROUTE"));
+      if (!holds(search, "UNFIX")) user.call("selectAll");
+      user.play(search + (wasFound ? " gives found\n" : " gives nothing\n") + menu("HIDMENU_AROUTE") +
+                menu("HIDMENU_CHECK"));
       EXPECT_EQ(user.open(), wasFound ? 2 : 0) << search;
-      EXPECT_EQ(user.hint() == "Nothing found: macro ended", wasFound) << user.hint();
-      EXPECT_EQ(user.selected(), 0);
+      EXPECT_EQ(user.hint() == "Nothing found", wasFound) << user.hint();
+      EXPECT_EQ(user.editor.application->hasFailed, wasFound);
+      EXPECT_EQ(user.selected() > 0, !wasFound && holds(search, "ERROR"));
+      user.play(menu("EDIT_ALL") + menu("HIDMENU_AROUTE") + menu("FILE_SAVE"));
+      EXPECT_EQ(user.open(), 0);
     }
   }
 }

@@ -85,8 +85,7 @@ void settleRow(editor_t& editor, dialogue_id_t dialogue, resource_id_t& row) {
       return;
     }
   row.value = UIF_NONE;
-  editor.application->cutMacro();
-  editor.hooks->hooksWarningShow("The macro ends here, as the list has no " + recorded + ".");
+  editor.application->tellMissing("The list has no " + recorded + ".");
 }
 
 uic::slice_t dialogueItemCallbacks() {

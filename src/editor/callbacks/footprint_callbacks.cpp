@@ -11,7 +11,6 @@
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
-#include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
 #include "reports/report_file.h"
 #include "runtime/files/file_names.h"
@@ -70,43 +69,34 @@ void footcopyTree(workspace_t& workspace, message_line_t& line) {
 
 // --- In files ---
 
-bool holdsFootprints(const std::string& path) {
+bool holdsOtherThanFootprints(const std::string& path) {
   std::string first;
-  std::ifstream(path) >> first;
-  return first == FOOTPRINT_FILE_MARK;
+  return std::ifstream(path) >> first && first != FOOTPRINT_FILE_MARK;
 }
 
-std::string questionBefore(const std::string& path, bool isChosen) {
-  if (!fileExists(path)) return "The name came with the board. Write to " + path + "?";
-  return (isChosen ? baseName(path) : path) + (holdsFootprints(path) ? " exists" : " holds no footprints") +
-         ". Replace it?";
-}
-
-// A macro has the answer only if the question came when it was recorded. With nobody there it replaces older
-// footprints, and what the user has named.
-bool mayWrite(editor_t& editor, const std::string& path, bool isChosen) {
-  const uic::macro_player_t& macros = editor.interpreter->macros();
-  const bool isAnswered = macros.nextEntry().find("OK_DLG_ID") != std::string::npos;
-  const bool isAlone = editor.options.endAfterMacro;
-  if (!isAnswered && isAlone && (isChosen || holdsFootprints(path))) return true;
-  const std::string question = questionBefore(path, isChosen);
-  if (!isAnswered && !isAlone && macros.hasEntries())
-    return editor.application->askInMacro([&] { return editor.user->askYesOrNo(question); });
+// A macro means to write, or does not hold the command. Only older ones hold the answer.
+bool mayReplace(editor_t& editor, const std::string& path) {
+  uic::interpreter_t& interpreter = *editor.interpreter;
+  const bool isInMacro = editor.options.endAfterMacro || interpreter.UICinEventMacro();
+  if (isInMacro && interpreter.macros().nextEntry().find("OK_DLG_ID") == std::string::npos) return true;
   bool isWanted = false;
-  editor.hooks->askNext(question);
-  editor.interpreter->UICdoModalArgs("overDlg", isWanted);
+  editor.hooks->askNext(baseName(path) + " exists. Replace it?");
+  interpreter.macroLog().pauseRecording(true);
+  interpreter.UICdoModalArgs("overDlg", isWanted);
+  interpreter.macroLog().pauseRecording(false);
+  if (!isWanted) interpreter.macroLog().dropRecord();
   return isWanted;
 }
 
 void footwriteTree(editor_t& editor, workspace_t& workspace) {
   const std::string path = workspace.footprints.outName;
-  if (const std::string reason = whyNotToWrite(path, workspace.design); !reason.empty()) {
-    editor.application->noteFileFailure();
+  std::string reason = whyNotToWrite(path, workspace.design);
+  if (reason.empty() && holdsOtherThanFootprints(path)) reason = " holds no footprints.";
+  if (!reason.empty()) {
+    editor.application->hasFailed = true;
     return editor.hooks->hooksWarningShow(path + reason);
   }
-  const bool isChosen = workspace.footprints.isOutNameChosen;
-  if (writeFootprints(workspace.design, workspace.footprints,
-                      [&] { return mayWrite(editor, path, isChosen); }))
+  if (writeFootprints(workspace.design, workspace.footprints, [&] { return mayReplace(editor, path); }))
     editor.messageLine->note("Saved " + baseName(path) + ". Fan Out reads it now");
 }
 
@@ -139,13 +129,13 @@ uic::slice_t footprintCallbacks() {
       {"footwriteTree", footwriteTree},
 
       {"getFootFileName", [](options_t& options) { return options.fileName; }},
-      {"setFootFileName", uic::method<&options_t::storeFootFileName>},
-      {"getFootOutName", [](options_t& options) { return options.outName; }},
-      {"setFootOutName",
-       [](options_t& options, text_t name) {
-         options.outName = name;
-         options.isOutNameChosen = true;
+      {"setFootFileName",
+       [](application_t& application, options_t& options, text_t name) {
+         options.storeFootFileName(name);
+         if (!name.empty() && !fileExists(name)) application.hasFailed = true;
        }},
+      {"getFootOutName", [](options_t& options) { return options.outName; }},
+      {"setFootOutName", [](options_t& options, text_t name) { options.outName = name; }},
       {"getFootViaName", [](options_t& options) { return options.viaName; }},
       {"setFootViaName", [](options_t& options, text_t name) { options.viaName = name; }},
       {"getFootLength1", [](options_t& options) { return options.lengthText(options.length1); }},

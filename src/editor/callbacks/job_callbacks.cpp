@@ -66,8 +66,10 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
   const bool couldRedo = !editor.workspace->undoStore.redoSteps().empty();
   const save_result_t result = job.saveJob(name, full);
   const std::string file = baseName(job.designFileName(name, full));
-  if (result != JOB_SAVED)
-    editor.application->noteFileFailure();
+  if (result != JOB_SAVED && full)
+    editor.application->noteDesignFailure();
+  else if (result != JOB_SAVED)
+    editor.application->hasFailed = true;
   else if (full || anyNetOrComponentModified(editor.design))
     editor.messageLine->addNote("Saved " + file + (full && couldRedo ? " without what was undone" : ""));
   else
@@ -118,8 +120,8 @@ void logChoice(uic::macro_log_t& log, const std::optional<std::string>& name) {
   log.UIClogNamedEvent("dlg_select", TYPE_DLG_ID, name ? DLG_TYPE_OK : DLG_TYPE_CANCEL);
 }
 
-// What is saved beside the design that is open belongs beside the one on which a macro is played, and what has
-// the design's own name gets that of the other.
+// What is saved beside the design that is open belongs beside the one on which a macro is played, and what
+// has the design's own name gets that of the other.
 const std::string BESIDE_DESIGN = "./";
 
 std::optional<std::string> recordedName(std::optional<std::string> name, const std::string& design) {
@@ -158,14 +160,15 @@ bool maySaveBeside(const std::string& design) {
   return allowed;
 }
 
-// A macro may name a file that was not there when it was recorded, or belongs to another design.
-bool mayOverwriteInMacro(editor_t& editor, const std::string& chosen, const std::string& extension) {
-  const job_t& job = editor.workspace->job;
-  const bool isDesign = extension == "rif";
-  const std::string file =
-      extension == "set" ? job.settingsPath(chosen) : job.designFileName(chosen, isDesign);
-  const bool allowed = editor.application->askInMacro(
-      [&] { return mayOverwrite(file) && (!isDesign || maySaveBeside(withoutExtension(file))); });
+// A macro brings its own answers, but nobody has seen the design that would be lost on another board.
+bool mayReplaceInMacro(editor_t& editor, const std::string& design) {
+  std::error_code missing;
+  if (editor.options.endAfterMacro || std::filesystem::equivalent(design, editor.design.path, missing))
+    return true;
+  editor.application->incrementFlag();
+  const bool allowed = mayOverwrite(design);
+  editor.application->decrementFlag();
+  if (!allowed) editor.application->cutMacro();  // what follows was meant for the new file
   selectGraphicsView();
   return allowed;
 }
@@ -181,9 +184,11 @@ bool getFile(editor_t& editor, const std::string& title, const std::string& filt
   if (interpreter.UICinEventMacro() || editor.options.endAfterMacro) {
     bool accepted = false;
     interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
-    if (isResult) chosen = playedName(chosen, initialName);
-    const bool replaces = purpose == file_purpose_t::save && !editor.options.endAfterMacro;
-    return accepted && (!replaces || mayOverwriteInMacro(editor, chosen, extension));
+    // Settings are looked for beside the design anyway.
+    if (isResult) chosen = playedName(chosen, extension == "set" ? baseName(initialName) : initialName);
+    const bool isDesign = !opens && extension == "rif";
+    return accepted &&
+           (!isDesign || mayReplaceInMacro(editor, editor.workspace->job.designFileName(chosen, true)));
   }
   // Nobody opens the design that is open, or its settings, but perhaps their neighbours.
   const bool isOfUse = !opens || (extension == "oif" && fileExists(initialName + ".oif"));

@@ -34,9 +34,7 @@ int positionOf(message_line_t& line, const design_t& design) {
 void needLayer(editor_t& editor, int place) {
   const size_t layers = editor.design.layers.order.size();
   if (static_cast<size_t>(place) <= layers) return;
-  editor.application->cutMacro();
-  editor.hooks->hooksWarningShow(
-      formatted("The macro ends here, as the design has only %zu layers.", layers));
+  editor.application->tellMissing(formatted("The design has only %zu layers.", layers));
 }
 
 uic::slice_t layerCallbacks() {
@@ -59,6 +57,7 @@ uic::slice_t layerCallbacks() {
        [](design_t& design, layer_t layer, bool on) { setLayerDisplay(design, layer, on); }},
       {"getCurLayer", [](const design_t& design) { return design.layers.current(); }},
       {"setCurLayer", [](design_t& design, layer_t layer) { setCurLayer(design, layer); }},
+      {"showFirstLayer", uic::method<&design_view_t::showFirstLayer>},
       {"getNextActLay", positionOf<nextActiveLayer>},
       {"getPreActLay", positionOf<previousActiveLayer>},
       {"updateLayerDialog",

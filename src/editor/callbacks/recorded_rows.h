@@ -12,7 +12,7 @@ namespace kavit::editor {
 // A row of a list that was clicked. Nets and the like may stand in other rows when a macro is played, so it
 // holds the row's text. Where there is none with that text, what follows is not to meet something else.
 void settleRow(editor_t& editor, uic::dialogue_id_t dialogue, uic::resource_id_t& row);
-// Layers go by their place, from 1. The macro ends where there is none.
+// Layers go by their place, from 1. Tells when there is none.
 void needLayer(editor_t& editor, int place);
 
 }  // namespace kavit::editor

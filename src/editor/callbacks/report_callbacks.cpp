@@ -78,6 +78,7 @@ int tracksOnPlanes(const design_t& design) {
 }
 
 void checkBoard(workspace_t& workspace, message_line_t& line) {
+  if (noSelection(workspace.design)) return;  // a macro lacks what it is to check
   if (!checkTree(workspace.reporter, workspace.markers))
     line.addNote(partOfBoard(workspace.design));
   else if (const int tracks = tracksOnPlanes(workspace.design); tracks > 0)

@@ -43,7 +43,6 @@ bool isOnComponent(const design_t& design, point_t point) {
   });
 }
 
-// With nothing selected, the next command of a macro would take the whole board.
 void tellSelection(editor_t& editor, design_t& design, point_t point) {
   const bool isEmpty = noSelection(design);
   editor.application->settleSearch(!isEmpty);
@@ -124,10 +123,13 @@ uic::slice_t selectionCallbacks() {
       {"selectAll", [](design_t& design) { selectTyped(design, "*"); }},
       {"destroySelection", clearSelection},
       {"noSelection", noSelection},
-      {"settleSelection", [](application_t& application, bool any) { application.settleSearch(any); }},
+      {"settleSelection", [](application_t& application,
+                             bool& nothing) { nothing = application.settleSearch(!nothing) && nothing; }},
       {"selectList",
-       [](design_t& design, bool on) {
-         if (on) selectList(design, netsChosenIn(design, SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE));
+       [](application_t& application, design_t& design, bool on) {
+         if (!on) return;
+         selectList(design, netsChosenIn(design, SIGNAL_DLG_ID, ROOT_SIGNAL_BROWSE));
+         application.noteSelection(!selectedNets(design).empty());
        }},
 
       {"setUpSignalDialog", setUpSignalDialog},

@@ -76,6 +76,7 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
   }
   if (workspace.undoStore.hasChanges()) return outcome_t::changed;
   workspace.markers.bringBack(true);
+  workspace.undo.noteUnchanged();
   return outcome_t::unchanged;
 }
 

@@ -155,22 +155,34 @@ void application_t::CEDterminateMacro() {
 
 void application_t::cutMacro() {
   editor_.interpreter->macros().UICflushEventMacroQueue();
+  errorInMacro.clear();  // only what comes now is the reason
   isMacroCut_ = true;
   UICloopNotify();
 }
 
-void application_t::settleSearch(bool found) {
-  constexpr std::string_view FOUND = "found";
-  std::string recorded(found ? FOUND : "nothing");
-  editor_.interpreter->macroLog().settle(recorded);
-  if (found || recorded != FOUND) return;
-  fileFailed = true;
-  errorInMacro = "Nothing found";
-  cutMacro();
+void application_t::tellMissing(const std::string& what) {
+  hasFailed = true;
+  editor_.hooks->hooksWarningShow(what);
 }
 
-void application_t::noteFileFailure() {
-  fileFailed = true;
+bool application_t::settleSearch(bool found) {
+  constexpr std::string_view FOUND = "found";
+  std::string recorded(found || (playback_ && playback_->lacksSelection) ? FOUND : "nothing");
+  editor_.interpreter->macroLog().settle(recorded);
+  const bool isMissing = !found && recorded == FOUND;
+  noteSelection(!isMissing);
+  if (!isMissing) return true;
+  clearSelection(editor_.design);
+  tellMissing("Nothing found");
+  return false;
+}
+
+void application_t::noteSelection(bool any) {
+  if (playback_) playback_->lacksSelection = !any;
+}
+
+void application_t::noteDesignFailure() {
+  hasFailed = true;
   if (!hasFailedBefore() && isPlaying()) cutMacro();
 }
 
@@ -181,16 +193,14 @@ bool application_t::hasFailedBefore() {
   return isPlaying() && recorded == FAILED;
 }
 
-// Macros begin on the first layer. One that ends on another has chosen it.
 void application_t::endPlayback() {
-  editor_.view->endPlayback();
+  playback_.reset();
   design_t& design = editor_.design;
-  const std::optional<before_macro_t> before = std::exchange(beforeMacro_, std::nullopt);
-  if (before && before->job == design.path && before->layer != design.layers.current() &&
-      design.layers.current() == layerIndex(design.layers, 1)) {
-    setCurLayer(design, before->layer);
-    setLayerActive(design, before->layer, true);  // the macro may have switched it off meanwhile
-    setLayerDisplay(design, before->layer, true);
+  const std::optional<layer_t> layer = editor_.view->endPlayback();
+  if (layer && *layer != design.layers.current()) {
+    setCurLayer(design, *layer);
+    setLayerActive(design, *layer, true);  // the macro may have switched it off meanwhile
+    setLayerDisplay(design, *layer, true);
     editor_.interpreter->UICdoModalArgs("showLayer");
   }
   const std::string error = std::exchange(errorInMacro, {});
@@ -234,14 +244,6 @@ void application_t::decrementFlag() {
   if (interactions_ == 0) editor_.interpreter->macros().UICdecMacroLock();
 }
 
-bool application_t::askInMacro(const std::function<bool()>& question) {
-  incrementFlag();
-  const bool agreed = question();
-  decrementFlag();
-  if (!agreed) cutMacro();
-  return agreed;
-}
-
 // --- Around transitions ---
 
 void application_t::preEvent(int code) {
@@ -272,9 +274,15 @@ std::string application_t::shownView() const {
   return formatted("view %d %d %d %d", view.ll.x, view.ll.y, view.ur.x, view.ur.y);
 }
 
-bool application_t::isBeforeMacro(const std::vector<undo_step_t>& steps) const {
-  return beforeMacro_ && !steps.empty() &&
-         std::ranges::count(beforeMacro_->nextSteps, steps.front().deltaFile) > 0;
+void application_t::noteUnchanged() {
+  if (!hasFailedBefore() && playback_) playback_->unchanged.push_back(newestStep());
+}
+
+bool application_t::passesUndoOver() {
+  const bool isUnchanged =
+      playback_ && !playback_->unchanged.empty() && playback_->unchanged.back() == newestStep();
+  if (isUnchanged) playback_->unchanged.pop_back();
+  return isUnchanged;
 }
 
 std::string application_t::newestStep() const {
@@ -290,13 +298,7 @@ bool application_t::hasDroppedTool() const {
 
 // The user watches the pointer where it was, but a macro that has none leaves the view alone.
 void application_t::beforeReplay(int code, std::span<const uic::value_t> values, std::string_view view) {
-  const design_t& design = editor_.design;
-  if (!beforeMacro_) {
-    beforeMacro_ = {design.path, design.layers.current(), anyNetOrComponentModified(design), {}};
-    const undo_store_t& undo = editor_.workspace->undoStore;
-    for (const std::vector<undo_step_t>* steps : {&undo.undoSteps(), &undo.redoSteps()})
-      if (!steps->empty()) beforeMacro_->nextSteps.push_back(steps->front().deltaFile);
-  }
+  if (!playback_) playback_ = {.hadChanges = anyNetOrComponentModified(editor_.design)};
   editor_.view->playBack(viewIn(view));
   const auto* const typed =
       code == uic::EVENT_SHOW_TYPING ? std::get_if<std::string>(&values.front()) : nullptr;

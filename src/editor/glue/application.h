@@ -39,29 +39,33 @@ class application_t : public uic::application_t {
   void CEDterminateMacro();
   // Ends it before its time, so that the user decides.
   void cutMacro();
-  // For every search. A macro that goes on with what was found when it was recorded ends where nothing is.
-  void settleSearch(bool found);
-  // For every file that could not be opened or saved. A macro ends there, unless it failed when recorded,
+  // For what a macro names and this design lacks. The macro goes on.
+  void tellMissing(const std::string& what);
+  // For every search, and for commands on what is selected. False, with nothing selected, where a macro found
+  // something only when it was recorded: what follows was meant for that.
+  bool settleSearch(bool found);
+  void noteSelection(bool any);  // that a macro has made
+  // For every design that could not be opened or saved. A macro ends there, unless it failed when recorded,
   // too: it would go on with another board.
-  void noteFileFailure();
+  void noteDesignFailure();
   // For what fails while a macro plays: whether it did when that was recorded. Recording keeps it.
   bool hasFailedBefore();
+  // For commands that have left no step. In a macro the Undo behind one is passed over: it would take an
+  // older step.
+  void noteUnchanged();
+  bool passesUndoOver();
   // A macro is locked while any interaction that these count is in progress.
   void incrementFlag();
   void decrementFlag();
-  // Asks the user while a macro is locked, and ends it at a No: what follows was meant for a Yes.
-  bool askInMacro(const std::function<bool()>& question);
 
   // Also after it was cut, until what its last event has begun is over.
-  bool isPlaying() const { return beforeMacro_.has_value(); }
+  bool isPlaying() const { return playback_.has_value(); }
   // Whether the user had changed the board before the macro that plays. That is not the macro's to give up.
-  bool hadChangesBeforeMacro() const { return beforeMacro_ && beforeMacro_->hasChanges; }
-  // Whether the next step to undo, or to redo, is of the time before the macro that plays.
-  bool isBeforeMacro(const std::vector<undo_step_t>& steps) const;
+  bool hadChangesBeforeMacro() const { return playback_ && playback_->hadChanges; }
   // Whether the present command has ended a tool that left no step. Undo means what was begun with it then.
   bool hasDroppedTool() const;
 
-  bool fileFailed = false;       // so a macro without a user does not end as if all were well
+  bool hasFailed = false;        // so a macro without a user does not end as if all were well
   std::string errorInMacro;      // the first one: the message line tells when the macro has ended
   std::string lastFolder;        // from which the user has chosen a file
   bool wasSelected = false;      // the item that a macro clicked last, before that
@@ -92,11 +96,10 @@ class application_t : public uic::application_t {
     bool terminated = false;
   };
 
-  struct before_macro_t {
-    std::string job;
-    layer_t layer;
-    bool hasChanges;
-    std::vector<std::string> nextSteps;  // to undo and to redo, by their files
+  struct playback_t {
+    bool hadChanges;                     // before the macro
+    bool lacksSelection = false;         // older macros hold it for searches, not for commands behind them
+    std::vector<std::string> unchanged;  // the newest step at each command that has left none
   };
 
   std::string newestStep() const;  // by its file
@@ -107,7 +110,7 @@ class application_t : public uic::application_t {
   editor_t& editor_;
   std::vector<int> loops_;  // the numbered ones that run, the innermost last
   std::optional<macro_wait_t> macroWait_;
-  std::optional<before_macro_t> beforeMacro_;  // while one plays
+  std::optional<playback_t> playback_;
   std::optional<std::string> stepBeforeTool_;  // where a tool was active when the present command came
   int interactions_ = 0;
   bool isMacroCut_ = false;

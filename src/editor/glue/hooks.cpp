@@ -324,9 +324,9 @@ void hooks_t::hooksErrorShow(std::string_view text) {
   // for the board would find the dialogue in its way, and begin to act somewhere in the middle.
   application_t& application = *editor_.application;
   const bool wasRefused = application.hasFailedBefore();
-  hooksAlert(std::string(text) + "\nField: " + field, wasRefused ? alert_t::information : alert_t::error);
   const std::string next = editor_.interpreter->macros().nextEntry();
   if (!wasRefused && !next.empty() && next.find("dlg_") == next.npos) application.cutMacro();
+  hooksAlert(std::string(text) + "\nField: " + field, wasRefused ? alert_t::information : alert_t::error);
 }
 
 void hooks_t::hooksAlert(std::string_view text, alert_t kind) {

@@ -25,13 +25,11 @@ namespace kavit::editor {
 
 namespace {
 
-// Something could not be read that the board was to get, or not be written that the user asked for.
-bool tellsOfInput(int number) {
-  constexpr int NUMBERS[] = {9250002, 9250036, 9250037, 9250068, 9250069, 9250070, 9250071, 9250072, 9250073};
-  return std::ranges::find(NUMBERS, number) != std::end(NUMBERS);
-}
-bool tellsOfOutput(int number) {
-  constexpr int NUMBERS[] = {9250055, 9250056, 9250062, 9250065, 9250066, 9250102};
+// Something could not be read that the board was to get, or not be written that the user asked for. A
+// footprint file that is not there counts only where it is chosen: settings may name one that nobody needs.
+bool tellsOfFailure(int number) {
+  constexpr int NUMBERS[] = {9250002, 9250036, 9250037, 9250069, 9250070, 9250071, 9250072,
+                             9250073, 9250055, 9250056, 9250062, 9250065, 9250066, 9250102};
   return std::ranges::find(NUMBERS, number) != std::end(NUMBERS);
 }
 
@@ -97,8 +95,7 @@ void user_t::resumeRedraw(bool repaint) {
 }
 
 void user_t::showMessage(message_kind_t kind, int number, std::string_view text) {
-  if (tellsOfInput(number)) editor_.application->noteFileFailure();
-  if (tellsOfOutput(number)) editor_.application->fileFailed = true;
+  if (tellsOfFailure(number)) editor_.application->hasFailed = true;
   ++boxesShown_;
   // What holds for one item may hold for hundreds.
   if (std::ranges::count(saidInOperation_, text) > 0) return;
@@ -119,10 +116,6 @@ bool user_t::ask(int, std::string_view text) {
     return false;
   }
   const uif::held_input_t meantForLater;
-  return askYesOrNo(text);
-}
-
-bool user_t::askYesOrNo(std::string_view text) {
   UIFresourceId_t picked = UIF_NONE;
   UIFprompt(UIF_WARNING_ICON, text, "Yes", "No", std::nullopt, UIF_PROMPT_BUTTON_2, picked);
   selectGraphicsView();

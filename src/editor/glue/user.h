@@ -26,8 +26,6 @@ class user_t : public user_interface_t {
   bool ask(int number, std::string_view text) override;
   void refresh() override;
   bool confirmStop() override;
-  // Also while a macro plays.
-  static bool askYesOrNo(std::string_view text);
 
   int boxesShown() const { return boxesShown_; }  // so far, for tools
   // Under the busy cursor. A box or the stop dialogue may be waiting meanwhile.

@@ -41,7 +41,7 @@ void requestLoadJob(editor_t& editor, const std::string& name, bool& done, int& 
   done = status == JOB_LOADED;
   if (done && replaces) requestCloseJob(editor);
   if (done) editor.peers->ask("CEDjobLoading", name, done, status);
-  if (!done) editor.application->noteFileFailure();
+  if (!done) editor.application->noteDesignFailure();
   UIFrefreshWidgets(MAIN_WINDOW);
   dspFlushAndSync();
 }

@@ -71,7 +71,7 @@ bool shared_macros_t::CEDexecuteMacro(const std::string& name) {
     running = CEDhitExecuteMacro(name);
   else
     CEDhitExecuteMacroError(name, MACRO_CANNOT_OPEN);
-  if (!running) editor_.application->noteFileFailure();
+  if (!running) editor_.application->hasFailed = true;
   return running;
 }
 

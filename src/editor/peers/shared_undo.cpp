@@ -81,21 +81,13 @@ void shared_undo_t::cancel(const std::string& name) {
   if (wasOpen) end(name);  // the peers' operations are still open
 }
 
-// Where a command of a macro finds nothing to do, the Undo recorded behind it has no step, and would take the
-// user's. A tool that is still active leaves its step first. With peers, what it did may be theirs alone.
-bool shared_undo_t::isOfMacro(const std::vector<undo_step_t>& steps, const char* otherwise) {
-  if (!isLocal() || !editor_.interpreter->UICinEventMacro()) return true;
-  endActiveTool(store_.design());
-  if (!editor_.application->isBeforeMacro(steps)) return true;
-  if (std::string& first = editor_.application->errorInMacro; first.empty()) first = otherwise;
-  return false;
+void shared_undo_t::noteUnchanged() {
+  editor_.application->noteUnchanged();
 }
 
 // Alone, the newest step is meant, whatever level it was given while there were peers.
 void shared_undo_t::undo() {
-  if (editor_.application->hasDroppedTool() || undoing > 0 ||
-      !isOfMacro(store_.undoSteps(), "Undo: macro had changed nothing"))
-    return;
+  if (undoing > 0 || editor_.application->hasDroppedTool() || editor_.application->passesUndoOver()) return;
   const scoped_value_t running(undoing, 1);
   const int wanted = level();
   if (!isLocal())
@@ -105,7 +97,7 @@ void shared_undo_t::undo() {
 }
 
 void shared_undo_t::redo() {
-  if (redoing > 0 || !isOfMacro(store_.redoSteps(), "Redo: macro had undone nothing")) return;
+  if (redoing > 0) return;
   const scoped_value_t running(redoing, 1);
   const int wanted = CEDgetNextUndoLevel();
   if (!isLocal())

@@ -37,6 +37,7 @@ class shared_undo_t : public undo_coordinator_t {
   void undo() override;
   void redo() override;
   int level() override;
+  void noteUnchanged() override;
   int CEDgetNextUndoLevel();
   // The oldest level that all programs still keep.
   int CEDgetUndoLevel();
@@ -62,7 +63,6 @@ class shared_undo_t : public undo_coordinator_t {
  private:
   bool isLocal() const;
   bool isReplaying() const { return undoing > 0 || redoing > 0; }
-  bool isOfMacro(const std::vector<undo_step_t>& steps, const char* otherwise);
 
   editor_t& editor_;
   int operationLevel_ = 0;  // of the editor's own outermost operation

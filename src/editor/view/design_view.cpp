@@ -75,7 +75,12 @@ void design_view_t::designClosing() {
   editedColours.reset();
   keptView_.reset();
   if (playback_) playback_->own.reset();
+  currentLayerChanged();
+}
+
+void design_view_t::currentLayerChanged() {
   damage_.addEverything();
+  if (playback_) playback_->layer.reset();
 }
 
 void design_view_t::itemAdded(item_t& item) {
@@ -238,7 +243,7 @@ void design_view_t::showFirstView(const box_t& designWindowBox) {
 }
 
 void design_view_t::setViewRect(const box_t& box) {
-  if (playback_) playback_ = {.movedByCommand = true};
+  if (playback_) playback_ = {.movedByCommand = true, .layer = playback_->layer};
   moveView(box);
 }
 
@@ -250,7 +255,7 @@ void design_view_t::moveView(const box_t& box) {
 }
 
 void design_view_t::playBack(const std::optional<box_t>& recordedView) {
-  if (!playback_) playback_.emplace();
+  if (!playback_) playback_ = {.layer = static_cast<layer_t>(design_.layers.current())};
   if (!recordedView || recordedView == playback_->recorded) return;
   if (!playback_->first) playback_->first = recordedView;
   playback_->recorded = recordedView;
@@ -273,9 +278,16 @@ void design_view_t::showViewForPicture() {
   playback_->recorded == playback_->first ? showOwnView() : showRecordedView();
 }
 
-void design_view_t::endPlayback() {
-  const std::optional<playback_t> ended = std::exchange(playback_, std::nullopt);
-  if (ended && ended->own && *ended->own != viewBox()) moveView(*ended->own);
+std::optional<layer_t> design_view_t::endPlayback() {
+  const playback_t ended = std::exchange(playback_, std::nullopt).value_or(playback_t());
+  if (ended.own && *ended.own != viewBox()) moveView(*ended.own);
+  return ended.layer;
+}
+
+void design_view_t::showFirstLayer() {
+  const std::optional<layer_t> own = playback_ ? playback_->layer : std::nullopt;
+  setCurLayer(design_, layerIndex(design_.layers, 1));
+  if (playback_) playback_->layer = own;
 }
 
 // Only when it has moved: settings that were just read hold a view that is yet to be shown.

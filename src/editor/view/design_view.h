@@ -72,7 +72,9 @@ class design_view_t final : board_view_t, design_events_t {
   void showRecordedView();
   // The user's own, unless the view was moved while recording.
   void showViewForPicture();
-  void endPlayback();
+  // Gives the layer that was current before, unless the macro has led to another.
+  std::optional<layer_t> endPlayback();
+  void showFirstLayer();  // with which every macro begins
   // The view follows a pointer at its edge while this and the option `autopan` are both on.
   void setAutoScroll(bool wanted);
 
@@ -82,6 +84,7 @@ class design_view_t final : board_view_t, design_events_t {
   struct playback_t {
     std::optional<box_t> first, recorded, own;
     bool isShown = false, movedByCommand = false;
+    std::optional<layer_t> layer = {};  // the user's own
   };
 
   coord_t pickTolerance(const design_t& design) const override;
@@ -95,7 +98,7 @@ class design_view_t final : board_view_t, design_events_t {
   void itemRemoved(item_t& item) override;
   void itemLooksChanged(item_t& item) override { itemAdded(item); }
   void overlayChanged() override { overlayChanged_ = true; }
-  void currentLayerChanged() override { damage_.addEverything(); }
+  void currentLayerChanged() override;
   void shownLayersChanged() override { damage_.addEverything(); }
   void optionsChanged() override { setAutoScroll(autoScrollWanted_); }
   void designLoaded() override;

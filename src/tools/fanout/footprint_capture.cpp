@@ -75,7 +75,8 @@ bool isSameFile(const std::string& a, const std::string& b) {
 
 }  // namespace
 
-bool writeFootprints(design_t& design, footprint_options_t& options, const std::function<bool()>& mayWrite) {
+bool writeFootprints(design_t& design, footprint_options_t& options,
+                     const std::function<bool()>& mayReplace) {
   const command_scope_t command(design, "Footprint Writing");
   footprint_table_t table;
   if (!options.fileName.empty()) {
@@ -98,8 +99,7 @@ bool writeFootprints(design_t& design, footprint_options_t& options, const std::
     showMessage(9250057, "Output footprints filename has not been defined.");
     return false;
   }
-  // A new file could be one that some program runs.
-  if ((fileExists(options.outName) || !options.isOutNameChosen) && !mayWrite()) return false;
+  if (fileExists(options.outName) && !mayReplace()) return false;
   if (!writeFootprintFile(options.outName, table)) return false;
   options.storeFootFileName(options.outName);
   return true;

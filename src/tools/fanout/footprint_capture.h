@@ -9,8 +9,8 @@ class footprint_options_t;
 struct design_t;
 
 // They are merged with the footprint file and written to the output file, which is the footprint file from
-// then on. `mayWrite` is asked when that exists, or when the user has not chosen it. True when they were
+// then on. `mayReplace` is asked when that exists. True when they were
 // written.
-bool writeFootprints(design_t& design, footprint_options_t& options, const std::function<bool()>& mayWrite);
+bool writeFootprints(design_t& design, footprint_options_t& options, const std::function<bool()>& mayReplace);
 
 }  // namespace kavit

@@ -64,8 +64,7 @@ settings_section_t footprint_options_t::section() {
                         {file, quotedSetting("footvianame", viaName), length("footlength1", length1),
                          length("footlength2", length2), layer("footlayer1", layer1),
                          layer("footlayer2", layer2), yesNoSetting("footabsinc", lengthBetweenCentres),
-                         yesNoSetting("footgridun", viasOffGrid), quotedSetting("footoutname", outName)},
-                        [this] { isOutNameChosen = false; });
+                         yesNoSetting("footgridun", viasOffGrid), quotedSetting("footoutname", outName)});
 }
 
 }  // namespace kavit

@@ -21,7 +21,6 @@ class footprint_options_t final : design_events_t {
 
   // Empty when not set, and again when the design closes.
   std::string fileName, outName;
-  bool isOutNameChosen = false;      // by the user; else it came with the board
   std::string viaName;               // instead of the net's own via
   coord_t length1 = 0, length2 = 0;  // of pads without a footprint; in a row they take turns if both are set
   layer_t layer1 = 0, layer2 = 0;    // when both are set, vias span at least these
