@@ -10,9 +10,10 @@
 #include "batch/route_control_file.h"
 #include "batch/status_record.h"
 #include "design/interaction/selection.h"
-#include "design/job/lock_file.h"
+#include "design/job/job_files.h"
 #include "design/job/open_design.h"
 #include "runtime/failures/failure.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/replaced_file.h"
 #include "runtime/files/token_file.h"
 #include "runtime/program/program_options.h"
@@ -51,9 +52,9 @@ void requirePlaceForResults(const batch_files_t& files) {
   if (isSameFile(results, files.control) || isSameFile(results, programOptions().costFileName) ||
       isSameFile(results, settingsFileOf(files.design)))
     refuse(": the results would replace a file that the job is read from");
-  if (isLocked(results))
-    refuse(": somebody has this design open in an editor. " + adviceOnLock(results) + ".");
-  const replaced_file_t trial(results, DESIGN_FILE_ERRORS);
+  const bool goBeside = !mayReplace(results, files.design);
+  const replaced_file_t trial(goBeside ? freeNameBeside(results, "results") : results, DESIGN_FILE_ERRORS,
+                              files.design);
 }
 
 // Names may have a width and a "$" in front. Who does not know that asks for "*$NAME" and for "NAME".

@@ -5,7 +5,6 @@
 #include "design/design.h"
 #include "design/file/write_design.h"
 #include "design/job/job_files.h"
-#include "design/job/lock_file.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_rights.h"
 
@@ -14,22 +13,11 @@ namespace kavit {
 void job_results_t::save() {
   saved_as_fixed_t savedAsFixed;
   if (fixLetter_ == 'F') savedAsFixed = [](const net_t& net) { return net.selected; };
-  lock_file_t lock;  // from the last look at the file until it is ours: another run may end just then
-  std::string hindrance;
-  const auto mayReplace = [&] {
-    hindrance = whatHinders(lock);
-    return hindrance.empty();
-  };
-  while (!writeRifFile(design_, path_, savedAsFixed, mayReplace)) goBeside(hindrance);
+  if (!mayReplace(path_, design_.path)) goBeside("it is not yours to replace");
+  const auto isAsBefore = [&] { return !fileExists(path_) || fileState(path_) == before_; };
+  while (!writeRifFile(design_, path_, savedAsFixed, isAsBefore)) goBeside("somebody has saved it meanwhile");
   before_ = fileState(path_);
   isSaved_ = true;
-}
-
-std::string job_results_t::whatHinders(lock_file_t& lock) const {
-  if (lock.take(path_) == lock_result_t::foreign) return "somebody else has it open or is saving it";
-  if (!isForSamePeople(path_, design_.path)) return "it belongs to somebody who cannot change the design";
-  if (fileExists(path_) && fileState(path_) != before_) return "somebody has saved it meanwhile";
-  return {};
 }
 
 void job_results_t::goBeside(const std::string& hindrance) {

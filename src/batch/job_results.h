@@ -11,7 +11,6 @@
 namespace kavit {
 
 struct design_t;
-class lock_file_t;
 
 class job_results_t {
  public:
@@ -28,13 +27,11 @@ class job_results_t {
   bool isSaved() const { return isSaved_; }
   // The errors of the pass that was kept, and what it left open.
   std::pair<int, int> best() const { return {leastErrors_, leastFailed_}; }
-  // False when somebody else has opened or saved the file meanwhile. The results then go beside it, under a
-  // name that the user is told.
+  // False when the file is not the user's to replace or somebody has saved it meanwhile. The results then go
+  // beside it, under a name that the user is told.
   bool areInPlace() const { return path_ == named_; }
 
  private:
-  // Why the results may not take the file's place, in words. When they may, the lock is held.
-  std::string whatHinders(lock_file_t& lock) const;
   void goBeside(const std::string& hindrance);
 
   design_t& design_;

@@ -11,7 +11,6 @@
 #include "bulkrun/old_files.h"
 #include "bulkrun/routing_flaws.h"
 #include "design/job/left_changes.h"
-#include "design/job/lock_file.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_names.h"
@@ -38,12 +37,6 @@ bool checkJobName(session_t& session, std::string& name) {
     return session.showError("The job specifier must have the extension '.rif'");
   name.resize(name.size() - extension.size());
   return true;
-}
-
-// An editor that has it open would save its own state over what is written now.
-bool isFree(session_t& session, const std::string& design) {
-  return !isLocked(design) || session.showError("Somebody has this design open in an editor\r\n'" + design +
-                                                "'.\r\n" + adviceOnLock(design) + ".");
 }
 
 std::string targetOfSave(const session_t& session, const std::string& name) {
@@ -141,7 +134,7 @@ void setJob(session_t& session, const std::string& name) {
   if (name == session.parameters.job) return;
   session.parameters.job = name;
   if (resultsAreNewer(name)) session.writeReportLine("A later modified version of this job exists.");
-  if (const std::string results = name + ".oif"; !isForSamePeople(results, name + ".rif"))
+  if (const std::string results = name + ".oif"; isStrangers(results, name + ".rif"))
     session.writeReportLine(results + STRANGERS_FILE);
 }
 
@@ -166,7 +159,6 @@ bool checkSave(session_t& session, std::string& name) {
 void saveJob(session_t& session, const std::string& name) {
   const std::string job = session.parameters.job, design = job + ".rif", results = job + ".oif";
   const std::string target = targetOfSave(session, name);
-  if (!isFree(session, target)) return;
   if (target != design) return saveCopy(session, hasResults(job) ? results : design, name);
   if (!hasResults(job)) {
     session.writeReportLine("There are no results to save.");
@@ -196,7 +188,7 @@ void generateJob(session_t& session, const std::string& names) {
   const std::vector<std::string> words = wordsOf(names);
   const std::string source = words[0], design = words.back() + ".rif";
   layout::layout_t read;
-  if (session.requireFile(source) && isFree(session, design) && session.confirmOverwrite(design) &&
+  if (session.requireFile(source) && session.confirmOverwrite(design) &&
       readLayoutOrTell(session, source, read) && keepOldInStrategy(session, design) &&
       succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design, source); }))
     session.ownFiles.add(design);

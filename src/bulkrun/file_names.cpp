@@ -12,7 +12,6 @@
 #include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/files/replaced_file.h"
-#include "runtime/files/trusted_file.h"
 #include "runtime/system/environment.h"
 
 namespace kavit::bulkrun {
@@ -97,7 +96,7 @@ std::optional<int> designVersionOf(const std::string& path) {
 }
 
 bool hasResults(const std::string& job) {
-  return designVersionOf(job + ".oif").has_value() && isForSamePeople(job + ".oif", job + ".rif");
+  return designVersionOf(job + ".oif").has_value() && !isStrangers(job + ".oif", job + ".rif");
 }
 
 bool resultsAreNewer(const std::string& job) {
@@ -108,7 +107,7 @@ bool resultsAreNewer(const std::string& job) {
 
 std::string temporaryPlace() {
   const std::string named = environmentPath("TEMP");
-  return fileExists(named) && keepsFiles(named) ? named : temporaryDirectory();
+  return fileExists(named) ? named : temporaryDirectory();
 }
 
 temporary_file_t::temporary_file_t(std::string directory, bool keep) : keep_(keep) {

@@ -36,7 +36,7 @@ void markResultsNewer(const std::string& job) {
 }
 
 bool canTakeResults(const std::string& job) {
-  return !isWriteProtected(job + ".oif") && isForSamePeople(job + ".oif", job + ".rif");
+  return mayReplace(job + ".oif", job + ".rif");
 }
 
 }  // namespace

@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "runtime/files/file_names.h"
-#include "runtime/files/file_rights.h"
 #include "runtime/program/log.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/characters.h"
@@ -45,8 +44,7 @@ void session_t::openReportFile(const std::string& name) {
   if (name.empty()) return;
   // Whoever may use the job may add to its report.
   const std::string design = withoutExtension(name) + ".rif";
-  errno = EACCES;
-  if (isForSamePeople(name, design)) report_ = openToAppend(name, design);
+  report_ = openToAppend(name, design);
   if (report_.get() < 0 && std::exchange(refusedReport_, name) != name) reportNoPermission(name, errno);
 }
 

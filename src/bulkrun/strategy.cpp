@@ -3,8 +3,8 @@
 #include "bulkrun/commands.h"
 #include "bulkrun/file_names.h"
 #include "runtime/files/file_names.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
-#include "runtime/files/trusted_file.h"
 
 namespace kavit::bulkrun {
 
@@ -38,8 +38,11 @@ bool requireInteractive(session_t& session) {
 }
 
 bool checkView(session_t& session, std::string& name) {
-  return requireInteractive(session) && session.resolveFileName(name, STRATEGY_FILES, true) &&
-         openBatchFile(session, nameOrJob(session, name));
+  if (!requireInteractive(session) || !session.resolveFileName(name, STRATEGY_FILES, true)) return false;
+  const std::string& job = session.parameters.job;
+  if (name.empty() && isStrangers(job + ".rtr", job + ".rif"))
+    return session.showError(job + ".rtr" + STRANGERS_FILE);
+  return openBatchFile(session, nameOrJob(session, name));
 }
 
 void viewStrategy(session_t& session, const std::string& name) {
@@ -101,7 +104,7 @@ void endStrategy(session_t& session) {
 void runDefaultStrategy(session_t& session) {
   std::string name = "defaults.rtr";
   // Nobody has asked for it, so one that others have put here is not run.
-  if (fileExists(name) && !isTrusted({}, name)) {
+  if (fileExists(name) && !isTrusted(name)) {
     session.writeReportLine(name + PASSED_OVER);
     name = session.programs + "/USER/" + name;
   }

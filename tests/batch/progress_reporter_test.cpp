@@ -1,7 +1,6 @@
 #include "batch/progress_reporter.h"
 
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include "design/design_texts.h"
@@ -116,38 +115,26 @@ TEST_F(ProgressReporter, WhatFollowsARunGoesOnFromItsBestPass) {
   EXPECT_EQ(routing.tracks.front().edge.end.y - pad.y, 254000);
 }
 
-TEST_F(ProgressReporter, ResultsGoBesideAFileThatSomebodyElseHasOpenedOrSaved) {
+TEST_F(ProgressReporter, ResultsGoBesideAFileThatSomebodyElseHasSavedOrOwns) {
   loadBoard();
-  for (const char* taken : {"out.rif", "out.rlk"}) {
-    std::filesystem::remove(scratch.file("out.rif"));
-    job_results_t own(design, scratch.file("out.rif"), {}, 'U');
-    own.save();
-    own.save();
-    EXPECT_TRUE(own.areInPlace());
-    scratch.write(taken, "theirs");
-    const std::string theirs = scratch.read("out.rif");
-    own.save();
-    own.save();
-    EXPECT_FALSE(own.areInPlace());
-    EXPECT_EQ(scratch.read("out.rif"), theirs);
-    EXPECT_TRUE(scratch.read("out-results.rif").starts_with(".rif"));
-  }
-  EXPECT_TRUE(std::filesystem::exists(scratch.file("out-results2.rif"))) << "the first is the other run's";
-}
+  job_results_t own(design, scratch.file("out.rif"), {}, 'U');
+  scratch.write("out.rlk", "");  // to look at it in an editor takes nothing away
+  own.save();
+  own.save();
+  EXPECT_TRUE(own.areInPlace());
+  scratch.write("out.rif", "theirs");
+  own.save();
+  own.save();
+  EXPECT_FALSE(own.areInPlace());
+  EXPECT_EQ(scratch.read("out.rif"), "theirs");
+  EXPECT_TRUE(scratch.read("out-results.rif").starts_with(".rif"));
 
-TEST_F(ProgressReporter, OfTwoRunsThatEndTogetherOneGoesBeside) {
-  loadBoard();
-  for (int ends = 0; ends < 20; ++ends) {
-    std::filesystem::remove(scratch.file("out.rif"));
-    const pid_t other = ::fork();
-    ASSERT_GE(other, 0);
-    job_results_t own(design, scratch.file("out.rif"), {}, 'U');
-    own.save();
-    if (other == 0) ::_exit(own.areInPlace() ? 1 : 0);
-    int otherIsInPlace = 0;
-    ASSERT_EQ(::waitpid(other, &otherIsInPlace, 0), other);
-    EXPECT_NE(own.areInPlace(), WEXITSTATUS(otherIsInPlace) == 1);
-  }
+  ::chmod(scratch.file("").c_str(), 01777);
+  if (::chown(scratch.file("out.rif").c_str(), 54321, 54321) != 0) GTEST_SKIP() << "only root can";
+  job_results_t others(design, scratch.file("out.rif"), fileState(scratch.file("out.rif")), 'U');
+  others.save();
+  EXPECT_EQ(scratch.read("out.rif"), "theirs");
+  EXPECT_TRUE(fileExists(scratch.file("out-results2.rif"))) << "the first is the other run's";
 }
 
 }  // namespace

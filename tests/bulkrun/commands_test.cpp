@@ -307,13 +307,6 @@ TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {
   run({"job a", "single", "save b", "mitre", "save"});
   EXPECT_EQ(folder.read("a.rif"), ".rif 6 design++");
   for (const char* name : {"a.rif", "b.rif", "a.rep"}) EXPECT_EQ(modeOf(name), 0600u) << name;
-
-  // Nobody's work is saved over that of an editor.
-  folder.write("a.rlk", "");
-  run({"single", "save"});
-  EXPECT_EQ(folder.read("a.rif"), ".rif 6 design++");
-  EXPECT_EQ(folder.read("a.oif"), ".rif 6 design+++");
-  EXPECT_TRUE(begins(boxes, "Somebody has this design open in an editor\n'a.rif'."));
 }
 
 TEST_F(Commands, SavingKeepsADesignThatTheResultsWereNotRoutedFrom) {
@@ -360,13 +353,17 @@ TEST_F(Commands, DosTellsOfWhatCannotBeRun) {
   EXPECT_EQ(boxes, "DOS error: No such file or directory");
 }
 
-TEST_F(Commands, AStrangersFileIsNoResult) {
+TEST_F(Commands, AStrangersFileInAFolderForAllIsNoResultAndNoStrategy) {
   constexpr uid_t STRANGER = 54321;
+  ::chmod(folder.file("").c_str(), 01777);
   folder.write("a.rif", ".rif 6 design");
   folder.write("a.oif", ".rif 6 theirs");
+  folder.write("a.rtr", "effort 3\n");
   if (::chown("a.oif", STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
+  EXPECT_EQ(::chown("a.rtr", STRANGER, STRANGER), 0);
   run({"job a", "save", "save b", "discard"});
-  EXPECT_TRUE(holds(takeReport(), "a.oif is passed over"));
+  EXPECT_FALSE(executeCommand(session, "run"));
+  EXPECT_TRUE(holds(takeReport(), "a.oif is left alone"));
   EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 design.rif 6 design");
   EXPECT_EQ(folder.read("a.oif"), ".rif 6 theirs");
 }

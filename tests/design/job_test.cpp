@@ -282,8 +282,9 @@ TEST_F(Job, ChangesThatHaveNoPlaceBesideTheDesignAreFoundAgain) {
   std::filesystem::remove(left.front());
 }
 
-TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {
+TEST_F(Job, ChangesGoIntoNoFileOfAStrangerInAFolderForAll) {
   constexpr uid_t STRANGER = 54321;
+  ::chmod(scratch.file("").c_str(), 01777);
   for (const char* name : {"d.oif", "d.set"}) {
     scratch.write(name, ROUTE_A);
     if (::chown(scratch.file(name).c_str(), STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
@@ -302,8 +303,8 @@ TEST_F(Job, ChangesGoIntoNoFileOfAStranger) {
   EXPECT_EQ(editor.job.saveJob(d, true), JOB_SAVED);
   EXPECT_EQ(scratch.read("d.set"), ROUTE_A);
 
-  // Whoever can change the board is no stranger.
-  ::chmod((d + ".rif").c_str(), 0666);
+  // The owner of the board is no stranger.
+  EXPECT_EQ(::chown((d + ".rif").c_str(), STRANGER, STRANGER), 0);
   EXPECT_EQ(editor.job.saveJob(d, false), JOB_SAVED);
 }
 

@@ -255,13 +255,17 @@ TEST_F(Settings, TheDesignsSettingsOverrideThoseOfTheInstallation) {
   ::unsetenv("vmr_programs");
 }
 
-TEST_F(Settings, AStrangerSetsNothingBesideADesign) {
-  constexpr uid_t STRANGER = 54321;
+TEST_F(Settings, AColleagueSetsWhatAStrangerInAFolderForAllDoesNot) {
+  constexpr uid_t COLLEAGUE = 54321;
   scratch.write("d.set", ".set 1 .report filename \"/tmp/theirs\"");
   scratch.write("d.rif", TWO_NETS);
-  if (::chown(scratch.file("d.set").c_str(), STRANGER, STRANGER) != 0) GTEST_SKIP() << "only root can";
-  loadDesignAndSettings(design, settings, scratch.file("d.rif"));
-  EXPECT_EQ(options.report.fileName, scratch.file("d"));
+  if (::chown(scratch.file("d.set").c_str(), COLLEAGUE, COLLEAGUE) != 0) GTEST_SKIP() << "only root can";
+  for (const auto& [folder, name] :
+       {std::pair<mode_t, std::string>{0775, "/tmp/theirs"}, {01777, scratch.file("d")}}) {
+    ::chmod(scratch.file("").c_str(), folder);
+    loadDesignAndSettings(design, settings, scratch.file("d.rif"));
+    EXPECT_EQ(options.report.fileName, name);
+  }
 }
 
 }  // namespace

@@ -800,12 +800,10 @@ TEST_F(BatchRun, BrokenInputIsToldAndLeavesNoResults) {
 TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNothingElse) {
   scratch.write("job.rcf", ".rcf 2 .job F 5" + ALL);
   scratch.write("other.rif", TWO_NETS);
-  scratch.write("open.rlk", "");  // an editor has this design
   const struct {
     const char *results, *status;
   } cases[] = {{"out.rif", "./job.rcf"}, {"out.rif", "./in.rif"}, {"out.rif", "./out.rif"},
-               {"out.rif", "other.rif"}, {"job.rcf", "run.sta"},  {"open.rif", "run.sta"},
-               {"in.set", "run.sta"}};
+               {"out.rif", "other.rif"}, {"job.rcf", "run.sta"},  {"in.set", "run.sta"}};
   const std::string control = scratch.read("job.rcf");
   for (const auto& c : cases) {
     EXPECT_EQ(runFiles("job.rcf", "in.rif", c.results, c.status), 1) << c.status;
@@ -813,6 +811,7 @@ TEST_F(BatchRun, TheDesignMayBeReplacedByTheResultsButNothingElse) {
     EXPECT_EQ(scratch.read("in.rif") + scratch.read("other.rif"), TWO_NETS + TWO_NETS);
     EXPECT_EQ(scratch.read("out.rif"), "(none)");
   }
+  scratch.write("in.rlk", "");  // somebody looks at it in an editor
   EXPECT_EQ(runFiles("job.rcf", "in.rif", "in.rif", "run.sta"), 0);
   EXPECT_TRUE(holds(scratch.read("in.rif"), ".rou"));
 }

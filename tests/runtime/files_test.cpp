@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "runtime/failures/failure.h"
+#include "runtime/files/file_rights.h"
 #include "runtime/files/replaced_file.h"
 #include "runtime/system/environment.h"
 #include "support/scratch_directory.h"
@@ -112,6 +113,75 @@ TEST(ReplacedFile, IsWrittenInPlaceWhereTheFolderTakesNoOther) {
   ::chmod(scratch.file("").c_str(), 0777);
 }
 
+TEST(FileRights, WhatLiesBesideABoardIsReplacedWhereItOrItsFolderAllowsIt) {
+  constexpr uid_t COLLEAGUE = 54321, OWNER = 54322;
+  const struct {
+    mode_t folder;
+    uid_t owner;
+    mode_t mode;
+    const char* name;
+    bool isReplaced;
+  } cases[] = {
+      {0777, COLLEAGUE, 0644, "b.oif", true},  {0777, COLLEAGUE, 0600, "b.oif", false},
+      {0777, COLLEAGUE, 0444, "b.oif", false}, {0777, COLLEAGUE, 0644, "c.rif", false},
+      {0777, COLLEAGUE, 0666, "c.rif", true},  {0755, COLLEAGUE, 0644, "b.oif", false},
+      {0755, COLLEAGUE, 0666, "b.oif", true},  {01777, COLLEAGUE, 0666, "b.oif", false},
+      {01777, OWNER, 0666, "b.oif", true},     {01777, OWNER, 0644, "b.oif", false},
+      {01770, COLLEAGUE, 0666, "b.oif", true},
+  };
+  for (const auto& c : cases) {
+    const scratch_directory_t scratch;
+    const std::string file = scratch.file(c.name), board = scratch.file("b.rif");
+    scratch.write("b.rif", "");
+    scratch.write(c.name, "old");
+    if (::chown(file.c_str(), c.owner, 65534) != 0) GTEST_SKIP() << "only root can";
+    EXPECT_EQ(::chown(board.c_str(), OWNER, 65534), 0);
+    EXPECT_EQ(::chown(scratch.file("").c_str(), 0, ::getegid()), 0);
+    ::chmod(file.c_str(), c.mode);
+    ::chmod(scratch.file("").c_str(), c.folder);
+    const ordinary_user_t user;
+    EXPECT_EQ(mayReplace(file, board), c.isReplaced) << std::oct << c.folder << c.owner << c.mode << c.name;
+    const descriptor_t added = openToAppend(file, board);
+    EXPECT_EQ(added.get() >= 0 && writeWhole(added.get(), "er"), c.isReplaced);
+    EXPECT_TRUE(!c.isReplaced || scratch.read(c.name) == "older");
+    EXPECT_EQ(modeOf(file), c.mode);
+  }
+}
+
+TEST(FileRights, WhatRunsUnaskedBelongsToTheUserRootOrTheOwnerOfHome) {
+  constexpr uid_t STRANGER = 54321, OWNER = 54322;
+  const scratch_directory_t scratch, home;
+  scratch.write("machine", "");
+  ::setenv("HOME", home.file("").c_str(), 1);
+  if (::chown(home.file("").c_str(), OWNER, OWNER) != 0) GTEST_SKIP() << "only root can";
+  ::chmod(scratch.file("").c_str(), 0777);
+  const std::string file = scratch.file("machine"), link = scratch.file("link");
+  ASSERT_EQ(::symlink("machine", link.c_str()), 0);
+  for (const auto& [owner, mode, isTaken] : {std::tuple{0u, 0664u, true},
+                                             {65534u, 0664u, true},
+                                             {OWNER, 0660u, true},
+                                             {STRANGER, 0644u, false},
+                                             {0u, 0666u, false}}) {
+    EXPECT_EQ(::chown(file.c_str(), owner, STRANGER), 0);
+    ::chmod(file.c_str(), mode);
+    const ordinary_user_t user;
+    EXPECT_EQ(isTrusted(file), isTaken) << owner;
+    EXPECT_EQ(isTrusted(link), isTaken) << owner;
+  }
+  ::chmod(file.c_str(), 0644);
+  EXPECT_EQ(::lchown(link.c_str(), STRANGER, STRANGER), 0);
+  EXPECT_FALSE(isTrusted(link));
+  // What stands for a missing HOME is no home.
+  EXPECT_EQ(::chown(file.c_str(), OWNER, OWNER), 0);
+  EXPECT_TRUE(isTrusted(file));
+  ::setenv("HOME", ".", 1);
+  EXPECT_EQ(::chown(scratch.file("").c_str(), OWNER, OWNER), 0);
+  const fs::path before = fs::current_path();
+  fs::current_path(scratch.file(""));
+  EXPECT_FALSE(isTrusted("machine"));
+  fs::current_path(before);
+}
+
 TEST(ReplacedFile, IsForThoseWhoMayUseTheFileThatItBelongsTo) {
   const scratch_directory_t scratch;
   scratch.write("board", "");
@@ -174,11 +244,6 @@ TEST(Files, TemporaryNamesCountUpAndSkipWhatIsTaken) {
   char digits[8];
   std::snprintf(digits, sizeof digits, "%05d", static_cast<int>(getpid() % 100000));
   EXPECT_EQ(first.substr(first.size() - 5), digits);
-  // There others could put something in the place of a file.
-  fs::permissions(scratch.file(""), fs::perms::all);
-  EXPECT_EQ(temporaryDirectory(), "/tmp");
-  fs::permissions(scratch.file(""), fs::perms::all | fs::perms::sticky_bit);
-  EXPECT_EQ(temporaryDirectory() + "/", scratch.file(""));
   ::unsetenv("TMPDIR");
 }
 

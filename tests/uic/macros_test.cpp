@@ -93,18 +93,6 @@ TEST_F(Macros, OfAListRunLastNamedFirstUpToOneThatIsMissing) {
   EXPECT_TRUE(ends(said, "missing.rmc;b1;b2;a1;a2;end;"));
 }
 
-TEST_F(Macros, ThatOthersCanWriteSayWhyTheyAreNotPlayed) {
-  const std::string home = std::filesystem::path(directory.file(".")).parent_path();
-  ::setenv("HOME", home.c_str(), 1);
-  ::setenv("vmr_macros_local", home.c_str(), 1);
-  directory.write("m.rmc", "msg a");
-  EXPECT_TRUE(player.runEventMacroFile("m"));
-  EXPECT_EQ(session.give({}), "a;");
-  ::chmod(directory.file("m.rmc").c_str(), 0666);
-  EXPECT_FALSE(player.runEventMacroFile("m"));
-  EXPECT_TRUE(begins(session.give({}), directory.file("m.rmc") + " is passed over: others can write it"));
-}
-
 TEST_F(Macros, GiveUpAnEntryThatNobodyTakes) {
   const auto tries = [&] { return std::ranges::count(std::exchange(session.errors, ""), '\n'); };
   replay("unknown");

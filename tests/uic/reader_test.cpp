@@ -97,8 +97,8 @@ TEST(Reader, LooksForTheFileBelowHomeAndThenAmongThePrograms) {
   EXPECT_EQ(read(), "installed;");
   home.write("some.atn", mainWith("( prolog " + note("own") + " )"));
   EXPECT_EQ(read(), "own;");
-  // What others may have put there can run commands.
-  std::filesystem::permissions(home.file(""), std::filesystem::perms::all);
+  // What others can write could run their commands.
+  std::filesystem::permissions(home.file("some.atn"), std::filesystem::perms::all);
   EXPECT_EQ(read(), "installed;");
 }
 

@@ -33,12 +33,6 @@ constexpr size_t SHORTEST_PATH = 5;
   throw failure_t(JOB_LOCKED, path + ": " + MIOgetMessage(9250100, "Somebody else has this design open."));
 }
 
-// What is private in a design is to stay with those who may change it.
-void requireNoStrangersFile(const std::string& path, const design_t& design, const std::string& advice = {}) {
-  if (!isForSamePeople(path, design.rightsModel()))
-    throw failure_t(JOB_NOT_SAVED, path + " belongs to somebody who cannot change this design." + advice);
-}
-
 // With the reason as a second line.
 void tellFailure(int number, std::string_view text, const failure_t& failure) {
   failureMessage(failure.text());
@@ -81,7 +75,8 @@ job_status_t job_t::lockFor(const std::string& path, lock_file_t& lock) {
   reason_.clear();
   switch (lock.take(path)) {
     case lock_result_t::foreign:
-      reason_ = "Another editor has it open. " + adviceOnLock(path) + " and open it again.";
+      reason_ = "Another editor has it open. If nobody is working on it, delete " + lockPathOf(path) +
+                " and open it again.";
       return JOB_LOCKED;
     case lock_result_t::failed:
       reason_ = std::strerror(errno);
@@ -189,7 +184,6 @@ save_result_t job_t::saveJob(const std::string& job, bool full) {
 
 void job_t::saveDelta(const std::string& path) {
   if (isLocked(path) && !lock_.isFor(path)) failLocked(path);
-  requireNoStrangersFile(path, design_, "\nSave the changes under another name.");
   writeDeltaFile(design_, path);
   forgetLeftChanges(path);
 }
@@ -237,7 +231,6 @@ void job_t::saveDesign(const std::string& path, const design_name_t& name) {
 // Losing a choice of the user must not lose the design.
 bool job_t::writeSettings(const std::string& path) const {
   try {
-    requireNoStrangersFile(path, design_);
     settings_.writeSettingsFile(path, design_.rightsModel());
     return true;
   } catch (const failure_t& failure) {
@@ -306,8 +299,7 @@ void job_t::saveDeltaOnExit() const {
     if (isSaved(*design_.unassignedNet)) changes.nets.emplace_back();
     std::string delta = withoutExtension(design_.path) + ".oif";
     // What an editor before this one has left may still be wanted, and a batch job goes on from its results.
-    if (!leftChanges_.empty() || isDesignFile(delta) || !isForSamePeople(delta, design_.rightsModel()) ||
-        !isForSamePeople(delta + ".old", design_.rightsModel()))
+    if (!leftChanges_.empty() || isDesignFile(delta) || !kavit::mayReplace(delta, design_.rightsModel()))
       delta = freeNameBeside(delta, "changes");
     // A delta that the user saved must survive.
     if (saveTo(delta, changes, true)) return;

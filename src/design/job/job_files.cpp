@@ -5,7 +5,6 @@
 #include <string_view>
 #include <unistd.h>
 
-#include "design/job/lock_file.h"
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
 #include "runtime/text/characters.h"
@@ -81,8 +80,7 @@ std::string freeNameBeside(const std::string& path, const std::string& word) {
   const std::string name = withoutExtension(path) + "-" + word,
                     extension = path.substr(withoutExtension(path).size());
   std::string beside = name + extension;
-  for (int number = 2; fileExists(beside) || isLocked(beside); ++number)
-    beside = name + std::to_string(number) + extension;
+  for (int number = 2; fileExists(beside); ++number) beside = name + std::to_string(number) + extension;
   return beside;
 }
 

@@ -25,7 +25,7 @@ bool holdsChanges(const std::string& path) {
   return file >> keyword >> next && keyword == ".rif" && next.starts_with('.');
 }
 
-// b.oif, or where that is a stranger's b-changes.oif, b-changes2.oif and so on.
+// b.oif, or where that is taken b-changes.oif, b-changes2.oif and so on.
 bool isNamedFor(std::string_view design, std::string_view file) {
   if (!file.starts_with(design) || !file.ends_with(".oif")) return false;
   file.remove_prefix(design.size());
@@ -51,7 +51,7 @@ void collectNewer(const std::string& designPath, const fs::path& folder, Conditi
     if (!isWanted(name)) continue;
     std::error_code gone;
     const fs::file_time_type written = fs::last_write_time(path, gone);
-    if (!gone && written > saved && isForSamePeople(path, designPath) && holdsChanges(path))
+    if (!gone && written > saved && !isStrangers(path, designPath) && holdsChanges(path))
       found.push_back(path);
   }
 }

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "runtime/files/file_names.h"
-#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 
 namespace kavit {
@@ -51,12 +50,6 @@ std::string lockPathOf(const std::string& designPath) {
 
 bool isLocked(const std::string& designPath) {
   return fileExists(lockPathOf(designPath));
-}
-
-std::string adviceOnLock(const std::string& designPath) {
-  const std::string lock = lockPathOf(designPath);
-  return "If nobody is working on it, " +
-         (mayBeRemoved(lock) ? std::string() : "ask " + whoMayRemove(lock) + " to ") + "delete " + lock;
 }
 
 }  // namespace kavit

@@ -34,7 +34,5 @@ class lock_file_t {
 // Whoever reaches a design through a link finds the same lock.
 std::string lockPathOf(const std::string& designPath);
 bool isLocked(const std::string& designPath);
-// For whoever is told of a lock: what to do about one that has been left behind.
-std::string adviceOnLock(const std::string& designPath);
 
 }  // namespace kavit

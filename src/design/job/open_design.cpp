@@ -54,10 +54,10 @@ void readDesignSettings(design_t& design, const settings_t& settings) {
   clampOutlinesToExtent(design, designExtents(design));
   for (design_events_t* listener : design.listeners) listener->designLoaded();
   readIfThere(settings, settingsOfInstallation());
-  if (const std::string own = settingsFileOf(design.path); isForSamePeople(own, design.path))
-    readIfThere(settings, own);
+  if (const std::string own = settingsFileOf(design.path); isStrangers(own, design.path))
+    errorLine(own + STRANGERS_FILE);
   else
-    errorLine(own + STRANGERS_FILE);  // it could send reports of a private board to its owner
+    readIfThere(settings, own);
   if (design.rules.trackGrid != design.description.board.trackGrid)
     errorLine(settingsFileOf(design.path) + " replaces the track grid of the design");
   settings.tellAllRead();

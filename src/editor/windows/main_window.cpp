@@ -16,7 +16,6 @@
 #include "geometry/coordinate.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/files/file_names.h"
-#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/system/environment.h"
@@ -141,8 +140,7 @@ void screenDump(editor_t& editor, const design_t& design) {
   UIFflush(UIF_FLUSH_UPDATES);  // a report has closed
   flushDisplay();
   std::string picture = withoutExtension(design.path) + ".bmp";
-  if (fileExists(picture) || !isForSamePeople(picture, design.rightsModel()))
-    picture = freeNameBeside(picture, "view");
+  if (fileExists(picture)) picture = freeNameBeside(picture, "view");
   if (vscreenDump(viewport, picture, design.rightsModel()) == 1)
     editor.messageLine->note("Saved " + baseName(picture));
   else

@@ -1,5 +1,4 @@
-// Who may read and write a file that takes another's place or lies beside it, and whom a name may be trusted
-// to.
+// Whose files are taken, whose may be replaced, and who may use what takes their place.
 #pragma once
 
 #include <string>
@@ -7,29 +6,22 @@
 
 namespace kavit {
 
-// Gives a new file the rights of the one whose place it is to take. False when that leaves somebody out;
-// nobody gains any.
-bool copyRights(const std::string& from, const struct stat& status, int to);
+// For a file that is found by its name alone and can make a program run something: whether it belongs to the
+// user, to root or to the owner of HOME, and not everybody can write it.
+bool isTrusted(const std::string& path);
+constexpr const char* PASSED_OVER = " is passed over: it belongs to somebody else, or everybody can write it";
 
-// Gives a new file to those who may use the model: each may read and write it as they may the model. Its
-// owner may always write it.
-void shareLike(const std::string& model, const struct stat& status, int to);
+// In a folder that is open to all, a file or link may be a trap unless it belongs to the user, to root or to
+// the board's owner.
+bool isStrangers(const std::string& path, const std::string& board = {});
+constexpr const char* STRANGERS_FILE = " is left alone: somebody else has put it into a folder for all";
 
-// Whether what belongs to the model may go into the file. One that somebody has put there who cannot change
-// the model would show it to them, and they could take it away again.
-bool isForSamePeople(const std::string& file, const std::string& model);
-constexpr const char* STRANGERS_FILE = " is passed over: it belongs to somebody who cannot change the design";
+// Whether another file may take this place. What lies beside a board belongs to all who may write it or its
+// folder, but a design only to those who may write it.
+bool mayReplace(const std::string& path, const std::string& board = {});
 
-// Whether people or groups have been named one by one.
-bool hasAccessList(const std::string& path);
-
-// Whether the user may remove the file, or put another into its place.
-bool mayBeRemoved(const std::string& path);
-// Who may, in words: "olga or root".
-std::string whoMayRemove(const std::string& path);
-
-// In a folder that everybody can write, a link of somebody else may be a trap. The system knows the same rule
-// as fs.protected_symlinks.
-bool mayFollowLink(const std::string& link);
+// Gives a new file this mode, and the model's owner, group and access list where that is possible. Otherwise
+// it leaves people out rather than letting others in. False when somebody is left out.
+bool copyRights(const std::string& model, const struct stat& status, mode_t mode, int to);
 
 }  // namespace kavit

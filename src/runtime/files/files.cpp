@@ -165,12 +165,20 @@ descriptor_t openToAppend(const std::string& path, const std::string& model) {
   const bool exists = portStat(path, status) == 0;
   const int flags = O_WRONLY | O_APPEND | O_CLOEXEC;
   if (exists && !S_ISREG(status.st_mode)) return descriptor_t(portOpen(path, flags));
+  const std::string file = withoutLinks(path, model);
+  if (!mayReplace(file, model)) return descriptor_t();
+  if (descriptor_t open(portOpen(file, flags | O_NOFOLLOW)); open.get() >= 0) return open;
+  // Where only the folder lets the user, a copy of the file takes its place.
+  const std::optional<std::string> text = exists ? wholeFile(file) : "";
+  if (!text) return descriptor_t();
   try {
-    if (!exists) replaced_file_t(path, 0, model).commit();
+    replaced_file_t own(file, 0, model);
+    own.write(*text);
+    own.commit();
   } catch (const failure_t&) {
     return descriptor_t();
   }
-  return descriptor_t(portOpen(withoutLinks(path), flags | O_NOFOLLOW));
+  return descriptor_t(portOpen(file, flags | O_NOFOLLOW));
 }
 
 std::optional<std::string> wholeFile(const std::string& path) {
@@ -211,13 +219,13 @@ bool writeWhole(int descriptor, std::string_view content) {
   return true;
 }
 
-std::string withoutLinks(const std::string& path) {
+std::string withoutLinks(const std::string& path, const std::string& board) {
   namespace fs = std::filesystem;
   constexpr int MOST_LINKS = 40;  // as the system has it
   fs::path place = path;
   std::error_code error;
   for (int links = 0; links < MOST_LINKS && fs::is_symlink(place, error); ++links) {
-    if (!mayFollowLink(place)) return place;
+    if (isStrangers(place, board)) return place;
     place = place.parent_path() / fs::read_symlink(place, error);
   }
   const fs::path resolved = fs::weakly_canonical(fs::absolute(place, error), error);

@@ -30,17 +30,15 @@ int portRename(const std::string& from, const std::string& to, const std::string
 int portCopyFile(const std::string& from, const std::string& to);
 
 bool fileExists(const std::string& path);
-// To add to its end. One that is not there is made, and shared like `model`. -1 where replaced_file_t would
-// refuse.
+// To add to its end. One that is not there is made, and shared like `model`. -1 where mayReplace forbids it.
 descriptor_t openToAppend(const std::string& path, const std::string& model);
 // Nothing when the file cannot be opened or read to its end.
 std::optional<std::string> wholeFile(const std::string& path);
 // All that is left to read, put behind the content. Of devices only a terminal has any.
 bool readWhole(int descriptor, std::string& content);
 bool writeWhole(int descriptor, std::string_view content);
-// The file that a name leads to in the end, whether it exists yet or not. A link that mayFollowLink refuses
-// is that end.
-std::string withoutLinks(const std::string& path);
+// The file that a name leads to in the end, whether it exists yet or not. A stranger's link is that end.
+std::string withoutLinks(const std::string& path, const std::string& board = {});
 // Whether the name still stands for the open file.
 bool isFileAt(const std::string& path, int descriptor);
 

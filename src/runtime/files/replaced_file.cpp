@@ -50,23 +50,22 @@ replaced_file_t::replaced_file_t(ready_file_t ready, const std::string& target, 
 }
 
 void replaced_file_t::prepare(const std::string& ready, const std::string& model) {
-  target_ = withoutLinks(name_);  // replace the file, not a link to it
-  if (std::error_code error; std::filesystem::is_symlink(target_, error) && !mayFollowLink(target_))
-    fatalError(errorBase_ + ERROR_CREATING_FILE,
-               target_ + ": somebody else has put this link into a folder that everybody can write");
+  target_ = withoutLinks(name_, model);  // replace the file, not a link to it
+  if (isStrangers(target_, model)) fatalError(errorBase_ + ERROR_CREATING_FILE, target_ + STRANGERS_FILE);
   struct stat status;
   exists_ = portStat(name_, status) == 0;
   if (exists_ && (!S_ISREG(status.st_mode) || isOwnOutput(status))) return;
-  // A rename asks only the directory.
-  if (exists_ && ::faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) fail(ERROR_CREATING_FILE);
+  if (!mayReplace(target_, model)) fail(ERROR_CREATING_FILE);
 
   const bool belongs = !exists_ && !model.empty();
   create(ready, exists_ || belongs ? 0600 : 0666);
   if (file_.get() < 0) fail(ERROR_CREATING_FILE);
   pending_ = true;
-  if (belongs && portStat(model, status) == 0) shareLike(model, status, file_.get());
+  if (belongs && portStat(model, status) == 0)
+    copyRights(model, status, (status.st_mode & 0666) | 0600, file_.get());
   if (exists_ && canTakePlace_)
-    canTakePlace_ = copyRights(target_, status, file_.get()) && mayBeRemoved(target_);
+    canTakePlace_ = copyRights(target_, status, status.st_mode & 07777, file_.get()) ||
+                    ::faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0;
 }
 
 void replaced_file_t::create(const std::string& ready, mode_t mode) {
@@ -121,7 +120,8 @@ bool replaced_file_t::takePlace(const std::string& keepOldAs) const {
   if (!keepOldAs.empty() && fileExists(target_)) {
     // A second name keeps the target in place all the time.
     portUnlink(keepOldAs);
-    if (::link(target_.c_str(), keepOldAs.c_str()) != 0) return false;
+    if (::link(target_.c_str(), keepOldAs.c_str()) != 0 && portCopyFile(target_, keepOldAs) != 0)
+      return false;
   }
   return ::rename(path_.c_str(), target_.c_str()) == 0;
 }

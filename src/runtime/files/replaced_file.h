@@ -23,8 +23,8 @@ namespace kavit {
 class replaced_file_t {
  public:
   // Creates the empty file. What belongs to another file, as the settings of a board do, is for the same
-  // people: a target that is new is shared like `model`, and is the user's alone if that has gone. Failing
-  // throws errorBase + ERROR_CREATING_FILE.
+  // people: a target that is new gets the rights of `model`, and is the user's alone if that has gone.
+  // Failing throws errorBase + ERROR_CREATING_FILE, also where mayReplace forbids it.
   replaced_file_t(const std::string& target, int errorBase, const std::string& model = {});
   // The same with a file that is whole already and lies on the target's device. It stays if there is no
   // commit.

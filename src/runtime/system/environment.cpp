@@ -7,8 +7,6 @@
 #include <unistd.h>
 
 #include "runtime/files/file_names.h"
-#include "runtime/files/files.h"
-#include "runtime/files/trusted_file.h"
 
 namespace kavit {
 
@@ -41,8 +39,7 @@ std::string programsDirectory() {
 std::string temporaryDirectory() {
   std::string directory = environmentPath("TMPDIR");
   while (directory.size() > 1 && directory.back() == '/') directory.pop_back();
-  // Where others can put a link in a file's place, what goes into that file would go elsewhere.
-  return directory.empty() || (fileExists(directory) && !keepsFiles(directory)) ? "/tmp" : directory;
+  return directory.empty() ? "/tmp" : directory;
 }
 
 }  // namespace kavit

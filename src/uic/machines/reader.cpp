@@ -1,7 +1,8 @@
 #include "uic/machines/reader.h"
 
+#include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
-#include "runtime/files/trusted_file.h"
+#include "runtime/program/log.h"
 #include "runtime/system/environment.h"
 #include "uic/callbacks/call_check.h"
 #include "uic/machines/dump.h"
@@ -322,8 +323,11 @@ void reader_t::trace(const std::string& text) const {
 // Empty when there is none.
 std::string findResource(const std::string& name) {
   if (name.starts_with('/')) return name;  // that says which one is meant
-  for (const std::string& folder : {std::string(), UIFgetenvPath("HOME")})
-    if (std::string path = findTrustedFile(folder, name); !path.empty()) return path;
+  for (const std::string& path : {name, UIFgetenvPath("HOME") + "/" + name}) {
+    if (!fileExists(path)) continue;
+    if (isTrusted(path)) return path;
+    errorLine(path + PASSED_OVER);
+  }
   std::string installed = UIFgetenvPath("vmr_programs") + "/" + name;
   return fileExists(installed) ? installed : std::string();
 }

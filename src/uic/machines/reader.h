@@ -30,7 +30,7 @@ bool readAtnText(std::string_view text, atn_list_t& atns, const reader_setup_t& 
 // The same for the file that UICfindResourceFile finds.
 bool UICreadFile(const std::string& name, atn_list_t& atns, const reader_setup_t& setup);
 // The name itself, or else below HOME, or else below vmr_programs: wherever there is such a file. Of the
-// first two only one that findTrustedFile takes.
+// first two only one that isTrusted takes.
 std::string UICfindResourceFile(const std::string& name);
 
 struct atn_problem_t {

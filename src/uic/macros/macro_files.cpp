@@ -5,7 +5,6 @@
 
 #include "runtime/files/file_names.h"
 #include "runtime/files/files.h"
-#include "runtime/files/trusted_file.h"
 #include "runtime/system/environment.h"
 
 namespace kavit::uic {
@@ -29,13 +28,6 @@ std::string UIXmacroFilename(std::string_view name, std::string_view extension) 
   if (!extension.starts_with('.')) path += '.';
   path += extension;
   return path.find('/') == std::string::npos ? macroDirectory() + "/" + path : path;
-}
-
-std::optional<std::string> wholeMacro(const std::string& path) {
-  const std::string home = UIFgetenvPath("HOME");
-  const bool isBelowHome = path.starts_with(macroDirectory() + "/") && path.starts_with(home + "/");
-  if (isBelowHome && findTrustedFile(home, path.substr(home.size() + 1)).empty()) return std::nullopt;
-  return wholeFile(path);
 }
 
 void prepareMacroDirectory(std::string_view path) {

@@ -1,7 +1,6 @@
 // Where the macro of a name is kept.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,10 +14,6 @@ std::string UIXmacroFilename(std::string_view name, std::string_view extension);
 // The same, but an "@" in front says that the file lists the names of macros.
 std::string UIXmacroListName(std::string_view text, bool& isList, std::string_view extension);
 bool UIXcouldOpenMacro(std::string_view name, std::string_view extension);
-
-// Nothing when there is none, or when it lies below HOME and others can write it there: HOME may be the working
-// folder, and a macro does whatever its user could.
-std::optional<std::string> wholeMacro(const std::string& path);
 
 // Makes the user's folder of macros if `path` lies in it: before the first recording there is none.
 void prepareMacroDirectory(std::string_view path);

@@ -1,10 +1,7 @@
 #include "uic/macros/macro_player.h"
 
-#include <unistd.h>
-
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/files/files.h"
-#include "runtime/files/trusted_file.h"
 #include "runtime/text/line_tokens.h"
 #include "uic/events/event_table.h"
 #include "uic/macros/macro_files.h"
@@ -29,11 +26,9 @@ bool macro_player_t::runEventMacroFile(std::string_view name) {
 }
 
 bool macro_player_t::runFile(const std::string& path, int messageNumber, bool isList) {
-  const std::optional<std::string> content = wholeMacro(path);
+  const std::optional<std::string> content = wholeFile(path);
   if (!content) {
-    application_.showInformation(portAccess(path, R_OK) == 0
-                                     ? path + PASSED_OVER
-                                     : MIOgetMessage(messageNumber, "File not found.") + "\n" + path);
+    application_.showInformation(MIOgetMessage(messageNumber, "File not found.") + "\n" + path);
     return false;
   }
   if (!isList) {
