@@ -17,7 +17,6 @@
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
-#include "design/items/wire_bonds.h"
 #include "design/records/statistics.h"
 #include "design/settings/option_setters.h"
 #include "router/passes/board_score.h"
@@ -136,32 +135,13 @@ class job_runner_t {
     message.show();
   }
 
-  // Whose routing is selected.
-  std::vector<net_t*> tellFixedNets() {
-    listed_message_t message(9250125, "These nets are fixed, and stay as they are:");
-    std::vector<net_t*> fixed = selectedNets(design_);
-    std::erase_if(fixed, [](const net_t* net) { return net->fixState != net_fix_t::fixed; });
-    for (const net_t* net : fixed) message.add(net->name());
-    message.show();
-    return fixed;
-  }
-  // Their tracks and vias are held while a tool changes the others.
-  void holdFixedNets(held_items_t& held) {
-    for (const net_t* net : tellFixedNets())
-      for (item_t* item : itemsOf(*net))
-        if (isTrack(item->kind) || item->kind == item_kind_t::via) held.hold(design_, *item);
-  }
-
   void runJob() {
-    held_items_t held;
-    if (job_.letter == 'C' || job_.letter == 'W' || job_.letter == 'N') holdFixedNets(held);
     switch (job_.letter) {
       case 'F':
         return routeOnce();
       case 'M':
         return routeInPasses();
       case 'S':
-        if (job_.ospPasses <= 0) tellFixedNets();  // else it is told then
         noteLastingVias(router_, selectedNets(design_), true);
         smooth();
         return spaceOut();
@@ -349,8 +329,6 @@ class job_runner_t {
   void spaceOut() {
     if (job_.ospPasses <= 0) return;
     if (!designHasOptimumSpacings(design_)) return failureMessage("No_optimum_spacings_in_design");
-    held_items_t held;
-    holdFixedNets(held);
     design_.options.passes = job_.ospPasses;
     const std::vector<net_t*> nets = selectedNets(design_);
     tell({.optimumSpacing =
@@ -390,7 +368,7 @@ class job_runner_t {
     const auto nets = static_cast<int64_t>(selectedNets(design_).size());
     tell({.widening = stage_record_t{.firstPass = 1, .total = nets}});
     const int64_t start = elapsedCentiseconds();
-    changeWidthOfSelection(router_.push, true);
+    changeWidthOfSelection(router_.push);
     endStage(endRecord(&rcf_status_t::widening, 1,
                        {.length = selectedTrackLength(design_),
                         .time = tenthsSince(start),

@@ -57,7 +57,7 @@ state_before_t::copper_t state_before_t::copperOf(const net_t& net) const {
 }
 
 state_before_t::net_state_t state_before_t::stateOf(const net_t& net) const {
-  return {copperOf(net), net.connections.size(), net.fixState};
+  return {copperOf(net), net.connections.size()};
 }
 
 state_before_t::placement_t state_before_t::placementOf(const component_t& component) {

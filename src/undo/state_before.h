@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "design/items/item.h"
-#include "design/records/net.h"
 
 namespace kavit {
 
@@ -35,8 +34,7 @@ class state_before_t {
   // where it ends, whatever it is made of.
   using mark_t = std::tuple<looks_t, int, coord_t, coord_t, int64_t, coord_t, coord_t>;
   using copper_t = std::set<mark_t>;
-  // With its open connections: copper may only be joined.
-  using net_state_t = std::tuple<copper_t, size_t, net_fix_t>;
+  using net_state_t = std::pair<copper_t, size_t>;  // with its open connections: copper may only be joined
   using bond_pad_t = std::tuple<int, coord_t, coord_t, float, bool>;
   using placement_t = std::tuple<coord_t, coord_t, float, int, bool, std::vector<bond_pad_t>>;
 

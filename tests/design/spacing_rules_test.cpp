@@ -137,8 +137,9 @@ TEST(SpacingRules, WidthsOfANetByLayerAndUse) {
   EXPECT_EQ(width(2, width_type_t::unnecked), 30);
   EXPECT_EQ(width(2, width_type_t::typed), 50);
   board.design.options.widthValue = 15;
-  EXPECT_EQ(width(1, width_type_t::typed), 15);
-  EXPECT_EQ(width(2, width_type_t::typed), 20) << "no track is narrower than its net's rules";
+  EXPECT_EQ(width(2, width_type_t::typed), 15) << "below that of the net, too";
+  board.design.options.widthValue = 0;
+  EXPECT_EQ(width(2, width_type_t::typed), 20) << "nobody has typed one";
 }
 
 }  // namespace

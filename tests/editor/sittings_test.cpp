@@ -324,8 +324,7 @@ TEST(Sitting, ANarrowLegThatStopsShortSaysThatFirst) {
 TEST(Sitting, AutorouteNamesAWidthThatDoesHarm) {
   const std::string board = changed(BOARD, R"("A" U S 20000)", R"("A" U S 20000 U 2100000)");
   for (const auto& [type, width, text] :
-       {std::tuple{width_type_t::typed, 254, "Width 0.1: the rules ask for more"},
-        {width_type_t::typed, 21 * MM, "2 open with typed width 826.8"},
+       {std::tuple{width_type_t::typed, 21 * MM, "2 open with typed width 826.8"},
         {width_type_t::unnecked, 0, "1 open with Unnecked tracks"}}) {
     sitting_t user(board);
     user.design().options.widthType = type;
@@ -1162,7 +1161,7 @@ TEST(Sitting, ARefusedViaGetsAWord) {
   user.play(at("move", 10, 10) + key("x") + at("move", 20, 10) + key("v"));
   EXPECT_EQ(user.hint(), "No via: off grid, on a pad or no room");
   user.play(CANCEL + CANCEL);
-  EXPECT_FALSE(user.result<bool>("canUndo")) << "nobody has fixed the leg";
+  EXPECT_TRUE(user.result<bool>("canUndo")) << "the leg was fixed for it, and stays";
   user.play(menu("HIDMENU_VIA") + menu("HIDMENU_MANROUTE") + at("click", 10, 30) + at("move", 15, 30) +
             key("v"));
   EXPECT_EQ(user.errors, "Cannot swap layer.\nOptions > Allow Vias is off.\n");

@@ -115,7 +115,7 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
       {"routed.rif", "S 2", ".sm_str 2 1 2 .sm_end 1 2 0 20000 t .sm_end 2 2 0 20000 t", tracks("U")},
       {"routed.rif", "O 1", ".err \"No_optimum_spacings_in_design\"", tracks("U")},
       {"routed.rif", "W", ".fat_str 1 2 .fat_end 1 20000 20000 t", tracks("U")},
-      {"widths.rif", "W", ".fat_str 1 2 .fat_end 1 20000 10000 t", tracks("U", "50800")},
+      {"widths.rif", "W", ".fat_str 1 2 .fat_end 1 20000 20000 t", tracks("U")},
       {"routed.rif", "C", ".mi_str 20000 .mi_end 20000 t", tracks("U")},
       {"routed.rif", "D", "", tracks("F")},
       {"routed.rif", "N", "", ""},
@@ -128,19 +128,20 @@ TEST_F(BatchRun, EveryJobTellsItsStagesAndSavesItsResults) {
   }
 }
 
-TEST_F(BatchRun, FixedNetsStayAsTheyAreUntilTheyAreUnfixed) {
+// Tools go by what the design says of each track.
+TEST_F(BatchRun, FixedNetsAreOnlyLeftToTheRouter) {
   const std::string fixed = changed(changed(TWO_NETS, "\"A\" U", "\"A\" F"), "\"B\" U", "\"B\" F"),
-                    way = ".rou \"A\" 1 25400 ", ends = " 1270000 635000 3810000 635000";
+                    ends = " 1270000 635000 3810000 635000";
   scratch.write("open.rif", fixed);
-  scratch.write("routed.rif", changed(fixed, ".eof", way + "U" + ends + " .eof"));
+  scratch.write("routed.rif", changed(fixed, ".eof", ".rou \"A\" 1 30000 U" + ends + " .eof"));
   EXPECT_EQ(runJob(".rcf 2 .job F 5" + ALL, "open.rif"), 0);
   EXPECT_NE(stages().find("These nets stay open, as they are fixed:\\nB\\nA"), std::string::npos) << stages();
-  EXPECT_EQ(runJob(".rcf 2 .job N" + ALL, "routed.rif"), 0);
-  EXPECT_EQ(routing(), way + "U" + ends);
+  for (const auto& [job, routes] : {std::pair("W", ".rou \"A\" 1 25400 U" + ends), {"N", ""}}) {
+    EXPECT_EQ(runJob(std::string(".rcf 2 .job ") + job + ALL, "routed.rif"), 0);
+    EXPECT_EQ(routing(), routes);
+  }
   EXPECT_EQ(runJob(".rcf 2 .job U" + ALL, "routed.rif"), 0);
-  std::filesystem::rename(scratch.file("out.rif"), scratch.file("free.rif"));
-  EXPECT_EQ(runJob(".rcf 2 .job N" + ALL, "free.rif"), 0);
-  EXPECT_EQ(routing(), "");
+  EXPECT_EQ(sortedWords("out.rif"), sortedWords("routed.rif"));
 }
 
 // The step onto the grid is no reason to go round the middle pin.

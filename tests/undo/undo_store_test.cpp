@@ -126,7 +126,8 @@ TEST_F(Undo, CopperThatOnlyTouchesIsJoinedWithTheNextChange) {
   for (const bool isChange : {false, true}) {
     steps.openUndoOperation();
     tellNetChanging(*loaded, joined);
-    if (isChange) setNetFixed(joined, true);
+    for (item_t* item : itemsOf(joined))
+      if (isChange && isTrack(item->kind)) setObjectFixState(*loaded, *item, fix_state_t::fixed);
     steps.closeUndoOperation("Fix");
     EXPECT_EQ(joined.connections.empty(), isChange);
     EXPECT_EQ(steps.canUndo(), isChange);
@@ -360,20 +361,6 @@ TEST_F(Undo, LoadedChangesAreJoinedAsTheyWereSaved) {
   EXPECT_EQ(netFaults(net("A")), "");
   store->clearUndoList();
   std::filesystem::remove(scratch.file("changes.oif"));
-}
-
-TEST_F(Undo, ANetThatWasUnfixedIsFixedAgain) {
-  setNetFixed(net("A"), true);
-  {
-    undo_brackets_t brackets(*store);
-    const undo_operation_t operation(brackets, "Unfix");
-    tellNetChanging(*design, net("A"));
-    setNetFixed(net("A"), false);
-  }
-  EXPECT_TRUE(store->undoStep());
-  EXPECT_EQ(net("A").fixState, net_fix_t::fixed);
-  EXPECT_TRUE(store->redoStep());
-  EXPECT_EQ(net("A").fixState, net_fix_t::free);
 }
 
 TEST_F(Undo, StepsWhoseFilesAreGoneEndTheList) {

@@ -33,8 +33,6 @@ bool takeCurrentValues(const design_t& design, std::string_view section, rif_des
   if (section == ".rol") copy.layers = currentLayers(design);
   // A record that makes no unit never came into force.
   if (section == ".uni" && copy.units->factor > 0) copy.units = currentUnits(design);
-  for (rif_net_rec_t& net : copy.nets)
-    if (const rif_net_rec_t* current = findNet(design, net.name)->record) net.fixed = current->fixed;
   for (rif_routing_area_rec_t& area : copy.routingAreas)
     area.isDefault = design.routingArea && design.routingArea->name == area.name;
   return section != ".com" && section != ".via" && section != ".bpd" && section != ".rou";

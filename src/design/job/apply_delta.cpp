@@ -97,8 +97,6 @@ void tellOfMissedPins(const design_t& design, const rif_design_t& delta) {
 void applyDelta(design_t& design, const rif_design_t& delta, delta_source_t source) {
   const std::vector<net_t*> nets = netsOf(design, delta);
   for (net_t* net : nets) tellNetChanging(design, *net);
-  for (const rif_net_rec_t& record : delta.nets)
-    setNetFixed(*findNet(design, record.name), record.fixed == 'F');
 
   const redraw_pause_t pause;
   for (const rif_component_rec_t& component : delta.components) placeComponent(design, component);

@@ -52,6 +52,4 @@ struct net_t {
   ~net_t();
 };
 
-void setNetFixed(net_t& net, bool fixed);  // also in the design file
-
 }  // namespace kavit

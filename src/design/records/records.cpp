@@ -22,12 +22,6 @@ net_t::~net_t() {
   }
 }
 
-void setNetFixed(net_t& net, bool fixed) {
-  if (net.isUnassigned()) return;
-  net.fixState = fixed ? net_fix_t::fixed : net_fix_t::free;
-  net.record->fixed = fixed ? 'F' : 'U';
-}
-
 const std::string& component_t::name() const {
   return record->name;
 }

@@ -290,21 +290,17 @@ coord_t itemLayerClearance(const design_t& design, item_kind_t kind, const net_t
 }
 
 coord_t netTrackWidth(const design_t& design, const net_t& net, int layer, width_type_t type) {
-  if (type == width_type_t::typed)
-    return std::max(design.options.widthValue, netTrackWidth(design, net, layer, width_type_t::necked));
+  if (type == width_type_t::typed && design.options.widthValue > 0) return design.options.widthValue;
   if (!net.record) return 0;
-  const bool necked = type == width_type_t::necked;
+  const bool necked = type != width_type_t::unnecked;
   for (const rif_layer_value_t& onLayer : necked ? net.record->layerWidths : net.record->unneckedLayerWidths)
     if (onLayer.layer == layer) return onLayer.value;
   return necked ? net.record->width : net.record->unneckedWidth;
 }
 
 bool rulesAskForMoreWidth(const design_t& design, const net_t& net, int layer) {
-  const tool_options_t& options = design.options;
-  const coord_t wanted = options.widthType == width_type_t::typed
-                             ? options.widthValue
-                             : netTrackWidth(design, net, layer, options.widthType);
-  return wanted < netTrackWidth(design, net, layer, width_type_t::necked);
+  return netTrackWidth(design, net, layer, design.options.widthType) <
+         netTrackWidth(design, net, layer, width_type_t::necked);
 }
 
 bool netHasPlaneOnLayer(const design_t& design, int layer, const net_t& net) {

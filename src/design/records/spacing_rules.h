@@ -97,9 +97,9 @@ struct push_clearance_t {
 push_clearance_t itemPushClearance(const design_t& design, const item_part_t& item);
 coord_t itemLayerClearance(const design_t& design, item_kind_t kind, const net_t* net, int layer);
 
-// A typed width is for all nets, but none is laid narrower than its rules allow.
+// A typed width is for all nets. While nobody has typed one it is that of the net.
 coord_t netTrackWidth(const design_t& design, const net_t& net, int layer, width_type_t type);
-// Whether the width that the user has chosen is less than that.
+// Whether the width that the user has chosen is less than the necked one.
 bool rulesAskForMoreWidth(const design_t& design, const net_t& net, int layer);
 bool netHasPlaneOnLayer(const design_t& design, int layer, const net_t& net);
 

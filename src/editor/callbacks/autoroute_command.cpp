@@ -52,9 +52,6 @@ class finished_nets_t {
       state_.remember(*net);
     }
   }
-  bool has(const net_t& net) const {
-    return std::ranges::any_of(nets_, [&](const auto& each) { return each.first == &net; });
-  }
   size_t changed() const { return nets_.size() - state_.netsThatAreStill().size(); }
   size_t narrowed() const {
     return static_cast<size_t>(std::ranges::count_if(nets_, [this](const auto& each) {
@@ -104,14 +101,8 @@ bool hasOtherWidths(const design_t& design) {
 
 // Names the option that has most likely left connections open. It may have been set for something else,
 // months ago, and leaves no trace in the window.
-std::string leftOpenText(const design_t& design, const finished_nets_t& finished, int open, bool hasGivenUp) {
-  const bool isTyped = design.options.widthType == width_type_t::typed;
-  const bool isBelowRules =
-      isTyped && std::ranges::any_of(selectedNets(design), [&](const net_t* net) {
-        return !finished.has(*net) && rulesAskForMoreWidth(design, *net, design.layers.first);
-      });
-  const std::string width = formatLength(design.rules.units, design.options.widthValue);
-  if (open == 0) return isBelowRules ? "Width " + width + ": the rules ask for more" : "";
+std::string leftOpenText(const design_t& design, int open, bool hasGivenUp) {
+  if (open == 0) return "";
   if (design.options.smoothing) return formatted("%d open: Smooth is on", open);
   if (!design.options.vias) return formatted("%d open: Allow Vias is off", open);
   if (const std::string layers = inactiveLayers(design.layers, true); !layers.empty())
@@ -119,7 +110,9 @@ std::string leftOpenText(const design_t& design, const finished_nets_t& finished
   if (!design.options.reroute) return formatted("%d open: Re-route is off", open);
   if (const coord_t grid = design.rules.trackGrid; grid > design.description.board.trackGrid)
     return formatted("%d open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
-  if (isTyped) return formatted("%d open with typed width %s", open, width.c_str());
+  if (const coord_t width = design.options.widthValue;
+      design.options.widthType == width_type_t::typed && width > 0)
+    return formatted("%d open with typed width %s", open, formatLength(design.rules.units, width).c_str());
   if (design.options.widthType == width_type_t::unnecked)
     return formatted("%d open with Unnecked tracks", open);
   return formatted(hasGivenUp ? "%d open: more passes gain nothing" : "%d connection(s) stay open", open);
@@ -175,7 +168,7 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
                ? "Autoroute: " + whyUnchanged(design, workpieces::CONNECTION, "nothing to route")
                : "No connection is open";
   else if (text.empty())
-    text = leftOpenText(design, finished, open, workspace.router.pass.passNumber <= design.options.passes);
+    text = leftOpenText(design, open, workspace.router.pass.passNumber <= design.options.passes);
   editor.messageLine->note(text);
   if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d way(s) keep errors", errors));

@@ -397,16 +397,19 @@ void unfixTree(workspace_t& workspace, message_line_t& line) {
 // grow with each piece that finds room.
 std::string whyOtherWidth(const design_t& design) {
   double whole = 0, withoutRoom = 0, inactive = 0, outside = 0;
-  bool wantMore = false;
+  const char* rules = "";
   for (item_t* track : selectedTracks(design)) {
     if (isFixedOrHeld(*track) || isWireBond(design, *track)) continue;
     const net_t& net = *track->net();
     const int layer = track->layers.low;
     const double length = itemLength(*track);
     whole += length;
-    if (rulesAskForMoreWidth(design, net, layer))
-      wantMore = true;
-    else if (asTrack(*track).width != netTrackWidth(design, net, layer, design.options.widthType))
+    const coord_t width = netTrackWidth(design, net, layer, design.options.widthType);
+    if (width == 0)
+      rules = "the net has no track width";
+    else if (rulesAskForMoreWidth(design, net, layer))
+      rules = "the nets' rules ask for more";
+    else if (asTrack(*track).width != width)
       (!itemWithinArea(design, *track) ? outside
        : design.layers[layer].active   ? withoutRoom
                                        : inactive) += length;
@@ -420,7 +423,7 @@ std::string whyOtherWidth(const design_t& design) {
                           : hidden + formatted(", %.0f%% has no room", percent(withoutRoom));
   if (!hidden.empty()) return hidden;
   if (outside > 0) return formatted("%.0f%% is outside the routing area", percent(outside));
-  return wantMore ? "the nets' rules ask for more" : "";
+  return rules;
 }
 
 void changeWidthTree(editor_t& editor, workspace_t& workspace) {

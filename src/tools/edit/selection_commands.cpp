@@ -7,6 +7,7 @@
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
+#include "design/editing/unroute.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
@@ -17,8 +18,6 @@
 #include "push/push_engine.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
-#include "tools/checked_step.h"
-#include "tools/edit/clear_unrouting.h"
 #include "tools/net_edit.h"
 
 namespace kavit {
@@ -57,26 +56,11 @@ void fixItem(design_t& design, item_t& item, bool fixed) {
   setObjectFixState(design, item, state);
 }
 
-// Its routing beyond the routing area and the active layers stays fixed.
-void unfixNet(design_t& design, net_t& net) {
-  std::vector<item_t*> routing = itemsOf(net);
-  std::erase_if(routing, [&](const item_t* item) {
-    return (!isTrack(item->kind) && item->kind != item_kind_t::via) || isWireBond(design, *item);
-  });
-  const auto beyond = std::ranges::partition(
-      routing, [&](item_t* item) { return itemInRoutingArea(design, *item); });
-  if (beyond.size() == routing.size() && !routing.empty()) return;
-  tellNetChanging(design, net);
-  setNetFixed(net, false);
-  for (item_t* item : beyond) setObjectFixState(design, *item, fix_state_t::fixed);
-}
-
 // --- Width ---
 
 class width_change_t {
  public:
-  width_change_t(push_engine_t& push, bool onlyWidens)
-      : push_(push), design_(push.design()), onlyWidens_(onlyWidens) {}
+  explicit width_change_t(push_engine_t& push) : push_(push), design_(push.design()) {}
 
   void apply(item_t& item) {
     if (!isTrack(item.kind) || isWireBond(design_, item) || !itemInRoutingArea(design_, item)) return;
@@ -84,13 +68,12 @@ class width_change_t {
     const int layer = item.layers.low;
     const coord_t width = netTrackWidth(design_, net, layer, design_.options.widthType);
     const coord_t oldWidth = asTrack(item).width;
-    if (width == oldWidth || (onlyWidens_ && width < oldWidth)) return;
+    if (width == oldWidth || width == 0) return;  // 0 is none
     if (item.fixState == fix_state_t::fixed) skippedFixed_ = true;
     if (isFixedOrHeld(item)) return;
-    // A short piece would become wider than long, and a necked net stays narrow where its rules want it wide.
+    // A short piece would be wider than long.
     const line_t line = itemEndPoints(item);
-    const bool isTooShort = width > oldWidth && pointDistance(line.start, line.end) <= width;
-    if (isTooShort || rulesAskForMoreWidth(design_, net, layer)) return;
+    if (pointDistance(line.start, line.end) <= width || rulesAskForMoreWidth(design_, net, layer)) return;
     netChanges(design_, item);
     changedAny_ = true;
     setTrackWidth(design_, item, width);
@@ -102,7 +85,6 @@ class width_change_t {
  private:
   push_engine_t& push_;
   design_t& design_;
-  const bool onlyWidens_;
   bool skippedFixed_ = false, changedAny_ = false;
 };
 
@@ -115,8 +97,6 @@ void fixSelectedItems(design_t& design) {
 
 void unfixSelectedItems(design_t& design) {
   const command_scope_t command(design, "Unfixing");
-  for (net_t* net : selectedNets(design))
-    if (net->fixState == net_fix_t::fixed) unfixNet(design, *net);
   forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, false); });
 }
 
@@ -145,7 +125,7 @@ int unrouteSelection(design_t& design) {
   });
   {
     const redraw_pause_t pause(routing.size() >= MANY_CHANGES);
-    unrouteKeepingClear(design, routing);
+    unrouteItems(design, routing);
   }
   // Where a via led to the plane, connections would end in the empty board. And without any routing a net's
   // connections need not go where it went.
@@ -158,18 +138,14 @@ int unrouteSelection(design_t& design) {
   return onInactiveLayers;
 }
 
-void changeWidthOfSelection(push_engine_t& push, bool onlyWidens) {
+void changeWidthOfSelection(push_engine_t& push) {
   design_t& design = push.design();
   const command_scope_t command(design, "Changing Width");
   const scoped_value_t noPushing(design.options.pushing, false);
-  width_change_t change(push, onlyWidens);
+  width_change_t change(push);
   {
     redraw_pause_t pause(design.options.lockGraphics);
-    for (const net_t* net : selectedNets(design)) {
-      std::vector<item_t*> tracks = itemsOf(*net);
-      std::erase_if(tracks, [](const item_t* item) { return !item->selected || !isTrack(item->kind); });
-      changeTracksChecked(design, tracks, [&](item_t& track) { change.apply(track); });
-    }
+    forEachSelectedItem(design, [&](item_t& item) { change.apply(item); });
     pause.setRepaint(change.changedAny());
   }
   if (change.skippedFixed()) showMessage(9250004, "Fixed item(s) not modified.");

@@ -8,6 +8,7 @@
 #include "design/connectivity/reroot.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/unroute.h"
 #include "design/interaction/selection.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
@@ -17,7 +18,6 @@
 #include "design/settings/locked_redraw.h"
 #include "geometry/coordinate.h"
 #include "geometry/placement_rotation.h"
-#include "tools/edit/clear_unrouting.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/fanout/new_fanout.h"
 #include "tools/fanout/pads_left.h"
@@ -127,7 +127,7 @@ void replaceFanout(design_t& design, pad_item_t& pad, const std::vector<item_t*>
   tellNetChanging(design, *pad.net());
   rerootAtItem(design, pad);
   const std::vector<item_t*> before = listContacts(pad);
-  unrouteKeepingClear(design, {old.rbegin(), old.rend()});
+  unrouteItems(design, {old.rbegin(), old.rend()});
   std::vector<item_t*> connections = listContacts(pad);
   std::erase_if(connections, [&](item_t* item) {
     return item->kind != item_kind_t::connection || std::ranges::count(before, item) > 0;

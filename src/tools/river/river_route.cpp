@@ -25,7 +25,6 @@
 #include "router/path/traceback.h"
 #include "router/router.h"
 #include "router/search/closed_sides.h"
-#include "tools/edit/clear_unrouting.h"
 #include "tools/river/river_detour.h"
 #include "tools/river/river_smoothing.h"
 #include "tools/route/connection_layer.h"
@@ -116,7 +115,7 @@ class river_t {
     if (!design_.options.smoothing) {
       std::vector<item_t*> tracks = itemsOf(net);
       std::erase_if(tracks, [this](item_t* item) { return !isLooseSelectedTrack(*item); });
-      unrouteKeepingClear(design_, {tracks.rbegin(), tracks.rend()});
+      unrouteItems(design_, {tracks.rbegin(), tracks.rend()});
     }
     for (item_t* connection : std::vector(net.connections)) {
       if ((!connection->selected && before.contains(connection)) || leadsOutside(design_, *connection))

@@ -169,8 +169,6 @@ void manual_route_t::doManRtp(point_t cursor) {
   }
   if (obstacle_.empty() && aimsAtOtherLayer()) obstacle_ = "On another layer: v before it";
   if (obstacle_.empty() && stopsShort) obstacle_ = aimsAtGoal(true) ? MAY_GO_ON : NO_ROOM;
-  if (obstacle_.empty() && rulesAskForMoreWidth(design_, *net(), layer))
-    obstacle_ = "Wider: the net's rules ask for it";
   if (obstacle_.empty() && design_.layers[layer].isPlane()) obstacle_ = "Runs on a power plane";
   findGuide();
   finishMove();
@@ -304,7 +302,6 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
   const layer_t current = design_.layers.current();
   if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
   const point_t at = referencePoint(*tail_.end());
-  const bool hadFixed = hasFixed_;
   if ((!commit() || resumeAt(at)) && netHasOwnViaSet(router_.search, *net())) {
     layer_t reached = changeLayer(layer);
     // A first leg from a pad off the grid ends beside the older track that it was to follow.
@@ -314,7 +311,6 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
       if (!commit() || resumeAt(goal)) reached = changeLayer(layer);
     }
     hasFixed_ |= reached != current;
-    if (reached == current && tail_.start()) hasFixed_ = hadFixed;  // only the via would have fixed the legs
     const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);
     anchor_ = anchorLineOf(tail_.start());

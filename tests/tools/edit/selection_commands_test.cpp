@@ -50,6 +50,7 @@ struct selection_commands_test_t : testing::Test {
 };
 
 TEST_F(selection_commands_test_t, RoutingOnActiveLayersIsFixedAndUnfixed) {
+  net.fixState = net_fix_t::fixed;
   under.fixState = fix_state_t::preroute;
   disableLayer(2);
   fixSelectedItems(design);
@@ -60,20 +61,8 @@ TEST_F(selection_commands_test_t, RoutingOnActiveLayersIsFixedAndUnfixed) {
   unfixSelectedItems(design);
   EXPECT_EQ(over.fixState, fix_state_t::unfixed);
   EXPECT_EQ(via.fixState, fix_state_t::fixed);
-}
-
-TEST_F(selection_commands_test_t, OfFixedNetsOnlyRoutingOnActiveLayersIsUnfixed) {
-  setNetFixed(net, true);
-  disableLayer(2);
-  unfixSelectedItems(design);
-  EXPECT_NE(net.fixState, net_fix_t::fixed);
-  EXPECT_EQ(over.fixState, fix_state_t::unfixed);
-  EXPECT_EQ(under.fixState, fix_state_t::fixed);
-
-  setNetFixed(net, true);
-  disableLayer(1);
-  unfixSelectedItems(design);
-  EXPECT_EQ(net.fixState, net_fix_t::fixed);
+  EXPECT_EQ(under.fixState, fix_state_t::preroute);
+  EXPECT_EQ(net.fixState, net_fix_t::fixed) << "that only keeps the router away";
 }
 
 TEST_F(selection_commands_test_t, UnroutingLeavesPadsJoinedByConnections) {
@@ -120,8 +109,14 @@ TEST_F(selection_commands_test_t, TracksGetTheWidthOfTheirNet) {
   setTrackWidth(design, under, 5000);
   changeWidthOfSelection(push);
   EXPECT_EQ(over.width, 2000);
-  EXPECT_EQ(under.width, 2100) << "a short one gets narrower";
+  EXPECT_EQ(under.width, 5000) << "no longer than the new width either";
   EXPECT_EQ(messages.numbers, std::vector<int>{9250004});
+
+  for (const coord_t width : {1500, 0}) {
+    net.record->width = width;
+    changeWidthOfSelection(push);
+    EXPECT_EQ(under.width, 1500) << "narrower, but never without copper";
+  }
 }
 
 TEST_F(selection_commands_test_t, TidyingRemovesWhatLeadsNowhere) {

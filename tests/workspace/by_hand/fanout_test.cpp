@@ -231,15 +231,6 @@ TEST_F(SpecialFanout, IsNotCopiedToAPinThatHasNoConnection) {
   EXPECT_EQ(copyFootprints(design, workspace.footprints), "pin 2 has no connection");
 }
 
-TEST_F(SpecialFanout, LeavesANarrowTipWhereAWideTrackEndedOnItsVia) {
-  open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.via "A" "V" 9000 10000 1 2 U
-      .rou "A" 1 100 U 10000 10000 9000 10000 2 600 U 9000 10000 9000 14000 .rou "B" 2 100 U 5000 9600 12000 9600)");
-  ASSERT_TRUE(isClear("A"));
-  flip(padOf("A1"));
-  EXPECT_EQ(viasOf("A"), (points_t{{11000, 10000}}));
-  EXPECT_TRUE(isClear("A"));
-}
-
 TEST_F(SpecialFanout, DoesNotRunThroughAClosedSideOfAnotherPadOfItsNet) {
   open(handJob() + R"(.com "U1" "R" "a" 10000 10000 0 0 .com "U2" "R" "a" 10000 10800 0 0
        .com "U3" "R" "a" 20000 10000 0 0 .con "A" "U1" 1 "U2" 1 "U3" 1)");

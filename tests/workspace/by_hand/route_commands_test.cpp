@@ -195,33 +195,23 @@ TEST_F(RouteCommands, AutorouteSetsViasInStepsBesideEachOther) {
 // The round end of a wide track counts only as far as the narrow ones cover it that go on from there. That it
 // is too close to something else does not matter. One that reaches out of the routing area stays as well.
 TEST_F(RouteCommands, TheNarrowTracksAtTheEndOfAFixedWideOneStay) {
-  const std::string area =
+  const std::string AREA =
       ".rar \"ALL\" D 4 0 0 20200 0 0 20200 0 20200 49000 0 20200 49000 0 49000 0 0 49000 0 0 0 ";
-  const struct {
-    std::string area;
-    char fix;
-    bool routesAnew;
-  } cases[] = {{"", 'F', false}, {"", 'F', true}, {area, 'U', true}};
-  for (const auto& c : cases) {
+  for (const auto& [area, fix] : {std::pair<std::string, char>("", 'F'), {AREA, 'U'}}) {
     workspace.job.closeJob();
     std::string text = handJob() + padsOf("A", {{10000, 10000}, {12000, 2000}}) +
                        padsOf("B", {{20480, 20000}}) + padsOf("C", {{15000, 10000}, {16000, 4000}}) +
-                       ".rou \"A\" 1 1000 " + c.fix +
+                       ".rou \"A\" 1 1000 " + fix +
                        R"( 10000 10000 20000 10000 1 100 U 20000 10000 20000 4000
               1 100 U 20000 4000 12000 4000 1 100 U 12000 4000 12000 2000
             .rou "B" 1 100 U 20480 20000 20480 10360)";
-    open(text.insert(text.find(".net"), c.area));
+    open(text.insert(text.find(".net"), area));
     ASSERT_TRUE(isClear("B"));
     selectNets(design, "A");
-    options.errors = options.reroute = c.routesAnew;
+    options.errors = options.reroute = true;
     options.passes = 2;
-    workspace.run("step", [&] {
-      if (c.routesAnew)
-        autoRouteSelected(workspace.router, false);
-      else
-        unrouteSelection(design);
-    });
-    EXPECT_TRUE(isClear("B")) << c.fix << routingOf("A");
+    workspace.run("step", [&] { autoRouteSelected(workspace.router, false); });
+    EXPECT_TRUE(isClear("B")) << fix << routingOf("A");
   }
 }
 
@@ -232,30 +222,6 @@ TEST_F(RouteCommands, ATrackIsNotDraggedOutOfRoundCopper) {
        R"(.rou "A" 1 100 U 30000 10000 18000 10000)");
   for (const point_t to : {point_t{18500, 13600}, point_t{18000, 13000}}) drag({18000, 10000}, to);
   EXPECT_EQ(routingOf("A"), "18000,13000-30000,10000");
-}
-
-// Only with both round ends in the open are they too close.
-TEST_F(RouteCommands, FixedWideTracksThatFaceEachOtherKeepOneOfTheirNarrowOnes) {
-  open(handJob() + padsOf("A", {{10000, 10000}, {15000, 15000}}) +
-       padsOf("B", {{25000, 10000}, {16050, 5000}}) +
-       R"(.rou "A" 1 1000 F 10000 10000 15000 10000 1 100 U 15000 10000 15000 15000
-          .rou "B" 1 1000 F 16050 10000 25000 10000 1 100 U 16050 10000 16050 5000)");
-  ASSERT_TRUE(isClear("A"));
-  selectNets(design, "*");
-  unrouteSelection(design);
-  EXPECT_TRUE(isClear("A"));
-  EXPECT_EQ(tracks("A") + tracks("B"), 3);
-}
-
-// Either narrow track would do.
-TEST_F(RouteCommands, AFixedTrackThatIsWiderThanLongKeepsWhatCoversIt) {
-  open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
-       R"(.rou "A" 1 100 U 10000 10000 15000 10000 1 1000 F 15000 10000 15100 10000
-                   1 100 U 15100 10000 20000 10000 .rou "B" 1 100 U 10000 10600 20000 10600)");
-  ASSERT_TRUE(isClear("B"));
-  selectNets(design, "A");
-  unrouteSelection(design);
-  EXPECT_TRUE(isClear("B")) << routingOf("A");
 }
 
 // It crosses a track of another net and is routed anew.
@@ -598,67 +564,18 @@ TEST_F(RouteCommands, RiverSmoothingMakesOneCornerOfAStaircase) {
   EXPECT_EQ(routingOf("A"), "10000,10000-20000,10000 20000,10000-20000,20000");
 }
 
-TEST_F(RouteCommands, AWideTrackKeepsANarrowTipWhereItsRoundEndWouldBeTooClose) {
+// Its round end is too close to B then, which Check marks.
+TEST_F(RouteCommands, UnroutingChangesNothingOfAWideTrackBesideIt) {
   open(handJob() + padsOf("A", {{10000, 10000}, {15000, 15000}}) + padsOf("B", {{15500, 10000}}) +
        R"(.rou "A" 1 300 U 10000 10000 15000 10000 1 100 U 15000 10000 15000 15000)");
   ASSERT_TRUE(isClear("A"));
   selectItem(design, *soleAttachedTrack(padOf("A2")), true);
   unrouteSelection(design);
-  EXPECT_EQ(routingOf("A"), "10000,10000-14850,10000 14850,10000-15000,10000");
-  EXPECT_TRUE(isClear("A"));
-}
-
-TEST_F(RouteCommands, AWideTrackKeepsNarrowTipsAtBothEnds) {
-  open(handJob() + padsOf("A", {{10000, 15000}, {15000, 15000}}) +
-       padsOf("B", {{9500, 10000}, {15500, 10000}}) +
-       R"(.rou "A" 1 100 U 10000 15000 10000 10000 1 300 U 10000 10000 15000 10000
-                   1 100 U 15000 10000 15000 15000)");
-  ASSERT_TRUE(isClear("A"));
-  for (const char* pin : {"A1", "A2"}) selectItem(design, *soleAttachedTrack(padOf(pin)), true);
-  unrouteSelection(design);
-  EXPECT_EQ(routingOf("A"), "10000,10000-10150,10000 10150,10000-14850,10000 14850,10000-15000,10000");
-  EXPECT_TRUE(isClear("A"));
-}
-
-// Tracks keep more distance from the board's edge than vias do, but for where they lie on one.
-TEST_F(RouteCommands, AViaAtTheEdgeOfTheBoardStaysWhereAFixedTrackNeedsIt) {
-  std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}});
-  open(text.replace(text.find("T-R 100"), 7, "T-R 400") +
-       R"(.via "A" "V" 10000 350 1 2 U .via "A" "V" 20000 1000 1 2 U
-      .rou "A" 1 100 F 10000 10000 10000 350 1 100 F 20000 10000 20000 1000)");
-  ASSERT_TRUE(isClear("A"));
-  selectNets(design, "A");
-  unrouteSelection(design);
-  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{10000, 350}}));
-  EXPECT_TRUE(isClear("A"));
-}
-
-// Unless the via is too close itself.
-TEST_F(RouteCommands, ATrackGetsANarrowTipWhereItsViaLeavesItAtTheEdgeOfTheBoard) {
-  for (const auto& [x, left] :
-       {std::pair("280", "280,10000-470,10000 470,10000-10000,10000"), {"220", "220,10000-10000,10000"}}) {
-    workspace.job.closeJob();
-    open(changed(handJob(), "V-R 100", "V-R 50") + padsOf("A", {{10000, 10000}}) + R"(.via "A" "V" )" + x +
-         R"( 10000 1 2 U .rou "A" 1 380 U )" + x + " 10000 10000 10000");
-    const bool wasClear = isClear("A");
-    for (item_t* item : itemsOf(net("A"))) selectItem(design, *item, item->kind == item_kind_t::via);
-    unrouteSelection(design);
-    EXPECT_EQ(routingOf("A"), left);
-    EXPECT_EQ(isClear("A"), wasClear);
-  }
+  EXPECT_EQ(routingOf("A"), "10000,10000-15000,10000");
+  EXPECT_FALSE(isClear("A"));
 }
 
 // Only the first pin can be reached from the third one, which comes after the second.
-TEST_F(RouteCommands, AShortTrackBetweenItsViaAndTheEdgeOfTheBoardBecomesNarrow) {
-  open(changed(handJob(), "V-R 100", "V-R 50") + padsOf("A", {{10000, 10000}}) +
-       R"(.via "A" "V" 280 10000 1 2 U .rou "A" 1 100 U 280 10000 140 10000)");
-  ASSERT_TRUE(isClear("A"));
-  for (item_t* item : itemsOf(net("A"))) selectItem(design, *item, item->kind == item_kind_t::via);
-  unrouteSelection(design);
-  EXPECT_EQ(routingOf("A"), "140,10000-280,10000");
-  EXPECT_TRUE(isClear("A"));
-}
-
 TEST_F(RouteCommands, NoRouteEndsAtATurnedPinWhoseTurnInTheOrderIsOver) {
   std::string text = changed(handJob(), "0 0 0 0 P", "0 0 1 1 P");
   text = changed(text, R"(100 U 300 V "V")", R"(100 V "V" D MAXSTUB 0)");
