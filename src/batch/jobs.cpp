@@ -297,8 +297,7 @@ class job_runner_t {
   void markRouting(fix_state_t from, fix_state_t to) {
     for (const net_t* net : selectedNets(design_))
       for (item_t* item : itemsOf(*net))
-        if ((isTrack(item->kind) || item->kind == item_kind_t::via) && item->fixState == from)
-          setObjectFixState(design_, *item, to);
+        if (isRouting(item->kind) && item->fixState == from) setObjectFixState(design_, *item, to);
   }
 
   void smooth() {

@@ -218,7 +218,7 @@ void markPad(design_t& design, pad_item_t& pad) {
 void markWayInto(design_t& design, const pin_chain_t& chain, const pad_item_t& pad) {
   item_t* at = chain.before(pad);
   while (at && (at->kind == item_kind_t::junction || at->kind == item_kind_t::pad)) at = chain.before(*at);
-  if (at && (isTrack(at->kind) || at->kind == item_kind_t::via)) setItemErrorMark(design, *at, true);
+  if (at && isRouting(at->kind)) setItemErrorMark(design, *at, true);
 }
 
 void markMeeting(design_t& design, const passed_pin_t* pin) {

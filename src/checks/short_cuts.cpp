@@ -124,8 +124,7 @@ bool endsOpenOn(const item_t& track, const item_t& other) {
 template <class Visitor>
 void forNeighboursInNet(const design_t& design, const net_t& net, Visitor&& visit) {
   for (item_t* item : itemsOf(net)) {
-    const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
-    if (!isRouting || design.layers[item->layers.low].isBond()) continue;
+    if (!isRouting(item->kind) || design.layers[item->layers.low].isBond()) continue;
     design.tree.visit(item->box, item->layers, [&](const item_part_t& part) {
       const item_t& other = *part.item;
       const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
@@ -157,8 +156,7 @@ std::vector<loose_joint_t> findLooseEnds(const design_t& design, const net_t& ne
 void holdJoints(design_t& design, const std::vector<loose_joint_t>& joints, held_items_t& held) {
   for (const loose_joint_t& joint : joints)
     for (item_t* item : {joint.routing, joint.other})
-      if ((isTrack(item->kind) || item->kind == item_kind_t::via) && !isFixedOrHeld(*item))
-        held.hold(design, *item);
+      if (isRouting(item->kind) && !isFixedOrHeld(*item)) held.hold(design, *item);
 }
 
 void holdLooseJoints(design_t& design, const net_t& net, held_items_t& held) {

@@ -71,7 +71,7 @@ coord_t widthInTheOpen(design_t& design, const track_item_t& track, item_t& end,
 // and may have to be narrower there without it, until it returns true; returns whether it did.
 template <class Visitor>
 bool forEachWideEnd(design_t& design, item_t& cover, Visitor&& visit) {
-  if (!isTrack(cover.kind) && cover.kind != item_kind_t::via) return false;
+  if (!isRouting(cover.kind)) return false;
   return forEachContact(cover, [&](item_t& contact, contact_side_t) {
     const bool isJunction = contact.kind == item_kind_t::junction;
     item_t& end = isJunction ? contact : cover;

@@ -14,7 +14,7 @@ namespace {
 
 bool belongsTo(const item_t& item, hidden_t what) {
   if (what == hidden_t::connections) return item.kind == item_kind_t::connection;
-  return isTrack(item.kind) || item.kind == item_kind_t::via;
+  return isRouting(item.kind);
 }
 
 bool allLayersAreDisplayed(const layer_table_t& layers) {

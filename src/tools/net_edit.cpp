@@ -11,8 +11,7 @@ net_edit_t::net_edit_t(design_t& design, net_t& net) : deferred_(design) {
   tellNetChanging(design, net);
   for (item_t* item : itemsOf(net)) {
     held_.holdWireBondItem(design, *item);
-    const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
-    if (isRouting && !itemInRoutingArea(design, *item)) held_.hold(design, *item);
+    if (isRouting(item->kind) && !itemInRoutingArea(design, *item)) held_.hold(design, *item);
   }
   holdLooseJoints(design, net, held_);
   holdJoints(design, findLooseEnds(design, net), held_);

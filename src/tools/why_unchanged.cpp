@@ -26,7 +26,7 @@ bool isTrackItem(const design_t&, const item_t& item) {
   return isTrack(item.kind);
 }
 bool isTrackOrVia(const design_t&, const item_t& item) {
-  return isTrack(item.kind) || item.kind == item_kind_t::via;
+  return isRouting(item.kind);
 }
 bool isPad(const design_t&, const item_t& item) {
   return isPadKind(item.kind) && item.kind != item_kind_t::via;

@@ -127,7 +127,7 @@ std::vector<item_t*> unsharedRun(const design_t& design, item_t* item, const ite
   std::vector<item_t*> run;
   circle_guard_t circle(*item);
   do {
-    const bool routing = isTrack(item->kind) || item->kind == item_kind_t::via;
+    const bool routing = isRouting(item->kind);
     if (item == &a || item->end.size() > 1 || item->start.size() > 1 || isFixedOrHeld(*item)) break;
     if (!routing && item->kind != item_kind_t::junction) break;
     if (routing) run.push_back(item);

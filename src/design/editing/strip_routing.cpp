@@ -12,9 +12,8 @@ namespace kavit {
 
 namespace {
 
-bool isRouting(const item_t& item) {
-  return isTrack(item.kind) || item.kind == item_kind_t::via || item.kind == item_kind_t::junction ||
-         item.kind == item_kind_t::connection ||
+bool belongsToRoutes(const item_t& item) {
+  return isRouting(item.kind) || item.kind == item_kind_t::junction || item.kind == item_kind_t::connection ||
          (item.kind == item_kind_t::bond_pad && !asPad(item).component);
 }
 
@@ -22,11 +21,11 @@ bool isRouting(const item_t& item) {
 
 void stripNetRouting(design_t& design, net_t& net) {
   const deferred_delete_t deferred(design);
-  if (!net.isUnassigned()) return takeNetApart(design, net, isRouting);
+  if (!net.isUnassigned()) return takeNetApart(design, net, belongsToRoutes);
   // Items of no net are never attached, and their one group is also that of error markers and of areas that
   // are off the board.
   for (item_t* item : itemsOf(net))
-    if (isRouting(*item)) removeAndDeleteItem(design, item);
+    if (belongsToRoutes(*item)) removeAndDeleteItem(design, item);
 }
 
 void takeNetApart(design_t& design, net_t& net, const std::function<bool(const item_t&)>& isGone) {

@@ -133,9 +133,8 @@ bool isOnInactiveRouting(const design_t& design, point_t point) {
   picker_t picker(design, point, tolerance);
   return design.tree.visit(picker.region(), design.layers.range(), [&](item_part_t& part) {
     const item_t& item = *part.item;
-    return part.displayUnit && (isTrack(item.kind) || item.kind == item_kind_t::via) &&
-           isObjectVisible(design, item) && !picker.layerPosition(item) &&
-           pointItemDistance(point, item) <= tolerance;
+    return part.displayUnit && isRouting(item.kind) && isObjectVisible(design, item) &&
+           !picker.layerPosition(item) && pointItemDistance(point, item) <= tolerance;
   });
 }
 

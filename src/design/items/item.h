@@ -72,6 +72,9 @@ constexpr bool isTrack(item_kind_t k) {
 constexpr bool isStraightTrack(item_kind_t k) {
   return isTrack(k) && k != item_kind_t::curved_track;
 }
+constexpr bool isRouting(item_kind_t k) {
+  return isTrack(k) || k == item_kind_t::via;
+}
 // Pads, bond pads and vias: copper from a pad stack around a position.
 constexpr bool isPadKind(item_kind_t k) {
   return k >= item_kind_t::pad && k <= item_kind_t::via;

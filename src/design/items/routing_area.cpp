@@ -94,8 +94,7 @@ bool itemInRoutingArea(const design_t& design, item_t& item) {
 }
 
 bool isOutOfReach(const design_t& design, item_t& item) {
-  const bool isRouting = isTrack(item.kind) || item.kind == item_kind_t::via;
-  return isFixedOrHeld(item) || (isRouting && !itemInRoutingArea(design, item));
+  return isFixedOrHeld(item) || (isRouting(item.kind) && !itemInRoutingArea(design, item));
 }
 
 bool liesOutside(const design_t& design, point_t at, layer_span_t layers) {

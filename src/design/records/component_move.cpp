@@ -87,11 +87,9 @@ void component_move_t::takeRouting(const item_t& pad) {
     const item_t* from = &pad;
     for (item_t* item = first; item && !items_.contains(*item);) {
       const bool loose = item->fixState == fix_state_t::unfixed && !isWireBond(design_, *item);
-      const bool isTrackItem = isTrack(item->kind);
-      if (item->kind != item_kind_t::junction && !(loose && (isTrackItem || item->kind == item_kind_t::via)))
-        break;
+      if (item->kind != item_kind_t::junction && !(loose && isRouting(item->kind))) break;
       items_.add(*item);
-      if (!isTrackItem) break;
+      if (!isTrack(item->kind)) break;
       tracks.push_back(item);
       item_t* next = otherEnd(*item, *from);
       from = item;

@@ -81,8 +81,7 @@ int saveJob(editor_t& editor, job_t& job, const std::string& name, bool full) {
 size_t changedItemsInConflict(design_t& design) {
   size_t count = 0;
   const auto isInConflict = [&](item_t* item) {
-    return (isTrack(item->kind) || item->kind == item_kind_t::via) &&
-           forEachConflict(design, *item, [](const item_t&) { return true; });
+    return isRouting(item->kind) && forEachConflict(design, *item, [](const item_t&) { return true; });
   };
   for (const auto& net : design.nets)
     if (net->modified) count += std::ranges::count_if(itemsOf(*net), isInConflict);

@@ -337,8 +337,8 @@ left_routing_t leftWhereItIs(const design_t& design, Condition wouldChange) {
   left_routing_t left;
   for (const net_t* net : selectedNets(design))
     for (item_t* item : itemsOf(*net)) {
-      const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
-      if (!item->selected || !isRouting || isWireBond(design, *item) || !wouldChange(*item)) continue;
+      if (!item->selected || !isRouting(item->kind) || isWireBond(design, *item) || !wouldChange(*item))
+        continue;
       if (!itemWithinArea(design, *item))
         ++left.outsideArea;
       else if (!itemInRoutingArea(design, *item))

@@ -89,8 +89,7 @@ class description_t {
     if (!isConnection) describeLayers(item.layers);
     if (isConnection || isCopperArea(kind) || isPadKind(kind) || isTrack(kind))
       add("net", item.net()->isUnassigned() ? "none" : item.net()->name());
-    if (kind == item_kind_t::bond_pad || kind == item_kind_t::via || isTrack(kind))
-      add("status", statusOf(item));
+    if (kind == item_kind_t::bond_pad || isRouting(kind)) add("status", statusOf(item));
     if (isConnection || isTrack(kind)) describeLine(item);
     if (kind == item_kind_t::routing_area) add("name", asArea(item).name);
     if (isPadKind(kind)) describePad(asPad(item));

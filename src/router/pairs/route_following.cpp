@@ -44,7 +44,7 @@ item_t* onlyWayOn(const item_t& item) {
     if (only) return nullptr;
     only = other;
   }
-  return only && (isTrack(only->kind) || only->kind == item_kind_t::via) ? only : nullptr;
+  return only && isRouting(only->kind) ? only : nullptr;
 }
 
 }  // namespace
@@ -367,9 +367,7 @@ void resolveItems(std::vector<item_t*>& items) {
   std::vector<item_t*> resolved;
   for (item_t* item : items) {
     item_t* now = resolveReplacedItem(item);
-    if (now && (isTrack(now->kind) || now->kind == item_kind_t::via) &&
-        (resolved.empty() || resolved.back() != now))
-      resolved.push_back(now);
+    if (now && isRouting(now->kind) && (resolved.empty() || resolved.back() != now)) resolved.push_back(now);
   }
   items = std::move(resolved);
 }

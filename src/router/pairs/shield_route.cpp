@@ -198,8 +198,7 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
   group_t& group = *items.front()->group;
   tidyNetJunctions(design, group);
   items = itemsOf(group);  // some have become one
-  std::erase_if(items,
-                [](const item_t* item) { return !isTrack(item->kind) && item->kind != item_kind_t::via; });
+  std::erase_if(items, [](const item_t* item) { return !isRouting(item->kind); });
   for (item_t* item : items)
     if (padInTheWay(design, *item) || (isTrack(item->kind) && liesOnOldShield(design, *item, items)))
       unrouteItem(design, *item);

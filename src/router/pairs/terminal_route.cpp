@@ -16,10 +16,6 @@ namespace kavit {
 
 namespace {
 
-bool isRouting(const item_t* item) {
-  return isTrack(item->kind) || item->kind == item_kind_t::via;
-}
-
 bool runsBeside(const design_t& design, const item_t& other, const item_t& track, point_t at) {
   if (!isTrack(other.kind) || other.layers.low != track.layers.low) return false;
   const coord_t rule =
@@ -32,7 +28,7 @@ bool runsBeside(const design_t& design, const item_t& other, const item_t& track
 terminal_route_t::terminal_route_t(design_t& design, item_t& first, item_t& second)
     : items(routeBetween(design, first, second)) {
   isComplete = !items.empty() && std::ranges::all_of(items, [](const item_t* item) {
-    return isRouting(item) || item->kind == item_kind_t::junction || item->kind == item_kind_t::pad;
+    return isRouting(item->kind) || item->kind == item_kind_t::junction || item->kind == item_kind_t::pad;
   });
 }
 
@@ -62,8 +58,8 @@ bool terminal_route_t::isClear(design_t& design) const {
 }
 
 bool terminal_route_t::mayChange() const {
-  return std::ranges::none_of(items,
-                              [](const item_t* item) { return isRouting(item) && isFixedOrHeld(*item); });
+  return std::ranges::none_of(
+      items, [](const item_t* item) { return isRouting(item->kind) && isFixedOrHeld(*item); });
 }
 
 double terminal_route_t::lengthBeside(const design_t& design, const terminal_route_t& other) const {
@@ -87,7 +83,7 @@ double terminal_route_t::lengthBeside(const design_t& design, const terminal_rou
 
 void terminal_route_t::fix() const {
   for (item_t* item : items)
-    if (isRouting(item) && !isFixedOrHeld(*item)) setObjectFixState(*item, fix_state_t::preroute);
+    if (isRouting(item->kind) && !isFixedOrHeld(*item)) setObjectFixState(*item, fix_state_t::preroute);
 }
 
 }  // namespace kavit

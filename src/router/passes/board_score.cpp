@@ -80,12 +80,11 @@ board_score_t takeScore(router_t& router, const std::vector<net_t*>& nets) {
 int countErrors(design_t& design, const std::vector<net_t*>& nets) {
   int errors = 0;
   std::unordered_set<const item_t*> counted;
-  const auto isRouting = [](const item_t& item) {
-    return isTrack(item.kind) || item.kind == item_kind_t::via ||
-           (item.kind == item_kind_t::bond_pad && !asPad(item).component);
+  const auto isOfWay = [](const item_t& item) {
+    return isRouting(item.kind) || (item.kind == item_kind_t::bond_pad && !asPad(item).component);
   };
   for (const net_t* net : inDesignOrder(design, nets))
-    errors += countWaysInConflict(design, *net, counted, isRouting);
+    errors += countWaysInConflict(design, *net, counted, isOfWay);
   return errors;
 }
 

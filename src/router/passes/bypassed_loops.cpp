@@ -16,8 +16,8 @@ namespace kavit {
 namespace {
 
 bool mayGo(const design_t& design, item_t& item) {
-  return (isTrack(item.kind) || item.kind == item_kind_t::via || item.kind == item_kind_t::junction) &&
-         !isOutOfReach(design, item) && countContacts(item).total() <= 2;
+  return (isRouting(item.kind) || item.kind == item_kind_t::junction) && !isOutOfReach(design, item) &&
+         countContacts(item).total() <= 2;
 }
 
 class loop_cutter_t {

@@ -103,8 +103,7 @@ class clean_ways_t {
 items_t cleanWaysBesideConflicts(design_t& design, const net_t& net,
                                  const std::function<bool(item_t&)>& stays) {
   std::vector<item_t*> routing = itemsOf(net);
-  std::erase_if(routing,
-                [](const item_t* item) { return !isTrack(item->kind) && item->kind != item_kind_t::via; });
+  std::erase_if(routing, [](const item_t* item) { return !isRouting(item->kind); });
   items_t movable, conflicts;
   for (item_t* item : routing)
     if (!stays(*item)) movable.insert(item);

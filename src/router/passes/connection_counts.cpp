@@ -16,11 +16,11 @@ namespace {
 bool separatesIslands(const design_t& design, const item_t& item) {
   if (item.kind == item_kind_t::connection && attemptOf(item) == attempt_t::givenUp) return true;
   if (item.kind == item_kind_t::junction || isFixedOrHeld(item)) return false;
-  return design.options.reroute || !(isTrack(item.kind) || item.kind == item_kind_t::via);
+  return design.options.reroute || !isRouting(item.kind);
 }
 
 bool isUnfixedRouting(const item_t& item) {
-  return (isTrack(item.kind) || item.kind == item_kind_t::via) && item.fixState == fix_state_t::unfixed;
+  return isRouting(item.kind) && item.fixState == fix_state_t::unfixed;
 }
 
 template <class Count>

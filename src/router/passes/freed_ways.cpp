@@ -13,8 +13,7 @@ namespace kavit {
 namespace {
 
 bool isFreed(const design_t& design, const item_t& item) {
-  const bool isRouting = isTrack(item.kind) || item.kind == item_kind_t::via;
-  return isRouting && item.fixState == fix_state_t::held && !isWireBond(design, item) &&
+  return isRouting(item.kind) && item.fixState == fix_state_t::held && !isWireBond(design, item) &&
          !hasWireBondTrack(design, item);
 }
 

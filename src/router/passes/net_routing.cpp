@@ -78,12 +78,10 @@ bool checkWhole(router_t& router, item_t& item) {
 // What stays where it is has no part in the routing, but a conflict with its like is one of the board. Of
 // pads only a check tells.
 void markConflictsOfFixed(design_t& design, const net_t& net) {
-  const auto isRouting = [](const item_t& item) {
-    return isTrack(item.kind) || item.kind == item_kind_t::via;
-  };
   for (item_t* item : itemsOf(net))
-    if (isFixedOrHeld(*item) && isRouting(*item) && forEachRouteConflict(design, *item, [&](item_t& other) {
-          return isErrorOfBoard(other) && (!isRouting(other) || isFixedOrHeld(other));
+    if (isFixedOrHeld(*item) && isRouting(item->kind) &&
+        forEachRouteConflict(design, *item, [&](item_t& other) {
+          return isErrorOfBoard(other) && (!isRouting(other.kind) || isFixedOrHeld(other));
         }))
       setItemErrorMark(design, *item, true);
 }
@@ -150,7 +148,7 @@ bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
     if (item->kind == item_kind_t::connection)
       isOpen |= effortMode == HIGHEST_EFFORT_MODE || attemptOf(*item) == attempt_t::open;
     else
-      hasRouting |= isTrack(item->kind) || item->kind == item_kind_t::via;
+      hasRouting |= isRouting(item->kind);
   }
 
   const bool isClear = checkNetClearance(router, net);

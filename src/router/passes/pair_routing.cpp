@@ -253,8 +253,7 @@ class partner_routing_t {
       if (itemIsClear(design_, *item, NEW_ROUTING) && !crowdsSurfacePad(design_, *item) && isOnGrid(*item))
         continue;
       if (isTrack(item->kind)) blocked += itemLength(*item);
-      const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
-      if (isRouting && !isFixedOrHeld(*item)) laid.blocked.push_back(item);  // old tracks stay
+      if (isRouting(item->kind) && !isFixedOrHeld(*item)) laid.blocked.push_back(item);  // old tracks stay
     }
     const bool isClear =
         route.isClear(design_) &&
@@ -351,11 +350,9 @@ class new_pair_t {
         failedBefore_(router.pass.failed) {}
 
   bool isNew() const {
-    const auto isRouting = [](const item_t* item) {
-      return isTrack(item->kind) || item->kind == item_kind_t::via;
-    };
-    return std::ranges::none_of(itemsOf(*pair_.first->net()), isRouting) &&
-           std::ranges::none_of(itemsOf(*pair_.partner), isRouting);
+    const auto isLaid = [](const item_t* item) { return isRouting(item->kind); };
+    return std::ranges::none_of(itemsOf(*pair_.first->net()), isLaid) &&
+           std::ranges::none_of(itemsOf(*pair_.partner), isLaid);
   }
 
   // The partner's pin may stand between the first net and what was there before: then the first one can

@@ -216,9 +216,7 @@ void prepared_nets_t::prepare(net_t& net) {
            (item->fixState == fix_state_t::held || stays(item));
   };
   if (std::ranges::any_of(items, isFreed)) tellNetChanging(design, net);
-  const auto isLeftOut = [](const item_t* item) {
-    return (isTrack(item->kind) || item->kind == item_kind_t::via) && !item->selected;
-  };
+  const auto isLeftOut = [](const item_t* item) { return isRouting(item->kind) && !item->selected; };
   if (design.options.smoothing && !keepsAll && std::ranges::none_of(items, isLeftOut))
     router_.pass.smoothedNets.insert(&net);
   withheld_.note(net, !design.options.smoothing);

@@ -70,8 +70,7 @@ bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bo
 }
 
 bool ripUpCandidate(const design_t& design, item_t& item) {
-  return (isTrack(item.kind) || item.kind == item_kind_t::via) && !isFixedOrHeld(item) &&
-         itemInRoutingArea(design, item);
+  return isRouting(item.kind) && !isFixedOrHeld(item) && itemInRoutingArea(design, item);
 }
 
 void holdNarrowEnds(design_t& design, net_t& net) {

@@ -149,9 +149,7 @@ class item_place_t {
 };
 
 bool isInError(design_t& design, item_t& dragged) {
-  const auto isCrowded = [&](item_t& item) {
-    return (isTrack(item.kind) || item.kind == item_kind_t::via) && !itemIsClear(design, item);
-  };
+  const auto isCrowded = [&](item_t& item) { return isRouting(item.kind) && !itemIsClear(design, item); };
   return isCrowded(dragged) ||
          forEachContact(dragged, [&](item_t& next, contact_side_t) { return isCrowded(next); });
 }

@@ -110,9 +110,9 @@ std::string firstObstacle(design_t& design, const component_move_t& move, const 
   for (const auto* items : {&move.items(), &move.wireBonds()})
     for (item_t* item : *items)
       if (forEachConflict(design, *item, [&](item_t& other) {
-            const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
-            obstacle = &other == item ? "A wire bond does not reach"
-                                      : (isRouting ? "Its tracks hit " : "Blocked by ") + nameOf(other);
+            obstacle = &other == item
+                           ? "A wire bond does not reach"
+                           : (isRouting(item->kind) ? "Its tracks hit " : "Blocked by ") + nameOf(other);
             return true;
           }))
         return obstacle;

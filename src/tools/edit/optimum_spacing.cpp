@@ -22,8 +22,7 @@ void holdWhatStays(design_t& design, held_items_t& held) {
   holdAllLooseJoints(design, held);
   for (const auto& net : design.nets)
     for (item_t* item : itemsOf(*net)) {
-      const bool isRouting = isTrack(item->kind) || item->kind == item_kind_t::via;
-      if (isRouting && !itemInRoutingArea(design, *item)) held.hold(design, *item);
+      if (isRouting(item->kind) && !itemInRoutingArea(design, *item)) held.hold(design, *item);
     }
 }
 

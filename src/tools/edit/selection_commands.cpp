@@ -129,11 +129,9 @@ int unrouteSelection(design_t& design) {
   }
   // Where a via led to the plane, connections would end in the empty board. And without any routing a net's
   // connections need not go where it went.
-  const auto isRouting = [&](const item_t* item) {
-    return (isTrack(item->kind) || item->kind == item_kind_t::via) && !isWireBond(design, *item);
-  };
+  const auto isLaid = [&](const item_t* item) { return isRouting(item->kind) && !isWireBond(design, *item); };
   for (net_t* net : changed)
-    if (net->hasPlane || std::ranges::none_of(itemsOf(*net), isRouting)) refreshNetConnections(design, *net);
+    if (net->hasPlane || std::ranges::none_of(itemsOf(*net), isLaid)) refreshNetConnections(design, *net);
   if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
   return onInactiveLayers;
 }

@@ -26,7 +26,7 @@ item_t* firstContact(const item_t& item, Condition condition) {
 }
 
 bool beginsFanout(const design_t& design, const item_t& item) {
-  return item.kind == item_kind_t::via || (isTrack(item.kind) && !isWireBond(design, item));
+  return isRouting(item.kind) && !isWireBond(design, item);
 }
 
 }  // namespace

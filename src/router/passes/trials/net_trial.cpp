@@ -26,7 +26,7 @@ int64_t routingCost(const router_t& router, const item_t& item) {
 }
 
 bool isTrackOrViaOfNet(const item_t& item) {
-  return (isTrack(item.kind) || item.kind == item_kind_t::via) && item.net();
+  return isRouting(item.kind) && item.net();
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ bool hasTouched(const item_t& item, const separation_t& conflict) {
 std::vector<item_t*> itemsInShort(design_t& design, const net_t& net) {
   std::vector<item_t*> items;
   for (item_t* item : itemsOf(net))
-    if ((isTrack(item->kind) || item->kind == item_kind_t::via) &&
+    if (isRouting(item->kind) &&
         std::ranges::any_of(checkItem(design, *item),
                             [&](const separation_t& conflict) { return hasTouched(*item, conflict); }))
       items.push_back(item);

@@ -85,8 +85,7 @@ std::vector<item_part_t*>* listFor(const search_t& search, const item_part_t& pa
     default:
       if (part.kind < item_kind_t::no_via_area) return nullptr;
       if (isTrack(part.kind) && isOwn) return isClosedToRoute(part) ? &around.obstacles : &around.own;
-      if ((isTrack(part.kind) || part.kind == item_kind_t::via) && mayStayInConflict(search, item))
-        return &around.crossable;
+      if (isRouting(part.kind) && mayStayInConflict(search, item)) return &around.crossable;
       return &around.obstacles;
   }
 }
