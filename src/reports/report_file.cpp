@@ -52,18 +52,21 @@ bool beginsAsReport(const std::string& path) {
          std::getline(file, date) && date.starts_with("Report generated at ");
 }
 
-// Also under a name of another kind.
-bool holdsDesignOrSettings(const std::string& path) {
+// Tells what a file holds, also under a name of another kind.
+std::string firstWord(const std::string& path) {
   std::error_code error;
   std::ifstream file;
-  if (std::filesystem::is_regular_file(path, error)) file.open(path);
+  if (fs::is_regular_file(path, error)) file.open(path);
   std::string word;
-  return file >> std::setw(5) >> word && (word == ".rif" || word == ".set");
+  file >> std::setw(6) >> word;
+  return word;
 }
 
+// On some shares every file is executable.
 bool isProgram(const std::string& path) {
   struct stat status;
-  return portStat(path, status) == 0 && S_ISREG(status.st_mode) && (status.st_mode & 0111) != 0;
+  return portStat(path, status) == 0 && (status.st_mode & 0111) != 0 && holdsOtherThanReports(path) &&
+         firstWord(path) != ".foot";
 }
 
 bool addText(const std::string& path, const std::string& text, const std::string& model) {
@@ -86,9 +89,9 @@ std::string whyNotToWrite(const std::string& path, const design_t& design) {
   const fs::path file = withoutLinks(path), folder = fs::path(withoutLinks(design.path)).parent_path();
   const auto isHidden = [](const fs::path& part) { return part != ".." && part.string().starts_with('.'); };
   if (std::ranges::any_of(file.lexically_relative(folder), isHidden)) return " is hidden.";
-  const std::string kind = file.extension();
+  const std::string kind = file.extension(), word = firstWord(file);
   if (std::ranges::count(RUNNABLE_FILES, kind) > 0 || isProgram(file)) return " is for programs to run.";
-  if (std::ranges::count(DESIGN_FILES, kind) > 0 || holdsDesignOrSettings(file))
+  if (std::ranges::count(DESIGN_FILES, kind) > 0 || word == ".rif" || word == ".set")
     return " belongs to a design.";
   return {};
 }

@@ -101,6 +101,7 @@ TEST_F(text_reports_test_t, AnyFileThatIsNamedTakesReportsAndKeepsOtherText) {
 
   options.overwrite = true;
   scratch.write("job.rep", "job job\n");  // another program's lines
+  for (const char* name : {"new.txt", "job.rep"}) portChmod(scratch.file(name), 0777);  // as on some shares
   for (const char* name : {"new.txt", "job.rep"}) EXPECT_TRUE(fileTo(name)) << name;
   EXPECT_TRUE(messages.empty());
   const std::string before = scratch.read("notes.txt");
