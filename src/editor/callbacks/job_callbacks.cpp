@@ -110,40 +110,6 @@ void loadSettings(editor_t& editor, job_t& job, const design_t&, const std::stri
     editor.messageLine->addNote(formatted("Undo steps by settings: %zu", steps.size()));
 }
 
-// A macro holds the choice as if it had been typed into the dialogue that stands in for the chooser.
-void logChoice(uic::macro_log_t& log, const std::optional<std::string>& name) {
-  if (name) {
-    log.UIClogNamedEvent("dlg_edittext", TYPE_DLG_ID, DLG_TYPE_EDITEDNAME, *name);
-    log.UIClogNamedEvent("dlg_edt", TYPE_DLG_ID, DLG_TYPE_EDITEDNAME);
-  }
-  log.UIClogNamedEvent("dlg_select", TYPE_DLG_ID, name ? DLG_TYPE_OK : DLG_TYPE_CANCEL);
-}
-
-// What is saved beside the design that is open belongs beside the one on which a macro is played, and what
-// has the design's own name gets that of the other.
-const std::string BESIDE_DESIGN = "./";
-
-std::optional<std::string> recordedName(std::optional<std::string> name, const std::string& design) {
-  std::error_code missing;
-  if (name && std::filesystem::equivalent(directoryName(*name), directoryName(design), missing))
-    name = BESIDE_DESIGN + (baseName(*name) == baseName(design) ? "" : baseName(*name));
-  return name;
-}
-
-std::string playedName(const std::string& name, const std::string& design) {
-  if (!name.starts_with(BESIDE_DESIGN)) return name;
-  return name == BESIDE_DESIGN ? design : directoryName(design) + '/' + name.substr(BESIDE_DESIGN.size());
-}
-
-// Only the extension that was asked for is cut, so a job's name keeps its dots.
-std::optional<std::string> openFileDialog(const file_request_t& request) {
-  std::optional<std::string> name = runFileChooser(request);
-  selectGraphicsView();
-  const std::string ending = "." + request.extension;
-  if (name && name->ends_with(ending)) name->resize(name->size() - ending.size());
-  return name;
-}
-
 // Asked before a design is closed. The user answers what comes next himself if it is about his own work.
 bool anythingChanged(editor_t& editor, const job_t& job, const design_t&) {
   const bool changed = job.anythingChanged();
@@ -152,11 +118,33 @@ bool anythingChanged(editor_t& editor, const job_t& job, const design_t&) {
   return changed;
 }
 
-// A design takes its settings along, and the user may have kept others under its new name.
-bool maySaveBeside(const std::string& design) {
-  const bool allowed = fileExists(design + ".rif") || mayOverwrite(design + ".set");
-  selectGraphicsView();
-  return allowed;
+// --- Asking for a file ---
+
+bool savesDesign(const file_request_t& request) {
+  return request.purpose == file_purpose_t::save && request.extension == "rif";
+}
+
+// What is saved beside the design that is open belongs beside the one on which a macro is played, and what
+// has the design's own name gets that of the other. `initialName` is the open one's.
+const std::string BESIDE_DESIGN = "./";
+
+bool staysBesideDesign(const file_request_t& request) {
+  return request.purpose == file_purpose_t::save && request.extension != "log";
+}
+
+std::string recordedName(const std::string& name, const file_request_t& request) {
+  const std::string& design = request.initialName;
+  std::error_code missing;
+  const bool isBeside = std::filesystem::equivalent(directoryName(name), directoryName(design), missing);
+  if (!staysBesideDesign(request) || !isBeside) return name;
+  return BESIDE_DESIGN + (baseName(name) == baseName(design) ? "" : baseName(name));
+}
+
+std::string playedName(const std::string& name, const file_request_t& request) {
+  if (!staysBesideDesign(request) || !name.starts_with(BESIDE_DESIGN)) return name;
+  // Settings are looked for beside the design anyway.
+  const std::string design = request.extension == "set" ? baseName(request.initialName) : request.initialName;
+  return name == BESIDE_DESIGN ? design : directoryName(design) + '/' + name.substr(BESIDE_DESIGN.size());
 }
 
 // A macro brings its own answers, but nobody has seen the design that would be lost on another board.
@@ -172,35 +160,70 @@ bool mayReplaceInMacro(editor_t& editor, const std::string& design) {
   return allowed;
 }
 
+// In the dialogue that stands in for the chooser while a macro plays.
+std::optional<std::string> typedByMacro(editor_t& editor, const file_request_t& request) {
+  std::string name;
+  bool accepted = false;
+  editor.interpreter->UICdoModalArgs("typeDlg", request.title, request.filterName, request.initialName, name,
+                                     accepted);
+  if (!accepted) return std::nullopt;
+  name = playedName(name, request);
+  const std::string design = editor.workspace->job.designFileName(name, true);
+  return savesDesign(request) && !mayReplaceInMacro(editor, design) ? std::nullopt : std::optional(name);
+}
+
+// A macro holds the choice as if it had been typed into that dialogue.
+void logChoice(uic::macro_log_t& log, const std::optional<std::string>& name, const file_request_t& request) {
+  if (name) {
+    log.UIClogNamedEvent("dlg_edittext", TYPE_DLG_ID, DLG_TYPE_EDITEDNAME, recordedName(*name, request));
+    log.UIClogNamedEvent("dlg_edt", TYPE_DLG_ID, DLG_TYPE_EDITEDNAME);
+  }
+  log.UIClogNamedEvent("dlg_select", TYPE_DLG_ID, name ? DLG_TYPE_OK : DLG_TYPE_CANCEL);
+}
+
+// Only the extension that was asked for is cut, so a job's name keeps its dots.
+std::optional<std::string> runChooser(const file_request_t& request) {
+  std::optional<std::string> name = runFileChooser(request);
+  selectGraphicsView();
+  const std::string ending = "." + request.extension;
+  if (name && name->ends_with(ending)) name->resize(name->size() - ending.size());
+  return name;
+}
+
+// A design takes its settings along, and the user may have kept others under its new name.
+bool maySaveBeside(const std::string& design) {
+  const bool allowed = fileExists(design + ".rif") || mayOverwrite(design + ".set");
+  selectGraphicsView();
+  return allowed;
+}
+
+std::optional<std::string> pickedByUser(editor_t& editor, const file_request_t& request) {
+  std::string& folder = editor.application->lastFolder;
+  if (folder.empty()) folder = directoryName(request.initialName);
+  file_request_t shown = request;
+  // Nobody opens the design that is open, or its settings, but perhaps their neighbours.
+  const bool opensDelta = request.extension == "oif" && fileExists(request.initialName + ".oif");
+  if (request.purpose == file_purpose_t::open && !opensDelta) shown.initialName = folder;
+  std::optional<std::string> name = runChooser(shown);
+  while (name && savesDesign(request) && !maySaveBeside(*name)) {
+    shown.initialName = *name;
+    name = runChooser(shown);
+  }
+  logChoice(editor.interpreter->macroLog(), name, request);
+  if (name) folder = directoryName(*name);
+  return name;
+}
+
 template <file_purpose_t Purpose>
 bool getFile(editor_t& editor, const std::string& title, const std::string& filterName,
              const std::string& extension, const std::string& initialName, std::string& chosen) {
-  uic::interpreter_t& interpreter = *editor.interpreter;
-  const bool opens = Purpose == file_purpose_t::open;
-  const bool isResult = !opens && (extension == "rif" || extension == "oif" || extension == "set");
   // A report is added to its file, or replaces the last one because the options say so.
   const file_purpose_t purpose = extension == "rep" ? file_purpose_t::add : Purpose;
-  if (interpreter.UICinEventMacro() || editor.options.endAfterMacro) {
-    bool accepted = false;
-    interpreter.UICdoModalArgs("typeDlg", title, filterName, initialName, chosen, accepted);
-    // Settings are looked for beside the design anyway.
-    if (isResult) chosen = playedName(chosen, extension == "set" ? baseName(initialName) : initialName);
-    const bool isDesign = !opens && extension == "rif";
-    return accepted &&
-           (!isDesign || mayReplaceInMacro(editor, editor.workspace->job.designFileName(chosen, true)));
-  }
-  // Nobody opens the design that is open, or its settings, but perhaps their neighbours.
-  const bool isOfUse = !opens || (extension == "oif" && fileExists(initialName + ".oif"));
-  std::string& folder = editor.application->lastFolder;
-  if (folder.empty()) folder = directoryName(initialName);
-  file_request_t request{title, filterName, extension, isOfUse ? initialName : folder, purpose};
-  std::optional<std::string> name = openFileDialog(request);
-  while (name && !opens && extension == "rif" && !maySaveBeside(*name)) {
-    request.initialName = *name;
-    name = openFileDialog(request);
-  }
-  logChoice(interpreter.macroLog(), isResult ? recordedName(name, initialName) : name);
-  if (name) folder = directoryName(chosen = *name);
+  const file_request_t request{title, filterName, extension, initialName, purpose};
+  const bool isInMacro = editor.interpreter->UICinEventMacro() || editor.options.endAfterMacro;
+  const std::optional<std::string> name =
+      isInMacro ? typedByMacro(editor, request) : pickedByUser(editor, request);
+  if (name) chosen = *name;
   return name.has_value();
 }
 

@@ -5,9 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "design/items/layer_span.h"
 #include "uic/application.h"
-#include "undo/undo_store.h"
 
 namespace kavit {
 struct editor_t;
