@@ -220,8 +220,8 @@ class file_chooser_t {
     if (isFolder(file)) return refuse(file.string() + " is a folder");
     if (request_.purpose == file_purpose_t::open)
       return fileExists(file) || refuse("There is no file " + file.string());
-    if (file.filename().string().starts_with('.'))
-      return refuse("A file whose name begins with a dot is not listed. Give it another name.");
+    if (file.stem() == "." + request_.extension)
+      return refuse("There is no name before " + file.stem().string());
     return request_.purpose == file_purpose_t::add || mayOverwrite(file);
   }
 

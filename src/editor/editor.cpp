@@ -34,7 +34,7 @@ editor_t::editor_t(editor_options_t commandLine)
       peers(std::make_unique<peers_t>(*this)),
       reportWindow(std::make_unique<report_window_t>(*this)),
       listDialogue(std::make_unique<list_dialogue_t>(*this)),
-      firstOptions(std::make_unique<first_options_t>(design)),
+      firstOptions(std::make_unique<first_options_t>(design, workspace->settings)),
       layerSign(std::make_unique<layer_sign_t>(design)),
       areaDialogue(std::make_unique<area_dialogue_t>(design)),
       routerWatch(std::make_unique<router_watch_t>(*this)),

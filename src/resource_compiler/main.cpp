@@ -65,7 +65,8 @@ void compileAll(const path& sources, const path& programs) {
   for (const auto& [file, dialogues] : readSources(sources, ".dlg"))
     install(installed / file.filename(), compileDialogues(dialogues, icons.sizes));
 
-  install(installed / "default.set", contentOfFile(sources / "default.set"));
+  for (const char* settings : {"default.set", "editor.set"})
+    install(installed / settings, contentOfFile(sources / settings));
   install(programs / "help/kavit.hlp", contentOfFile(sources / "help/kavit.hlp"));
   // Last, because the build takes it as the sign that all is done.
   const path messages = sources / "messages.txt";

@@ -178,13 +178,13 @@ TEST(LoadDesign, TellsOfPinsThatNetsLack) {
                ".com \"U\" \"T\" \"a\" 0 0 0 0 "
                ".con \"A\" \"U\" 1 \"U\" 2 \"U\" 2 .con \"B\" \"U\" 3 \"U\" 2 \"U\" 9 \"V\" 1");
   EXPECT_EQ(findComponent(*design, "U")->pins[1].net, findNet(*design, "A"));
-  EXPECT_EQ(messages.numbers, (std::vector{9250109, 9250108}));
-  EXPECT_TRUE(messages.text.ends_with("\nU-2: A, BThe design does not have these pins:\nV-1: B\nU-9: B"))
-      << messages.text;
+  EXPECT_EQ(messages.numbers, (std::vector{9250109}))
+      << "pins that are not there are only told to batch jobs";
+  EXPECT_TRUE(messages.text.ends_with("\nU-2: A, B")) << messages.text;
 }
 
 TEST(LoadDesign, TellsOfRecordsThatItLacksOrHasTwice) {
-  constexpr int LACKED = 9250115, REPEATED = 9250116, WITHOUT_WIDTH = 9250117, LACKED_PINS = 9250108;
+  constexpr int LACKED = 9250115, REPEATED = 9250116, WITHOUT_WIDTH = 9250117;
   const std::string whole = boardText() + ".net \"A\" U S 10 V \"P\" .net \"B\" U S 10 V \"P\" " + FOUR_PINS +
                             ".com \"U\" \"T\" \"a\" 0 0 0 0 .com \"V\" \"T\" \"a\" 0 9000 0 0 "
                             ".con \"A\" \"U\" 1 \"U\" 2 \"V\" 1 .con \"B\" \"U\" 3 \"V\" 3 ";
@@ -197,12 +197,12 @@ TEST(LoadDesign, TellsOfRecordsThatItLacksOrHasTwice) {
       {"V \"P\"", "V \"P\"", {}, ""},
       {"V \"P\"", "V \"VIA\"", {LACKED}, "\nvia VIA, for A"},
       {"V \"P\" .net", "V \"P\" C \"fast\" .net", {LACKED}, "\nclass fast, for A"},
-      {"\"a\" \"P\" 15", "\"a\" \"Q\" 15", {LACKED, LACKED_PINS}, "\npad stack Q, for U-1 and 1 more"},
-      {"\"V\" \"T\" \"a\"", "\"V\" \"T\" \"b\"", {LACKED, LACKED_PINS}, "\nalternate b, for V"},
-      {"\"V\" \"T\"", "\"V\" \"S\"", {LACKED, LACKED_PINS}, "\npart S, for V"},
+      {"\"a\" \"P\" 15", "\"a\" \"Q\" 15", {LACKED}, "\npad stack Q, for U-1 and 1 more"},
+      {"\"V\" \"T\" \"a\"", "\"V\" \"T\" \"b\"", {LACKED}, "\nalternate b, for V"},
+      {"\"V\" \"T\"", "\"V\" \"S\"", {LACKED}, "\npart S, for V"},
       {".con \"B\"", ".con \"C\"", {LACKED}, "\nnet C, for U-3 and 1 more"},
       {"\"V\" 3", "\"V\" 3 .bpd \"C\" \"P\" 0 0 1 1 0 U", {LACKED}, "\nnet C, for a free bond pad"},
-      {".com \"V\"", ".com \"U\"", {REPEATED, LACKED_PINS}, "\ncomponent U"},
+      {".com \"V\"", ".com \"U\"", {REPEATED}, "\ncomponent U"},
       {".net \"B\"", ".net \"A\"", {REPEATED, LACKED}, "\nnet A"},
       {"\"A\" U S 10", "\"A\" U S 0", {WITHOUT_WIDTH}, "\nA"},
       {"\"A\" U S 10", "\"A\" U S 0 2 10", {}, ""},

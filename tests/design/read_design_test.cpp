@@ -29,7 +29,7 @@ class read_design : public testing::Test {
 };
 
 TEST_F(read_design, keepsRecordsAndTheirEntriesNewestFirst) {
-  const rif_design_t design = read(changed(TWO_NETS, "25400 V \"VIA\"", "25400 1 150 2 160 V \"VIA\""));
+  const rif_design_t design = read(changed(TWO_NETS, "25400 V \"VIA\"", "25400 1 -150 2 160 V \"VIA\""));
   ASSERT_EQ(design.nets.size(), 2u);
   EXPECT_EQ(design.nets[0].name, "B");
   const rif_net_rec_t& net = design.nets[1];
@@ -37,6 +37,7 @@ TEST_F(read_design, keepsRecordsAndTheirEntriesNewestFirst) {
   ASSERT_EQ(net.layerWidths.size(), 2u);
   EXPECT_EQ(net.layerWidths[0].layer, 2);
   EXPECT_EQ(net.layerWidths[0].value, 160);
+  EXPECT_EQ(net.layerWidths[1].value, 0);
   EXPECT_EQ(design.layers[0].number, 2);
   EXPECT_EQ(design.spacings[0].code, 12);
   EXPECT_EQ(design.connections[1].nodes[0].component.name, "U2");
@@ -79,7 +80,6 @@ TEST_F(read_design, refusesWhatIsBroken) {
       {"635000 0 0", "635000 nan 0", 902},
       {".pak \"K1\" \"S1\" 1 \"a\" \"PAD\" 15", ".pak \"K1\" \"S1\" 2000000000", 902},
       {".sym \"S1\" 1", ".sym \"S1\" -1", 902},
-      {"\"A\" U S 25400", "\"A\" U S -25400", 902},
   };
   EXPECT_EQ(errorOf(TWO_NETS), 0);
   for (const auto& c : cases) EXPECT_EQ(errorOf(changed(TWO_NETS, c.from, c.to)), c.code) << c.to;

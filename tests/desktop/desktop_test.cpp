@@ -96,8 +96,8 @@ TEST_F(Desktop, SavingAsksBeforeItOverwrites) {
   EXPECT_EQ(choose(file_purpose_t::save), directory.file("new.job.rif")) << "as it will be written";
   user.then([&] { user.type(".rif\n"); });
   dismissAlert();
-  user.then([&] { user.tap(screen::KEY_ESCAPE); });
-  EXPECT_EQ(choose(file_purpose_t::save), std::nullopt);
+  user.then([&] { user.type("\b\b\b\b.draft\n"); });
+  EXPECT_EQ(choose(file_purpose_t::save), directory.file(".draft.rif"));
   directory.write("new.set", "");
   directory.write("new.rif", "");
   for (const file_purpose_t purpose : {file_purpose_t::open, file_purpose_t::save}) {

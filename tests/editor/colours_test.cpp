@@ -17,7 +17,7 @@ const std::string COLOURED_BOARD = boardText("1 X 2 Y 4 X") + R"(
     .net "GND1" U S 100 V "V" .net "GATE" U S 100 V "V" .net "VCC" U S 100 V "V"
     .pad "V" 100 1 4 1 -200 0 200 0 32766 S 1 4 1 -200 0 200 0 32766 )";
 
-colour_maps_t read(const design_t& design, const std::string& section, const colour_maps_t& before) {
+colour_maps_t read(design_t& design, const std::string& section, const colour_maps_t& before) {
   const scratch_directory_t scratch;
   scratch.write("colours", section);
   token_file_t file(scratch.file("colours"), "r", DESIGN_FILE_ERRORS);
@@ -47,12 +47,14 @@ TEST(ColourSection, LayersThatTheFileLacksKeepTheirColours) {
   const auto design = loadText(COLOURED_BOARD);
   colour_maps_t before(*design);
   before.setColourMapEntry(pad, 4, 0, 30);
+  before.setColourMapEntry(track, 1, 0, 30);
   before.addColourPattern("G*", 0);
   const colour_maps_t maps =
       read(*design, R"(wildcard "*" layers 1 2 Pad blue red  Grid cyan cyan .window)", before);
   EXPECT_EQ(maps.count(), 1);
   EXPECT_EQ(maps.colourMapEntry(pad, 1, 0), BLUE);
   EXPECT_EQ(maps.colourMapEntry(pad, 4, 0), 30);
+  EXPECT_EQ(maps.colourMapEntry(track, 1, 0), 1) << "the default of what is not given";
   EXPECT_EQ(maps.colourMapEntry(grid, 4, 0), CYAN) << "it is the same on all layers";
 }
 

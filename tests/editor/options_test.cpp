@@ -175,7 +175,7 @@ TEST_F(Options, ValidatorsSayWhyTheyRefuse) {
       {"validGrid", "1", offGrid},
       {"validWid", "1000", ""},
       {"validWid", "1000.001", above + "At most 1000.0000 thou."},
-      {"validWid", "-1", below + "At least 0.0000 thou."},
+      {"validWid", "0", below + "More than 0."},
       {"validUndo", "0", ""},
       {"validUndo", "-1", "Positive integer expected."},
       {"validUndo", "4294967295", "Positive integer expected."},

@@ -733,8 +733,10 @@ TEST(Sitting, APictureShowsTheUsersViewAndNoReport) {
       menu("HIDMENU_AROUTE") + menu("HIDMENU_SCRDUMP"));
   ASSERT_EQ(user.hint(), "Saved board.bmp");
   user.editor.messageLine->endNote();
+  const std::string picture = user.scratch.read("board.bmp");
+  user.scratch.write("board.bmp", "");
   user.play(menu("HIDMENU_SCRDUMP"));
-  EXPECT_TRUE(user.scratch.read("board.bmp") == user.scratch.read("board-view.bmp")) << user.hint();
+  EXPECT_TRUE(user.scratch.read("board.bmp") == picture) << user.hint();
 }
 
 TEST(Sitting, ATrackGridOtherThanTheDesignsIsTold) {
@@ -851,6 +853,33 @@ TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {
   EXPECT_EQ(user.hint(), "Its tracks hit C2") << "what a macro had to say";
   user.editor.messageLine->endNote();
   EXPECT_EQ(user.hint(), "Click selects, drag moves");
+}
+
+TEST(Sitting, WhatIsParkedBesideTheBoardIsInReachOfTheView) {
+  sitting_t user;
+  user.design().options.moveComponents = true;
+  user.play(drag(10, 10, -30, 10) + menu("HIDMENU_FITWIN"));
+  EXPECT_TRUE(pointInBox({-30 * MM, 10 * MM}, user.editor.view->viewBox()));
+}
+
+TEST(Sitting, TheMarksOfARoutingAreaGoWithIt) {
+  std::string board = BOARD;
+  board.insert(board.find(".net"),
+               ".rar \"half\" 4 0 0 2000000 0 0 2000000 0 2000000 4000000 0 "
+               "2000000 4000000 0 4000000 0 0 4000000 0 0 0 ");
+  sitting_t user(board);
+  user.result<int>("setUpRarDialog");
+  for (const bool isChosen : {true, false}) {
+    user.call("highlightRar", ROOT_RAR + 1, isChosen);
+    user.call("setRar");
+    EXPECT_EQ(user.count([](const item_t& item) { return item.errorMark; }) > 0, isChosen);
+  }
+}
+
+TEST(Sitting, WhatTheDesignLacksIsNotedWithoutABox) {
+  std::string board = BOARD;
+  sitting_t user(board.replace(board.find("20000 V \"V\""), 11, "20000 V \"W\""));
+  EXPECT_EQ(user.hint(), "The design does not have: via W, for A");
 }
 
 TEST(Sitting, CursorKeysStepOverTheGridDuringADragOnly) {

@@ -18,6 +18,11 @@ void writeUnlessNegative(token_file_t& file, std::string_view keyword, double va
   writeReal(file, value);
 }
 
+// A negative one counts as none.
+coord_t readNetWidth(token_file_t& file) {
+  return std::max(readLength(file), 0);
+}
+
 void writeVias(token_file_t& file, const rif_net_rec_t& net) {
   tfWriteToken(file, "V");
   tfWriteQuoted(file, net.via.name);
@@ -39,12 +44,12 @@ rif_net_rec_t readNetRecord(token_file_t& file, int version) {
   net.name = readText(file);
   net.fixed = readLetter(file, "FU");
   net.kind = readLetter(file, "PS");
-  net.width = net.unneckedWidth = readWidth(file);
-  net.layerWidths = readLayerValues(file, readWidth);
+  net.width = net.unneckedWidth = readNetWidth(file);
+  net.layerWidths = readLayerValues(file, readNetWidth);
   net.unneckedGiven = takeKeyword(file, "U");
   if (net.unneckedGiven) {
-    net.unneckedWidth = readWidth(file);
-    net.unneckedLayerWidths = readLayerValues(file, readWidth);
+    net.unneckedWidth = readNetWidth(file);
+    net.unneckedLayerWidths = readLayerValues(file, readNetWidth);
   }
   requireKeyword(file, "V");
   net.via.name = readText(file);

@@ -21,11 +21,6 @@ namespace kavit {
 
 namespace {
 
-std::string settingsOfInstallation() {
-  const std::string programs = environmentPath("vmr_programs");
-  return (programs.empty() ? "" : programs + "/") + "resource/kavit/default.set";
-}
-
 void readIfThere(const settings_t& settings, const std::string& path) {
   if (!fileExists(path)) return;
   if (std::error_code error; !std::filesystem::is_regular_file(path, error)) {
@@ -49,11 +44,16 @@ void loadDesignAndSettings(design_t& design, const settings_t& settings, const s
   readDesignSettings(design, settings);
 }
 
+void readInstalledSettings(const settings_t& settings, const std::string& name) {
+  const std::string programs = environmentPath("vmr_programs");
+  readIfThere(settings, (programs.empty() ? "" : programs + "/") + "resource/kavit/" + name);
+}
+
 void readDesignSettings(design_t& design, const settings_t& settings) {
   resetToolOptions(design);
   clampOutlinesToExtent(design, designExtents(design));
   for (design_events_t* listener : design.listeners) listener->designLoaded();
-  readIfThere(settings, settingsOfInstallation());
+  readInstalledSettings(settings, "default.set");
   if (const std::string own = settingsFileOf(design.path); isStrangers(own, design.path))
     errorLine(own + STRANGERS_FILE);
   else

@@ -17,6 +17,9 @@ void loadDesignAndSettings(design_t& design, const settings_t& settings, const s
 // the editor tells its user and goes on.
 void readDesignSettings(design_t& design, const settings_t& settings);
 
+// A file of the installation, if it is there.
+void readInstalledSettings(const settings_t& settings, const std::string& name);
+
 std::string settingsFileOf(const std::string& designPath);
 
 }  // namespace kavit

@@ -269,7 +269,7 @@ void buildComponentItems(design_t& design) {
     first.partner = &second;
     second.partner = &first;
   }
-  incorrect.show();
+  incorrect.show(message_kind_t::warning);
 }
 
 // --- Changes of the record ---

@@ -47,7 +47,7 @@ void tellOfPins(const design_t& design) {
         inTwoNets.add(name + net.name() + ", " + connection.net.name);
     }
   inTwoNets.show();
-  missing.show();
+  if (programOptions().batch) missing.show();
 }
 
 // Whether a track that ends at the pin's position meets copper there: the pad's, or an area's of its

@@ -14,13 +14,11 @@ struct route_options_t {
 
 // What the dialogue shows for smoothing: contour, errors, pushing, one without a name, re-route.
 constexpr route_options_t SMOOTHING_OPTIONS{{false, false, false, false, true}, 10};
-// And for routing, where it begins with smoothing: settings only keep one of the two. The editor also starts
-// with them.
-constexpr route_options_t FIRST_ROUTING_OPTIONS{{true, false, true, false, true}, 10};
 
 class route_dialogue_t {
  public:
-  route_options_t options = FIRST_ROUTING_OPTIONS;
+  // For routing. Settings only keep them or those for smoothing, so this is where it begins after the latter.
+  route_options_t options;
 
   void initRouteops(const tool_options_t& tools) {
     saved_ = options;

@@ -68,7 +68,7 @@ void selectByName(application_t& application, design_t& design, std::string_view
   selectTyped(design, pattern);
   const bool found = !selectedNets(design).empty();
   application.settleSearch(found);
-  if (!found) tellNoNetMatches(pattern);
+  if (!found) tellNoNetMatches();
 }
 
 void getSignalFromDialog(const design_t& design, uic::dialogue_id_t dialogue, resource_id_t root,
@@ -92,7 +92,7 @@ template <row_change_t Change>
 void byPattern(application_t& application, const design_t& design, std::string_view pattern) {
   const bool found = changeNetsMatching(design, pattern, Change);
   application.settleSearch(found);
-  if (!found) tellNoNetMatches(pattern);
+  if (!found) tellNoNetMatches();
 }
 
 template <attribute_owner_t Owner, bool On>

@@ -144,10 +144,10 @@ objection_t editorGrid(const design_t& design, std::string& text) {
 objection_t width(const design_t& design, std::string& text) {
   constexpr coord_t ONE_INCH = 2'540'000;
   const coord_t length = toDbUnits(design.rules.units, text), least = design.rules.minimumWidth;
-  return either(
-      real(text),
-      either(unless(length >= least, 9250017, TOO_SMALL, "At least " + withUnit(design, least)),
-             unless(length <= ONE_INCH, 9250018, TOO_LARGE, "At most " + withUnit(design, ONE_INCH))));
+  return either(real(text), either(unless(length > 0 && length >= least, 9250017, TOO_SMALL,
+                                          least > 0 ? "At least " + withUnit(design, least) : "More than 0."),
+                                   unless(length <= ONE_INCH, 9250018, TOO_LARGE,
+                                          "At most " + withUnit(design, ONE_INCH))));
 }
 
 objection_t netName(const design_t& design, std::string& text) {

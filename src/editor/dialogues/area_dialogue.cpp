@@ -47,6 +47,7 @@ void area_dialogue_t::highlightRar(UIFresourceId_t row, bool selected) {
 void area_dialogue_t::setRar() {
   endActiveTool(design_);
   setRoutingArea(design_, chosenArea());
+  tellStepEnded(design_);  // of the marks at its border
 }
 
 overlay_t area_dialogue_t::overlay() const {

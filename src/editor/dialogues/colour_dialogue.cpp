@@ -193,7 +193,7 @@ void addPatterns(colour_maps_t& maps, const std::vector<std::string_view>& patte
 void addSignalName(design_view_t& view, const design_t& design, std::string_view text) {
   const std::string_view pattern = trimString(text);
   addPatterns(edited(view), {pattern});
-  if (!pattern.empty() && netsMatching(design, pattern).empty()) tellNoNetMatches(pattern);
+  if (!pattern.empty() && netsMatching(design, pattern).empty()) tellNoNetMatches();
 }
 
 void addSignalNamesFromList(design_view_t& view, const design_t& design, bool on) {
@@ -206,10 +206,11 @@ void addSignalNamesFromList(design_view_t& view, const design_t& design, bool on
 
 void deletePatterns(colour_maps_t& maps, message_line_t& line, std::vector<int> doomed) {
   const int before = maps.count();
+  const bool hasAllNets = std::ranges::count(doomed, colour_maps_t::ALL_NETS) > 0;
   for (; !doomed.empty(); doomed.pop_back()) maps.deleteColourPattern(maps.pattern(doomed.back()));
   if (maps.count() != before)
     fillPatternList(maps, colour_maps_t::ALL_NETS);
-  else
+  else if (hasAllNets)
     line.note("None removed: * always stays");
 }
 

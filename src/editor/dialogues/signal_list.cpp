@@ -144,11 +144,8 @@ std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogu
   return nets;
 }
 
-void tellNoNetMatches(std::string_view pattern) {
-  std::string text = "No net matches.\nCapital and small letters count.";
-  if (pattern.find_first_of("~&|(){}@") != std::string_view::npos && !pattern.starts_with('"'))
-    text += "\nPut quotes around a name with one of ~ & | ( ) { } @ in it.";
-  userInterface().showMessage(message_kind_t::information, 0, text);
+void tellNoNetMatches() {
+  userInterface().showMessage(message_kind_t::note, 0, "No net matches");
 }
 
 bool changeNetsMatching(const design_t& design, std::string_view pattern, row_change_t change) {

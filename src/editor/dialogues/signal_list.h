@@ -23,7 +23,7 @@ void fillSignalListDialog(const design_t& design);
 std::vector<net_t*> netsChosenIn(const design_t& design, UIFdialogueId_t dialogue, UIFresourceId_t root);
 
 // To a user whose pattern has met nothing.
-void tellNoNetMatches(std::string_view pattern);
+void tellNoNetMatches();
 
 enum class row_change_t { select, deselect, toggle };
 // Returns whether any does.

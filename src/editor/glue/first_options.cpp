@@ -1,13 +1,13 @@
 #include "editor/glue/first_options.h"
 
 #include "design/design.h"
-#include "design/settings/option_setters.h"
-#include "design/settings/route_dialogue.h"
+#include "design/job/open_design.h"
 #include "tools/why_open.h"
 
 namespace kavit::editor {
 
-first_options_t::first_options_t(design_t& design) : design_(design) {
+first_options_t::first_options_t(design_t& design, const settings_t& settings)
+    : design_(design), settings_(settings) {
   design.listeners.push_back(this);
 }
 
@@ -16,17 +16,8 @@ first_options_t::~first_options_t() {
 }
 
 void first_options_t::designLoaded() {
-  constexpr int TEN_PASSES = 6, UNDO_STEPS = 50;  // the first is a place in the menu
-  tool_options_t& options = design_.options;
-  const auto& [contour, errors, pushing, unnamed, reroute] = FIRST_ROUTING_OPTIONS.flags;
-  options.contour = contour;
-  options.pushing = pushing;
-  options.reroute = reroute;
-  options.effort = FIRST_ROUTING_OPTIONS.effort;
-  options.onlineDrc = true;
-  options.angle = hasPadsShutBy(design_, 45) ? 0 : 45;
-  setAutoroutePasses(design_, TEN_PASSES);
-  setUndoLimit(design_, UNDO_STEPS);
+  readInstalledSettings(settings_, "editor.set");
+  if (hasPadsShutBy(design_, design_.options.angle)) design_.options.angle = 0;
 }
 
 }  // namespace kavit::editor

@@ -95,6 +95,12 @@ void user_t::resumeRedraw(bool repaint) {
 }
 
 void user_t::showMessage(message_kind_t kind, int number, std::string_view text) {
+  if (kind == message_kind_t::note) {
+    std::string line(text);
+    logPrintf("%s\n", line.c_str());
+    std::ranges::replace(line, '\n', ' ');
+    return editor_.messageLine->addNote(line);
+  }
   if (tellsOfFailure(number)) editor_.application->hasFailed = true;
   ++boxesShown_;
   // What holds for one item may hold for hundreds.

@@ -87,9 +87,14 @@ std::vector<int> readLayerNumbers(token_file_t& file) {
   return layers;
 }
 
-void readItemLines(token_file_t& file, const design_t& design, colour_maps_t& maps, int map) {
+void readItemLines(token_file_t& file, design_t& design, colour_maps_t& maps, int map) {
   const std::vector<int> layers = readLayerNumbers(file);
   const layer_span_t range = design.layers.range();
+  const colour_maps_t defaults(design);
+  for (const int layer : layers)
+    for (int code = 0; map == colour_maps_t::ALL_NETS && range.contains(layer) && code < COLOUR_ITEMS; ++code)
+      maps.setColourMapEntry(static_cast<colour_item_t>(code), layer, map,
+                             defaults.colourMapEntry(static_cast<colour_item_t>(code), layer, map));
   std::bitset<COLOUR_ITEMS> given;
   for (;;) {
     const auto keyword = std::ranges::find(KEYWORDS, file.token(), &keyword_t::word);
@@ -127,7 +132,7 @@ void writeColourSection(token_file_t& file, const design_t& design, const colour
   }
 }
 
-colour_maps_t readColourSection(token_file_t& file, const design_t& design, colour_maps_t maps) {
+colour_maps_t readColourSection(token_file_t& file, design_t& design, colour_maps_t maps) {
   while (maps.count() > 1) maps.deleteColourPattern(maps.pattern(1));
   while (takeWord(file, "wildcard")) {
     const std::string pattern = tfReadString(file);

@@ -8,6 +8,7 @@
 #include "device/input/graphics_input.h"
 #include "display/calls/control.h"
 #include "editor/editor.h"
+#include "editor/peers/figures.h"
 #include "editor/peers/peers.h"
 #include "editor/peers/repair.h"
 #include "editor/view/colour_section.h"
@@ -84,7 +85,9 @@ void design_view_t::currentLayerChanged() {
 }
 
 void design_view_t::itemAdded(item_t& item) {
-  if (picture_) picture_->cache.markChanged(item);
+  if (!picture_) return;
+  picture_->cache.markChanged(item);
+  isOutgrown_ |= !boxStrictlyInside(item.box, designWindowBox_);
 }
 
 void design_view_t::itemRemoved(item_t& item) {
@@ -148,6 +151,7 @@ std::optional<lens_t> design_view_t::beginDrawing() {
 
 void design_view_t::drawChanges() {
   if (redrawPending()) return;
+  if (!design_.activeTool && std::exchange(isOutgrown_, false)) growWorldArea();
   const bool hasNews = picture_ && (overlayChanged_ || picture_->cache.hasNews() ||
                                     picture_->choices != picture_t::choices_t::of(design_) ||
                                     picture_->labels != highlightLabels(design_));
@@ -233,13 +237,26 @@ void design_view_t::showFirstView(const box_t& designWindowBox) {
   const box_t first = options.windowFrom == options.windowTo
                           ? designWindowBox
                           : boxOfTwoPoints(options.windowFrom, options.windowTo);
-  designWindowBox_ = designWindowBox;
-  if (UIFsetWorldArea(GRAPHICS_WINDOW, rectOf(designWindowBox)) != UIF_OK) return;
-  selectGraphicsView();
-  dspDisplayList(true);
-  dspLLDWin(designWindowBox.ll, designWindowBox.ur);
+  setWorldArea(designWindowBox);
   keptView_ = box_t{};
   setViewRect(first);
+}
+
+void design_view_t::setWorldArea(const box_t& area) {
+  designWindowBox_ = area;
+  UIFsetWorldArea(GRAPHICS_WINDOW, rectOf(area));
+  selectGraphicsView();
+  dspDisplayList(true);
+  dspLLDWin(area.ll, area.ur);
+  CEDrequestWorldView(editor_, rectOf(area));
+}
+
+// To what it would be if the design were opened again.
+void design_view_t::growWorldArea() {
+  editor_.peers->figures.designLoaded();
+  box_t area = objectClipBox(editor_, "DESN").value_or(designWindowBox_);
+  extendBoxByBox(designWindowBox_, area);
+  if (area != designWindowBox_) setWorldArea(area);
 }
 
 void design_view_t::setViewRect(const box_t& box) {

@@ -56,8 +56,8 @@ class design_view_t final : board_view_t, design_events_t {
 
   // --- What is in view ---
 
-  // Makes the box the world area and the view that resetting the magnification returns to. Then shows what
-  // the settings ask for, or else all of it.
+  // Makes the box the world area, which grows with the design, and the view that resetting the magnification
+  // returns to. Then shows what the settings ask for, or else all of it.
   void showFirstView(const box_t& designWindowBox);
   // A peer's word on what that box is.
   void setWorldViewBox(const box_t& designWindowBox) { designWindowBox_ = designWindowBox; }
@@ -105,6 +105,8 @@ class design_view_t final : board_view_t, design_events_t {
   void designReady() override { optionsChanged(); }
   void designClosing() override;
 
+  void setWorldArea(const box_t& area);
+  void growWorldArea();
   std::optional<lens_t> beginDrawing();
   void takeNews(const lens_t& lens);
   void takeOverlay(const lens_t& lens);
@@ -122,7 +124,7 @@ class design_view_t final : board_view_t, design_events_t {
   std::unique_ptr<picture_t> picture_;  // null without a design
 
   damage_t damage_;
-  bool overlayChanged_ = false;
+  bool overlayChanged_ = false, isOutgrown_ = false;
   int redrawSuppressCount_ = 0;
   rubber_bands_t dragged_, onScreen_;
 

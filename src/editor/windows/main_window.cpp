@@ -3,7 +3,6 @@
 #include <string>
 
 #include "design/design.h"
-#include "design/job/job_files.h"
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
 #include "editor/editor.h"
@@ -16,7 +15,6 @@
 #include "geometry/coordinate.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/files/file_names.h"
-#include "runtime/files/files.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/system/environment.h"
 #include "uic/interpreter.h"
@@ -128,9 +126,7 @@ void setWindowTitle(editor_t& editor, std::string_view designName) {
 
 void set_window_size(editor_t& editor) {
   if (!editor.design.isLoaded()) return;
-  const box_t world = CEDawaitClipRect(editor, "DESN:0");
-  editor.view->showFirstView(world);
-  CEDrequestWorldView(editor, rectOf(world));
+  editor.view->showFirstView(CEDawaitClipRect(editor, "DESN:0"));
 }
 
 void screenDump(editor_t& editor, const design_t& design) {
@@ -139,8 +135,7 @@ void screenDump(editor_t& editor, const design_t& design) {
   editor.view->showViewForPicture();
   UIFflush(UIF_FLUSH_UPDATES);  // a report has closed
   flushDisplay();
-  std::string picture = withoutExtension(design.path) + ".bmp";
-  if (fileExists(picture)) picture = freeNameBeside(picture, "view");
+  const std::string picture = withoutExtension(design.path) + ".bmp";
   if (vscreenDump(viewport, picture, design.rightsModel()) == 1)
     editor.messageLine->note("Saved " + baseName(picture));
   else

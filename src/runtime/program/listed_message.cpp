@@ -3,7 +3,6 @@
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/files/token_file.h"
 #include "runtime/program/program_options.h"
-#include "runtime/program/user_interface.h"
 #include "runtime/text/quoted_text.h"
 
 namespace kavit {
@@ -14,7 +13,7 @@ void listed_message_t::add(std::string_view name) {
   if (names_.size() < MOST_LISTED) names_.emplace_back(name);
 }
 
-void listed_message_t::show() const {
+void listed_message_t::show(message_kind_t kind) const {
   constexpr size_t REST_LENGTH = 20;  // of the last line
   if (count_ == 0) return;
   std::string text = MIOgetMessage(number_, text_);
@@ -27,7 +26,7 @@ void listed_message_t::show() const {
     ++listed;
   }
   if (count_ > listed) text += "\nand " + std::to_string(count_ - listed) + " more";
-  userInterface().showMessage(message_kind_t::warning, number_, text);
+  userInterface().showMessage(kind, number_, text);
 }
 
 }  // namespace kavit

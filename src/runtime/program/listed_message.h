@@ -1,4 +1,4 @@
-// A warning with a list of names below it: the first ten, in a status file as many as it takes, and how many
+// A message with a list of names below it: the first ten, in a status file as many as it takes, and how many
 // more there are.
 #pragma once
 
@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "runtime/program/user_interface.h"
+
 namespace kavit {
 
 class listed_message_t {
@@ -14,7 +16,7 @@ class listed_message_t {
   listed_message_t(int number, const char* defaultText) : number_(number), text_(defaultText) {}
 
   void add(std::string_view name);
-  void show() const;  // unless the list is empty
+  void show(message_kind_t kind = message_kind_t::note) const;  // unless the list is empty
 
  private:
   int number_;

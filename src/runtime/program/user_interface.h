@@ -8,7 +8,8 @@
 
 namespace kavit {
 
-enum class message_kind_t { error, warning, information };
+// The first three come in a box. A note stands in the message line and, whole, in the log.
+enum class message_kind_t { error, warning, information, note };
 
 class user_interface_t {
  public:
