@@ -62,18 +62,6 @@ box_t designBox(box_t extent) {
 
 }  // namespace
 
-figures_t::figures_t(design_t& design) : design_(design) {
-  design.listeners.push_back(this);
-}
-
-figures_t::~figures_t() {
-  std::erase(design_.listeners, this);
-}
-
-void figures_t::designLoaded() {
-  designExtent_ = designExtents(design_);
-}
-
 std::string remoteFigureName(editor_t& editor, item_t& item) {
   if (const component_t* component = sharedComponentOf(editor, item)) return "COMP:" + component->name();
   const item_handle_t handle = editor.design.store.handle(&item);
@@ -97,7 +85,7 @@ item_t* figureByName(editor_t& editor, std::string_view name) {
 std::optional<box_t> objectClipBox(editor_t& editor, std::string_view name) {
   const design_t& design = editor.design;
   if (!design.isLoaded()) return std::nullopt;
-  if (name.starts_with("DESN")) return designBox(editor.peers->figures.designExtent());
+  if (name.starts_with("DESN")) return designBox(designExtents(design));
   if (name.starts_with("ROUT")) {
     if (const item_t* item = figureByName(editor, name)) return clipBoxOf(*item);
   } else if (name.starts_with("COMP")) {

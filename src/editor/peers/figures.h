@@ -6,32 +6,14 @@
 #include <string>
 #include <string_view>
 
-#include "design/items/design_events.h"
 #include "geometry/types.h"
 
 namespace kavit {
-struct design_t;
 struct editor_t;
 struct item_t;
 }  // namespace kavit
 
 namespace kavit::editor {
-
-// Remembers how far the design reached when it was loaded.
-class figures_t : public design_events_t {
- public:
-  explicit figures_t(design_t& design);
-  figures_t(const figures_t&) = delete;
-  figures_t& operator=(const figures_t&) = delete;
-  ~figures_t() override;
-
-  void designLoaded() override;
-  const box_t& designExtent() const { return designExtent_; }
-
- private:
-  design_t& design_;
-  box_t designExtent_;
-};
 
 // Of a combined editor's pad, the name of its component.
 std::string remoteFigureName(editor_t& editor, item_t& item);

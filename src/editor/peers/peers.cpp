@@ -59,7 +59,6 @@ peers_t::peers_t(editor_t& editor)
       undo(editor),
       macros(editor),
       selection(editor),
-      figures(editor.design),
       editor_(editor),
       interpreter_(*editor.interpreter) {
   CEDsetInvokedCombined(editor.options.combined);

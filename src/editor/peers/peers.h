@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "editor/peers/channel.h"
-#include "editor/peers/figures.h"
 #include "editor/peers/message_text.h"
 #include "editor/peers/processes.h"
 #include "editor/peers/remote_selection.h"
@@ -75,7 +74,6 @@ class peers_t {
   shared_undo_t undo;
   shared_macros_t macros;
   remote_selection_t selection;
-  figures_t figures;
   repair_state_t repair;
   bool initiated = false;  // this side has started a change of the design
 

@@ -253,7 +253,6 @@ void design_view_t::setWorldArea(const box_t& area) {
 
 // To what it would be if the design were opened again.
 void design_view_t::growWorldArea() {
-  editor_.peers->figures.designLoaded();
   box_t area = objectClipBox(editor_, "DESN").value_or(designWindowBox_);
   extendBoxByBox(designWindowBox_, area);
   if (area != designWindowBox_) setWorldArea(area);

@@ -166,7 +166,7 @@ bool handleWaitingInput() {
 held_input_t::held_input_t() : enteredBefore_(currentFocus().stream) {
   const auto choose = [](const input_t& input) {
     const bool isFromUser =
-        input.character || std::string_view("tefkgc").find(input.letter) != std::string_view::npos;
+        input.character || std::string_view("tefkc").find(input.letter) != std::string_view::npos;
     return isFromUser ? choice_t::take : choice_t::leave;
   };
   readSelectively(source_t::user, choose, [&](const input_t& input) {
