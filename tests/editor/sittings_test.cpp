@@ -858,7 +858,10 @@ TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {
 TEST(Sitting, WhatIsParkedBesideTheBoardIsInReachOfTheView) {
   sitting_t user;
   user.design().options.moveComponents = true;
-  user.play(drag(10, 10, -30, 10) + menu("HIDMENU_FITWIN"));
+  const box_t before = user.editor.view->viewBox();
+  user.play(drag(10, 10, -30, 10));
+  EXPECT_EQ(user.editor.view->viewBox(), before);
+  user.play(menu("HIDMENU_FITWIN"));
   EXPECT_TRUE(pointInBox({-30 * MM, 10 * MM}, user.editor.view->viewBox()));
 }
 

@@ -8,6 +8,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
+#include "editor/peers/figures.h"
 #include "editor/peers/jobs.h"
 #include "editor/peers/peers.h"
 #include "editor/view/design_view.h"

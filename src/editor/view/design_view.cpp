@@ -255,7 +255,10 @@ void design_view_t::setWorldArea(const box_t& area) {
 void design_view_t::growWorldArea() {
   box_t area = objectClipBox(editor_, "DESN").value_or(designWindowBox_);
   extendBoxByBox(designWindowBox_, area);
-  if (area != designWindowBox_) setWorldArea(area);
+  if (area == designWindowBox_) return;
+  const box_t view = viewBox();
+  setWorldArea(area);
+  moveView(view);  // the framework fits it into the new area
 }
 
 void design_view_t::setViewRect(const box_t& box) {
