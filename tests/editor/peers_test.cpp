@@ -4,6 +4,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
 #include "editor/glue/application.h"
+#include "editor/peers/figures.h"
 #include "runtime/files/files.h"
 #include "screen/messages.h"
 #include "support/look_for.h"

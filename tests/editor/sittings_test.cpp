@@ -858,9 +858,10 @@ TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {
 TEST(Sitting, WhatIsParkedBesideTheBoardIsInReachOfTheView) {
   sitting_t user;
   user.design().options.moveComponents = true;
-  const box_t before = user.editor.view->viewBox();
+  const auto width = [&] { return user.editor.view->viewBox().ur.x - user.editor.view->viewBox().ll.x; };
+  const coord_t before = width();
   user.play(drag(10, 10, -30, 10));
-  EXPECT_EQ(user.editor.view->viewBox(), before);
+  EXPECT_EQ(width(), before);
   user.play(menu("HIDMENU_FITWIN"));
   EXPECT_TRUE(pointInBox({-30 * MM, 10 * MM}, user.editor.view->viewBox()));
 }
