@@ -267,18 +267,6 @@ T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C 10000 
   EXPECT_EQ(routing(), ".rou \"A\" 3 10000 U 0 50000 150000 50000");
 }
 
-// What is left of a wide track beyond the place where the new way leaves it goes with the old way.
-TEST_F(BatchRun, SmoothingLeavesNoWideTrackThatLeadsNowhere) {
-  scratch.write("wide.rif", R"(.rif 5 .btp 0 0 0 0 P 5000 5000 .rol 1 U
-.spc T-P 10000 T-V 10000 T-T 10000 T-C 10000 T-R 10000 V-P 10000 V-V 10000 V-C 10000 V-R 10000 P-P 10000 P-C
-10000 P-R 10000 .net "A" U S 10000 V "" .pad "P" 0 1 1 1 -20000 0 20000 0 32766 S
-.sym "S" 2 "a" 0 0 500000 200000 .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0 .com "U" "T" "a" 0 0 0 0
-.con "A" "U" 1 "U" 2 .rou "A" 1 30000 U 0 0 1000000 0 1 10000 U 1000000 0 1000000 200000
-1 10000 U 1000000 200000 500000 200000 .eof)");
-  EXPECT_EQ(runJob(".rcf 2 .job S 1" + ALL, "wide.rif"), 0);
-  EXPECT_EQ(routing(), ".rou \"A\" 1 30000 U 0 0 500000 0 1 10000 U 500000 0 500000 200000");
-}
-
 // A lies in the corner of the box round the area.
 TEST_F(BatchRun, NothingChangesBesideTheSlantedEdgeOfAnArea) {
   scratch.write("slanted.rif", R"(.rif 6 .btp 0 0 0 0 P 1000 10000 .rol 1 X

@@ -145,21 +145,6 @@ TEST_F(Smoothing, TakesNothingAwayBesideTheRoutingArea) {
   EXPECT_EQ(netRouteStats(board.design, net).total, 60000.0);
 }
 
-// A straight way is free, but would leave the wide leg beside it.
-TEST_F(Smoothing, GoesOnOverAWideTrackAtAPin) {
-  board.pad(net, {0, 0});
-  board.pad(net, {7000, 0});
-  board.track(net, {0, 0}, {0, 4000}, 1, 400);
-  board.track(net, {0, 4000}, {7000, 4000});
-  board.track(net, {7000, 4000}, {7000, 0});
-  board.finish();
-  run();
-  EXPECT_EQ(board.whatIsWrong(net), "");
-  EXPECT_TRUE(std::ranges::any_of(itemsOf(net), [](const item_t* item) {
-    return isTrack(item->kind) && asTrack(*item).width == 400 && itemLength(*item) == 4000;
-  }));
-}
-
 // Routed anew, one of the lower pins no longer joins the way of the other.
 TEST_F(Smoothing, KeepsATrunkThatIsShorter) {
   const point_t top{7400, 7100}, left{1100, 5700}, right{9900, 6000}, fork{7400, 6000}, corner{7400, 5700};
@@ -404,32 +389,40 @@ TEST_F(Smoothing, KeepsTheOldRoutingWhenThereIsNoNewOne) {
   EXPECT_EQ(board.router.pass.routed + board.router.pass.failed, 0);
 }
 
-// Somebody has laid them by hand, one of them too close to an obstacle. What crosses another net still goes.
-TEST_F(Smoothing, WideTracksStayWide) {
-  net_t &loose = board.net("B"), &other = board.net("C");
-  board.pad(net, {0, 0});
-  board.pad(net, {20000, 0});
-  board.track(net, {0, 0}, {0, 5000}, 1, 400);
-  board.track(net, {0, 5000}, {20000, 5000}, 2, 400);
-  board.via(net, {0, 5000});
-  board.track(net, {20000, 5000}, {20000, 0}, 2, 400);
-  board.keepOut({{8000, 5000}, {9000, 6000}});
-  board.pad(loose, {0, -9000});
-  board.pad(loose, {20000, -9000});
-  board.track(loose, {0, -9000}, {20000, -9000}, 1, 400);
-  board.track(other, {10000, -15000}, {10000, -5000}, 1).fixState = fix_state_t::fixed;
-  board.finish();
-  const auto before = board.tracksOf(net);
-  board.selectAll();
-  board.allowConflicts(1);
-  autoRouteSelected(board.router);
-  EXPECT_EQ(board.tracksOf(net), before);
-  EXPECT_EQ(board.whatIsWrong(loose), "");
-  run();
-  EXPECT_EQ(board.tracksOf(net), before);
+// A wall between the pins has a gap for the old way and one for a shorter way.
+TEST(SmoothingWideTracks, KeepsTheirWidthWhereThereIsRoom) {
+  constexpr coord_t WIDE = 400, FOR_WIDE = 400, FOR_NARROW = 300;
+  struct {
+    coord_t oldGap, newGap;
+    double length;
+    coord_t width;
+  } const cases[] = {{FOR_WIDE, FOR_WIDE, 20000, WIDE},
+                     {FOR_WIDE, FOR_NARROW, 30000, WIDE},
+                     {FOR_NARROW, FOR_NARROW, 20000, board_fixture_t::WIDTH}};  // the old way was in error
+  for (const auto& [oldGap, newGap, length, width] : cases) {
+    routed_board_t board;
+    net_t& net = board.net("A");
+    for (const point_t pin : {point_t{0, 0}, {20000, 0}}) board.pad(net, pin);
+    board.track(net, {0, 0}, {0, 5000}, 1, WIDE);
+    board.track(net, {0, 5000}, {20000, 5000}, 1, WIDE);
+    board.track(net, {20000, 5000}, {20000, 0}, 1, WIDE);
+    board.keepOut({{1000, -30000}, {19000, -newGap / 2}});
+    board.keepOut({{1000, newGap / 2}, {19000, 5000 - oldGap / 2}});
+    board.keepOut({{1000, 5000 + oldGap / 2}, {19000, 40000}});
+    board.finish();
+    board.selectAll();
+    board.smooth();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+    EXPECT_EQ(netRouteStats(board.design, net).total, length);
+    for (const auto& track : board.tracksOf(net))
+      if (track.line.start.x < 10000 && track.line.end.x > 10000) {
+        EXPECT_EQ(track.width, width);
+      }
+  }
 }
 
-// Near the edge of the board they stay as well, but not across a hole that was cut later.
+// Too close to a hole that was cut later, they give way to what is clear.
 TEST_F(Smoothing, WideTracksGoRoundHoles) {
   board.area(item_kind_t::board_outline, *board.design.unassignedNet, {{-25000, -25000}, {35000, 35000}},
              board.design.layers.range(), {{{9000, -1000}, {11000, 1000}}});

@@ -13,6 +13,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
+#include "design/editing/edit_item.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/join_copper.h"
 #include "design/editing/tidy_junctions.h"
@@ -23,11 +24,11 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
 #include "push/narrow_ends.h"
+#include "push/push_engine.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/board_score.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/detour_wall.h"
-#include "router/passes/freed_ways.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/route_in_order.h"
 #include "router/passes/trials/net_trial.h"
@@ -84,17 +85,6 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
           return isErrorOfBoard(other) && (!isRouting(other.kind) || isFixedOrHeld(other));
         }))
       setItemErrorMark(design, *item, true);
-}
-
-// Held tracks that lead nowhere.
-std::ptrdiff_t countHeldEnds(const net_t& net) {
-  const auto isOpen = [](const item_t* end) {
-    return !end || (end->kind == item_kind_t::junction && singleTrackEnd(*end));
-  };
-  return std::ranges::count_if(itemsOf(net), [&](const item_t* item) {
-    return isTrack(item->kind) && item->fixState == fix_state_t::held &&
-           (isOpen(item->start.first()) || isOpen(item->end.first()));
-  });
 }
 
 double openLength(const net_t& net) {
@@ -167,6 +157,16 @@ bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
 
 namespace {
 
+coord_t keptWidthOf(const route_pass_state_t& pass, const net_t& net) {
+  const auto kept = pass.keptWidths.find(&net);
+  return kept == pass.keptWidths.end() ? 0 : kept->second;
+}
+
+closed_sides_t closeSides(router_t& router, const net_t& net) {
+  const wide_tracks_t wide(router.search, keptWidthOf(router.pass, net));
+  return closed_sides_t(router.search);
+}
+
 class net_router_t {
  public:
   net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals)
@@ -176,6 +176,7 @@ class net_router_t {
         net_(net),
         effortMode_(effortMode),
         terminals_(terminals),
+        keptWidth_(keptWidthOf(pass_, net)),
         wideEnds_(design_),
         violationsBefore_(net.delayViolations),
         openBefore_(net.connections.size()),
@@ -187,7 +188,7 @@ class net_router_t {
     makeWayForRest();
     if (net_.ordered) giveSignalsTime();
     checkNetDelays(design_, net_);
-    if (design_.options.smoothing && isWorse())
+    if (design_.options.smoothing && (isWorse() || losesWidth()))
       restore();
     else
       tidy();
@@ -202,9 +203,11 @@ class net_router_t {
       wayBack_.emplace(design_);
       wayBack_->netChanging(net_);
       apartBefore_ = countApart(design_, net_);
-      heldEndsBefore_ = countHeldEnds(net_);
       const auto isMarked = [](const item_t* item) { return item->errorMark; };
-      if (std::ranges::none_of(itemsOf(net_), isMarked)) costBefore_ = cost();
+      if (std::ranges::none_of(itemsOf(net_), isMarked)) {
+        costBefore_ = cost();
+        if (keptWidth_ > 0) narrowBefore_ = narrowLength();
+      }
       if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
     }
     // Where conflicts are allowed, neighbours are routed anew as well.
@@ -298,13 +301,41 @@ class net_router_t {
     // itself looks from both.
     const bool turns = othersGiveWay && net_.ordered && pass_.deadEnds->searchesInVain(net_, ends) % 2 == 1;
     group_t* other = turns ? swapSourceAndTarget(router_, net_) : nullptr;
-    const route_result_t result =
-        routeInOrder(router_, other ? *other : source, effortMode_, terminals_, items);
+    const route_result_t result = findRoute(other ? *other : source, items);
     hasMoreThanAtDeadEnd_ |= hasNewDeadEnd_ && isRouted(result);
     hasNewDeadEnd_ |= !isRouted(result);
     if (othersGiveWay) pass_.deadEnds->note(net_, ends, result == route_result_t::exhausted);
     return result;
   }
+
+  route_result_t findRoute(group_t& source, std::vector<item_t*>& items) {
+    if (keptWidth_ == 0) return routeInOrder(router_, source, effortMode_, terminals_, items);
+    {
+      const wide_tracks_t wide(router_.search, keptWidth_);
+      const route_result_t result = routeInOrder(router_, source, effortMode_, terminals_, items);
+      if (isRouted(result)) return result;
+    }
+    group_t* again = pickSourceGroup(router_, net_, terminals_);
+    return again ? routeInOrder(router_, *again, effortMode_, terminals_, items) : route_result_t::retry;
+  }
+
+  // Where there is room, also for round ends that reach beyond a pad.
+  void widenWays() {
+    const scoped_value_t errors(design_.options.errors, false), pushing(design_.options.pushing, false);
+    for (item_t* item : itemsOf(net_)) {
+      if (!isTrack(item->kind) || isFixedOrHeld(*item)) continue;
+      const coord_t own = netTrackWidth(design_, net_, item->layers.low, design_.options.widthType);
+      if (own >= keptWidth_) continue;
+      setTrackWidth(design_, *item, keptWidth_);
+      widenWithPush(router_.push, *item, own);
+    }
+  }
+  bool losesWidth() {
+    if (keptWidth_ == 0) return false;
+    widenWays();
+    return costBefore_.first != INT64_MAX && narrowLength() > narrowBefore_;
+  }
+  double narrowLength() const { return kavit::narrowLength(makeCheckpoint(net_), keptWidth_); }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.
   route_result_t judge(route_result_t result) {
@@ -455,8 +486,8 @@ class net_router_t {
         net_.delayViolations > violationsBefore_ ||
         (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_))
       return true;
-    // Routes that lead half of the way, or join pins by touch alone, are not to go, nor wide tracks.
-    if (openLength(net_) > openLengthBefore_ || countHeldEnds(net_) > heldEndsBefore_ ||
+    // Routes that lead half of the way, or join pins by touch alone, are not to go.
+    if (openLength(net_) > openLengthBefore_ ||
         (net_.connections.size() == openBefore_ && countApart(design_, net_) > apartBefore_))
       return true;
     const bool settlesSomething =
@@ -492,8 +523,6 @@ class net_router_t {
       if (isKept && ripUpCandidate(design_, *item) && itemIsClear(design_, *item))
         kept.emplace_back(item, fix_state_t{item->fixState});
     }
-    std::optional<freed_ways_t> freed;
-    if (pass_.smoothedNets.contains(&net_)) freed.emplace(design_, net_, touching);
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, fix_state_t::held);
     stripDanglingRouting(design_, net_, mode);
     for (const auto& [item, state] : kept) setObjectFixState(design_, *item, state);
@@ -517,13 +546,14 @@ class net_router_t {
   int effortMode_;
   terminal_pair_t terminals_;
 
+  const coord_t keptWidth_;  // see route_pass_state_t; 0 for none
   narrow_ends_t wideEnds_;
   std::optional<way_back_t> wayBack_;  // of smoothing
   int32_t violationsBefore_;
   size_t openBefore_;
   double openLengthBefore_;
-  size_t apartBefore_ = 1;  // pieces that do not even touch, for smoothing
-  std::ptrdiff_t heldEndsBefore_ = 0;
+  size_t apartBefore_ = 1;                            // pieces that do not even touch, for smoothing
+  double narrowBefore_ = 0;                           // what was not, in a net without conflicts
   std::pair<int64_t, int> costBefore_{INT64_MAX, 0};  // of a net without conflicts
   double wrongWayBefore_ = 0;
   std::vector<int route_pass_state_t::*> counted_;
@@ -539,7 +569,7 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
   if (!options.lockGraphics)
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
-  const closed_sides_t closed(router.search);
+  const closed_sides_t closed = closeSides(router, net);
   const scoped_value_t leadsPair(router.pass.leadsPair, terminals.first != nullptr);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;

@@ -32,9 +32,10 @@ struct route_pass_state_t : run_state_t {
   int bestFailed = 0;                                 // at the highest effort: the least of all passes so far
 
   std::unordered_map<const net_t*, net_pair_t> pairs;  // the differential pairs of the design
-  std::unordered_set<const net_t*> smoothedNets;       // with all of their tracks and vias
-  std::unordered_set<const net_t*> failedNets;         // to be tried again in the next pass
-  std::unordered_set<const net_t*> exhaustedNets;      // whose search found nothing left to explore
+  std::unordered_map<const net_t*, coord_t>
+      keptWidths;  // while smoothing: of the widest track, of nets that need less
+  std::unordered_set<const net_t*> failedNets;     // to be tried again in the next pass
+  std::unordered_set<const net_t*> exhaustedNets;  // whose search found nothing left to explore
   std::unordered_map<const net_t*, std::vector<point_t>> ballVias;  // placed before anything is routed
   std::optional<dead_ends_t> deadEnds;                              // while all other routing may be crossed
   const withheld_connections_t* withheld = nullptr;                 // while the nets are prepared

@@ -14,7 +14,6 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
-#include "geometry/edge_distance.h"
 #include "router/passes/clean_ways.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/rip_up.h"
@@ -50,31 +49,6 @@ bool planeIsOutOfReach(const design_t& design, const item_t& item) {
   return places.empty();
 }
 
-// A hole that came later, say, leads through the middle of the track.
-bool isSawnThrough(const track_item_t& track, const item_t& edge) {
-  if (edge.kind != item_kind_t::board_outline) return false;
-  const auto crosses = [&](const edge_t& side) { return centreLineDistance(track.edge, side).distance == 0; };
-  const auto isCrossed = [&](const outline_t& outline) { return std::ranges::any_of(outline, crosses); };
-  const area_item_t& board = asArea(edge);
-  return std::ranges::any_of(board.outline, isCrossed) || std::ranges::any_of(board.holes, isCrossed) ||
-         !pointInCopper(track.edge.start, board);
-}
-
-// Somebody has given this track more width than a run would lay it with. The edge of the board, say, does not
-// mind a narrow track in its place any less: it is no reason to lay the track anew, unless it cuts it in two.
-bool isWideOnPurpose(design_t& design, item_t& track) {
-  if (asTrack(track).width <= netTrackWidth(design, *track.net(), track.layers.low, design.options.widthType))
-    return false;
-  bool mustGo = false, meetsOther = false;
-  forEachConflict(design, track, [&](const item_t& other) {
-    const bool isCopper = isTrack(other.kind) || isPadKind(other.kind) || isCopperArea(other.kind);
-    (isCopper || isSawnThrough(asTrack(track), other) ? mustGo : meetsOther) = true;
-    return mustGo;
-  });
-  // Smoothing lays everything anew, a route only what is in conflict.
-  return !mustGo && (meetsOther || design.options.smoothing);
-}
-
 // Smoothing would take the narrower one for the way, and leave the wide one out.
 bool coversFixedTrack(const design_t& design, const item_t& track) {
   return design.tree.visit(track.box, track.layers, [&](const item_part_t& part) {
@@ -86,14 +60,10 @@ bool coversFixedTrack(const design_t& design, const item_t& track) {
   });
 }
 
-bool trackMustStay(design_t& design, item_t& track) {
-  return track.fixState == fix_state_t::fixed || !track.selected || isWideOnPurpose(design, track);
-}
-
 // A track that stays would end in the void.
-bool endsLastingTrack(design_t& design, const item_t& via) {
+bool endsLastingTrack(const item_t& via) {
   return forEachContact(via, [&](item_t& other, contact_side_t) {
-    return isTrack(other.kind) && trackMustStay(design, other);
+    return isTrack(other.kind) && (other.fixState == fix_state_t::fixed || !other.selected);
   });
 }
 
@@ -149,12 +119,12 @@ bool mustStay(const router_t& router, item_t& item) {
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
   // What the run cannot lay anew would only go, where a new way beside it has made it a loop.
   if (isTrack(item.kind))
-    return !design.layers[item.layers.low].active || isWideOnPurpose(design, item) ||
+    return !design.layers[item.layers.low].active ||
            (design.options.smoothing && (!itemWithinArea(design, item) || coversFixedTrack(design, item)));
   // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
-         (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
-          endsLastingTrack(design, item) || isThereOnPurpose(router, item));
+         (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) || endsLastingTrack(item) ||
+          isThereOnPurpose(router, item));
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.
@@ -180,7 +150,7 @@ void dropIdleVias(design_t& design, net_t& net) {
   std::erase_if(idle, [&](item_t* item) {
     return item->kind != item_kind_t::via || item->fixState != fix_state_t::held || !item->selected ||
            !itemWithinArea(design, *item) || !contactsOnActiveLayers(design, *item) ||
-           !endsLastingTrack(design, *item) || contactLayers(design, *item).count > 1 ||
+           !endsLastingTrack(*item) || contactLayers(design, *item).count > 1 ||
            tiesLayersTogether(design, *item, true);
   });
   if (idle.empty()) return;
@@ -216,9 +186,6 @@ void prepared_nets_t::prepare(net_t& net) {
            (item->fixState == fix_state_t::held || stays(item));
   };
   if (std::ranges::any_of(items, isFreed)) tellNetChanging(design, net);
-  const auto isLeftOut = [](const item_t* item) { return isRouting(item->kind) && !item->selected; };
-  if (design.options.smoothing && !keepsAll && std::ranges::none_of(items, isLeftOut))
-    router_.pass.smoothedNets.insert(&net);
   withheld_.note(net, !design.options.smoothing);
   for (item_t* item : items) {
     if (item->kind == item_kind_t::junction) continue;
@@ -233,9 +200,21 @@ void prepared_nets_t::prepare(net_t& net) {
       setOutOfReach(*item);
   }
   holdNarrowEnds(design, net);
+  if (design.options.smoothing) noteWidth(net);
   if (!net.ordered) return;
   ++router_.pass.netsWithPinOrder;
   refreshNetConnections(design, net);
+}
+
+void prepared_nets_t::noteWidth(const net_t& net) {
+  const design_t& design = router_.design;
+  for (const item_t* item : itemsOf(net)) {
+    if (!isTrack(item->kind) || isFixedOrHeld(*item)) continue;
+    const coord_t width = asTrack(*item).width;
+    if (width <= netTrackWidth(design, net, item->layers.low, design.options.widthType)) continue;
+    coord_t& widest = router_.pass.keptWidths[&net];
+    widest = std::max(widest, width);
+  }
 }
 
 void prepared_nets_t::holdOutOfReach() {

@@ -87,6 +87,29 @@ void makeCurrentRouteNet(search_t& search, net_t& net) {
   setGroupsIdle(net);
 }
 
+wide_tracks_t::wide_tracks_t(search_t& search, coord_t width)
+    : search_(search),
+      typeBefore_(search.design.options.widthType),
+      valueBefore_(search.design.options.widthValue) {
+  // Where layers differ, none may get narrower, and one without tracks of the net stays so.
+  const layer_table_t& layers = search.design.layers;
+  for (int layer = layers.first; layer <= layers.last; ++layer) {
+    const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
+    if (layers[layer].carriesNets() && (half == 0 || half > (width + 1) / 2)) return;
+  }
+  search.design.options.widthType = width_type_t::typed;
+  search.design.options.widthValue = width;
+  setUpCurrentNet(search, search.current.net);
+}
+
+wide_tracks_t::~wide_tracks_t() {
+  if (search_.design.options.widthType == typeBefore_ && search_.design.options.widthValue == valueBefore_)
+    return;
+  search_.design.options.widthType = typeBefore_;
+  search_.design.options.widthValue = valueBefore_;
+  setUpCurrentNet(search_, search_.current.net);
+}
+
 void leaveCurrentNet(search_t& search) {
   if (search.current.net) setGroupsIdle(*search.current.net);
   search.current = {};

@@ -48,6 +48,19 @@ struct current_net_t {
 void setUpCurrentNet(search_t& search, net_t* net);
 // The same when it is another net than before; in any case no group of the net waits for the router.
 void makeCurrentRouteNet(search_t& search, net_t& net);
+// While it lasts, tracks of the current net are laid with this width, unless some layer asks for more.
+class wide_tracks_t {
+ public:
+  wide_tracks_t(search_t& search, coord_t width);
+  wide_tracks_t(const wide_tracks_t&) = delete;
+  wide_tracks_t& operator=(const wide_tracks_t&) = delete;
+  ~wide_tracks_t();
+
+ private:
+  search_t& search_;
+  const width_type_t typeBefore_;
+  const coord_t valueBefore_;
+};
 // No net is current. The next one is set up afresh.
 void leaveCurrentNet(search_t& search);
 bool netHasOwnViaSet(const search_t& search, const net_t& net);

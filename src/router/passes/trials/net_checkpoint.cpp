@@ -62,6 +62,13 @@ bool haveSameTracks(const net_checkpoint_t& a, const net_checkpoint_t& b) {
   return linesOf(a) == linesOf(b);
 }
 
+double narrowLength(const net_checkpoint_t& checkpoint, coord_t width) {
+  double length = 0;
+  for (const net_checkpoint_t::track_t& track : checkpoint.tracks)
+    if (track.width < width) length += pointDistanceD(track.edge.start, track.edge.end);
+  return length;
+}
+
 void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint) {
   const deferred_delete_t deferred(design);
   stripNetRouting(design, net);

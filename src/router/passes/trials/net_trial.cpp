@@ -59,20 +59,18 @@ std::vector<item_t*> net_trial_t::added() const {
   return items;
 }
 
-// Tracks that a run holds, as wide ones, are not to go, though no way leads over them any more.
-bool net_trial_t::keepsHeldTracks(const changed_t& changed) {
-  const auto isHeld = [](const auto& track) { return track.fixState == fix_state_t::held; };
-  const auto now = std::ranges::count_if(
-      itemsOf(*changed.net), [&](const item_t* item) { return isTrack(item->kind) && isHeld(*item); });
-  return now >= std::ranges::count_if(changed.checkpoint.tracks, isHeld);
+bool net_trial_t::keepsWidth(const changed_t& changed) const {
+  const auto wide = router_.pass.keptWidths.find(changed.net);
+  return wide == router_.pass.keptWidths.end() || narrowLength(makeCheckpoint(*changed.net), wide->second) <=
+                                                      narrowLength(changed.checkpoint, wide->second);
 }
 
 bool net_trial_t::isSound() const {
   return std::ranges::all_of(changed(), [&](const changed_t& changed) {
     net_t& net = *changed.net;
     checkNetDelays(router_.design, net);
-    return net.connections.empty() && net.delayViolations <= changed.delayViolations &&
-           keepsHeldTracks(changed) && checkNetClearance(router_, net);
+    return net.connections.empty() && net.delayViolations <= changed.delayViolations && keepsWidth(changed) &&
+           checkNetClearance(router_, net);
   });
 }
 

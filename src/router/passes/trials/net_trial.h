@@ -31,7 +31,7 @@ class net_trial_t : public changed_nets_t {
   void holdOpenConnections() const;  // see holdConnections
 
  private:
-  static bool keepsHeldTracks(const changed_t& changed);
+  bool keepsWidth(const changed_t& changed) const;
 
   router_t& router_;
   int64_t saved_ = 0;
