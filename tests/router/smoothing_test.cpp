@@ -78,22 +78,33 @@ TEST(SmoothingWithoutDirection, TakesLongerWaysOnlyWhereTheUserAvoidsTheLayer) {
   }
 }
 
-// The net counts as open, but its copper holds together.
-TEST_F(Smoothing, LeavesTracksThatMissEachOtherByAHair) {
-  board.pad(net, {0, 0});
-  board.pad(net, {20000, 0});
-  board.track(net, {0, 0}, {10000, 0}, 1);
-  board.track(net, {10000, 1}, {20000, 1}, 1);
-  board.track(net, {20000, 1}, {20000, 0}, 1);
+// Such a net counts as open, but its copper holds together: by a hair, beside the centre of a pad, and on the
+// middle of a track.
+TEST_F(Smoothing, JoinsWhatOnlyTouches) {
+  const auto route = [&](net_t& routed, std::vector<point_t> corners) {
+    for (const point_t pin : {corners.front(), point_t{20000, corners.front().y}}) board.pad(routed, pin);
+    for (size_t i = 1; i < corners.size(); ++i) board.track(routed, corners[i - 1], corners[i], 1);
+  };
+  net_t &beside = board.net("B"), &branch = board.net("C");
+  route(net, {{0, 0}, {0, 3000}, {10000, 3000}});
+  for (const auto& [from, to] :
+       {std::pair{point_t{10000, 3001}, point_t{20000, 3001}}, {{20000, 3001}, {20000, 0}}})
+    board.track(net, from, to, 1);
+  route(beside, {{0, 6000}, {0, 9000}, {20000, 9000}, {20000, 6030}});
+  route(branch, {{0, 12000}, {20000, 12000}});
+  board.pad(branch, {10000, 20000});
+  board.track(branch, {10000, 20000}, {15000, 20000}, 1);
+  board.track(branch, {15000, 20000}, {15000, 12000}, 1);
   board.finish();
-  ASSERT_EQ(net.connections.size(), 1u);
-  const auto before = board.tracksOf(net);
+  for (const net_t* open : {&net, &beside, &branch}) ASSERT_EQ(open->connections.size(), 1u);
   run();
-  EXPECT_EQ(board.tracksOf(net), before);
+  for (const auto& [routed, length] : {std::pair{&net, 20000}, {&beside, 20000}, {&branch, 28000}}) {
+    EXPECT_EQ(board.whatIsWrong(*routed), "");
+    EXPECT_EQ(netRouteStats(board.design, *routed).total, length);
+  }
 }
 
-// Nothing is completed here, so what somebody has begun is not to be laid anew. Where the last via only
-// touches its pad, the net counts as open, too.
+// Nothing is completed here, so what somebody has begun is not to be laid anew.
 TEST_F(Smoothing, KeepsRoutesThatDoNotArrive) {
   board.pad(net, {0, 0});
   board.pad(net, {20000, 0});
@@ -101,12 +112,6 @@ TEST_F(Smoothing, KeepsRoutesThatDoNotArrive) {
   board.via(net, {9000, 0});
   board.track(net, {9000, 0}, {9000, 60}, 2);
   board.track(net, {9000, 60}, {15000, 60}, 2);
-  net_t& touching = board.net("B");
-  board.pad(touching, {0, 5000});
-  board.pad(touching, {20000, 5000});
-  board.track(touching, {0, 5000}, {0, 5060}, 2);
-  board.track(touching, {0, 5060}, {20000, 5060}, 2);
-  board.via(touching, {20000, 5060});
   net_t& inPieces = board.net("C");
   board.pad(inPieces, {0, 9000});
   board.pad(inPieces, {20000, 9000});
@@ -117,10 +122,8 @@ TEST_F(Smoothing, KeepsRoutesThatDoNotArrive) {
   board.pad(rail, {20000, 12000});
   board.track(rail, {0, 12000}, {0, 18000}, 1);
   board.finish();
-  ASSERT_EQ(touching.connections.size(), 1u);
   const auto tracks = [&] {
-    return std::tuple(board.tracksOf(net), board.tracksOf(touching), board.tracksOf(inPieces),
-                      board.tracksOf(rail));
+    return std::tuple(board.tracksOf(net), board.tracksOf(inPieces), board.tracksOf(rail));
   };
   const auto before = tracks();
   run();

@@ -98,6 +98,7 @@ class pass_loop_t {
 
  private:
   void runPasses() {
+    if (design_.options.smoothing) joinOpenNets();
     prepared_nets_t prepared(router_, nets_);
     pass_.connectionsToRoute = countConnectionsToRoute(design_, nets_);
     pass_.totalConnections = countNetConnections(nets_);
@@ -324,18 +325,19 @@ class pass_loop_t {
       if (!checkInterrupt()) tuneDelays(router_, *net);
   }
 
-  // Routes may have been laid over pads and tracks of their own net, which then need no other way, and old
-  // ones that hold together by touch alone may have come back.
+  // Old routes may hold together by touch alone: smoothing would take their ends for loose ones. New ones may
+  // have been laid over pads and tracks of their own net, which then need no other way.
   void joinOpenNets() {
     for (net_t* net : nets_) {
       if (countWantedConnections(router_, *net) == 0) continue;
       joinTouchingCopper(design_, *net);
-      const bool mayJoin = !design_.options.smoothing && net->fixState != net_fix_t::fixed;
-      if (!mayJoin || net->connections.empty()) continue;
+      if (net->fixState == net_fix_t::fixed || net->connections.empty()) continue;
       const deferred_delete_t deferred(design_);
       tellNetChanging(design_, *net);
       makeCurrentRouteNet(router_.search, *net);
-      joinWhatTouches(router_.search, [](const std::vector<item_t*>&) {});
+      joinWhatTouches(router_.search, [this](const std::vector<item_t*>& items) {
+        for (item_t* item : items) setObjectHighlight(design_, *item, true);  // like what it joins
+      });
     }
   }
 
