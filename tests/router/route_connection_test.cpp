@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "design/records/load_design.h"
+#include "router/path/short_link.h"
 #include "router/search/node_store.h"
 #include "support/scratch_directory.h"
 
@@ -46,6 +47,51 @@ TEST_F(RouteConnection, JoinsPadsWithTheFewestTracks) {
   EXPECT_LE(items.size(), 2u);
   EXPECT_EQ(board.whatIsWrong(net), "");
   EXPECT_EQ(design.deferDepth, 0);
+}
+
+TEST(PinsInAColumnOfAnXLayer, AreJoinedOverAnotherLayer) {
+  for (const coord_t x : {0, 30}) {
+    routed_board_t board;
+    board.router.settings.wrongWay = 10;
+    net_t& net = board.net("A");
+    net.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(100));
+    for (const coord_t y : {0, 9000})
+      board.router_fixture_t::pad(net, {x, y}, spanOf(1, 1)).sides = ALL_SIDES;
+    board.finish();
+    board.selectAll();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+    EXPECT_EQ(netRouteStats(board.design, net).vias, 2) << x;
+  }
+}
+
+// The search knows better what others cost.
+TEST(StraightLinks, AreShortUnlessTheyRunAlongTheirLayer) {
+  path_t wayRound(1);
+  wayRound.front().edge = lineSegment({0, 0}, {40000, 0});
+  struct {
+    point_t from, to;
+    bool besideGrid, insteadOfWay;
+  } const cases[] = {{{0, 0}, {600, 800}, false, true},
+                     {{0, 0}, {900, 1200}, false, false},
+                     {{30, 0}, {30, 900}, true, true},
+                     {{30, 0}, {30, 1200}, false, false},
+                     {{0, 30}, {9000, 30}, true, true}};
+  for (const auto& [from, to, besideGrid, insteadOfWay] : cases) {
+    routed_board_t board("X");
+    board.options.angle = 0;
+    net_t& net = board.net("A");
+    pad_item_t& source = board.pad(net, from);
+    board.pad(net, to);
+    board.finish();
+    board.start(net);
+    board.routeFrom(source);
+    search_t& search = board.router.search;
+    EXPECT_EQ(findLinkBesideGrid(search, *source.group).has_value(), besideGrid) << to.x << ' ' << to.y;
+    EXPECT_EQ(findLinkInsteadOf(search, *source.group, wayRound).has_value(), insteadOfWay)
+        << to.x << ' ' << to.y;
+    EXPECT_TRUE(findLongLink(search, *source.group)) << "for what would stay open";
+  }
 }
 
 // A pin below waits for its track, but the pad itself has taken that room.

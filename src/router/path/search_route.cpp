@@ -68,6 +68,7 @@ found_route_t searchRoute(search_t& search, group_t& source, int effortMode) {
     found = findWay(search, source, effortMode);
     if (!found.path.empty()) return orStraight(std::move(found));
   }
+  if (auto link = findLongLink(search, source)) return std::move(*link);
   const link_gap_t gap = hasWay ? link_gap_t::tooNarrow : link_gap_t::slanted;
   if (auto link = findShortLink(search, source, gap)) return std::move(*link);
   if (!search.design.options.errors || search.costs.limitsWays()) return found;

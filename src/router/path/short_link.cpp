@@ -27,6 +27,7 @@ bool takesRoutes(const item_t& item) {
 // Of a track with its spacing: how wide a gap may be that no search gets into.
 constexpr int WIDEST_GAP = 2;
 constexpr int MOST_STEPS_PAST = 4;  // of half a track's width
+constexpr int MOST_WIDTHS = 10;     // of a straight track, where a search may find a way
 constexpr double MOST_DETOUR = 2;   // on the grid, where a straight track fits between two pads
 
 bool mayRunAtAnyAngle(const design_t& design) {
@@ -181,9 +182,18 @@ class short_link_t {
   std::map<std::pair<const item_t*, int>, std::vector<point_t>> corners_;  // by pad and layer
 };
 
+// Longer tracks at an angle, or across their layer's direction, are only for what would stay open: the search
+// knows what they cost.
+bool isShortOrRunsAlong(const search_t& search, point_t a, point_t b, int layer) {
+  const layer_info_t& info = search.design.layers[layer];
+  const bool runsAlong = (a.x == b.x && !info.runsAlongX()) || (a.y == b.y && !info.runsAlongY());
+  return runsAlong ||
+         pointDistance(a, b) <= MOST_WIDTHS * search.current.fullWidth[static_cast<size_t>(layer)];
+}
+
 // Between the first two pads of an open connection that this suits, and that a straight track joins.
 std::optional<found_route_t> straightLink(
-    search_t& search, const group_t& source,
+    search_t& search, const group_t& source, bool ofAnyLength,
     const std::function<bool(const pad_item_t& from, const pad_item_t& to)>& suits) {
   design_t& design = search.design;
   for (const item_t* connection : source.net->connections) {
@@ -198,7 +208,8 @@ std::optional<found_route_t> straightLink(
     const layer_span_t common = from->layers.clippedTo(to->layers);
     for (int layer = common.low; layer <= common.high; ++layer) {
       if (!design.layers[layer].isRouted() || !itemRoutableOnLayer(design, *from, layer) ||
-          !itemRoutableOnLayer(design, *to, layer) || !tempTrackIsClear(search, a, b, layer))
+          !itemRoutableOnLayer(design, *to, layer) ||
+          !(ofAnyLength || isShortOrRunsAlong(search, a, b, layer)) || !tempTrackIsClear(search, a, b, layer))
         continue;
       std::vector<path_point_t> points;
       for (const point_t at : {b, a}) appendPathPoint(points, at, layer);
@@ -212,7 +223,7 @@ std::optional<found_route_t> straightLink(
 
 std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source) {
   const coord_t grid = search.design.rules.trackGrid;
-  return straightLink(search, source, [grid](const pad_item_t& from, const pad_item_t& to) {
+  return straightLink(search, source, false, [grid](const pad_item_t& from, const pad_item_t& to) {
     const point_t a = from.position, b = to.position;
     return from.layers == to.layers && from.layers.low == from.layers.high &&
            ((a.x == b.x && a.x % grid != 0) || (a.y == b.y && a.y % grid != 0));
@@ -224,8 +235,16 @@ std::optional<found_route_t> findLinkInsteadOf(search_t& search, const group_t& 
   double length = 0;
   for (const path_record_t& record : way)
     if (record.kind == path_record_t::track) length += pointDistanceD(record.edge.start, record.edge.end);
-  return straightLink(search, source, [length](const pad_item_t& from, const pad_item_t& to) {
+  return straightLink(search, source, false, [length](const pad_item_t& from, const pad_item_t& to) {
     return length > MOST_DETOUR * pointDistanceD(from.position, to.position);
+  });
+}
+
+std::optional<found_route_t> findLongLink(search_t& search, const group_t& source) {
+  if (search.costs.alongLayersOnly()) return {};
+  const bool anyAngle = mayRunAtAnyAngle(search.design);
+  return straightLink(search, source, true, [anyAngle](const pad_item_t& from, const pad_item_t& to) {
+    return anyAngle || from.position.x == to.position.x || from.position.y == to.position.y;
   });
 }
 

@@ -24,5 +24,7 @@ std::optional<found_route_t> findShortLink(search_t& search, group_t& source, li
 std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source);
 // The same at any angle, where the way found on the grid leads a long way round.
 std::optional<found_route_t> findLinkInsteadOf(search_t& search, const group_t& source, const path_t& way);
+// And of any length, for a connection that would stay open.
+std::optional<found_route_t> findLongLink(search_t& search, const group_t& source);
 
 }  // namespace kavit

@@ -36,7 +36,7 @@ explored_t exploredAt(search_t& search, const search_node_t& node) {
     const box_t common = boxOverlap(marker.box, node.box);
     if (std::max(common.ur.x - common.ll.x, common.ur.y - common.ll.y) >= width) {
       const auto entry = seedReachCost(search, marker, {node.entry, node.entry}, node.layer);
-      explored.isReached = entry && entry->cost <= node.cost;
+      explored.isReached = entry && entry->cost <= node.cost && !search.costs.alongLayersOnly();
     }
     if (!explored.isReached && boxContains(marker.box, node.box)) explored.region = &asMarker(marker);
     return explored.isReached || explored.region;
