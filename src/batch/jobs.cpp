@@ -154,9 +154,9 @@ class job_runner_t {
       case 'W':
         return widen();
       case 'D':
-        return fixSelectedItems(design_);
+        return void(fixSelectedItems(design_));
       case 'U':
-        return unfixSelectedItems(design_);
+        return void(unfixSelectedItems(design_));
       case 'N':
         unrouteSelection(design_);
         return;

@@ -6,7 +6,6 @@
 #include "design/design.h"
 #include "design/interaction/board_view.h"
 #include "design/interaction/selection.h"
-#include "runtime/text/formatted.h"
 
 namespace kavit {
 
@@ -25,10 +24,10 @@ bool allLayersAreDisplayed(const layer_table_t& layers) {
 
 }  // namespace
 
-std::string hiddenText(const design_t& design, hidden_t what) {
-  int hidden = 0;
+left_over_t hiddenItems(const design_t& design, hidden_t what) {
+  size_t hidden = 0;
   for (const net_t* net : selectedNets(design)) {
-    int inNet = 0;
+    size_t inNet = 0;
     const bool isWhole = std::ranges::all_of(itemsOf(*net), [&](const item_t* item) {
       if (item->selected || !belongsTo(*item, what)) return true;
       ++inNet;
@@ -36,8 +35,7 @@ std::string hiddenText(const design_t& design, hidden_t what) {
     });
     if (isWhole) hidden += inNet;
   }
-  if (hidden == 0) return {};
-  return formatted(allLayersAreDisplayed(design.layers) ? "%d hidden in Colours" : "%d hidden", hidden);
+  return {allLayersAreDisplayed(design.layers) ? why_left_t::hiddenInColours : why_left_t::hidden, hidden};
 }
 
 }  // namespace kavit

@@ -9,7 +9,6 @@
 #include "design/interaction/selection.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
-#include "runtime/text/formatted.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/hidden_items.h"
 
@@ -68,14 +67,7 @@ bool isFixed(const design_t& design, const workpiece_t& piece, const item_t& ite
 
 }  // namespace
 
-std::string whyOutOfReach(const design_t& design, std::vector<item_t*>& items) {
-  std::erase_if(items, [&](item_t* item) { return !itemWithinArea(design, *item); });
-  if (items.empty()) return "outside the routing area";
-  std::erase_if(items, [&](item_t* item) { return !itemInRoutingArea(design, *item); });
-  return items.empty() ? "its layer is not active" : "";
-}
-
-std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::string_view otherwise) {
+left_over_t whyUntouched(const design_t& design, const workpiece_t& piece) {
   std::vector<item_t*> items;
   bool hasConnection = false, hasPad = false;
   for (const net_t* net : selectedNets(design))
@@ -86,22 +78,23 @@ std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::
       hasPad |= isPad(design, *item);
     }
   if (items.empty() && !hasPad && piece.isPad) {
-    if (design.selection.mode == selection_mode_t::run) return "set A Click Selects to One Item";
-    if (hasConnection) return "drag a box round the pad";
+    if (design.selection.mode == selection_mode_t::run) return why_left_t::clicksTakeWholeTracks;
+    if (hasConnection) return why_left_t::padsNeedABox;
   }
   if (items.empty()) {
     const hidden_t kind = &piece == &workpieces::CONNECTION ? hidden_t::connections : hidden_t::routing;
-    const std::string hidden = piece.isPad ? "" : hiddenText(design, kind);
-    return hidden.empty() ? formatted("no %s selected", std::string(piece.name).c_str()) : hidden;
+    const left_over_t hidden = piece.isPad ? left_over_t() : hiddenItems(design, kind);
+    return hidden.mainReason() ? hidden : why_left_t::nothingSelected;
   }
-
-  if (std::ranges::all_of(items, [&](const item_t* item) { return isWireBond(design, *item); }))
-    return "wire bonds stay";
-
-  if (const std::string why = whyOutOfReach(design, items); !why.empty()) return why;
-  if (std::ranges::all_of(items, [&](const item_t* item) { return isFixed(design, piece, *item); }))
-    return "it is fixed";
-  return std::string(otherwise);
+  const auto all = [&](const auto& condition) { return std::ranges::all_of(items, condition); };
+  if (all([&](const item_t* item) { return isWireBond(design, *item); })) return why_left_t::wireBonds;
+  if (all([&](item_t* item) { return !itemWithinArea(design, *item); }))
+    return {why_left_t::outsideArea, items.size()};
+  if (!piece.isPad && all([&](item_t* item) { return !itemInRoutingArea(design, *item); }))
+    return {why_left_t::inactiveLayer, items.size()};
+  if (all([&](const item_t* item) { return isFixed(design, piece, *item); }))
+    return {why_left_t::fixed, items.size()};
+  return {};
 }
 
 }  // namespace kavit

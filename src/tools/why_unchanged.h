@@ -2,9 +2,9 @@
 // touched.
 #pragma once
 
-#include <string>
 #include <string_view>
-#include <vector>
+
+#include "tools/left_over.h"
 
 namespace kavit {
 
@@ -22,9 +22,7 @@ namespace workpieces {
 extern const workpiece_t TRACK, TRACK_OR_VIA, FIXABLE, CONNECTION, PAD, PAD_WITH_FANOUT, COMPONENT_PAD;
 }
 
-// A few words for the message line; `otherwise` when there was something to work on.
-std::string whyUnchanged(const design_t& design, const workpiece_t& piece, std::string_view otherwise);
-// The same of items that all lie where no tool changes anything. Leaves those that do not, and is empty then.
-std::string whyOutOfReach(const design_t& design, std::vector<item_t*>& items);
+// Empty when there was something to work on.
+left_over_t whyUntouched(const design_t& design, const workpiece_t& piece);
 
 }  // namespace kavit

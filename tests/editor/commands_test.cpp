@@ -177,7 +177,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     item_kind_t selected;
     const char* line;
   } cases[] = {{"TOOLS_MITRE", "A", item_kind_t::pad, "Mitre: no track selected"},
-               {"TOOLS_UNMITRE", "A", item_kind_t::x_track, "Unmitre: no corner is mitred"},
+               {"TOOLS_UNMITRE", "A", item_kind_t::x_track, "Unmitre: no mitre is selected"},
                {"HIDMENU_CHWID", "A", item_kind_t::x_track, "Change Width: already that wide"},
                {"TOOLS_FOOTCOPY", "A", item_kind_t::x_track, "Copy Fan-out: no pad with a fan-out selected"},
                {"TOOLS_FOOTPRINT", "B2", item_kind_t::connection, "Fan Out: drag a box round the pad"},
@@ -209,12 +209,12 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   {
     const scoped_value_t coarse(design.rules.trackGrid, 70001);
     sitting.send("menu TOPBAR_TOOLS_MITRE");
-    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) stay: off the track grid");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 left: off the track grid");
   }
   {
     const scoped_value_t large(design.options.mitreMin, 10'000'000);
     sitting.send("menu TOPBAR_TOOLS_MITRE");
-    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 corner(s) stay: no room");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 left: no room");
     const scoped_value_t small(design.options.mitreMax, 10'000);
     sitting.send("menu TOPBAR_TOOLS_MITRE");
     EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: shortest is above longest");
@@ -223,10 +223,10 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   sitting.call("destroySelection");
   selectItem(design, *isOf("A", item_kind_t::x_track), true);
   sitting.send("menu TOPBAR_TOOLS_UNMITRE");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Unmitre: the mitres are not selected");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Unmitre: no mitre is selected");
   design.layers[1].active = false;
   sitting.send("menu TOPBAR_HIDMENU_UNROUTE");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Unroute: its layer is not active");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Unroute: 1 left on inactive layers");
   sitting.call("addPickSelection", point_t{280000, 200000}, false);
   EXPECT_EQ(sitting.editor.messageLine->text(), "Layer 1 inactive: View > Layers");
   sitting.send("click 0000000000000000");
@@ -238,7 +238,7 @@ TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
   findComponent(sitting.design(), "B1")->record->fixed = true;
   sitting.call("selectAll");
   sitting.call("rotateTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Rotate: left out: 1 fixed");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Rotate: 1 left: fixed");
 
   struct : route_progress_t {
     void runStarts(const router_t&) override { askToStop(); }
@@ -246,11 +246,11 @@ TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
   const following_t following(sitting.editor.workspace->router.followers, impatient);
   sitting.call("selectAll");
   sitting.call("autoRouteTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 open");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Autoroute: stopped, 2 open");
   EXPECT_TRUE(holds(shownReport(sitting), "\nStopped : "));
   askToStop();
   sitting.call("riverTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Stopped: 2 open");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "River Route: stopped before its end");
 }
 
 TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
@@ -263,29 +263,25 @@ TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
   };
   options.widthType = width_type_t::typed;
   for (const auto& [width, line] : {std::pair(100, "Change Width: the nets' rules ask for more"),
-                                    {700'000, "100% stays: too short or no room"}}) {
+                                    {700'000, "Change Width: 2 left: too short"}}) {
     options.widthValue = width;
     tellOptionsChanged(sitting.design());
     EXPECT_EQ(lineAfter("changeWidthTree"), line);
   }
 
-  EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 2 item(s)") << "they came with the design";
   options.moveComponents = true;
-  EXPECT_EQ(lineAfter("fixTree"), "Fix: 6 component(s) fixed, too");
+  lineAfter("fixTree");
   options.moveComponents = false;
-  EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 6 component(s) stay fixed");
-  options.moveComponents = true;
-  EXPECT_EQ(lineAfter("unfixTree"), "Unfix: 6 component(s) freed, too");
-  options.moveComponents = false;
+  EXPECT_EQ(lineAfter("unfixTree"), "Unfix: their components stay fixed");
   sitting.design().layers[1].active = false;
-  EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 2 left on inactive layers");
+  EXPECT_EQ(lineAfter("fixTree"), "Fix: 2 left on inactive layers");
 
   sitting.design().layers[1].active = true;
   sitting.call("autoRouteTree");
   selectRoutingAreaByName(sitting.design(), "small");
-  EXPECT_EQ(lineAfter("unrouteTree"), "Unroute: 2 outside the routing area");
+  EXPECT_EQ(lineAfter("unrouteTree"), "Unroute: 2 left outside the routing area");
   options.widthValue = 500'000;
-  EXPECT_EQ(lineAfter("changeWidthTree"), "100% is outside the routing area");
+  EXPECT_EQ(lineAfter("changeWidthTree"), "2 left outside the routing area");
 }
 
 TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {
@@ -297,8 +293,7 @@ TEST(Commands, TheAngleSuitsThePadsOfTheBoard) {
     EXPECT_EQ(sitting.design().options.angle, angle) << rotation;
     sitting.design().options.angle = 45;
     sitting.call("selectAll");
-    EXPECT_EQ(whyOpen(sitting.design()), angle == 0 ? "Open: 1 need Angles set to Any, 1 more" : "")
-        << rotation;
+    EXPECT_EQ(whyOpen(sitting.design()), angle == 0 ? why_left_t::anglesAreSet : left_over_t()) << rotation;
   }
 }
 
@@ -318,13 +313,13 @@ TEST(Commands, TellWhatTheyLeaveSinceItIsHidden) {
   };
   {
     const scoped_value_t<board_view_t*> seen(sitting.design().view, &view);
-    EXPECT_EQ(lineAfter("autoRouteTree"), "Open: 2 hidden in Colours");
+    EXPECT_EQ(lineAfter("autoRouteTree"), "Autoroute: 2 hidden in Colours");
   }
   lineAfter("autoRouteTree");
   view.hidesTracks = true;
   const scoped_value_t<board_view_t*> seen(sitting.design().view, &view);
-  EXPECT_EQ(lineAfter("unrouteTree"), "Unroute: 4 hidden in Colours stay");
-  EXPECT_EQ(lineAfter("fixTree"), "Fix: 0 item(s), 4 hidden in Colours stay");
+  EXPECT_EQ(lineAfter("unrouteTree"), "Unroute: 4 hidden in Colours");
+  EXPECT_EQ(lineAfter("fixTree"), "Fix: 4 hidden in Colours");
   EXPECT_EQ(lineAfter("tidyTree"), "Tidy: 4 hidden in Colours");
   EXPECT_TRUE(lineAfter("checkTree").ends_with("Checked without what is hidden in Colours"));
   sitting.call("destroySelection");
@@ -361,7 +356,7 @@ TEST(Commands, AutorouteOfARoutedTrackLeavesNoStepWhenItComesBackAsItWas) {
       selectItem(sitting.design(), *item, true);
   sitting.call("autoRouteTree");
   EXPECT_FALSE(sitting.result<bool>("canUndo"));
-  EXPECT_EQ(sitting.editor.messageLine->text(), "No connection was open");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Autoroute: no connection was open");
 }
 
 // Two loose pieces of A touch each other far away.
@@ -388,7 +383,7 @@ TEST(Commands, AutorouteTellsOfWidthsOnlyWhoHasChosenAnother) {
   wider.replace(wider.find("1 10000 U 200000"), 7, "1 20000");
   test_editor_t sitting({.design = wider});
   for (const auto& [type, line] : {std::pair(width_type_t::necked, "Click selects, drag moves"),
-                                   {width_type_t::typed, "Tracks keep their width: Change Width"}}) {
+                                   {width_type_t::typed, "tracks keep their width: Change Width"}}) {
     sitting.design().options.widthType = type;
     sitting.design().options.widthValue = 30000;
     sitting.call("selectAll");
@@ -421,7 +416,7 @@ TEST(Commands, BusRouteTellsThatItsTrackIsOnAnInactiveLayer) {
   design.layers[1].active = false;
   computeLayerCodes(design);
   sitting.call("busTree");
-  EXPECT_EQ(sitting.editor.messageLine->text(), "Bus Route: its layer is not active");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Bus Route: 1 left on inactive layers");
 }
 
 TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
@@ -435,9 +430,9 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
     sitting.send("menu TOPBAR_" + entry);
     return sitting.editor.messageLine->text();
   };
-  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Open: 1 in fixed nets");
+  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Autoroute: 1 open in fixed nets");
   sitting.call("fullMoveComponent", std::string("C2"), point_t{-1'000'000, 3'000'000}, 0, 0, false);
-  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Open: 1 in fixed nets, 1 lead outside");
+  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Autoroute: 1 open lead outside");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not all checked (Ctrl-K)");
   lineAfter("HIDMENU_CHECK");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors are those of the last Check");

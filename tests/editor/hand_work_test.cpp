@@ -326,12 +326,6 @@ TEST(HandWork, AHybridIsRoutedFromItsBondPadsThroughSpiralVias) {
   user.send(menu("EDIT_UNDO"));
   user.play(menu("FILE_SAVE") + menu("FILE_REVERT"));
   EXPECT_TRUE(hasSameCopper(routed, user.design()));
-  user.call("selectAll");
-  for (const auto& [command, text] :
-       {std::pair("fixTree", "2 bond pad(s) fixed, too"), {"unfixTree", "2 bond pad(s) freed, too"}}) {
-    user.call(command);
-    EXPECT_TRUE(user.editor.messageLine->text().ends_with(text)) << user.editor.messageLine->text();
-  }
 }
 
 }  // namespace

@@ -324,8 +324,8 @@ TEST(Sitting, ANarrowLegThatStopsShortSaysThatFirst) {
 TEST(Sitting, AutorouteNamesAWidthThatDoesHarm) {
   const std::string board = changed(BOARD, R"("A" U S 20000)", R"("A" U S 20000 U 2100000)");
   for (const auto& [type, width, text] :
-       {std::tuple{width_type_t::typed, 21 * MM, "2 open with typed width 826.8"},
-        {width_type_t::unnecked, 0, "1 open with Unnecked tracks"}}) {
+       {std::tuple{width_type_t::typed, 21 * MM, "Autoroute: 2 open with the typed width"},
+        {width_type_t::unnecked, 0, "Autoroute: 1 open with Unnecked tracks"}}) {
     sitting_t user(board);
     user.design().options.widthType = type;
     user.design().options.widthValue = width;
@@ -651,7 +651,7 @@ TEST(Sitting, AutorouteNamesWhatKeepsOneConnectionOpen) {
   user.design().options.vias = false;
   selectItem(user.design(), *findNet(user.design(), "A")->connections.front(), true);
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "1 open: Allow Vias is off");
+  EXPECT_EQ(user.hint(), "Autoroute: 1 open: Allow Vias is off");
 }
 
 TEST(Sitting, AConnectionLeadsOutsideAlsoFromTheTrackOfAParkedComponent) {
@@ -660,7 +660,7 @@ TEST(Sitting, AConnectionLeadsOutsideAlsoFromTheTrackOfAParkedComponent) {
   board.replace(board.find(".eof"), 4, R"(.rou "A" 1 20000 U -1000000 1000000 -500000 1000000 .eof)");
   sitting_t user(board);
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "Open: 1 lead outside");
+  EXPECT_EQ(user.hint(), "Autoroute: 1 open lead outside");
 }
 
 TEST(Sitting, JoinCountsOnlyWhatWasSelected) {
@@ -1155,7 +1155,7 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   user.call("setLayerDisplay", uint8_t(2), false);
   expectNoVia();
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "No connection was open");
+  EXPECT_EQ(user.hint(), "Autoroute: no connection was open");
   setItemErrorMark(user.design(), *itemsOf(*user.design().nets.front()).front(), true);
   user.play(menu("HIDMENU_AROUTE"));
   EXPECT_TRUE(user.hint().ends_with("Layer 2 inactive: View > Layers")) << "the error may stay for that";
@@ -1163,7 +1163,7 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   user.design().options.widthValue = 21 * MM;
   for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "2 open: layer 2 inactive");
+  EXPECT_EQ(user.hint(), "Autoroute: 2 stay open. Layer 2 inactive: View > Layers");
 }
 
 TEST(Sitting, AViaThatStaysForAnInactiveLayerNamesIt) {

@@ -182,13 +182,14 @@ TEST_F(crosstalk_test_t, SpreadingMakesNoNetTooLoudForAnother) {
     openWith(victim + track("N2", {0, 5000}, {20000, 5000}) + track("QUIET", {0, 11000}, {20000, 11000}));
     net("QUIET").record->maxNoise = allowance;
     design.options.optimumTrackTrack = 0;
-    EXPECT_FALSE(canResolveCrosstalk(design));
+    EXPECT_EQ(resolveCrosstalk(workspace.push, selectedNets(design)), why_left_t::noOptimumSpacing);
     design.options.optimumTrackTrack = 10000;
-    const int tooLoud = resolveCrosstalk(workspace.push, selectedNets(design));
-    EXPECT_EQ(tooLoud, moves ? 1 : 2) << "are over their limit still";
+    const left_over_t left = resolveCrosstalk(workspace.push, selectedNets(design));
+    EXPECT_EQ(left.count(why_left_t::overLimit), moves ? 1u : 2u);
     EXPECT_EQ(levelOf("N2") > 5000, moves);
   }
 }
+
 // Away from its victim the signal takes 482.
 TEST_F(crosstalk_test_t, SpreadingKeepsDelays) {
   const std::string timed =

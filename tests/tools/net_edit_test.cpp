@@ -15,7 +15,7 @@ namespace {
 
 // One track ends beside the corner of two others, and one beside the middle of a slanted track.
 TEST(NetEdit, WhatHoldsTogetherByTouchAloneStaysSo) {
-  for (void (*tool)(design_t&) : {mitreSelectedNets, unmitreSelectedNets, tidySelectedNets}) {
+  for (left_over_t (*tool)(design_t&) : {mitreSelectedNets, unmitreSelectedNets, tidySelectedNets}) {
     board_fixture_t board("U");
     net_t& net = board.net("A");
     for (const point_t at : {point_t{0, 0}, {4000, 0}, {3000, 3000}, {5000, 2500}}) board.pad(net, at);

@@ -11,7 +11,7 @@
 #include "design/items/wire_bonds.h"
 #include "design/records/inactive_layers.h"
 #include "design/records/spacing_rules.h"
-#include "design/settings/units.h"
+#include "editor/callbacks/left_text.h"
 #include "editor/callbacks/tool_step.h"
 #include "editor/editor.h"
 #include "editor/glue/user.h"
@@ -88,34 +88,33 @@ bool cameWithTracks(const net_t& net) {
 
 // Autoroute does not care, which surprises those who have chosen another width meanwhile. Nobody has chosen
 // Necked, which the editor starts with, for tracks that came wider. Narrower ones may be necked.
-bool hasOtherWidths(const design_t& design) {
+bool hasOtherWidths(design_t& design) {
   const width_type_t type = design.options.widthType;
-  return std::ranges::any_of(selectedTracks(design), [&](const item_t* track) {
-    if (isFixedOrHeld(*track) || isWireBond(design, *track)) return false;
-    const coord_t width = asTrack(*track).width,
-                  rule = netTrackWidth(design, *track->net(), track->layers.low, type);
-    return width > rule ? type != width_type_t::necked || !cameWithTracks(*track->net())
-                        : width < rule && type == width_type_t::typed;
+  bool found = false;
+  forEachSelectedItem(design, [&](const item_t& item) {
+    if (!isTrack(item.kind) || isFixedOrHeld(item) || isWireBond(design, item)) return;
+    const coord_t width = asTrack(item).width,
+                  rule = netTrackWidth(design, *item.net(), item.layers.low, type);
+    found |= width > rule ? type != width_type_t::necked || !cameWithTracks(*item.net())
+                          : width < rule && type == width_type_t::typed;
   });
+  return found;
 }
 
-// Names the option that has most likely left connections open. It may have been set for something else,
-// months ago, and leaves no trace in the window.
-std::string leftOpenText(const design_t& design, int open, bool hasGivenUp) {
-  if (open == 0) return "";
-  if (design.options.smoothing) return formatted("%d open: Smooth is on", open);
-  if (!design.options.vias) return formatted("%d open: Allow Vias is off", open);
-  if (const std::string layers = inactiveLayers(design.layers, true); !layers.empty())
-    return formatted("%d open: %s", open, layers.c_str());
-  if (!design.options.reroute) return formatted("%d open: Re-route is off", open);
-  if (const coord_t grid = design.rules.trackGrid; grid > design.description.board.trackGrid)
-    return formatted("%d open with track grid %s", open, formatLength(design.rules.units, grid).c_str());
-  if (const coord_t width = design.options.widthValue;
-      design.options.widthType == width_type_t::typed && width > 0)
-    return formatted("%d open with typed width %s", open, formatLength(design.rules.units, width).c_str());
-  if (design.options.widthType == width_type_t::unnecked)
-    return formatted("%d open with Unnecked tracks", open);
-  return formatted(hasGivenUp ? "%d open: more passes gain nothing" : "%d connection(s) stay open", open);
+// The option that has most likely left connections open. It may have been set for something else, months ago,
+// and leaves no trace in the window.
+left_over_t whyLeftOpen(const design_t& design, size_t open, bool hasGivenUp) {
+  const tool_options_t& options = design.options;
+  if (open == 0) return {};
+  if (options.smoothing) return {why_left_t::smoothIsOn, open};
+  if (!options.vias) return {why_left_t::viasAreOff, open};
+  if (!inactiveLayers(design.layers, true).empty()) return {why_left_t::staysOpen, open};
+  if (!options.reroute) return {why_left_t::rerouteIsOff, open};
+  if (design.rules.trackGrid > design.description.board.trackGrid) return {why_left_t::gridIsCoarse, open};
+  if (options.widthType == width_type_t::typed && options.widthValue > 0)
+    return {why_left_t::widthIsTyped, open};
+  if (options.widthType == width_type_t::unnecked) return {why_left_t::tracksAreUnnecked, open};
+  return {hasGivenUp ? why_left_t::passesAreEnough : why_left_t::staysOpen, open};
 }
 
 // Who has hidden a layer knows that it is not routed on, but not that errors may stay for that.
@@ -131,56 +130,63 @@ bool anyConnection(const design_t& design) {
   return std::ranges::any_of(design.nets, [](const auto& net) { return !net->connections.empty(); });
 }
 
-const char* whyNothingCame(const design_t& design, bool isUnchanged) {
-  if (design.options.smoothing && isUnchanged) return "No way is better";
-  return anyConnection(design) ? "No open connection selected" : "No connection was open";
+left_over_t whyNotBegun(const design_t& design) {
+  if (hasErrors(design, true)) return why_left_t::nothingToRoute;
+  if (!anyConnection(design)) return why_left_t::noneOpen;
+  const left_over_t all = whyUntouched(design, workpieces::CONNECTION);
+  return all.mainReason() ? all : why_left_t::nothingToRoute;
+}
+
+left_over_t whyNothingCame(const design_t& design, bool isUnchanged) {
+  if (design.options.smoothing && isUnchanged) return why_left_t::noneBetter;
+  return anyConnection(design) ? why_left_t::noneSelected : why_left_t::noneOpen;
 }
 
 }  // namespace
 
 void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const int boxes = editor.user->boxesShown();
-  const design_t& design = workspace.design;
+  design_t& design = workspace.design;
   const finished_nets_t finished(design);
   const bool hadErrors = hasErrors(design);
-  int open = 0, routed = 0;
+  size_t hadOpen = 0;
+  int routed = 0;
   const auto route = [&](workspace_t& same) {
-    open = selectedConnections(same.design);
+    hadOpen = selectedConnections(same.design);
     const std::vector<net_t*> nets = selectedNets(same.design);
     const int openBefore = countOpenConnections(nets);
     changed_nets_t before(same.design);
     autoRoute(same);
     // Ways that have come back as they were leave no step.
-    if (open == 0 && before.reroutedOf(before.nets()).empty()) before.takeBack();
+    if (hadOpen == 0 && before.reroutedOf(before.nets()).empty()) before.takeBack();
     routed = openBefore - countOpenConnections(nets);
   };
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", route);
-  const bool hadOpen = open > 0;
-  open = std::max(open - routed, 0);  // those that were tried in vain may be others by now, and not selected
-  const bool hadWork = workspace.router.pass.passNumber > 0;
-  std::string text = whyOpen(design);
+  // Those that were tried in vain may be others by now, and not selected.
+  const size_t open = static_cast<size_t>(std::max(static_cast<int>(hadOpen) - routed, 0));
+  const auto& pass = workspace.router.pass;
+  const size_t changed = finished.changed(), narrowed = finished.narrowed();
+
+  left_over_t left = whyOpen(design);
   if (outcome == outcome_t::stopped)
-    text = stoppedText(design);
-  else if (text.empty() && !hadWork && hasErrors(design, true))
-    text = "Nothing to route in the selection";
-  else if (text.empty() && !hadWork && editor.user->boxesShown() == boxes)
-    text = anyConnection(design)
-               ? "Autoroute: " + whyUnchanged(design, workpieces::CONNECTION, "nothing to route")
-               : "No connection is open";
-  else if (text.empty())
-    text = leftOpenText(design, open, workspace.router.pass.passNumber <= design.options.passes);
-  editor.messageLine->note(text);
-  if (const int errors = countErrors(workspace.design, selectedNets(design)); errors > 0)
+    left = {why_left_t::stopped, static_cast<size_t>(countOpenConnections(selectedNets(design)))};
+  else if (!left.mainReason() && pass.passNumber == 0 && editor.user->boxesShown() == boxes)
+    left = whyNotBegun(design);
+  else if (!left.mainReason())
+    left = whyLeftOpen(design, open, pass.passNumber <= design.options.passes);
+  if (!left.mainReason() && changed == 0) {
+    if (design.options.reroute && hasOtherWidths(design))
+      left = why_left_t::keepsWidth;
+    else if (hadOpen == 0 || outcome == outcome_t::unchanged)
+      left = whyNothingCame(design, outcome == outcome_t::unchanged);
+  }
+  tell(*editor.messageLine, "Autoroute", leftText(left, workpieces::CONNECTION.name));
+  if (const int errors = countErrors(design, selectedNets(design)); errors > 0)
     editor.messageLine->addNote(formatted("%d way(s) keep errors", errors));
-  if (const size_t changed = finished.changed(), narrowed = finished.narrowed(); changed > 0)
+  if (changed > 0)
     editor.messageLine->addNote(formatted("%zu finished net(s) changed", changed) +
                                 (narrowed > 0 ? formatted(", %zu got narrower", narrowed) : ""));
-  else if (text.empty() && design.options.reroute && hasOtherWidths(design))
-    editor.messageLine->addNote("Tracks keep their width: Change Width");
-  else if (text.empty() && (!hadOpen || outcome == outcome_t::unchanged))
-    editor.messageLine->addNote(whyNothingCame(design, outcome == outcome_t::unchanged));
-  if (text.find("inactive") == std::string::npos)
-    editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors));
+  editor.messageLine->addNote(inactiveLayersText(design.layers, hadErrors || open > 0));
 }
 
 }  // namespace kavit::editor

@@ -5,7 +5,6 @@
 #include "design/file/fields.h"
 #include "design/settings/option_setters.h"
 #include "design/settings/units.h"
-#include "editor/callbacks/opened_connections.h"
 #include "editor/callbacks/slices.h"
 #include "editor/callbacks/tool_step.h"
 #include "editor/editor.h"
@@ -32,40 +31,24 @@ using text_t = const std::string&;
 
 // --- On the board ---
 
-void footTree(editor_t& editor, workspace_t& workspace) {
-  constexpr const char* TITLE = "Fan Out";
-  std::string left;
-  const auto run = [&](workspace_t& same) { left = routeFootprints(same.design, same.footprints); };
-  const bool changed = changesBoard(editor, workspace, TITLE, workpieces::PAD, run, always<"no open pad">);
-  const std::string& footprints = workspace.footprints.fileName;
-  if (!left.empty())
-    tell(*editor.messageLine, TITLE, left);
-  else if (changed && !footprints.empty())  // they go before the lengths
-    tell(*editor.messageLine, TITLE, "footprints from " + baseName(footprints));
-}
+constexpr tool_t FAN_OUT{"Fan Out", workpieces::PAD,
+                         [](workspace_t& same) { return routeFootprints(same.design, same.footprints); },
+                         "no open pad"};
+constexpr tool_t COPY_FANOUT{"Copy Fan-out", workpieces::PAD_WITH_FANOUT,
+                             [](workspace_t& same) { return copyFootprints(same.design, same.footprints); },
+                             "no other pad lacks one"};
 
 template <fanout_transform_t How>
-void transformFanouts(editor_t& editor, workspace_t& workspace) {
-  constexpr const char* TITLES[] = {"Rotate Fan-out", "Mirror Fan-out", "Flip Fan-out"};
-  constexpr const char* TITLE = TITLES[static_cast<size_t>(How)];
-  const opened_connections_t opened(workspace.design);
-  std::string left;
-  const auto run = [&](workspace_t& same) { left = transformFootprints(same.design, same.footprints, How); };
-  const auto otherwise = [&](const design_t&) { return left.empty() ? "it would stay the same" : left; };
-  if (changesBoard(editor, workspace, TITLE, workpieces::PAD_WITH_FANOUT, run, otherwise) && !left.empty())
-    tell(*editor.messageLine, TITLE, left);
-  opened.tell(*editor.messageLine);
+left_over_t transformFanouts(workspace_t& same) {
+  return transformFootprints(same.design, same.footprints, How);
 }
-
-void footcopyTree(workspace_t& workspace, message_line_t& line) {
-  std::string missed;
-  const auto copy = [&](workspace_t& same) { missed = copyFootprints(same.design, same.footprints); };
-  const outcome_t outcome = runAsStep(workspace, line, "Copy Fan-out", copy);
-  if (outcome == outcome_t::stopped) return;
-  if (outcome == outcome_t::unchanged && missed.empty())
-    missed = whyUnchanged(workspace.design, workpieces::PAD_WITH_FANOUT, missed);
-  if (!missed.empty()) tell(line, "Copy Fan-out", missed);
-}
+constexpr const char* SAME_FANOUT = "it would stay the same";
+constexpr tool_t ROTATE_FANOUT{"Rotate Fan-out", workpieces::PAD_WITH_FANOUT,
+                               transformFanouts<fanout_transform_t::rotate>, SAME_FANOUT};
+constexpr tool_t MIRROR_FANOUT{"Mirror Fan-out", workpieces::PAD_WITH_FANOUT,
+                               transformFanouts<fanout_transform_t::mirror>, SAME_FANOUT};
+constexpr tool_t FLIP_FANOUT{"Flip Fan-out", workpieces::PAD_WITH_FANOUT,
+                             transformFanouts<fanout_transform_t::flip>, SAME_FANOUT};
 
 // --- In files ---
 
@@ -121,11 +104,11 @@ void setLayer(layer_t& layer, const char* name, const design_t& design, text_t t
 
 uic::slice_t footprintCallbacks() {
   return {
-      {"footTree", footTree},
-      {"footcopyTree", footcopyTree},
-      {"footrotTree", transformFanouts<fanout_transform_t::rotate>},
-      {"footmirTree", transformFanouts<fanout_transform_t::mirror>},
-      {"footflipTree", transformFanouts<fanout_transform_t::flip>},
+      {"footTree", runTool<FAN_OUT>},
+      {"footcopyTree", runTool<COPY_FANOUT>},
+      {"footrotTree", runTool<ROTATE_FANOUT>},
+      {"footmirTree", runTool<MIRROR_FANOUT>},
+      {"footflipTree", runTool<FLIP_FANOUT>},
       {"footwriteTree", footwriteTree},
 
       {"getFootFileName", [](options_t& options) { return options.fileName; }},

@@ -12,6 +12,7 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/wire_bonds.h"
 #include "editor/callbacks/slices.h"
+#include "editor/glue/application.h"
 #include "editor/reports/list_dialogue.h"
 #include "editor/reports/report_window.h"
 #include "editor/windows/message_line.h"

@@ -7,11 +7,11 @@
 #include "design/design.h"
 #include "design/interaction/board_view.h"
 #include "design/interaction/selection.h"
+#include "editor/callbacks/left_text.h"
+#include "editor/callbacks/opened_connections.h"
 #include "editor/editor.h"
 #include "editor/glue/user.h"
 #include "editor/windows/message_line.h"
-#include "router/passes/connection_counts.h"
-#include "runtime/text/formatted.h"
 #include "tools/why_unchanged.h"
 #include "workspace/workspace.h"
 
@@ -57,6 +57,7 @@ class whole_selection_t {
 }  // namespace
 
 void tell(message_line_t& line, const char* tool, const std::string& what) {
+  if (what.empty()) return line.note({});
   const std::string whole = std::string(tool) + ": " + what;
   line.note(whole.size() <= line.room() ? whole : what);  // the reason can do without its tool
 }
@@ -80,35 +81,28 @@ outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* ti
   return outcome_t::unchanged;
 }
 
-bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, const workpiece_t& worksOn,
-                  const std::function<void(workspace_t&)>& run,
-                  const std::function<std::string(const design_t&)>& otherwise) {
+void runTool(editor_t& editor, workspace_t& workspace, const tool_t& tool) {
+  message_line_t& line = *editor.messageLine;
+  const opened_connections_t opened(workspace.design);
+  const left_over_t untouched = whyUntouched(workspace.design, tool.worksOn);
   const int boxes = editor.user->boxesShown();
-  const outcome_t outcome = runAsStep(workspace, *editor.messageLine, title, run);
-  if (outcome == outcome_t::stopped || editor.user->boxesShown() > boxes) return false;
-  if (outcome == outcome_t::unchanged)
-    tell(*editor.messageLine, title, whyUnchanged(workspace.design, worksOn, otherwise(workspace.design)));
-  return outcome == outcome_t::changed;
+  left_over_t left;
+  const outcome_t outcome =
+      runAsStep(workspace, line, tool.title, [&](workspace_t& same) { left = tool.run(same); });
+  if (outcome == outcome_t::stopped) return;
+  if (outcome == outcome_t::unchanged && untouched.mainReason()) left = untouched;
+  std::string text = leftText(left, tool.worksOn.name);
+  if (text.empty() && outcome == outcome_t::unchanged) text = tool.otherwise;
+  if (editor.user->boxesShown() == boxes) tell(line, tool.title, text);
+  if (!tool.opensConnections) opened.tell(line);
 }
 
-int selectedConnections(const design_t& design) {
+size_t selectedConnections(const design_t& design) {
   const auto isSelected = [](const item_t* connection) { return connection->selected; };
-  int open = 0;
+  size_t open = 0;
   for (const net_t* net : selectedNets(design))
-    open += static_cast<int>(std::ranges::count_if(net->connections, isSelected));
+    open += static_cast<size_t>(std::ranges::count_if(net->connections, isSelected));
   return open;
-}
-
-std::vector<item_t*> selectedTracks(const design_t& design) {
-  std::vector<item_t*> tracks;
-  for (const net_t* net : selectedNets(design))
-    for (item_t* item : itemsOf(*net))
-      if (item->selected && isTrack(item->kind)) tracks.push_back(item);
-  return tracks;
-}
-
-std::string stoppedText(const design_t& design) {
-  return formatted("Stopped: %d open", countOpenConnections(selectedNets(design)));
 }
 
 }  // namespace kavit::editor

@@ -4,14 +4,12 @@
 
 #include <functional>
 #include <string>
-#include <vector>
 
-#include "runtime/text/constant_text.h"
+#include "tools/left_over.h"
 
 namespace kavit {
 struct design_t;
 struct editor_t;
-struct item_t;
 struct workpiece_t;
 struct workspace_t;
 }  // namespace kavit
@@ -28,19 +26,20 @@ enum class outcome_t { unchanged, changed, stopped };
 outcome_t runAsStep(workspace_t& workspace, message_line_t& line, const char* title,
                     const std::function<void(workspace_t&)>& run);
 
-// Runs what works on these pieces as a step, and tells why nothing has changed: `otherwise`, when there was
-// something to work on. False when the user knows all: a box may have told more.
-bool changesBoard(editor_t& editor, workspace_t& workspace, const char* title, const workpiece_t& worksOn,
-                  const std::function<void(workspace_t&)>& run,
-                  const std::function<std::string(const design_t&)>& otherwise);
-
-int selectedConnections(const design_t& design);
-std::vector<item_t*> selectedTracks(const design_t& design);
-std::string stoppedText(const design_t& design);
-
-template <constant_text_t Words>
-std::string always(const design_t&) {
-  return Words.text;
+struct tool_t {
+  const char* title;
+  const workpiece_t& worksOn;
+  left_over_t (*run)(workspace_t&);
+  const char* otherwise;          // nothing has changed, and nothing is left
+  bool opensConnections = false;  // and is meant to
+};
+// As a step. The message line tells what is left, or why nothing has changed, unless a box has told more.
+void runTool(editor_t& editor, workspace_t& workspace, const tool_t& tool);
+template <const tool_t& Tool>
+void runTool(editor_t& editor, workspace_t& workspace) {
+  runTool(editor, workspace, Tool);
 }
+
+size_t selectedConnections(const design_t& design);
 
 }  // namespace kavit::editor

@@ -440,6 +440,37 @@ bool drag_session_t::stoppedShort() const {
   }
 }
 
+void drag_session_t::settleComponent() {
+  const std::vector<item_handle_t> items = overlay().floating;
+  const bool hasMoved = component_->isElsewhere();
+  const component_t& component = *asPad(*item()).component;
+  component_.reset();
+  if (!hasMoved) return;
+  joinLooseCopper(netsAt(component));  // it may still lie on the ends of its tracks
+  if (getRouteOnMoveToggle(design_)) routeComponent(items);
+}
+
+void drag_session_t::settleRouting(item_t& dragged) {
+  if (dragged.box == home_.box) setObjectFixState(design_, dragged, home_.fixState);  // freed to be moved
+  net_t* const changed = isHome() ? nullptr : dragged.net();
+  if (changed) cutLooseCopper(dragged);
+  if (item()) settleItem(design_, *item());
+  if (changed) joinToNet(*changed);
+  pushed_->takeBackWhereClear();
+}
+
+// A corner that was drawn back over its own tracks leaves a spur, and other items a ring.
+void drag_session_t::cutLooseCopper(item_t& dragged) {
+  const bool isSpur = !home_.isLooseEnd && dragged.kind == item_kind_t::junction && singleTrackEnd(dragged);
+  isSpur ? tidyInsertedItem(design_, &dragged) : cutRing(design_, dragged);
+}
+
+void drag_session_t::joinToNet(net_t& net) {
+  foldHairpins(design_, net, *tracksAtStart_);
+  mergeTracksOnEachOther(design_, net, *tracksAtStart_);
+  if (net.hasPlane) refreshNetConnections(design_, net);  // that to the plane goes along
+}
+
 void drag_session_t::keep() {
   const busy_scope_t busy;
   followToEnd();
@@ -450,29 +481,10 @@ void drag_session_t::keep() {
     whyUnmoved_ = why;
     return takeBack();
   }
-  if (component_) {
-    const std::vector<item_handle_t> items = overlay().floating;
-    const bool hasMoved = component_->isElsewhere();
-    const component_t& component = *asPad(*item()).component;
-    component_.reset();
-    if (hasMoved) joinLooseCopper(netsAt(component));  // it may still lie on the ends of its tracks
-    if (hasMoved && getRouteOnMoveToggle(design_)) routeComponent(items);
-  } else if (item_t* dragged = item()) {
-    // It was freed to be moved.
-    if (dragged->box == home_.box) setObjectFixState(design_, *dragged, home_.fixState);
-    net_t* const changed = isHome() ? nullptr : dragged->net();
-    // A corner that was drawn back over its own tracks leaves a spur.
-    if (changed && !home_.isLooseEnd && dragged->kind == item_kind_t::junction && singleTrackEnd(*dragged))
-      tidyInsertedItem(design_, dragged);
-    else if (changed)
-      cutRing(design_, *dragged);
-    if (item()) settleItem(design_, *item());
-    if (changed) foldHairpins(design_, *changed, *tracksAtStart_);
-    if (changed) mergeTracksOnEachOther(design_, *changed, *tracksAtStart_);
-    // Its connection to a plane goes along.
-    if (changed && changed->hasPlane) refreshNetConnections(design_, *changed);
-    pushed_->takeBackWhereClear();
-  }
+  if (component_)
+    settleComponent();
+  else if (item())
+    settleRouting(*item());
   if (!undo_.store().hasChanges())
     whyUnmoved_ = why;
   else if (isShort)

@@ -67,6 +67,10 @@ class drag_session_t final : public tool_session_t {
   bool isFree() const;
   bool isHome() const;
   void followToEnd();
+  void settleComponent();
+  void settleRouting(item_t& dragged);
+  void cutLooseCopper(item_t& dragged);
+  void joinToNet(net_t& net);
   bool stoppedShort() const;
   bool canGoOn();
   std::string findWhyUnmoved() const;

@@ -239,24 +239,23 @@ namespace {
 
 // Calls change(component, check) for each that is not fixed.
 template <class Change>
-components_left_t changeComponents(design_t& design, const std::vector<component_t*>& components,
-                                   Change&& change) {
-  components_left_t left;
+left_over_t changeComponents(design_t& design, const std::vector<component_t*>& components, Change&& change) {
+  left_over_t left;
   for (component_t* component : components) {
     if (component->isFixed())
-      ++left.fixed;
+      left.add(why_left_t::fixed);
     else if (!changeComponent(design, *component, left.obstacle,
                               [&](const move_check_t& check) { return change(*component, check); }))
-      ++left.withoutRoom;
+      left.add(why_left_t::noRoom);
     else if (isParked(design, *component))
-      ++left.parked;
+      left.add(why_left_t::parked);
   }
   return left;
 }
 
 }  // namespace
 
-components_left_t rotateSelectedComponents(design_t& design) {
+left_over_t rotateSelectedComponents(design_t& design) {
   const command_scope_t command(design, "Rotating");
   const redraw_pause_t pause;
   const std::vector<component_t*> components = selectedComponents(design);
@@ -268,36 +267,34 @@ components_left_t rotateSelectedComponents(design_t& design) {
   });
 }
 
-components_left_t swapSelectedComponents(design_t& design) {
-  const command_scope_t command(design, "Swapping");
-  const redraw_pause_t pause;
-  return changeComponents(design, selectedComponents(design),
-                          [&](component_t& component, const move_check_t& check) {
-                            const auto isClearThere = [&](const component_move_t& move) {
-                              return check(move) && isClearOfCompanions(design, move);
-                            };
-                            return setComponentSide(design, component, 1 - component.record->side,
-                                                    check ? move_check_t(isClearThere) : check);
-                          });
+namespace {
+
+// A component whose wires have no layer on the other side stays on its own.
+bool wiresCanSwap(const design_t& design, const component_t& component) {
+  return std::ranges::none_of(component.pins, [&](const component_pin_t& pin) {
+    return pin.pad && forEachContact(*pin.pad, [&](const item_t& wire, contact_side_t) {
+             return isWireBond(design, wire) && bondLayerOpposite(design.layers, wire.layers.low) == 0;
+           });
+  });
 }
 
-std::string whyNotSwapped(const design_t& design) {
+}  // namespace
+
+left_over_t swapSelectedComponents(design_t& design) {
+  const command_scope_t command(design, "Swapping");
+  const redraw_pause_t pause;
   const std::vector<component_t*> components = selectedComponents(design);
-  if (components.empty()) return "only bond pads are selected";
+  left_over_t left =
+      changeComponents(design, components, [&](component_t& component, const move_check_t& check) {
+        const auto isClearThere = [&](const component_move_t& move) {
+          return check(move) && isClearOfCompanions(design, move);
+        };
+        return setComponentSide(design, component, 1 - component.record->side,
+                                check ? move_check_t(isClearThere) : check);
+      });
   for (const component_t* component : components)
-    for (const component_pin_t& pin : component->pins) {
-      if (!pin.pad) continue;
-      for (const item_t* wire : listContacts(*pin.pad)) {
-        if (!isWireBond(design, *wire)) continue;
-        const layer_t layer = bondLayerOpposite(design.layers, wire->layers.low);
-        if (layer == 0) return "no layer for its wires";
-        for (const item_t* end : listContacts(*wire))
-          if (end->kind == item_kind_t::bond_pad && !asPad(*end).component &&
-              !itemPresentOnLayer(design, *end, layer))
-            return "a bond pad is free and stays";
-      }
-    }
-  return "no room on the other side";
+    if (!wiresCanSwap(design, *component)) left.obstacle = "no layer for its wires";
+  return left;
 }
 
 void rotateBondPadItem(design_t& design, pad_item_t& old) {

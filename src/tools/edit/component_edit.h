@@ -11,6 +11,7 @@
 #include "push/narrow_ends.h"
 #include "router/passes/trials/changed_nets.h"
 #include "tools/drag/drag_step.h"
+#include "tools/left_over.h"
 
 namespace kavit {
 
@@ -54,20 +55,10 @@ void fullMoveComponent(design_t& design, std::string_view name, point_t position
 // In words for the user, when a component has a pin beside the board or outside the routing area.
 inline constexpr const char* PARKED = "Parked where nothing is routed";
 
-// Selected components that stayed as they were, and those that were changed and are parked now.
-struct components_left_t {
-  int fixed = 0, withoutRoom = 0;
-  int parked = 0;
-  std::string obstacle;  // to the last one that was tried, in words for the user; may be empty
-};
-
-// Both leave fixed components alone. Without a selected component, selected bond
-// pads turn.
-components_left_t rotateSelectedComponents(design_t& design);
-components_left_t swapSelectedComponents(design_t& design);
-
-// In words for the user, for selected components that have stayed on their side.
-std::string whyNotSwapped(const design_t& design);
+// Both leave fixed components alone, and count those that are parked afterwards. Without a selected
+// component, selected bond pads turn.
+left_over_t rotateSelectedComponents(design_t& design);
+left_over_t swapSelectedComponents(design_t& design);
 
 // Turns a bond pad by the angle that the user works with, 1 degree where that is any.
 void rotateBondPadItem(design_t& design, pad_item_t& bondPad);

@@ -19,6 +19,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/items/wire_bonds.h"
+#include "geometry/grid.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/drag/track_ends.h"
@@ -49,11 +50,12 @@ class mitre_run_t {
  public:
   explicit mitre_run_t(design_t& design) : design_(design) {}
 
-  void run(const std::vector<net_t*>& nets) {
+  left_over_t run(const std::vector<net_t*>& nets) {
     for (net_t* net : nets) {
       if (checkInterrupt()) break;
       if (!net->isUnassigned()) collect(*net);
     }
+    left_.add(why_left_t::offGrid, offGrid_.size());
     for (size_t i = 0; i < lists_.size(); ++i) {
       if (i != BRANCHES) sortTowardsCut(lists_[i], MITRE_CORNERS[i]);
       for (item_t* junction : lists_[i]) {
@@ -66,12 +68,14 @@ class mitre_run_t {
       tidyItems(design_, met_);
     else  // the tracks stay as they were
       for (item_t* junction : met_) tidyJunction(design_, *junction, false);
+    return left_;
   }
 
  private:
   void collect(net_t& net);
   void queue(item_t& junction);
   void mitre(item_t& junction);
+  std::optional<why_left_t> tryToCut(item_t& junction, const corner_t& corner);
   coord_t sizeLimit(const corner_t& corner) const;
   coord_t shareOf(const corner_end_t& end) const;
   bool isWaiting(const item_t* junction) const { return junction && queued_.contains(junction); }
@@ -82,14 +86,15 @@ class mitre_run_t {
   std::deque<net_edit_t> edits_;
   held_items_t waiting_;  // corners that wait, so that mitres beside them leave them alone
   std::array<std::vector<item_t*>, BRANCHES + 1> lists_;
-  std::unordered_set<const item_t*> queued_;
+  std::unordered_set<const item_t*> queued_, offGrid_;
   std::vector<item_t*> met_;  // all junctions that were looked at
   bool hasMitred_ = false;
+  left_over_t left_;
 };
 
 void mitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
-  edits_.emplace_back(design_, net);
+  edits_.emplace_back(design_, net, &left_);
   for (item_t* item : itemsOf(net)) {
     if (!item->selected || !isTrack(item->kind) || isWireBond(design_, *item)) continue;
     for (item_t* end : listContacts(*item)) {
@@ -104,6 +109,10 @@ void mitre_run_t::queue(item_t& junction) {
   met_.push_back(&junction);
   const std::optional<corner_t> corner = findCorner(design_, junction);
   if (!corner) return;
+  if (corner->at != nearGridPoint(corner->at, design_.rules.trackGrid)) {
+    offGrid_.insert(&junction);
+    return;
+  }
   lists_[listOf(*corner)].push_back(&junction);
   queued_.insert(&junction);
   waiting_.hold(design_, junction);
@@ -113,13 +122,20 @@ void mitre_run_t::mitre(item_t& junction) {
   setObjectFixState(design_, junction, fix_state_t::unfixed);
   queued_.erase(&junction);
   const std::optional<corner_t> corner = findCorner(design_, junction);
-  if (!corner) return;
-  const coord_t least = std::max(design_.options.mitreMin, 1);
-  const coord_t limit = sizeLimit(*corner);
-  if (limit < least) return;
-  const coord_t size = clearMitreSize(design_, *corner, limit);
-  if (size < least) return;
-  hasMitred_ |= changeInOrder(design_, *corner->net, [&] { cutCorner(junction, *corner, size); });
+  const std::optional<why_left_t> why = corner ? tryToCut(junction, *corner) : std::nullopt;
+  if (why) left_.add(*why);
+}
+
+std::optional<why_left_t> mitre_run_t::tryToCut(item_t& junction, const corner_t& corner) {
+  const tool_options_t& options = design_.options;
+  if (options.mitreMax > 0 && options.mitreMin > options.mitreMax) return why_left_t::mitreLimits;
+  const coord_t least = std::max(options.mitreMin, 1), limit = sizeLimit(corner);
+  const coord_t size = limit < least ? 0 : clearMitreSize(design_, corner, limit);
+  if (size < least) return why_left_t::noRoom;
+  if (!changeInOrder(design_, *corner.net, [&] { cutCorner(junction, corner, size); }))
+    return why_left_t::netRules;
+  hasMitred_ = true;
+  return std::nullopt;
 }
 
 void mitre_run_t::cutCorner(item_t& junction, const corner_t& corner, coord_t size) {
@@ -182,13 +198,13 @@ void mitre_run_t::insertArc(item_t& junction, const corner_t& corner, coord_t si
 
 }  // namespace
 
-void mitreNets(design_t& design, const std::vector<net_t*>& nets) {
-  mitre_run_t(design).run(nets);
+left_over_t mitreNets(design_t& design, const std::vector<net_t*>& nets) {
+  return mitre_run_t(design).run(nets);
 }
 
-void mitreSelectedNets(design_t& design) {
+left_over_t mitreSelectedNets(design_t& design) {
   const command_scope_t command(design, "Mitering");
-  mitreNets(design, selectedNets(design));
+  return mitreNets(design, selectedNets(design));
 }
 
 }  // namespace kavit

@@ -23,10 +23,6 @@ int sideOf(point_t from, point_t to) {
   return to.y < from.y ? BOTTOM : TOP;
 }
 
-bool onGrid(point_t point, coord_t grid) {
-  return nearGridPoint(point, grid) == point;
-}
-
 }  // namespace
 
 std::optional<corner_t> findCorner(const design_t& design, const item_t& junction) {
@@ -34,7 +30,6 @@ std::optional<corner_t> findCorner(const design_t& design, const item_t& junctio
   corner.at = referencePoint(junction);
   corner.layer = junction.layers.low;
   corner.net = junction.net();
-  if (!onGrid(corner.at, design.rules.trackGrid)) return std::nullopt;
   for (item_t* track : listContacts(junction)) {
     if (!isOrthogonalTrack(track->kind) || isFixedOrHeld(*track) || !itemInRoutingArea(design, *track))
       return std::nullopt;

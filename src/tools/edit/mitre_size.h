@@ -32,7 +32,7 @@ struct corner_t {
   std::vector<corner_end_t> ends;
 };
 
-// A junction on the grid between two orthogonal tracks of one width that are free to change. Three of them
+// A junction between two orthogonal tracks of one width that are free to change. Three of them
 // count, too, unless mitres are curved.
 std::optional<corner_t> findCorner(const design_t& design, const item_t& junction);
 

@@ -73,14 +73,13 @@ void spaceNets(push_engine_t& push, const std::vector<net_t*>& nets, bool onlySe
   }
 }
 
-// Nothing can spread wire bonds, but status files count them.
-double clearPercent(design_t& design, const std::vector<net_t*>& nets, bool withWireBonds) {
+double clearPercent(design_t& design, const std::vector<net_t*>& nets) {
   const spacing_mode_scope_t optimum(design, spacing_mode_t::optimum);
   double total = 0, clear = 0;
   for (const net_t* net : nets) {
     if (net->isUnassigned()) continue;
     for (item_t* item : itemsOf(*net)) {
-      if (!isTrack(item->kind) || (!withWireBonds && isWireBond(design, *item))) continue;
+      if (!isTrack(item->kind)) continue;
       const double length = itemLength(*item);
       total += length;
       if (itemIsClear(design, *item)) clear += length;
@@ -93,20 +92,24 @@ double clearPercent(design_t& design, const std::vector<net_t*>& nets, bool with
 
 double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets) {
   spaceNets(push, nets, false);
-  return clearPercent(push.design(), nets, true);
+  return clearPercent(push.design(), nets);
 }
 
-bool hasOptimumToKeep(const design_t& design) {
+left_over_t optimumSpaceSelection(push_engine_t& push) {
+  design_t& design = push.design();
+  const command_scope_t command(design, "Optimum Spacing");
   const tool_options_t& options = design.options;
-  return options.optimumTrackTrack > 0 || options.optimumTrackVia > 0 || options.optimumTrackPad > 0 ||
-         designHasOptimumSpacings(design);
-}
-
-double optimumSpaceSelection(push_engine_t& push) {
-  const command_scope_t command(push.design(), "Optimum Spacing");
-  const std::vector<net_t*> nets = selectedNets(push.design());
-  if (hasOptimumToKeep(push.design())) spaceNets(push, nets, true);
-  return clearPercent(push.design(), nets, false);
+  if (options.optimumTrackTrack <= 0 && options.optimumTrackVia <= 0 && options.optimumTrackPad <= 0 &&
+      !designHasOptimumSpacings(design))
+    return why_left_t::noOptimumSpacing;
+  spaceNets(push, selectedNets(design), true);
+  left_over_t left;
+  const spacing_mode_scope_t optimum(design, spacing_mode_t::optimum);
+  forEachSelectedItem(design, [&](item_t& item) {
+    if (isTrack(item.kind) && !isWireBond(design, item) && !itemIsClear(design, item))
+      left.add(why_left_t::noRoom);
+  });
+  return left;
 }
 
 }  // namespace kavit

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "design/items/item.h"
+#include "tools/left_over.h"
 
 namespace kavit {
 
@@ -21,7 +22,6 @@ bool designHasOptimumSpacings(const design_t& design);
 // its optimum spacings then, in percent.
 double optimumSpacePass(push_engine_t& push, const std::vector<net_t*>& nets);
 // The same for what is selected, as far as the design or the user's options ask for more than the minimum.
-double optimumSpaceSelection(push_engine_t& push);
-bool hasOptimumToKeep(const design_t& design);
+left_over_t optimumSpaceSelection(push_engine_t& push);
 
 }  // namespace kavit

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/dangling_routing.h"
@@ -18,6 +19,7 @@
 #include "push/push_engine.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
+#include "tools/hidden_items.h"
 #include "tools/net_edit.h"
 
 namespace kavit {
@@ -32,28 +34,45 @@ void componentChanges(design_t& design, component_t& component) {
   tellComponentChanging(design, component);
 }
 
+std::optional<why_left_t> whyOutOfReach(const design_t& design, item_t& item) {
+  if (!itemWithinArea(design, item)) return why_left_t::outsideArea;
+  return itemInRoutingArea(design, item) ? std::nullopt : std::optional(why_left_t::inactiveLayer);
+}
+
 // --- Fix and unfix ---
 
-void fixComponent(design_t& design, item_t& pad, bool fixed) {
+// Only while they may be dragged, which is easily forgotten.
+void fixComponent(design_t& design, item_t& pad, bool fixed, left_over_t& left) {
   component_t* component = asPad(pad).component;
-  if (!design.options.moveComponents || !component || !component->isFound ||
-      component->record->fixed == fixed || !itemInRoutingArea(design, pad))
+  if (!component || !component->isFound || component->record->fixed == fixed ||
+      !itemInRoutingArea(design, pad))
     return;
+  if (!design.options.moveComponents) {
+    if (!fixed) left.add(why_left_t::ofFixedComponent);
+    return;
+  }
   componentChanges(design, *component);
   component->record->fixed = fixed;
 }
 
-void fixItem(design_t& design, item_t& item, bool fixed) {
-  if (item.kind == item_kind_t::pad) return fixComponent(design, item, fixed);
+void fixItem(design_t& design, item_t& item, bool fixed, left_over_t& left) {
+  if (item.kind == item_kind_t::pad) return fixComponent(design, item, fixed, left);
   if (!isPadKind(item.kind) && !isTrack(item.kind)) return;
   const fix_state_t state = fixed ? fix_state_t::fixed : fix_state_t::unfixed;
-  if (item.fixState == state || isWireBond(design, item) || !itemInRoutingArea(design, item)) return;
+  if (item.fixState == state || isWireBond(design, item)) return;
+  if (const auto why = whyOutOfReach(design, item)) return left.add(*why);
   netChanges(design, item);
   if (component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr) {
     componentChanges(design, *component);
     component->record->bondPads[static_cast<size_t>(asPad(item).pin)].fixed = fixed;
   }
   setObjectFixState(design, item, state);
+}
+
+left_over_t fixSelection(design_t& design, bool fixed) {
+  left_over_t left = hiddenItems(design, hidden_t::routing);
+  forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, fixed, left); });
+  return left;
 }
 
 // --- Width ---
@@ -71,18 +90,32 @@ class width_change_t {
     if (width == oldWidth || width == 0) return;  // 0 is none
     if (item.fixState == fix_state_t::fixed) skippedFixed_ = true;
     if (isFixedOrHeld(item)) return;
-    // A short piece would be wider than long.
-    const line_t line = itemEndPoints(item);
-    if (pointDistance(line.start, line.end) <= width || rulesAskForMoreWidth(design_, net, layer)) return;
+    if (isTooShort(item, width) || rulesAskForMoreWidth(design_, net, layer)) return;
     netChanges(design_, item);
     changedAny_ = true;
     setTrackWidth(design_, item, width);
     widenWithPush(push_, item, oldWidth);
   }
+  // Why a track has another width than it should. It may have got it only in part.
+  std::optional<why_left_t> whyOther(item_t& item) const {
+    if (!isTrack(item.kind) || isWireBond(design_, item) || isFixedOrHeld(item)) return {};
+    const net_t& net = *item.net();
+    const coord_t width = netTrackWidth(design_, net, item.layers.low, design_.options.widthType);
+    if (width == 0) return why_left_t::noTrackWidth;
+    if (rulesAskForMoreWidth(design_, net, item.layers.low)) return why_left_t::rulesWantMore;
+    if (asTrack(item).width == width) return {};
+    if (const auto why = whyOutOfReach(design_, item)) return why;
+    return isTooShort(item, width) ? why_left_t::tooShort : why_left_t::noRoom;
+  }
   bool skippedFixed() const { return skippedFixed_; }
   bool changedAny() const { return changedAny_; }
 
  private:
+  static bool isTooShort(const item_t& track, coord_t width) {  // it would be wider than long
+    const line_t line = itemEndPoints(track);
+    return pointDistance(line.start, line.end) <= width;
+  }
+
   push_engine_t& push_;
   design_t& design_;
   bool skippedFixed_ = false, changedAny_ = false;
@@ -90,21 +123,21 @@ class width_change_t {
 
 }  // namespace
 
-void fixSelectedItems(design_t& design) {
+left_over_t fixSelectedItems(design_t& design) {
   const command_scope_t command(design, "Fixing");
-  forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, true); });
+  return fixSelection(design, true);
 }
 
-void unfixSelectedItems(design_t& design) {
+left_over_t unfixSelectedItems(design_t& design) {
   const command_scope_t command(design, "Unfixing");
-  forEachSelectedItem(design, [&](item_t& item) { fixItem(design, item, false); });
+  return fixSelection(design, false);
 }
 
-int unrouteSelection(design_t& design) {
+left_over_t unrouteSelection(design_t& design) {
   const command_scope_t command(design, "Unrouting");
   held_items_t held;
   bool skippedFixed = false;
-  int onInactiveLayers = 0;
+  left_over_t left = hiddenItems(design, hidden_t::routing);
   std::vector<item_t*> routing;
   std::vector<net_t*> changed;
   forEachSelectedItem(design, [&](item_t& item) {
@@ -114,7 +147,7 @@ int unrouteSelection(design_t& design) {
     const bool isOnLostLayer = !isVia && !design.layers[item.layers.low].present;
     if (!isOnLostLayer &&
         (!itemInRoutingArea(design, item) || (isVia && !contactsOnActiveLayers(design, item)))) {
-      onInactiveLayers += itemWithinArea(design, item) && !isFixedOrHeld(item);
+      if (!isFixedOrHeld(item)) left.add(whyOutOfReach(design, item).value_or(why_left_t::inactiveLayer));
       return;
     }
     if (item.fixState == fix_state_t::fixed) skippedFixed = true;
@@ -133,10 +166,10 @@ int unrouteSelection(design_t& design) {
   for (net_t* net : changed)
     if (net->hasPlane || std::ranges::none_of(itemsOf(*net), isLaid)) refreshNetConnections(design, *net);
   if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
-  return onInactiveLayers;
+  return left;
 }
 
-void changeWidthOfSelection(push_engine_t& push) {
+left_over_t changeWidthOfSelection(push_engine_t& push) {
   design_t& design = push.design();
   const command_scope_t command(design, "Changing Width");
   const scoped_value_t noPushing(design.options.pushing, false);
@@ -147,15 +180,27 @@ void changeWidthOfSelection(push_engine_t& push) {
     pause.setRepaint(change.changedAny());
   }
   if (change.skippedFixed()) showMessage(9250004, "Fixed item(s) not modified.");
+  left_over_t left;
+  forEachSelectedItem(design, [&](item_t& item) {
+    if (const auto why = change.whyOther(item)) left.add(*why);
+  });
+  return left;
 }
 
-void tidySelectedNets(design_t& design) {
+left_over_t tidySelectedNets(design_t& design) {
   const command_scope_t command(design, "Tidying");
+  left_over_t left;
   for (net_t* net : selectedNets(design)) {
-    if (checkInterrupt()) return;
+    if (checkInterrupt()) return left;
     const net_edit_t edit(design, *net);
     stripDanglingRouting(design, *net, dangling_mode_t::openEnds);
+    for (const item_t* item : itemsOf(*net)) {
+      const contact_counts_t counts = countContacts(*item);
+      if (item->kind == item_kind_t::junction && counts.tracks == 1 && counts.connections > 0)
+        left.add(why_left_t::toBeConnected);
+    }
   }
+  return left;
 }
 
 void minconTree(design_t& design) {

@@ -2,19 +2,21 @@
 // What lies outside the routing area or on inactive layers stays as it is.
 #pragma once
 
+#include "tools/left_over.h"
+
 namespace kavit {
 
 struct design_t;
 class push_engine_t;
 
-void fixSelectedItems(design_t& design);
-void unfixSelectedItems(design_t& design);
-// How many tracks and vias are left for a layer that is not active.
-int unrouteSelection(design_t& design);
+left_over_t fixSelectedItems(design_t& design);
+left_over_t unfixSelectedItems(design_t& design);
+left_over_t unrouteSelection(design_t& design);
 // Gives tracks the width that the user has chosen. Neighbours stay where they are: where there is no room, a
 // track keeps its width.
-void changeWidthOfSelection(push_engine_t& push);
-void tidySelectedNets(design_t& design);  // removes what leads nowhere
-void minconTree(design_t& design);        // the shortest open connections for the selected nets
+left_over_t changeWidthOfSelection(push_engine_t& push);
+// Removes what leads nowhere. Returns loose ends from which a connection goes on.
+left_over_t tidySelectedNets(design_t& design);
+void minconTree(design_t& design);  // the shortest open connections for the selected nets
 
 }  // namespace kavit

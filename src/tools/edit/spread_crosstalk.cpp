@@ -6,6 +6,7 @@
 #include <set>
 #include <tuple>
 
+#include "checks/crosstalk/conductors.h"
 #include "checks/crosstalk/crosstalk_check.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -201,12 +202,13 @@ class spreading_t : design_events_t {
 
 }  // namespace
 
-bool canResolveCrosstalk(const design_t& design) {
-  return design.options.optimumTrackTrack > 0 || designHasOptimumSpacings(design);
-}
-
-int resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
-  if (!canResolveCrosstalk(push.design())) return 0;
+left_over_t resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
+  const design_t& design = push.design();
+  if (design.description.crosstalk.empty()) return why_left_t::noCrosstalkRules;
+  if (design.options.optimumTrackTrack <= 0 && !designHasOptimumSpacings(design))
+    return why_left_t::noOptimumSpacing;
+  if (std::ranges::none_of(nets, [](const net_t* net) { return xtalkNetLimit(*net) > 0; }))
+    return why_left_t::noNoiseLimit;
   const command_scope_t command(push.design(), "Resolving Crosstalk");
   const deferred_delete_t deferred(push.design());
   std::vector<net_t*> victims = nets;
@@ -221,8 +223,10 @@ int resolveCrosstalk(push_engine_t& push, const std::vector<net_t*>& nets) {
       if (!checkInterrupt()) spreading.spreadAround(*net, pass);
   }
   userInterface().setOperationName("Resolve Crosstalk");
-  return static_cast<int>(
-      std::ranges::count_if(nets, [&](const net_t* net) { return spreading.isTooNoisy(*net); }));
+  left_over_t left;
+  for (const net_t* net : nets)
+    if (spreading.isTooNoisy(*net)) left.add(why_left_t::overLimit);
+  return left;
 }
 
 }  // namespace kavit

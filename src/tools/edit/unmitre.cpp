@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <string_view>
+#include <unordered_set>
 
 #include "checks/clearance_check.h"
 #include "checks/pin_order.h"
@@ -66,7 +67,7 @@ class unmitre_run_t {
  public:
   explicit unmitre_run_t(design_t& design) : design_(design), grid_(design.rules.trackGrid) {}
 
-  void run(const std::vector<net_t*>& nets) {
+  left_over_t run(const std::vector<net_t*>& nets) {
     for (net_t* net : nets) {
       if (checkInterrupt()) break;
       if (!net->isUnassigned()) collect(*net);
@@ -77,10 +78,14 @@ class unmitre_run_t {
       if (round + 1 < ROUNDS) halveAll();
     }
     tidyItems(design_, tracks_);
+    for (item_t* track : tracks_)
+      if (!isDeleted(*track) && isMitre(*track))
+        left_.add(keptByRules_.contains(track) ? why_left_t::netRules : why_left_t::noRoom);
+    return left_;
   }
 
  private:
-  bool qualifies(item_t& item) const;
+  bool isMitre(const item_t& item) const;
   void collect(net_t& net);
   void straightenAll(size_t ways);
   bool straighten(item_t& track, size_t ways);
@@ -91,20 +96,28 @@ class unmitre_run_t {
   const coord_t grid_;
   std::deque<net_edit_t> edits_;
   std::vector<item_t*> tracks_;
+  std::unordered_set<const item_t*> keptByRules_;
+  left_over_t left_;
 };
 
-bool unmitre_run_t::qualifies(item_t& item) const {
+bool unmitre_run_t::isMitre(const item_t& item) const {
   const tool_options_t& options = design_.options;
-  if (!item.selected) return false;
   if (options.curvedRoutes) return item.kind == item_kind_t::curved_track;
   return item.kind == item_kind_t::angled_track && (options.angle == 0 || isDiagonalTrack(item));
 }
 
 void unmitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
-  edits_.emplace_back(design_, net);
-  for (item_t* item : itemsOf(net))
-    if (qualifies(*item) && !isFixedOrHeld(*item)) tracks_.push_back(item);
+  edits_.emplace_back(design_, net, &left_);
+  for (item_t* item : itemsOf(net)) {
+    if (!item->selected || isFixedOrHeld(*item)) continue;
+    if (isMitre(*item))
+      tracks_.push_back(item);
+    else if (item->kind == item_kind_t::curved_track)
+      left_.add(why_left_t::cornersAreStraight);
+    else if (item->kind == item_kind_t::angled_track)
+      left_.add(design_.options.curvedRoutes ? why_left_t::cornersAreCurved : why_left_t::anglesAreSet);
+  }
 }
 
 // One track that gives way may make room for another.
@@ -136,6 +149,7 @@ bool unmitre_run_t::straighten(item_t& item, size_t ways) {
       tidyItems(design_, pieces);
     };
     if (changeInOrder(design_, *item.net(), reshape)) return true;
+    keptByRules_.insert(&item);
   }
   return false;
 }
@@ -171,13 +185,13 @@ void unmitre_run_t::halveAll() {
 
 }  // namespace
 
-void unmitreNets(design_t& design, const std::vector<net_t*>& nets) {
-  unmitre_run_t(design).run(nets);
+left_over_t unmitreNets(design_t& design, const std::vector<net_t*>& nets) {
+  return unmitre_run_t(design).run(nets);
 }
 
-void unmitreSelectedNets(design_t& design) {
+left_over_t unmitreSelectedNets(design_t& design) {
   const command_scope_t command(design, "Unmitering");
-  unmitreNets(design, selectedNets(design));
+  return unmitreNets(design, selectedNets(design));
 }
 
 }  // namespace kavit

@@ -22,7 +22,6 @@
 #include "tools/fanout/footprint_file.h"
 #include "tools/fanout/footprint_options.h"
 #include "tools/fanout/new_fanout.h"
-#include "tools/fanout/pads_left.h"
 
 namespace kavit {
 
@@ -70,21 +69,21 @@ class fan_out_t {
   fan_out_t(design_t& design, const footprint_options_t& options, const footprint_table_t& table)
       : design_(design), options_(options), table_(table) {}
 
-  std::string run() {
+  left_over_t run() {
     for (pad_item_t* pad : candidates()) {
       if (checkInterrupt()) return {};
       if (!connectionAt(*pad)) continue;
       const footprint_symbol_t* footprint = footprintOf(*pad->component);
       if (footprint && refuseTooManyPins(*footprint, *pad->component)) return {};
-      left_.add(fanOut(*pad, footprint));
+      if (const auto why = fanOut(*pad, footprint)) left_.add(*why);
     }
     // Only a component says on which side a pad is left.
     for (const net_t* net : selectedNets(design_))
       for (const item_t* item : itemsOf(*net))
         if (item->selected && item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
             connectionAt(*item))
-          left_.add("of no component");
-    return left_.text();
+          left_.add(why_left_t::ofNoComponent);
+    return left_;
   }
 
  private:
@@ -166,20 +165,17 @@ class fan_out_t {
     return nullptr;
   }
 
-  // Returns what is to be told of it, or an empty text.
-  std::string fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
+  std::optional<why_left_t> fanOut(pad_item_t& pad, const footprint_symbol_t* footprint) {
     const int layer = padRoutingLayer(design_, pad);
-    if (std::string why = whyBarred(design_, pad, layer); !why.empty()) return why;
+    if (const auto why = whyBarred(design_, pad, layer)) return why;
     std::vector<point_t> points = footprint ? storedOffsets(pad, *footprint) : std::vector<point_t>();
-    if (footprint && points.empty()) return "not in the footprint file";
+    if (footprint && points.empty()) return why_left_t::notInFootprintFile;
     if (!footprint && padExitDirection(*pad.component, pinIndexOf(design_, pad)) == 0)
-      return "without a side to leave by";
+      return why_left_t::noSideToLeave;
     const std::optional<fanout_via_t> via = viaPadExtent(design_, options_, *pad.net(), layer);
-    if (!via && options_.layer1 != 0 && options_.layer2 != 0)
-      return "get no via for the layers in Options > Fan-out";
-    if (!via) return formatted("get no via from layer %d", layer);
+    if (!via) return why_left_t::noVia;
     if (!footprint) points = {straightOffset(pad, layer, via->extent)};
-    if (!footprint && points.front() == point_t{}) return "need a length in Options > Fan-out";
+    if (!footprint && points.front() == point_t{}) return why_left_t::noFanoutLength;
 
     for (point_t& point : points) {
       const point_t offset = footOffsetToBoard(*pad.component, point);
@@ -190,31 +186,31 @@ class fan_out_t {
     pad_item_t* const there = viaThere(*pad.net(), points.back(), *via);
     if (there) points.back() = there->position;
     new_fanout_t fanout(design_, pad, layer, points, *via);
-    if (!fanout.fits()) return footprint ? WITHOUT_ROOM : "have no room on the side that their pin takes";
+    if (!fanout.fits()) return why_left_t::noRoom;
     const bool touches = !footprint && hasViaOnPad(fanout.items(), pad);
     if (there)
       fanout.insertUpTo(*there);
     else
       fanout.insert({connectionAt(pad)});
-    return touches ? "touch their via" : "";
+    return touches ? std::optional(why_left_t::touchesVia) : std::nullopt;
   }
 
   design_t& design_;
   const footprint_options_t& options_;
   const footprint_table_t& table_;
-  pads_left_t left_;
+  left_over_t left_;
 };
 
 }  // namespace
 
-std::string routeFootprints(design_t& design, footprint_options_t& options) {
+left_over_t routeFootprints(design_t& design, footprint_options_t& options) {
   const command_scope_t command(design, "Footprint Routing");
   const std::optional<footprint_table_t> table =
       options.fileName.empty() ? footprint_table_t() : readFootprintFile(options.fileName);
   if (!table) return {};
   if (options.length2 == 0) options.length2 = options.length1;
   const locked_redraw_t redraw(design);
-  std::string left = fan_out_t(design, options, *table).run();
+  const left_over_t left = fan_out_t(design, options, *table).run();
   // A fan-out may end on a neighbour of the same net.
   for (net_t* net : selectedNets(design)) joinTouchingCopper(design, *net);
   return left;

@@ -2,7 +2,7 @@
 // footprint of its symbol or else by the sides that its pin may be left on.
 #pragma once
 
-#include <string>
+#include "tools/left_over.h"
 
 namespace kavit {
 
@@ -10,9 +10,8 @@ class footprint_options_t;
 struct component_t;
 struct design_t;
 
-// A second length of 0 takes the first one. Returns how many pads have got no fan-out, and why, or touch
-// their via; an empty text when there are none, or the user has been told.
-std::string routeFootprints(design_t& design, footprint_options_t& options);
+// A second length of 0 takes the first one. Returns pads that have got no fan-out or touch their via.
+left_over_t routeFootprints(design_t& design, footprint_options_t& options);
 
 // One of the sides that the pin with this index allows, in the component's frame; 0 when none can be chosen.
 int padExitDirection(const component_t& component, int pin);

@@ -9,7 +9,6 @@
 #include "design/items/wire_bonds.h"
 #include "design/records/component_pads.h"
 #include "geometry/placement_rotation.h"
-#include "tools/fanout/pads_left.h"
 
 namespace kavit {
 
@@ -60,9 +59,9 @@ int padRoutingLayer(const design_t& design, const item_t& pad) {
   return layer != 0 && itemPresentOnLayer(design, pad, layer) ? layer : 0;
 }
 
-std::string whyBarred(const design_t& design, item_t& pad, int layer) {
-  if (layer == 0) return ON_OTHER_LAYERS;
-  return itemWithinArea(design, pad) ? "" : OUTSIDE_AREA;
+std::optional<why_left_t> whyBarred(const design_t& design, item_t& pad, int layer) {
+  if (layer == 0) return why_left_t::otherLayer;
+  return itemWithinArea(design, pad) ? std::nullopt : std::optional(why_left_t::outsideArea);
 }
 
 item_t* connectionAt(const item_t& pad) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "design/items/item.h"
+#include "tools/left_over.h"
 
 namespace kavit {
 
@@ -16,8 +17,8 @@ bool padHasFanoutOnLayer(const design_t& design, const item_t& pad, int layer);
 
 // The one layer on which the pad is fanned out; 0 when that cannot be told.
 int padRoutingLayer(const design_t& design, const item_t& pad);
-// Why nothing may be laid at the pad on that layer; empty when it may.
-std::string whyBarred(const design_t& design, item_t& pad, int layer);
+// Why nothing may be laid at the pad on that layer.
+std::optional<why_left_t> whyBarred(const design_t& design, item_t& pad, int layer);
 
 // The first connection that is attached, or null.
 item_t* connectionAt(const item_t& pad);

@@ -20,7 +20,6 @@
 #include "geometry/placement_rotation.h"
 #include "tools/fanout/fanout_chain.h"
 #include "tools/fanout/new_fanout.h"
-#include "tools/fanout/pads_left.h"
 
 namespace kavit {
 
@@ -48,48 +47,36 @@ std::vector<pad_item_t*> rowOf(const pad_item_t& pad) {
   return pads;
 }
 
-bool lacksFanout(const design_t& design, const pad_item_t* pad, int layer) {
-  return pad && !pad->net()->isUnassigned() && !padHasFanoutOnLayer(design, *pad, layer);
-}
-
 // The cursor goes round the component, and stays at the pad that it finds.
 pad_item_t* nextPadWithoutFanout(const design_t& design, const pad_item_t& source, int layer, int& cursor) {
   const std::vector<pad_item_t*> row = rowOf(source);
   for (;;) {
     cursor = (cursor + 1) % static_cast<int>(row.size());
     if (cursor == source.pin) return nullptr;
-    if (pad_item_t* pad = row[static_cast<size_t>(cursor)]; lacksFanout(design, pad, layer)) return pad;
+    pad_item_t* pad = row[static_cast<size_t>(cursor)];
+    if (pad && !pad->net()->isUnassigned() && !padHasFanoutOnLayer(design, *pad, layer)) return pad;
   }
 }
 
-// With several sources the cursor may come to the next of them before it has seen all pads.
-std::string whyNoTarget(const design_t& design, const pad_item_t& source, int layer) {
-  const bool anyLeft = std::ranges::any_of(
-      rowOf(source), [&](const pad_item_t* pad) { return lacksFanout(design, pad, layer); });
-  return anyLeft ? "choose one pad" : "no other pad of " + source.component->name() + " lacks one";
-}
-
-// Returns why it has not, or an empty text.
-std::string copyFanout(design_t& design, const footprint_options_t& options, pad_item_t& source,
-                       pad_item_t& target, int layer) {
+// Returns why it has not.
+std::optional<why_left_t> copyFanout(design_t& design, const footprint_options_t& options, pad_item_t& source,
+                                     pad_item_t& target, int layer) {
   fanout_chain_t chain = fanoutOf(design, source);
-  const std::string pin =
-      (target.kind == item_kind_t::bond_pad ? "bond pad " : "pin ") + std::to_string(target.pin + 1);
-  if (chain.items.empty()) return "a fan-out has no via";
-  if (chain.hasJunction) return "a fan-out branches";
-  if (!connectionAt(target)) return pin + " has no connection";
-  if (const std::string why = whyBarred(design, target, layer); !why.empty()) return pin + " is " + why;
+  if (chain.items.empty()) return why_left_t::noVia;
+  if (chain.hasJunction) return why_left_t::branched;
+  if (!connectionAt(target)) return why_left_t::withoutConnection;
+  if (const auto why = whyBarred(design, target, layer)) return why;
   if (!target.layers.contains(layer) ||
       netTrackWidth(design, *target.net(), layer, design.options.widthType) == 0)
-    return pin + " is on other layers";
+    return why_left_t::otherLayer;
   const std::optional<fanout_via_t> via = viaPadExtent(design, options, *target.net(), layer);
-  if (!via) return pin + " may have no via";
+  if (!via) return why_left_t::noVia;
   const point_t shift = pointDelta(source.position, target.position);
   for (point_t& corner : chain.corners) corner = {corner.x + shift.x, corner.y + shift.y};
   new_fanout_t copy(design, target, layer, chain.corners, *via);
-  if (!copy.fits() || copy.touchesOwnNet()) return "no room at " + pin;
+  if (!copy.fits() || copy.touchesOwnNet()) return why_left_t::noRoom;
   copy.insert({connectionAt(target)});
-  return "";
+  return {};
 }
 
 // --- Turning and mirroring ---
@@ -142,67 +129,66 @@ bool hasSeveralTracks(const design_t& design, const pad_item_t& pad) {
          }) > 1;
 }
 
-// Returns why it has not, or an empty text.
-std::string transformFanout(design_t& design, const footprint_options_t& options, pad_item_t& pad,
-                            fanout_transform_t transform) {
+// Returns why it has not.
+std::optional<why_left_t> transformFanout(design_t& design, const footprint_options_t& options,
+                                          pad_item_t& pad, fanout_transform_t transform) {
   const int layer = padRoutingLayer(design, pad);
-  if (std::string why = whyBarred(design, pad, layer); !why.empty()) return why;
+  if (const auto why = whyBarred(design, pad, layer)) return why;
   fanout_chain_t chain = fanoutOf(design, pad);
-  if (chain.items.empty()) return "without a via";
-  if (chain.hasJunction || hasSeveralTracks(design, pad)) return "with a branch";
+  if (chain.items.empty()) return why_left_t::noVia;
+  if (chain.hasJunction || hasSeveralTracks(design, pad)) return why_left_t::branched;
   std::vector<point_t> corners = chain.corners;
   for (point_t& corner : corners) corner = transformed(design, pad, corner, transform);
   if (corners == chain.corners) return {};
   const std::optional<fanout_via_t> via = viaPadExtent(design, options, *pad.net(), layer);
-  if (!via) return "get no via";
+  if (!via) return why_left_t::noVia;
   if (via->choice.spiral) collectViaStepChain(chain.items, via->choice.span);
   if (std::ranges::any_of(chain.items, [](const item_t* item) { return isFixedOrHeld(*item); }))
-    return "fixed";
+    return why_left_t::fixed;
   new_fanout_t fanout(design, pad, layer, corners, *via);
-  if (!fanout.fits() || fanout.touchesOwnNet(chain.items)) return WITHOUT_ROOM;
+  if (!fanout.fits() || fanout.touchesOwnNet(chain.items)) return why_left_t::noRoom;
   replaceFanout(design, pad, chain.items, fanout);
   return {};
 }
 
 }  // namespace
 
-std::string copyFootprints(design_t& design, const footprint_options_t& options) {
+left_over_t copyFootprints(design_t& design, const footprint_options_t& options) {
   const command_scope_t command(design, "Footprint Copying");
   const locked_redraw_t redraw(design);
   std::vector<pad_item_t*> sources = selectedPadsWithFanout(design);
   if (std::ranges::any_of(sources,
                           [&](const pad_item_t* pad) { return pad->component != sources[0]->component; }))
-    return "choose one component";
+    return why_left_t::severalComponents;
   std::ranges::stable_sort(sources, {}, [](const pad_item_t* pad) { return footprintPinNumber(*pad); });
   int cursor = 0;
-  std::string missed;
+  left_over_t left;
   for (pad_item_t* source : sources) {
     const int layer = padRoutingLayer(design, *source);
     if (layer == 0) {
-      missed = "choose a layer of the pad";
+      left.add(why_left_t::otherLayer);
       continue;
     }
     if (cursor == 0) cursor = source->pin;
     pad_item_t* target = nextPadWithoutFanout(design, *source, layer, cursor);
-    if (!target) return missed.empty() ? whyNoTarget(design, *source, layer) : missed;
-    if (checkInterrupt()) return missed;
-    if (std::string why = copyFanout(design, options, *source, *target, layer); !why.empty()) missed = why;
+    if (!target || checkInterrupt()) return left;
+    if (const auto why = copyFanout(design, options, *source, *target, layer)) left.add(*why);
   }
-  return missed;
+  return left;
 }
 
-std::string transformFootprints(design_t& design, const footprint_options_t& options,
+left_over_t transformFootprints(design_t& design, const footprint_options_t& options,
                                 fanout_transform_t transform) {
   constexpr std::string_view NAMES[] = {"Footprint Rotating", "Footprint Mirroring", "Footprint Flipping"};
   const command_scope_t command(design, NAMES[static_cast<size_t>(transform)]);
   const locked_redraw_t redraw(design);
   const std::vector<pad_item_t*> pads = selectedPadsWithFanout(design);
-  pads_left_t left;
+  left_over_t left;
   for (auto pad = pads.rbegin(); pad != pads.rend(); ++pad) {
     if (checkInterrupt()) return {};
-    left.add(transformFanout(design, options, **pad, transform));
+    if (const auto why = transformFanout(design, options, **pad, transform)) left.add(*why);
   }
-  return left.text();
+  return left;
 }
 
 }  // namespace kavit

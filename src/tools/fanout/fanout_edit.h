@@ -2,7 +2,7 @@
 // copper of its net, is left out.
 #pragma once
 
-#include <string>
+#include "tools/left_over.h"
 
 namespace kavit {
 
@@ -10,13 +10,12 @@ class footprint_options_t;
 struct design_t;
 
 // Each to the next pad of the component that has none. Nothing happens when pads of two components are
-// selected. Returns why the last one that could not be copied was not, in words for the user.
-std::string copyFootprints(design_t& design, const footprint_options_t& options);
+// selected.
+left_over_t copyFootprints(design_t& design, const footprint_options_t& options);
 
-// About the pad's centre: by the user's angle, or across the component's vertical or horizontal axis. Returns
-// how many pads have kept theirs, and why; an empty text when all others would come to lie as they are.
+// About the pad's centre: by the user's angle, or across the component's vertical or horizontal axis.
 enum class fanout_transform_t { rotate, mirror, flip };
-std::string transformFootprints(design_t& design, const footprint_options_t& options,
+left_over_t transformFootprints(design_t& design, const footprint_options_t& options,
                                 fanout_transform_t transform);
 
 }  // namespace kavit

@@ -234,10 +234,15 @@ class river_t {
 
 }  // namespace
 
-void riverRouteNets(router_t& router, const std::vector<net_t*>& nets) {
+left_over_t riverRouteNets(router_t& router, const std::vector<net_t*>& nets) {
   const command_scope_t command(router.design, "River Routing");
   const locked_redraw_t redraw(router.design);
   river_t(router, nets).run();
+  left_over_t left;
+  for (const net_t* net : nets)
+    for (const item_t* connection : net->connections)
+      left.add(leadsOutside(router.design, *connection) ? why_left_t::leadsOutside : why_left_t::staysOpen);
+  return left;
 }
 
 }  // namespace kavit

@@ -5,11 +5,14 @@
 
 #include <vector>
 
+#include "tools/left_over.h"
+
 namespace kavit {
 
 struct net_t;
 struct router_t;
 
-void riverRouteNets(router_t& router, const std::vector<net_t*>& nets);
+// Returns the connections that stay open in the nets.
+left_over_t riverRouteNets(router_t& router, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

@@ -30,14 +30,14 @@ class bus_t {
     std::ranges::reverse(nodes_);
   }
 
-  bus_result_t route() {
+  left_over_t route() {
     if (guides_.size() != 1) {
       showMessage(9250064, "Inconsistent selection set - reselect pads or vias and one track segment.");
       return {};
     }
     item_t& guide = *guides_.front();
     item_t& start = chooseStart(guide);
-    if (!isNode(&start)) return {.hasStart = false};
+    if (!isNode(&start)) return why_left_t::noBusStart;
 
     const operation_scope_t operation("Bus Routing");
     const locked_redraw_t redraw(design_);
@@ -54,7 +54,10 @@ class bus_t {
         std::ranges::stable_partition(nodes_, [&](const item_t* node) { return offset(node) > 0; });
     routeSide(&guide, &start, {nodes_.begin(), left.begin()});
     routeSide(&guide, &start, left);
-    return {.notLaid = open_.size(), .unfinished = unfinished_};
+    const bool isInArea = itemInRoutingArea(design_, guide);
+    left_over_t unlaid(isInArea ? why_left_t::noRoom : why_left_t::inactiveLayer, open_.size());
+    unlaid.add(why_left_t::endsInTheOpen, unfinished_);
+    return unlaid;
   }
 
  private:
@@ -132,7 +135,7 @@ class bus_t {
 
 }  // namespace
 
-bus_result_t routeBusOfNets(router_t& router, const std::vector<net_t*>& nets) {
+left_over_t routeBusOfNets(router_t& router, const std::vector<net_t*>& nets) {
   const command_scope_t command(router.design, "Routing Bus");
   return bus_t(router, nets).route();
 }

@@ -90,17 +90,21 @@ void joinConnection(router_t& router, const item_t& connection) {
 
 }  // namespace
 
-void joinTracksOfNets(router_t& router, const std::vector<net_t*>& nets) {
+left_over_t joinTracksOfNets(router_t& router, const std::vector<net_t*>& nets) {
   design_t& design = router.design;
   const command_scope_t command(design, "Joining Tracks");
   const locked_redraw_t redraw(design);
   const deferred_delete_t deferred(design);
+  left_over_t left;
   for (const net_t* net : nets)
     for (const item_t* connection : std::vector(net->connections.rbegin(), net->connections.rend())) {
-      if (checkInterrupt()) return;
-      if (!isDeleted(*connection) && connection->selected && !leadsOutside(design, *connection))
-        joinConnection(router, *connection);
+      if (checkInterrupt()) return left;
+      if (isDeleted(*connection) || !connection->selected) continue;
+      const bool isOutside = leadsOutside(design, *connection);
+      if (!isOutside) joinConnection(router, *connection);
+      if (!isDeleted(*connection)) left.add(isOutside ? why_left_t::leadsOutside : why_left_t::noRoom);
     }
+  return left;
 }
 
 }  // namespace kavit

@@ -4,12 +4,14 @@
 
 #include <vector>
 
+#include "tools/left_over.h"
+
 namespace kavit {
 
 struct net_t;
 struct router_t;
 
 // What would not be clear is left open, unless errors are allowed.
-void joinTracksOfNets(router_t& router, const std::vector<net_t*>& nets);
+left_over_t joinTracksOfNets(router_t& router, const std::vector<net_t*>& nets);
 
 }  // namespace kavit

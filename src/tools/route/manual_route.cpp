@@ -29,10 +29,6 @@ namespace kavit {
 
 namespace {
 
-constexpr const char* NARROWER = "Narrower: no room for its width";
-constexpr const char* NO_ROOM = "No room all the way";
-constexpr const char* MAY_GO_ON = "A click tries the rest of the way";
-
 void highlightNetItems(design_t& design, const net_t& net, bool on) {
   for (item_t* item : itemsOf(net))
     if (item->kind != item_kind_t::power_plane) setObjectHighlight(design, *item, on);
@@ -66,6 +62,20 @@ bool hasNarrowTrack(const design_t& design, const net_t& net) {
 
 }  // namespace
 
+std::string_view manual_route_t::obstacle() const {
+  constexpr std::string_view HINTS[] = {
+      "",
+      "It belongs to no net",
+      "On another layer: v before it",
+      "No room from here to there",
+      "No room all the way",
+      "A click tries the rest of the way",
+      "Narrower: no room for its width",
+      "Runs on a power plane",
+  };
+  return HINTS[static_cast<size_t>(hint_)];
+}
+
 overlay_t manual_route_t::overlay() const {
   overlay_t overlay = route_session_t::overlay();
   overlay.rubberConnection = overlay.delayItem;
@@ -85,8 +95,8 @@ item_t* manual_route_t::pickStart(point_t point, bool keepSelection) {
   item_t* picked = pickNearestItem(design_, point, kinds).item;
   if (item_t* pad = picked && isTrack(picked->kind) ? padOnCurrentLayer(design_, *picked, point) : nullptr)
     picked = pad;
-  obstacle_ = picked && picked->net()->isUnassigned() ? "It belongs to no net" : "";
-  if (!picked || !obstacle_.empty()) return nullptr;
+  hint_ = picked && picked->net()->isUnassigned() ? hint_t::noNet : hint_t::none;
+  if (!picked || hint_ == hint_t::noNet) return nullptr;
   if (picked->kind == item_kind_t::connection && keepSelection && picked->selected) {
     selectItem(design_, *picked, false);
     return nullptr;
@@ -104,7 +114,6 @@ bool manual_route_t::startOn(item_t& picked, point_t point) {
   if (!makeRoomOnLayer(router_.push, item, layer)) return false;
   setCurLayer(design_, layer);
   anchor_ = anchorLineOf(&item);
-  obstacle_.clear();
   lastLegAngle_ = 0;
   cursor_ = aimedAt_ = point;
   missed_.reset();
@@ -165,11 +174,16 @@ void manual_route_t::doManRtp(point_t cursor) {
     if (aim.corner != from) fitCornerToRoom(aim);
     stopsShort = !layLegs(aim);
     if (stopsShort && pointItemDistance(referencePoint(*tail_.end()), *start) <= 0)
-      obstacle_ = "No room from here to there";
+      hint_ = hint_t::noRoomAtStart;
   }
-  if (obstacle_.empty() && aimsAtOtherLayer()) obstacle_ = "On another layer: v before it";
-  if (obstacle_.empty() && stopsShort) obstacle_ = aimsAtGoal(true) ? MAY_GO_ON : NO_ROOM;
-  if (obstacle_.empty() && design_.layers[layer].isPlane()) obstacle_ = "Runs on a power plane";
+  if (hint_ == hint_t::none) {
+    if (aimsAtOtherLayer())
+      hint_ = hint_t::otherLayer;
+    else if (stopsShort)
+      hint_ = aimsAtGoal(true) ? hint_t::clickTriesTheRest : hint_t::noRoom;
+    else if (design_.layers[layer].isPlane())
+      hint_ = hint_t::onPlane;
+  }
   findGuide();
   finishMove();
 }
@@ -182,7 +196,7 @@ void manual_route_t::fitCornerToRoom(leg_aim_t& aim) {
 void manual_route_t::takeUpLegs() {
   tail_.discard();
   clearances_.clear();
-  obstacle_.clear();
+  hint_ = hint_t::none;
 }
 
 // Returns whether they got there.
@@ -204,7 +218,7 @@ bool manual_route_t::layLeg(point_t to) {
                               fix_state_t::unfixed);
     tail_.extend({leg}, reached);
     noteClearances(*leg);
-    if (track.width < fullWidth) obstacle_ = NARROWER;
+    if (track.width < fullWidth) hint_ = hint_t::narrower;
     at = reached;
   }
   return at == to;
@@ -268,9 +282,10 @@ bool manual_route_t::commitManualRoute() {
   }
   // A click back on the new track takes away what lies behind it, and goes on from there.
   if (isComplete && tail_.connection() && resumeAt(aimedAt_)) isComplete = false;
-  if (obstacle_ == MAY_GO_ON) obstacle_ = isComplete ? "" : NO_ROOM;
-  if (isComplete && obstacle_ == NARROWER && !hasNarrowTrack(design_, *net())) obstacle_.clear();
-  if (!isComplete && obstacle_ == NARROWER && missed_) obstacle_ = NO_ROOM;
+  const bool isNarrower = hint_ == hint_t::narrower;
+  if (isComplete && (hint_ == hint_t::clickTriesTheRest || (isNarrower && !hasNarrowTrack(design_, *net()))))
+    hint_ = hint_t::none;
+  if (!isComplete && (hint_ == hint_t::clickTriesTheRest || (isNarrower && missed_))) hint_ = hint_t::noRoom;
   finishStep();
   return isComplete;
 }

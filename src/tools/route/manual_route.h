@@ -3,7 +3,7 @@
 #pragma once
 
 #include <optional>
-#include <string>
+#include <string_view>
 #include <vector>
 
 #include "tools/route/leg_aim.h"
@@ -24,7 +24,7 @@ class manual_route_t final : public route_session_t {
   bool commitManualRoute();
 
   // Why no route begins, or its legs are not as wide or long as asked for, in words for the user. Else empty.
-  const std::string& obstacle() const { return obstacle_; }
+  std::string_view obstacle() const;
 
   std::vector<layer_t> swapLayerList();  // empty without a route in progress
   // Fixes the legs and goes on through a via. The current layer stays when there is no room for that.
@@ -33,6 +33,17 @@ class manual_route_t final : public route_session_t {
   overlay_t overlay() const override;
 
  private:
+  enum class hint_t {  // as the texts in obstacle()
+    none,
+    noNet,
+    otherLayer,
+    noRoomAtStart,
+    noRoom,
+    clickTriesTheRest,
+    narrower,
+    onPlane,
+  };
+
   void tidyUp() override;
   item_t* pickStart(point_t point, bool keepSelection);
   bool startOn(item_t& picked, point_t point);
@@ -50,7 +61,7 @@ class manual_route_t final : public route_session_t {
   int lastLegAngle_ = 0;
   point_t cursor_{};
   std::optional<point_t> missed_;  // what the last fixed leg was aimed at, when its angle led it past that
-  std::string obstacle_;
+  hint_t hint_ = hint_t::none;
   std::optional<guide_mark_t> guide_;
   std::vector<item_with_clearance_t> clearances_;
 };

@@ -62,8 +62,8 @@ bool isBare(design_t& design, const track_item_t& track, const net_t& shield) {
 
 }  // namespace
 
-shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
-  shields_left_t left;
+left_over_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
+  left_over_t left;
   bool anyHasShield = false;
   {
     const command_scope_t command(router.design, "Route Shielding");
@@ -74,14 +74,14 @@ shields_left_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
       net_t* shield = shieldNetOf(router.design, *signal);
       anyHasShield |= shield != nullptr;
       if (!shield)
-        ++left.unnamed;
+        left.add(why_left_t::noShieldNet);
       else if (!shieldSignal(router, *signal, *shield))
-        ++left.unchanged;
+        left.add(why_left_t::notShielded);
       else
-        left.bareTracks += static_cast<int>(std::ranges::count_if(itemsOf(*signal), [&](item_t* item) {
-          return item->selected && takesShield(router.design, *item) &&
-                 isBare(router.design, asTrack(*item), *shield);
-        }));
+        for (item_t* item : itemsOf(*signal))
+          if (item->selected && takesShield(router.design, *item) &&
+              isBare(router.design, asTrack(*item), *shield))
+            left.add(why_left_t::noRoom);
     }
     pause.setRepaint(anyHasShield);
   }

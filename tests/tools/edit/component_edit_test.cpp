@@ -115,7 +115,7 @@ TEST_F(component_edit_test_t, ADragTellsOfLoadedTracksThatStayBehindAndOfPartsBe
   }
   fullMoveComponent(design, "U2", {-90000, 9000}, 0, 0, false);
   select(u2);
-  EXPECT_EQ(rotateSelectedComponents(design).parked, 1);
+  EXPECT_EQ(rotateSelectedComponents(design), why_left_t::parked);
 }
 
 // Undo would find the last one by the name, and put that into the place of the first.
@@ -128,7 +128,7 @@ TEST_F(component_edit_test_t, OfComponentsWithOneNameOnlyTheLastOneMoves) {
   selectItem(*board, *first.pins[0].pad, true);
   unfixSelectedItems(*board);
   steps.openUndoOperation();
-  EXPECT_EQ(rotateSelectedComponents(*board).fixed, 1);
+  EXPECT_EQ(rotateSelectedComponents(*board).count(why_left_t::fixed), 1u);
   steps.closeUndoOperation("Rotate");
   steps.undoStep();
   EXPECT_EQ(placeOf(last), (point_t{20000, 14000}));
@@ -188,23 +188,17 @@ std::unique_ptr<design_t> wiredDie(const std::string& layers) {
 }
 
 TEST_F(component_edit_test_t, ADieThatKeepsItsSideSaysWhy) {
-  for (const auto& [layers, why] :
-       {std::pair("1 B 2 X 3 Y", "no layer for its wires"), {"1 B 2 X 3 B", "no room on the other side"}}) {
-    const auto die = wiredDie(layers);
-    component_t& component = *findComponent(*die, "U");
-    selectItem(*die, *component.bondPads[0], true);
-    EXPECT_EQ(whyNotSwapped(*die), "only bond pads are selected");
-    selectItem(*die, *component.pins[0].pad, true);
-    EXPECT_EQ(whyNotSwapped(*die), why);
-  }
+  const auto die = wiredDie("1 B 2 X 3 Y");
+  selectItem(*die, *findComponent(*die, "U")->pins[0].pad, true);
+  EXPECT_EQ(swapSelectedComponents(*die).obstacle, "no layer for its wires");
 }
 
 TEST_F(component_edit_test_t, AWireBondStaysWhateverIsDoneToTracks) {
   const auto die = wiredDie("1 B 2 X 3 Y");
   for (item_t* item : itemsOf(*findNet(*die, "A")))
     if (isTrack(item->kind)) selectItem(*die, *item, true);
-  EXPECT_EQ(unrouteSelection(*die), 0);
-  EXPECT_EQ(whyUnchanged(*die, workpieces::TRACK_OR_VIA, "no reason"), "wire bonds stay");
+  EXPECT_EQ(unrouteSelection(*die), left_over_t());
+  EXPECT_EQ(whyUntouched(*die, workpieces::TRACK_OR_VIA), why_left_t::wireBonds);
 }
 
 TEST_F(component_edit_test_t, ABondPadGoesAsFarAsItsWireReachesAndTells) {

@@ -48,9 +48,9 @@ TEST_F(Fanout, FollowsTheOptionsInTheFrameOfTheComponent) {
   footprints.lengthBetweenCentres = footprints.viasOffGrid = true;
   select("U1", {3});
   footprints.length1 = footprints.length2 = 0;
-  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) need a length in Options > Fan-out");
+  EXPECT_EQ(routeFootprints(design, footprints), why_left_t::noFanoutLength);
   footprints.length1 = 200;
-  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) touch their via");
+  EXPECT_EQ(routeFootprints(design, footprints), why_left_t::touchesVia);
   EXPECT_EQ(viasOf("A").size(), 5u);
   EXPECT_EQ(footprints.length2, 200);
 }
@@ -89,13 +89,13 @@ TEST_F(Fanout, IsCopiedTurnedAndMirrored) {
   const struct {
     fanout_transform_t transform;
     point_t via;
-    const char* left;
-  } steps[] = {{fanout_transform_t::flip, {10000, 9000}, ""},
-               {fanout_transform_t::rotate, {10000, 9000}, "1 pad(s) have no room for it"},
-               {fanout_transform_t::mirror, {10000, 9000}, ""},  // it would stay the same
-               {fanout_transform_t::flip, {10000, 11000}, ""},
-               {fanout_transform_t::rotate, {9000, 10000}, ""},
-               {fanout_transform_t::mirror, {9000, 10000}, "1 pad(s) have no room for it"}};
+    left_over_t left;
+  } steps[] = {{fanout_transform_t::flip, {10000, 9000}, {}},
+               {fanout_transform_t::rotate, {10000, 9000}, why_left_t::noRoom},
+               {fanout_transform_t::mirror, {10000, 9000}, {}},  // it would stay the same
+               {fanout_transform_t::flip, {10000, 11000}, {}},
+               {fanout_transform_t::rotate, {9000, 10000}, {}},
+               {fanout_transform_t::mirror, {9000, 10000}, why_left_t::noRoom}};
   for (const auto& [transform, via, left] : steps) {
     EXPECT_EQ(transformFootprints(design, footprints, transform), left);
     EXPECT_EQ(viasOf("A"), (points_t{via, {11000, 11000}}));
@@ -112,10 +112,10 @@ TEST_F(Fanout, IsStoredBesideWhatTheFileHeldAndUsedOnAnotherComponent) {
   fanOut("U2", {0, 1});
   EXPECT_EQ(viasOf("A"), (points_t{{10000, 11000}, {29000, 10000}, {31000, 11500}}));
   select("U1", {2, 3});
-  EXPECT_EQ(routeFootprints(design, footprints), "2 pad(s) not in the footprint file");
+  EXPECT_EQ(routeFootprints(design, footprints), (left_over_t{why_left_t::notInFootprintFile, 2}));
   EXPECT_EQ(messages, std::vector<int>{});
   scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 .eof)");
-  EXPECT_EQ(routeFootprints(design, footprints), "1 pad(s) not in the footprint file");
+  EXPECT_EQ(routeFootprints(design, footprints), why_left_t::notInFootprintFile);
   EXPECT_EQ(viasOf("A").size(), 4u) << "a via may touch its pad";
   scratch.write("feet", R"(.foot .uni ds .sym "ROW" "a" 3 1 0 400 9 1 0 400 .eof)");
   routeFootprints(design, footprints);
@@ -218,7 +218,7 @@ TEST_F(SpecialFanout, NeedsAComponentThatSaysOnWhichSide) {
   open(handJob() + padsOf("A", {{10000, 10000}}) + R"(.bpd "A" "P" 20000 10000 1 1 0 U)");
   workspace.footprints.length1 = 1000;
   selectNets(design, "A");
-  EXPECT_EQ(routeFootprints(design, workspace.footprints), "1 pad(s) of no component");
+  EXPECT_EQ(routeFootprints(design, workspace.footprints), why_left_t::ofNoComponent);
   EXPECT_EQ(viasOf("A"), (points_t{{9000, 10000}}));
 }
 
@@ -228,7 +228,7 @@ TEST_F(SpecialFanout, IsNotCopiedToAPinThatHasNoConnection) {
   workspace.footprints.length1 = 1000;
   selectItem(design, padOf("U"), true);
   routeFootprints(design, workspace.footprints);
-  EXPECT_EQ(copyFootprints(design, workspace.footprints), "pin 2 has no connection");
+  EXPECT_EQ(copyFootprints(design, workspace.footprints), why_left_t::withoutConnection);
 }
 
 TEST_F(SpecialFanout, DoesNotRunThroughAClosedSideOfAnotherPadOfItsNet) {
@@ -284,7 +284,7 @@ TEST_F(SpecialFanout, LeavesABondPadOnTheSideOfItsPin) {
   writeFootprints(design, workspace.footprints, [] { return true; });
   EXPECT_EQ(readFootprintFile(scratch.file("feet")).value().at(0).pins.at(0).pinNumber, 3);
   options.angle = 90;
-  EXPECT_EQ(transformFootprints(design, workspace.footprints, fanout_transform_t::rotate), "");
+  EXPECT_EQ(transformFootprints(design, workspace.footprints, fanout_transform_t::rotate), left_over_t());
   EXPECT_EQ(viasOf("A"), (points_t{{15000, 13000}})) << "the wire is no second track";
   workspace.locator.locateSMDSetup();
   EXPECT_TRUE(workspace.locator.find(locate_sort_t::smd)) << "nor is it a fan-out";
@@ -327,8 +327,7 @@ TEST_F(SpecialFanout, NamesTheCurrentLayerWhereAPadIsOnSeveralOthers) {
       .com "U1" "CHIP" "a" 10000 10000 0 0 .com "U2" "CHIP" "a" 30000 10000 0 0 .con "A" "U1" 1 "U2" 1)");
   setCurLayer(design, 1);
   selectNets(design, "A");
-  EXPECT_EQ(routeFootprints(design, workspace.footprints),
-            "2 pad(s) not on the current layer; [ or ] changes it");
+  EXPECT_EQ(routeFootprints(design, workspace.footprints), (left_over_t{why_left_t::otherLayer, 2}));
 }
 
 TEST_F(Fanout, OptionsComeBackFromTheSettings) {

@@ -24,8 +24,8 @@ struct RouteCommands : hand_job_t {
     if (!selected.empty()) selectNets(design, selected);
     workspace.run("step", [&] { command(workspace.router, selectedNets(design)); });
   }
-  bus_result_t routeBus() {
-    bus_result_t result;
+  left_over_t routeBus() {
+    left_over_t result;
     workspace.run("step", [&] { result = routeBusOfNets(workspace.router, selectedNets(design)); });
     return result;
   }
@@ -151,10 +151,10 @@ TEST_F(RouteCommands, BusFollowsTheGuideOnBothSides) {
   EXPECT_EQ(messages, std::vector{9250064});
   selectItem(design, *soleAttachedTrack(padOf("A1")), true);
   selectItem(design, padOf("A1"), false);
-  EXPECT_FALSE(routeBus().hasStart);
+  EXPECT_EQ(routeBus(), why_left_t::noBusStart);
   EXPECT_EQ(routingOf("B"), "");
   selectItem(design, padOf("A1"), true);
-  EXPECT_EQ(routeBus().notLaid, 0u);
+  EXPECT_EQ(routeBus().count(why_left_t::noRoom), 0u);
   EXPECT_EQ(routingOf("B"), "10000,9000-21000,9000 21000,9000-21000,20000");
   EXPECT_EQ(routingOf("C"), "10000,11000-19000,11000 19000,11000-19000,20000");
   EXPECT_EQ(routingOf("G"), "10000,8000-22000,8000 22000,8000-22000,20000");
@@ -168,7 +168,7 @@ TEST_F(RouteCommands, ABusLeavesOutWhatDoesNotFit) {
        R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 20000)");
   for (const char* name : {"A1", "B1", "C1"}) selectItem(design, padOf(name), true);
   selectItem(design, *soleAttachedTrack(padOf("A1")), true);
-  EXPECT_EQ(routeBus().notLaid, 1u);
+  EXPECT_EQ(routeBus().count(why_left_t::noRoom), 1u);
   EXPECT_EQ(routingOf("B"), "");
   EXPECT_EQ(net("B").connections.size(), 1u);
   EXPECT_TRUE(net("C").connections.empty());
@@ -324,9 +324,9 @@ TEST_F(RouteCommands, ShieldLiesOnBothSidesOfATrackAndStopsShortOfPads) {
   EXPECT_TRUE(isClear("G"));
 
   const std::string shield = routingOf("G");
-  const shields_left_t left = shieldNets(workspace.router, {&net("A"), &net("G")});
+  const left_over_t left = shieldNets(workspace.router, {&net("A"), &net("G")});
   EXPECT_EQ(routingOf("G"), shield) << "it is there already";
-  EXPECT_EQ(std::pair(left.unchanged, left.unnamed), std::pair(1, 1));
+  for (const why_left_t why : {why_left_t::notShielded, why_left_t::noShieldNet}) EXPECT_EQ(left.count(why), 1u);
   selectNets(design, "G");
   tidySelectedNets(design);
   EXPECT_EQ(routingOf("G"), shield);
@@ -352,7 +352,7 @@ TEST_F(RouteCommands, SelectedTracksWithoutRoomForAShieldAreCounted) {
           .rou "B" 1 100 U 8000 9800 19700 9800 .rou "B" 1 100 U 8000 10200 19700 10200)");
   options.shieldSignal = "G";
   selectNets(design, "A");
-  EXPECT_EQ(shieldNets(workspace.router, {&net("A")}).bareTracks, 1);
+  EXPECT_EQ(shieldNets(workspace.router, {&net("A")}), why_left_t::noRoom);
   EXPECT_GT(tracks("G"), 0) << "along the other one";
 }
 
@@ -457,7 +457,10 @@ TEST_F(RouteCommands, StraightWaysLeaveNetsInTheirPinOrder) {
       .com "A1" "T" "a" 10000 10000 0 0 PIN 1 attr "pin_order" "1"
       .com "A2" "T" "a" 20000 10000 0 0 PIN 1 attr "pin_order" "2"
       .com "A3" "T" "a" 15000 10000 0 0 PIN 1 attr "pin_order" "3" .con "A" "A1" 1 "A2" 1 "A3" 1 )";
-  const auto memoryRoute = [](router_t& router, const std::vector<net_t*>&) { memoryRouteSelected(router); };
+  const auto memoryRoute = [](router_t& router, const std::vector<net_t*>&) {
+    memoryRouteSelected(router);
+    return left_over_t();
+  };
   for (const auto tool : {&riverRouteNets, &joinTracksOfNets, +memoryRoute}) {
     for (const bool isOrdered : {false, true}) {
       workspace.job.closeJob();
