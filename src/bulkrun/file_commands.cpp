@@ -56,7 +56,8 @@ void saveCopy(session_t& session, const std::string& design, const std::string& 
   if (fileExists(report))
     copyOrTell(session, report, copy);
   else
-    portUnlink(copy);  // it belonged to what was replaced
+    portUnlink(copy);       // it belonged to what was replaced
+  session.openJobReport();  // which may have been the copy
   session.hasDiskRoom(name, "copying file.");
 }
 
@@ -167,10 +168,12 @@ void saveJob(session_t& session, const std::string& name) {
       session.writeReportLine("Earlier ones are in " + earlier + ".");
     return;
   }
-  if (!keepOld(session, design, sourceOfResults(session))) return;
+  const file_state_t source = sourceOfResults(session);
+  const bool isHeir = leavesHeir(session, design, source);
+  if (!keepOld(session, design, source)) return;
   const std::vector<std::string> leftChanges = findLeftChanges(design);
   if (portRename(results, design) != 0) return session.reportNoPermission(design, errno);
-  session.ownFiles.add(design);
+  if (isHeir) session.ownFiles.add(design, {}, true);
   keepNewerThanDesign(leftChanges);
 }
 
@@ -190,8 +193,10 @@ void generateJob(session_t& session, const std::string& names) {
   layout::layout_t read;
   if (session.requireFile(source) && session.confirmOverwrite(design) &&
       readLayoutOrTell(session, source, read) && keepOldInStrategy(session, design) &&
-      succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design, source); }))
+      succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design, source); })) {
     session.ownFiles.add(design);
+    session.openJobReport();  // the job may have been chosen before there was one here
+  }
 }
 
 bool checkRebuild(session_t& session, std::string& names) {
@@ -249,9 +254,10 @@ bool checkSystemCommand(session_t& session, std::string&) {
 void runSystemCommand(session_t& session, const std::string& command) {
   session.openReportFile("");
   if (command.empty()) ::setenv("PROMPT", "Bramlin $p$g", 1);
-  constexpr int NOT_FOUND = 127;  // is what the shell says
+  constexpr int NOT_ALLOWED = 126, NOT_FOUND = 127;  // are what the shell says
   const int status = std::system(command.empty() ? "exec \"${SHELL:-sh}\"" : command.c_str());
-  const int reason = status == -1 ? errno : !command.empty() && WEXITSTATUS(status) == NOT_FOUND ? ENOENT : 0;
+  const int told = command.empty() ? 0 : WEXITSTATUS(status);
+  const int reason = status == -1 ? errno : told == NOT_ALLOWED ? EACCES : told == NOT_FOUND ? ENOENT : 0;
   session.openJobReport();
   errno = reason;
   session.reportDosError();

@@ -177,12 +177,14 @@ bool router_job_t::putOthersAside() {
 // Results that cannot take their place stay where they are.
 bool router_job_t::keepResults() {
   const std::string target = job_ + ".oif";
+  const bool isHeir = leavesHeir(session_, target, inputState_);
   if (!canTakeResults(job_) || !putOthersAside() || !results_.moveTo(target, job_ + ".rif")) {
     results_.keep();
     return false;
   }
   markResultsNewer(job_);
-  session_.ownFiles.add(target, input_ == target ? session_.ownFiles.sourceOf(inputState_) : inputState_);
+  session_.ownFiles.add(target, input_ == target ? session_.ownFiles.sourceOf(inputState_) : inputState_,
+                        isHeir);
   return true;
 }
 

@@ -104,7 +104,6 @@ class cost_dialogue_t {
       replaced_file_t replacement(name, 0);
       replacement.write(costs);
       replacement.commit();
-      screen_ << "\nThe costs are in '" << name << "'.\n";
       return true;
     } catch (const failure_t& failure) {
       if (failure.code() != ERROR_CREATING_FILE) throw;

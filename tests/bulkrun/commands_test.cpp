@@ -266,6 +266,10 @@ TEST_F(Commands, AfterAFailedCdOnlyDosWaitsForAnother) {
       << "a job's name means the one in the present folder";
   EXPECT_TRUE(holds(folder.read("there/a.rep"), "single"));
   EXPECT_EQ(folder.read("there/done"), "");
+
+  std::filesystem::create_directory("../new");
+  run({"cd ../new", "generate ../greenhouse a", "parameters"});
+  EXPECT_TRUE(holds(folder.read("new/a.rep"), "parameters"));
 }
 
 TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
@@ -287,6 +291,8 @@ TEST_F(Commands, NoWorkIsLostToResultsOrToSaving) {
   EXPECT_TRUE(holds(folder.read("a.rep"), "The changes that were in a.oif are in a-changes.oif"));
   run({"discard", "save"});
   EXPECT_EQ(folder.read("a.rif") + folder.read("a.oif"), ".rif 6 design(none)");
+  run({"save ./a", "parameters"});
+  EXPECT_TRUE(holds(folder.read("a.rep"), "parameters")) << "the report has been replaced by itself";
 
   // Where no results can go any more they keep the name that they have.
   boxes.clear();
@@ -325,9 +331,14 @@ TEST_F(Commands, SavingKeepsADesignThatTheResultsWereNotRoutedFrom) {
   EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 results.rif 6 results");
   EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 mine");
 
-  folder.replaceRouter("cp $3 $4");
+  folder.replaceRouter("{ cat $3; printf +; } > $4");
   run({"single", "mitre", "save"});
   EXPECT_EQ(question, "Overwrite a.rif ?");
+
+  // The user's design lives on in the results alone.
+  folder.write("s.rtr", "generate greenhouse a\n");
+  run({"run s"});
+  EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 results++");
 }
 
 TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {
@@ -349,8 +360,8 @@ TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {
 TEST_F(Commands, DosTellsOfWhatCannotBeRun) {
   run({"dos exit 3"});
   EXPECT_EQ(boxes, "");
-  run({"dos no_such_program 2> /dev/null"});
-  EXPECT_EQ(boxes, "DOS error: No such file or directory");
+  run({"dos no_such_program 2> /dev/null", "dos ./greenhouse.pcb 2> /dev/null"});
+  EXPECT_EQ(boxes, "DOS error: No such file or directoryDOS error: Permission denied");
 }
 
 TEST_F(Commands, AStrangersFileInAFolderForAllIsNoResultAndNoStrategy) {

@@ -30,7 +30,7 @@ class AskCosts : public testing::Test {
 };
 
 TEST_F(AskCosts, WritesWhatDiffersFromTheUsualAnswers) {
-  EXPECT_EQ(count(ask("\n\n \n\n8\n" + file + " of a blank\n"), "The costs are in '" + file + "'."), 1);
+  ask("\n\n \n\n8\n" + file + " of a blank\n");
   EXPECT_EQ(directory.read("costs"), "");
   ask("+50\n0\n0\n100\n007\n" + file + "\ny\n");
   EXPECT_EQ(directory.read("costs"),
