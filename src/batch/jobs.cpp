@@ -40,7 +40,6 @@ namespace kavit {
 namespace {
 
 constexpr double REPORT_LENGTH = 254;  // design units in 0.0001 inch
-constexpr int NEARLY_CLEAN = 5;        // percent of the connections
 constexpr int FEW_OPEN = 12;           // connections that are worth another look
 
 void stopIfAsked() {
@@ -268,9 +267,7 @@ class job_runner_t {
   }
 
   bool isNearlyDone() const {
-    const auto [errors, failed] = results_.best();
-    return errors > 0 ? 100 * errors < NEARLY_CLEAN * router_.pass.totalConnections
-                      : failed > 0 && failed <= FEW_OPEN;
+    return router_.pass.errors > 0 || (router_.pass.failed > 0 && router_.pass.failed <= FEW_OPEN);
   }
 
   // What little is left is luck of the start. The passes that are left begin anew from what is there, shorter
@@ -311,7 +308,7 @@ class job_runner_t {
   void autoRoute(char letter, int passesBefore = 0) {
     progress_reporter_t reporter(letter, status_, results_, passesBefore);
     const following_t following(router_.followers, reporter);
-    autoRouteSelected(router_);
+    autoRouteSelected(router_, true, letter == 'M' && passesBefore == 0 && job_.smoothPasses > 0);
     if (reporter.savedPass()) savedPass_ = reporter.savedPass();
   }
 

@@ -52,7 +52,8 @@ TEST_F(Completion, OpenConnectionTakesItsWayAndOthersFindNewOnes) {
   EXPECT_EQ(board.whatIsWrong(a) + board.whatIsWrong(b), "");
 }
 
-// A leaves the ball in the middle only across the gap to the corner, where B lies. B can go round the outside.
+// A leaves the ball in the middle only across the gap to the corner, where B lies. B can go round the
+// outside.
 TEST_F(Completion, TheOnlySlantedWayIsTakenFromOthers) {
   net_t &a = board.net("A"), &b = board.net("B");
   constexpr coord_t PITCH = 400;
@@ -91,8 +92,8 @@ TEST_F(Completion, RoutesWithErrorsStayMarkedAndCounted) {
   }
 }
 
-// The same door for five: that four stay in conflict needs no ten passes to find out.
-TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
+// The same door for five.
+TEST_F(Completion, AllPassesAreMadeWhileErrorsAreLeft) {
   for (const coord_t x : {-2000, -1000, 0, 1000, 2000}) {
     net_t& net = board.net(std::string(1, static_cast<char>('C' + x / 1000)));
     board.pad(net, {x, 0});
@@ -108,7 +109,7 @@ TEST_F(Completion, PassesEndWhereTheyComeNoCloserToACompleteBoard) {
   } errors;
   const following_t following(router.followers, errors);
   autoRouteSelected(router);
-  EXPECT_LE(router.pass.passNumber, 8);
+  EXPECT_EQ(router.pass.passNumber, design.options.passes + 1);
 }
 
 TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {

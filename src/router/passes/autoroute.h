@@ -14,8 +14,10 @@ namespace kavit {
 
 struct router_t;
 
-// Unless errors may be left, a run ends by opening what is still in conflict.
-void autoRouteSelected(router_t& router, bool leavesErrors = true);
-void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors = true);
+// Unless errors may be left, a run ends by opening what is still in conflict. Who can begin anew from other
+// ways has it end, too, where few conflicts are left and its passes settle none of them.
+void autoRouteSelected(router_t& router, bool leavesErrors = true, bool beginsAnew = false);
+void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors = true,
+                    bool beginsAnew = false);
 
 }  // namespace kavit

@@ -72,15 +72,17 @@ namespace {
 constexpr int LEAST_PASSES_IN_VAIN = 3, MOST_PASSES_IN_VAIN = 6;
 constexpr int MOST_LOOKS = 2;    // in vain, for a few openings
 constexpr int FEW_MISSING = 12;  // connections: any that is settled is worth another pass
+constexpr int NEARLY_CLEAN = 5;  // percent of the connections
 
 class pass_loop_t {
  public:
-  pass_loop_t(router_t& router, std::vector<net_t*>& nets, bool leavesErrors)
+  pass_loop_t(router_t& router, std::vector<net_t*>& nets, bool leavesErrors, bool beginsAnew)
       : router_(router),
         design_(router.design),
         pass_(router.pass),
         nets_(nets),
         leavesErrors_(leavesErrors),
+        beginsAnew_(beginsAnew),
         effortMode_(effortModeOf(design_.options.effort)) {}
 
   void run() {
@@ -149,8 +151,10 @@ class pass_loop_t {
     return pass_.passNumber >= design_.options.passes || checkInterrupt() || !canImprove();
   }
   bool canImprove() const {
-    if (passes_.isLost() || negotiation_.isOverfull()) return false;
-    if (pass_.errors > 0 && design_.options.reroute) return true;
+    const bool isStuck = passes_.isLost() || negotiation_.isOverfull();
+    if (pass_.errors > 0 && design_.options.reroute)
+      return !isStuck || !beginsAnew_ || 100 * pass_.errors >= NEARLY_CLEAN * pass_.totalConnections;
+    if (isStuck) return false;
     // Without conflicts nothing moves, and what found no way finds none soon, unless its search was cut
     // short. But it may begin at its other end, or with the vias that its balls have lost.
     return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
@@ -414,7 +418,7 @@ class pass_loop_t {
   design_t& design_;
   route_pass_state_t& pass_;
   std::vector<net_t*>& nets_;
-  const bool leavesErrors_;
+  const bool leavesErrors_, beginsAnew_;
   int effortMode_;
   std::optional<run_start_t> atStart_;
   std::unordered_set<const net_t*> bareNets_;  // without tracks at the start
@@ -429,16 +433,16 @@ class pass_loop_t {
 
 }  // namespace
 
-void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors) {
-  pass_loop_t(router, nets, leavesErrors).run();
+void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors, bool beginsAnew) {
+  pass_loop_t(router, nets, leavesErrors, beginsAnew).run();
 }
 
-void autoRouteSelected(router_t& router, bool leavesErrors) {
+void autoRouteSelected(router_t& router, bool leavesErrors, bool beginsAnew) {
   const tool_options_t& options = router.design.options;
   const command_scope_t command(router.design, options.smoothing ? "Smoothing" : "Routing");
   std::vector<net_t*> nets = selectedNets(router.design);
   std::erase_if(nets, [](const net_t* net) { return net->isUnassigned(); });
-  runRoutePasses(router, std::move(nets), leavesErrors);
+  runRoutePasses(router, std::move(nets), leavesErrors, beginsAnew);
   userInterface().setOperationName("Autoroute");
   followSettings(router);
 }
