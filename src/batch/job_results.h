@@ -25,8 +25,6 @@ class job_results_t {
   // Whatever comes next goes on from the pass that was kept.
   void goBackToBest();
   bool isSaved() const { return isSaved_; }
-  // The errors of the pass that was kept, and what it left open.
-  std::pair<int, int> best() const { return {leastErrors_, leastFailed_}; }
   // False when the file is not the user's to replace or somebody has saved it meanwhile. The results then go
   // beside it, under a name that the user is told.
   bool areInPlace() const { return path_ == named_; }

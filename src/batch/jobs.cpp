@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 #include "batch/job_results.h"
@@ -23,14 +24,13 @@
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
 #include "router/passes/net_routing.h"
-#include "router/passes/parted_pairs.h"
 #include "router/passes/prepared_nets.h"
-#include "router/passes/trials/run_start.h"
+#include "router/passes/route_in_passes.h"
+#include "router/passes/trials/changed_nets.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/listed_message.h"
 #include "runtime/program/user_interface.h"
-#include "runtime/scoped_value.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/optimum_spacing.h"
 #include "tools/edit/selection_commands.h"
@@ -40,7 +40,6 @@ namespace kavit {
 namespace {
 
 constexpr double REPORT_LENGTH = 254;  // design units in 0.0001 inch
-constexpr int FEW_OPEN = 12;           // connections that are worth another look
 
 void stopIfAsked() {
   if (checkInterrupt()) fatalError(JOB_STOPPED);
@@ -74,7 +73,7 @@ rcf_status_t statusAtStart(const design_t& design) {
   return status;
 }
 
-class job_runner_t {
+class job_runner_t : job_keeper_t {
  public:
   job_runner_t(router_t& router, const route_control_t& control, const batch_files_t& files,
                const file_state_t& before)
@@ -92,7 +91,7 @@ class job_runner_t {
     runJob();
     stopIfAsked();
     if (!results_.isSaved()) results_.save();
-    tellMissedRules();
+    if (std::string_view("DUN").find(job_.letter) == std::string_view::npos) tellMissedRules();
     if (job_.letter == 'F' || job_.letter == 'M') tellOpenFixedNets();
     tell({.status = 'F'});
     return results_.areInPlace();
@@ -139,10 +138,13 @@ class job_runner_t {
       case 'F':
         return routeOnce();
       case 'M':
-        return routeInPasses();
+        routeInPasses(router_, {job_.effort, job_.passes, job_.smoothPasses}, *this);
+        stopIfAsked();
+        return spaceOut();
       case 'S':
         noteLastingVias(router_, selectedNets(design_), true);
-        smooth();
+        smoothInPasses(router_, job_.smoothPasses, *this);
+        stopIfAsked();
         return spaceOut();
       case 'O':
         return spaceOut();
@@ -172,144 +174,31 @@ class job_runner_t {
     options.errors = options.pushing = options.reroute = options.onlineDrc = options.smoothing = false;
     options.effort = job_.effort;
     options.passes = 1;
-    autoRoute('F');
+    follow(0, [&] { autoRouteSelected(router_); });
   }
 
-  void setRoutingOptions() {
-    tool_options_t& options = design_.options;
-    options.vias = options.contour = options.errors = options.pushing = options.reroute = true;
-    options.onlineDrc = options.smoothing = false;
-    options.effort = job_.effort;
-    options.passes = job_.passes;
-  }
-
-  void routeInPasses() {
-    run_start_t atStart(design_);
-    setRoutingOptions();
-    noteLastingVias(router_, selectedNets(design_));
-    autoRoute('M');
-    if (!results_.isSaved()) stopIfAsked();
-    if (goesOnToSmooth() && isNearlyDone()) startAnew();
-    selectAnew();  // the new routing too
-    // Also when the job was stopped.
-    const bool hasSettled = settleShorts(atStart), hasMore = layClearWays();
-    if (goesOnToSmooth()) bringSelectedPairsTogether(router_);
-    if (hasSettled || hasMore || goesOnToSmooth()) saveAnew();
-    stopIfAsked();
-    for (int round = 0; goesOnToSmooth(); ++round) {
-      smooth();
-      if (round == job_.smoothPasses || !layClearWays()) break;  // smoothing makes room
-      saveAnew();
-    }
-    spaceOut();
-  }
-
-  // Everything that the job's nets have now. To look for their names would find none once the job is stopped.
-  void selectAnew() {
-    clearSelection(design_);
-    for (net_t* net : nets_) selectWholeNet(design_, *net, false);
-  }
-
-  bool goesOnToSmooth() const { return job_.smoothPasses > 0 && !checkInterrupt(); }
-
-  bool settleShorts(run_start_t& atStart) {
-    const auto route = [&](const std::vector<net_t*>& open) { routeAmongOthers(open); };
-    if (!atStart.settleShorts(route)) return false;
-    correctRecord();
-    return true;
-  }
-
-  // Where all passes were worse than the start, what has a clear way there is still open.
-  bool layClearWays() {
-    const int before = missingConnections();
-    if (before == 0 || job_.passes < 1 || checkInterrupt()) return false;
-    std::vector<net_t*> open = selectedNets(design_);
-    std::erase_if(open, [](const net_t* net) { return missingConnectionCount(*net) == 0; });
-    routeAmongOthers(open);
-    if (missingConnections() >= before) return false;
-    correctRecord();
-    return true;
-  }
-
-  int missingConnections() const {
-    int missing = 0;
-    for (const net_t* net : selectedNets(design_)) missing += missingConnectionCount(*net);
-    return missing;
-  }
-
-  void correctRecord() {
-    if (!savedPass_) return;
-    savedPass_->second.errors = countErrors(design_, selectedNets(design_));
-    savedPass_->second.failed = missingConnections();
-  }
-
-  void routeAmongOthers(const std::vector<net_t*>& open) {
-    tool_options_t& options = design_.options;
-    setRoutingOptions();
-    const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
-        reroute(options.reroute, false), silent(router_.followers.muted, true);
-    options.passes = 1;
-    selectAnew();  // also what came back open
-    runRoutePasses(router_, open);
+  bool follow(int passesBefore, const std::function<void()>& run) override {
+    progress_reporter_t reporter(design_.options.smoothing ? 'S' : job_.letter, status_, results_,
+                                 passesBefore);
+    const following_t following(router_.followers, reporter);
+    run();
+    if (reporter.savedPass()) savedPass_ = reporter.savedPass();
+    return reporter.savedPass().has_value();
   }
 
   // Smoothing may find nothing to do and nothing to tell, so the pass that was saved is told anew.
-  void saveAnew() {
+  void boardHasImproved() override {
     saveMarked(nets_);
     if (!savedPass_) return;
     const route_stats_t stats = batchRouteStats(design_);
     auto& [number, record] = *savedPass_;
+    record.errors = countErrors(design_, nets_);
+    record.failed = countMissingConnections(nets_);
     record.tracks = stats.segments;
     record.vias = stats.vias;
     record.length = static_cast<int64_t>(stats.total / REPORT_LENGTH);
     status_.append(endRecord(&rcf_status_t::multi, number, record));
     status_.compact();
-  }
-
-  bool isNearlyDone() const {
-    return router_.pass.errors > 0 || (router_.pass.failed > 0 && router_.pass.failed <= FEW_OPEN);
-  }
-
-  // What little is left is luck of the start. The passes that are left begin anew from what is there, shorter
-  // and as pre-routes, as if the results were routed once more.
-  void startAnew() {
-    const int done = router_.pass.passNumber - 1;
-    if (done >= job_.passes) return;
-    const std::pair<int, int> before = results_.best();
-    changed_nets_t changed(design_);
-    selectAnew();
-    applySmoothingPreset(design_.options);
-    design_.options.passes = job_.smoothPasses;
-    autoRouteSelected(router_);
-
-    selectAnew();
-    markRouting(fix_state_t::unfixed, fix_state_t::preroute);
-    setRoutingOptions();
-    design_.options.passes = job_.passes - done;
-    autoRoute('M', done);
-    markRouting(fix_state_t::preroute, fix_state_t::unfixed);  // to be smoothed
-    if (results_.best() == before) changed.takeBack();
-  }
-
-  void markRouting(fix_state_t from, fix_state_t to) {
-    for (const net_t* net : selectedNets(design_))
-      for (item_t* item : itemsOf(*net))
-        if (isRouting(item->kind) && item->fixState == from) setObjectFixState(design_, *item, to);
-  }
-
-  void smooth() {
-    selectAnew();  // also what was laid for others' sake
-    applySmoothingPreset(design_.options);
-    design_.options.passes = job_.smoothPasses;
-    autoRoute('S');
-    stopIfAsked();
-  }
-
-  void autoRoute(char letter, int passesBefore = 0) {
-    progress_reporter_t reporter(letter, status_, results_, passesBefore);
-    const following_t following(router_.followers, reporter);
-    autoRouteSelected(router_, true, letter == 'M' && passesBefore == 0 && job_.smoothPasses > 0);
-    if (reporter.savedPass()) savedPass_ = reporter.savedPass();
   }
 
   // --- Stages without connections to follow ---

@@ -85,31 +85,12 @@ TEST_F(Completion, RoutesWithErrorsStayMarkedAndCounted) {
     EXPECT_EQ(countOpenConnections(nets), 0);
     EXPECT_EQ(std::tuple(router.pass.routed, router.pass.errors, router.pass.failed), std::tuple(1, 1, 0));
     EXPECT_EQ(router.pass.round > 1, reroute) << "rounds route again";
+    EXPECT_EQ(router.pass.passNumber > design.options.passes, reroute) << "all passes are made";
     for (net_t* net : {&a, &b}) {
       EXPECT_EQ(netFaults(*net), "");
       EXPECT_TRUE(std::ranges::any_of(itemsOf(*net), [](const item_t* item) { return item->errorMark; }));
     }
   }
-}
-
-// The same door for five.
-TEST_F(Completion, AllPassesAreMadeWhileErrorsAreLeft) {
-  for (const coord_t x : {-2000, -1000, 0, 1000, 2000}) {
-    net_t& net = board.net(std::string(1, static_cast<char>('C' + x / 1000)));
-    board.pad(net, {x, 0});
-    board.pad(net, {x, 12000});
-  }
-  board.keepOut({{-31000, 6000}, {-110, 6200}});
-  board.keepOut({{110, 6000}, {41000, 6200}});
-  finish();
-  struct errors_t : route_progress_t {
-    void passEnds(const router_t& ended) override {
-      EXPECT_EQ(ended.pass.errors, 4) << ended.pass.passNumber;
-    }
-  } errors;
-  const following_t following(router.followers, errors);
-  autoRouteSelected(router);
-  EXPECT_EQ(router.pass.passNumber, design.options.passes + 1);
 }
 
 TEST_F(Completion, AStoppedRunLeavesItsBestBoardAndCountsThat) {

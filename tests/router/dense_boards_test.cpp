@@ -466,11 +466,10 @@ TEST(OlderRouting, ALooseEndGivesWayToTheRest) {
   EXPECT_EQ(routeAll(*design, true).failed, 0);
 }
 
-TEST(OverfullBoards, AreGivenUpInTheFirstPass) {
+TEST(OverfullBoards, GetFewRounds) {
   const std::unique_ptr<design_t> design = loadText(ballGrid(7, "1 X 2 N"));
-  design->options.passes = 10;
   const route_pass_state_t pass = routeAll(*design, true);
-  EXPECT_EQ(pass.passNumber, 2);  // the one that would be next
+  EXPECT_LT(pass.round, 20);
   EXPECT_GT(pass.errors, 25);
 }
 

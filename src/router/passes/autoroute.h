@@ -19,5 +19,7 @@ struct router_t;
 void autoRouteSelected(router_t& router, bool leavesErrors = true, bool beginsAnew = false);
 void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors = true,
                     bool beginsAnew = false);
+// Without pushing or crossing anything. Within a run the nets have to be among its own.
+void routeAmongOthers(router_t& router, const std::vector<net_t*>& open);
 
 }  // namespace kavit

@@ -68,6 +68,10 @@ int countOpenConnections(const std::vector<net_t*>& nets) {
   return sumOverNets(nets, [](const net_t& net) { return static_cast<int>(net.connections.size()); });
 }
 
+int countMissingConnections(const std::vector<net_t*>& nets) {
+  return sumOverNets(nets, missingConnectionCount);
+}
+
 int countSelectedConnections(const std::vector<net_t*>& nets) {
   return sumOverNets(nets, [](const net_t& net) {
     return static_cast<int>(

@@ -17,6 +17,7 @@ int netConnectionsToRoute(const design_t& design, const net_t& net);
 int countConnectionsToRoute(const design_t& design, const std::vector<net_t*>& nets);
 int countNetConnections(const std::vector<net_t*>& nets);
 int countOpenConnections(const std::vector<net_t*>& nets);
+int countMissingConnections(const std::vector<net_t*>& nets);  // without those to loose tracks
 int countSelectedConnections(const std::vector<net_t*>& nets);
 int countNetsWithRouting(const std::vector<net_t*>& nets);  // with routing that is not fixed
 

@@ -71,7 +71,7 @@ void negotiation_t::settle(int effortMode) {
     const bool isWorse =
         missing >= CROWD_OF_ERRORS && (100 - LEAST_SETTLED_PERCENT) * missing > 100 * board_.best().missing();
     room_ = isWorse ? room_t::none : room_t::whenCheap;
-    if (isOverfull()) return;
+    if (room_ == room_t::none) return;
   }
   setNegotiationCosts(router_.costs, settings, router_.design, router_.pass.passNumber,
                       std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);

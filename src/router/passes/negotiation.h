@@ -16,8 +16,6 @@ class negotiation_t {
   negotiation_t(router_t& router, std::vector<net_t*>& nets, best_board_t& board);
 
   void runPass(int effortMode);
-  // There are more connections than fit.
-  bool isOverfull() const { return room_ == room_t::none; }
 
  private:
   // Where nets have to run along and across all layers, as on a long and narrow board, crowded prices leave

@@ -151,13 +151,11 @@ class pass_loop_t {
     return pass_.passNumber >= design_.options.passes || checkInterrupt() || !canImprove();
   }
   bool canImprove() const {
-    const bool isStuck = passes_.isLost() || negotiation_.isOverfull();
     if (pass_.errors > 0 && design_.options.reroute)
-      return !isStuck || !beginsAnew_ || 100 * pass_.errors >= NEARLY_CLEAN * pass_.totalConnections;
-    if (isStuck) return false;
+      return !(beginsAnew_ && passes_.isLost() && 100 * pass_.errors < NEARLY_CLEAN * pass_.totalConnections);
     // Without conflicts nothing moves, and what found no way finds none soon, unless its search was cut
     // short. But it may begin at its other end, or with the vias that its balls have lost.
-    return effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
+    return !passes_.isLost() && effortMode_ == HIGHEST_EFFORT_MODE && pass_.failed > 0 &&
            std::ranges::any_of(pass_.failedNets, [&](const net_t* net) {
              return looksInVain_ < (pass_.failed <= FEW_MISSING ? MOST_LOOKS : 1) ||
                     !pass_.exhaustedNets.contains(net);
@@ -212,7 +210,7 @@ class pass_loop_t {
     const conflicts_left_t atMost = checkInterrupt() ? conflicts_left_t::old : conflicts_left_t::none;
     const bool cameBack = atStart_->restoreLostConnections(mayConflict ? conflicts_left_t::any : atMost);
     if (isOver_ && clearsUp() && mayConflict)
-      atStart_->settleShorts([&](const std::vector<net_t*>& open) { routeAmongOthers(open); });
+      atStart_->settleShorts([&](const std::vector<net_t*>& open) { routeAmongOthers(router_, open); });
     else if (isOver_ && cameBack && !checkInterrupt())
       leadOthersRound();
   }
@@ -229,7 +227,7 @@ class pass_loop_t {
     };
     const std::vector<int> before = missing();
     changed_nets_t trial(design_);
-    routeAmongOthers(openNets());
+    routeAmongOthers(router_, openNets());
     if (!std::ranges::equal(missing(), before, std::less_equal())) trial.takeBack();
   }
 
@@ -237,14 +235,6 @@ class pass_loop_t {
     std::vector<net_t*> open = nets_;
     std::erase_if(open, [](const net_t* net) { return net->connections.empty(); });
     return open;
-  }
-
-  void routeAmongOthers(const std::vector<net_t*>& open) {
-    tool_options_t& options = design_.options;
-    const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
-        reroute(options.reroute, false);
-    for (const net_t* net : open) reopenConnections(design_, *net);
-    sweepNets(router_, open, effortMode_);
   }
 
   void smooth() {
@@ -435,6 +425,15 @@ class pass_loop_t {
 
 void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesErrors, bool beginsAnew) {
   pass_loop_t(router, nets, leavesErrors, beginsAnew).run();
+}
+
+void routeAmongOthers(router_t& router, const std::vector<net_t*>& open) {
+  tool_options_t& options = router.design.options;
+  const scoped_value_t errors(options.errors, false), pushing(options.pushing, false),
+      reroute(options.reroute, false);
+  if (!router.pass.active) return runRoutePasses(router, open);
+  for (const net_t* net : open) reopenConnections(router.design, *net);
+  sweepNets(router, open, effortModeOf(options.effort));
 }
 
 void autoRouteSelected(router_t& router, bool leavesErrors, bool beginsAnew) {

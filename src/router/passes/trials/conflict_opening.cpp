@@ -58,6 +58,13 @@ void open(design_t& design, const way_t& way) {
 
 }  // namespace
 
+bool isInConflict(design_t& design, const net_t& net) {
+  return std::ranges::any_of(itemsOf(net), [&](item_t* item) {
+    return ripUpCandidate(design, *item) &&
+           forEachRouteConflict(design, *item, [](const item_t&) { return true; });
+  });
+}
+
 void openConflicts(design_t& design, const std::vector<net_t*>& nets, const nets_t* others) {
   std::vector<way_t> worstOfNets;
   for (net_t* net : nets)

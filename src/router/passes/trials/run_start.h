@@ -41,10 +41,7 @@ class run_start_t : public changed_nets_t {
   int loosenedPins(const net_t& net) const;
   void dropWaysInVain(const changed_t& before);
   bool restore(const changed_t& before, conflicts_left_t left);
-  // Whole nets leave each other's pins room that they do not have beside what is laid.
-  enum class settling_t { newWays, oldWaysFirst, wholeNets };
-  void leadApart(const std::vector<const changed_t*>& nets, settling_t settling,
-                 const route_nets_t& routeAmongOthers);
+  class short_settler_t;
 
   struct joined_t {
     pin_pieces_t byTouch, forGood;
