@@ -367,24 +367,6 @@ TEST(RouteBetweenRowsOfPads, TakesTheShortWay) {
   EXPECT_EQ(length, 1300000);
 }
 
-// Behind the pad, seen from where it leads, there is room for a via as well.
-TEST(RouteOfAPair, ChangesTheLayerOnTheNearSideOfItsPad) {
-  const scratch_directory_t scratch;
-  scratch.write("board.rif", R"(.rif 5 .btp 0 0 0 0 P 1 5000 .rol 1 X 2 Y .spc T-P 12500 T-V 12500 T-T 12500
-      T-C 12500 T-R 12500 V-P 12500 V-V 12500 V-C 12500 V-R 12500 P-P 12500 P-C 12500 P-R 12500
-      .net "A" U S 12500 V "V" .net "B" U S 12500 V "V" .pad "V" 18750 1 2 1 -18750 0 18750 0 32766
-      S 1 2 1 -18750 0 18750 0 32766 .pad "P" 0 1 1 4 -31750 -70000 31750 -70000 0
-      31750 -70000 31750 70000 0 31750 70000 -31750 70000 0 -31750 70000 -31750 -70000 0 S
-      .sym "S" 4 "a" -571500 200000 -444500 200000 -317500 200000 -571500 -200000
-      .pak "K" "S" 4 "a" "P" 15 "P" 15 "P" 15 "P" 15 .par "T" "K" 0
-      .com "U" "T" "a" 0 0 0 0 .com "W" "T" "a" 0 2000000 0 0
-      .con "A" "U" 1 PAIR "D" "W" 1 PAIR "D" .con "B" "U" 2 PAIR "D" "W" 2 PAIR "D" .eof)");
-  loaded_board_t board(scratch);
-  board.design.options.contour = true;
-  board.route("*");
-  EXPECT_LT(lengthOf(board.design, "A"), 2300000);
-}
-
 void expectNetIsCompleted(const scratch_directory_t& scratch) {
   loaded_board_t board(scratch);
   board.route("A");

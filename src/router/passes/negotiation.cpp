@@ -93,7 +93,7 @@ void negotiation_t::runRounds() {
   patience_t patience(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
   std::vector<int> missing;  // after each round
   for (int round = 1; round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && board_.score().errors > 0 &&
-                      !checkInterrupt() && !patience.isLost() && !isSpreading();
+                      !checkInterrupt() && !patience.isLost();
        ++round) {
     isCrowded_ |=
         room_ == room_t::notKnown && (board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS);
@@ -117,11 +117,6 @@ void negotiation_t::runRounds() {
     isCrowded_ = false;
     return;
   }
-}
-
-// When crossings are too dear, nets go round the whole board and are in everybody's way.
-bool negotiation_t::isSpreading() const {
-  return board_.score().missing() > 2 * board_.best().missing() + CROWD_OF_ERRORS;
 }
 
 bool negotiation_t::seemsOverfull(int errors) const {

@@ -26,7 +26,6 @@ class negotiation_t {
   void startRound(std::vector<net_t*>& nets);
   void useCrowdedCosts();
   void runRounds();
-  bool isSpreading() const;
   bool seemsOverfull(int errors) const;
   bool isHopeless() const;
   bool findsNoRoom(const std::vector<int>& missing) const;

@@ -570,7 +570,6 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
   const closed_sides_t closed = closeSides(router, net);
-  const scoped_value_t leadsPair(router.pass.leadsPair, terminals.first != nullptr);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;
   if (terminals.first) onGrid.emplace(router.design.options.contour, false);

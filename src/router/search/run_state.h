@@ -44,7 +44,6 @@ class conflict_memory_t {
 
 struct run_state_t {
   bool waysWander = false;           // the search itself looks for ways that take as long as they should
-  bool leadsPair = false;            // the other net of a pair will run beside the way
   item_t* pinOrderMarker = nullptr;  // the connection being routed of a net with a pin order
   std::optional<box_t> board;        // how far ways may lead, as it was when the run began
   conflict_memory_t conflicts;

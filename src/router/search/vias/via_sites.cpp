@@ -277,22 +277,7 @@ void via_sites_t::offerSpace(int layer, const grid_rect_t& site, const std::opti
   auto node = nodeAt(site, entry, node_kind_t::via, layer, search_.costs.viaCost, SPACE_SURCHARGE);
   if (!node || boundReached(search_, node->cost, 0)) return;
   node->openSides = static_cast<uint8_t>(openSides(search_, layer));
-  if (!viaSiteAlreadyReached(search_, *node))
-    pushSearchNode(search_, *node);
-  else if (search_.run.leadsPair)
-    offerNearTarget(layer, site, *node);
-}
-
-// The way along the other layer may be cheaper to the site's near end, but not to where the target is. It
-// matters for pairs, which stay as they are found: smoothing takes such loops out of all other nets.
-void via_sites_t::offerNearTarget(int layer, const grid_rect_t& site, search_node_t& node) {
-  estimateToTarget(search_, node);
-  if (!node.target) return;
-  const coord_t grid = search_.design.rules.viaGrid;
-  const point_t target = clampedPoint(boxCentre(node.target->box), site.box);
-  const point_t at = clampedPoint({gridBelow(target.x, grid), gridBelow(target.y, grid)}, site.box);
-  const grid_rect_t place{{at, at}, site.level, site.price};
-  if (at != node.entry && place.box != site.box) offerSpace(layer, place, entryTo(place.box));
+  if (!viaSiteAlreadyReached(search_, *node)) pushSearchNode(search_, *node);
 }
 
 void via_sites_t::offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge) {

@@ -62,7 +62,6 @@ class via_sites_t {
   int offerOnPlanes(int layer, const grid_rect_set_t& sites);
   int offerOnTargets(int layer);
   void offerSpace(int layer, const grid_rect_t& site, const std::optional<entry_t>& entry);
-  void offerNearTarget(int layer, const grid_rect_t& site, search_node_t& node);
   void offerLanding(int layer, const grid_rect_t& site, item_part_t& target, int32_t surcharge);
   std::optional<search_node_t> nodeAt(const grid_rect_t& site, const std::optional<entry_t>& entry,
                                       node_kind_t kind, int layer, int32_t fullVia, int32_t surcharge) const;
