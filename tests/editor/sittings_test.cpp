@@ -221,6 +221,22 @@ TEST(Sitting, WhatIsPressedDuringARunComesAfterIt) {
   EXPECT_EQ(user.hint(), "Click a pad or connection");
 }
 
+TEST(Sitting, ACommandKeyThatIsPressedBeforeAMessageIsCarriedOutAfterIt) {
+  sitting_t user;
+  user.user.whenIdle = [&](bool) { user.user.tap(screen::KEY_ENTER); };
+  user.user.move(user.window(), user.pixelOf({40 * MM, 40 * MM}));
+  user.user.keyDown(screen::KEY_CONTROL);
+  user.settle();
+  {
+    const busy_scope_t operation;
+    user.user.tap('A');
+    user.user.keyUp(screen::KEY_CONTROL);
+    showMessage(0, "No room.");
+  }
+  user.settle();
+  EXPECT_GT(user.selected(), 1);
+}
+
 TEST(Sitting, ADoubleClickOnAnIconRoutesOnceAndZoomsTwice) {
   constexpr screen::pixel_t AUTOROUTE_ICON{240, 36}, ZOOM_IN_ICON{448, 36};
   struct : route_progress_t {

@@ -162,16 +162,16 @@ bool handleWaitingInput() {
   return input || runDueTimer();
 }
 
-// The pointer's way from pane to pane is followed meanwhile.
-held_input_t::held_input_t() : enteredBefore_(currentFocus().stream) {
+// The pointer's way from pane to pane and the Control key are followed meanwhile.
+held_input_t::held_input_t() : enteredBefore_(currentFocus().stream), modifiersBefore_(currentModifiers()) {
   const auto choose = [](const input_t& input) {
     const bool isFromUser =
-        input.character || std::string_view("tefkc").find(input.letter) != std::string_view::npos;
+        input.character || std::string_view("tefgkc").find(input.letter) != std::string_view::npos;
     return isFromUser ? choice_t::take : choice_t::leave;
   };
   readSelectively(source_t::user, choose, [&](const input_t& input) {
     held_.push_back(input);
-    if (input.letter == ENTRY_LETTER) carryOutInput(input);
+    if (input.letter == ENTRY_LETTER || input.letter == CONTROL_LETTER) carryOutInput(input);
   });
 }
 
@@ -182,7 +182,9 @@ held_input_t::~held_input_t() {
   if (button != held_.rend() && !button->text.ends_with('u'))
     held_.push_back({.letter = 'f', .text = {static_cast<char>(std::tolower(button->text[0])), 'u'}});
   held_.push_back({.letter = ENTRY_LETTER, .text = std::to_string(currentFocus().stream)});
+  held_.push_back({.letter = CONTROL_LETTER, .text = currentModifiers() & UIF_CONTROL_KEY ? "0" : "0u"});
   pointerEntered(enteredBefore_);
+  setModifier(UIF_CONTROL_KEY, modifiersBefore_ & UIF_CONTROL_KEY);
   putInputBack(held_);
 }
 

@@ -29,6 +29,7 @@ class held_input_t {
 
  private:
   const view_id enteredBefore_;
+  const int modifiersBefore_;
   std::vector<input_t> held_;
 };
 // Whether the user has asked to close the top-level window that this one lies in. The request is forgotten.

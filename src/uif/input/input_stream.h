@@ -23,6 +23,7 @@ struct input_t {
 inline constexpr char MOVE_LETTER = 't';
 inline constexpr char EVENT_LETTER = 'x';
 inline constexpr char ENTRY_LETTER = 'e';  // of the pointer into a pane
+inline constexpr char CONTROL_LETTER = 'g';
 
 // What is next; none, at once, when nothing waits. Of several moves in a row only the last one comes. A
 // queued event comes when the user has nothing to say.

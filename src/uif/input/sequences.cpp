@@ -82,11 +82,11 @@ void UIFdecodeEscape(const input_t& input) {
       return uifPointerMoved(input.position);
     case EVENT_LETTER:
       return handleQueuedEvent(input.eventType, input.eventArgument);
-    case 'e':
+    case ENTRY_LETTER:
       return pointerEntered(numberIn(text).value_or(0));
     case 'f':
       return functionWord(text);
-    case 'g':
+    case CONTROL_LETTER:
       if (const auto key = numberIn(text)) modifierKey(*key, released);
       return;
     case 'k':
