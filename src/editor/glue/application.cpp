@@ -20,6 +20,7 @@
 #include "runtime/text/formatted.h"
 #include "runtime/text/line_tokens.h"
 #include "uic/interpreter.h"
+#include "uif/input/event_loop.h"
 #include "uif/names.h"
 #include "uif/uif.h"
 #include "workspace/workspace.h"
@@ -313,6 +314,7 @@ void application_t::alert(uic::alert_t kind, const std::string& text) {
     editor_.interpreter->outputs().errors.write(text + "\n");
   } else {
     editor_.messageLine->addNote(firstSentence(text));  // it stays when the box has gone
+    const uif::held_input_t meantForLater;
     UIFalert(static_cast<int>(kind), text);
   }
   selectGraphicsView();

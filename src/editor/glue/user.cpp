@@ -106,7 +106,6 @@ void user_t::showMessage(message_kind_t kind, int number, std::string_view text)
   // What holds for one item may hold for hundreds.
   if (std::ranges::count(saidInOperation_, text) > 0) return;
   if (busyDepth_ > 0) saidInOperation_.emplace_back(text);
-  const uif::held_input_t meantForLater;
   editor_.hooks->hooksAlert(text, kind == message_kind_t::error     ? uic::alert_t::error
                                   : kind == message_kind_t::warning ? uic::alert_t::warning
                                                                     : uic::alert_t::information);
