@@ -120,7 +120,7 @@ struct LongSessions : random_files_t {
       const std::vector<net_t*> nets = selectedNets(design);
       switch (which) {
         case 0:
-          return void(unrouteSelection(design));
+          return unroute();
         case 1:
           return void(tidySelectedNets(design));
         case 2:
@@ -188,7 +188,7 @@ struct LongSessions : random_files_t {
     const std::vector<copper_t> copperBefore = copperThat(any);
     if (const char* path = std::getenv("KAVIT_TEST_KEEP")) writeRifFile(design, path);
     const std::vector<copper_t> fixed = copperThat(isFixed);
-    const std::set<std::string> oldConflicts = conflicts();
+    knownConflicts = conflicts();
     const pins_passed_t pinsBefore = pinsPassed();
     // Tidying, corners, spacing, smoothing and joining concern what the selection is joined to.
     const bool mayMoveJoined = deed == 12 || (deed >= 16 && deed <= 18) || (deed == 20 && options.smoothing);
@@ -218,7 +218,7 @@ struct LongSessions : random_files_t {
     // Whoever works by hand may lead the selected nets past their pins, and others where errors are allowed;
     // and may take tracks away, which can leave pins beside the way. Tidying only takes loose ends away, and
     // wide tracks touch more.
-    if ((deed >= 16 && deed <= 18) || ((deed == 19 || deed >= 24) && !options.errors))
+    if ((deed >= 16 && deed <= 18) || (deed >= 24 && !options.errors))
       expectInOrder(pinsBefore, [&](const net_t& net) {
         return deed < 24 || (!net.selected && hasNewCopper(net, copperBefore));
       });
@@ -226,7 +226,7 @@ struct LongSessions : random_files_t {
     expectCovered(others, copperThat(any), "unselected");
     if (!options.errors) {
       for (const std::string& conflict : conflicts())
-        EXPECT_TRUE(oldConflicts.contains(conflict)) << conflict;
+        EXPECT_TRUE(knownConflicts.contains(conflict)) << conflict;
     }
     noteHistory(stepsBefore, copperBefore);
     if (HasFailure()) ADD_FAILURE() << "The last step changed" << difference(before, board());

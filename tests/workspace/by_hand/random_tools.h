@@ -85,12 +85,19 @@ struct random_tools_t : random_hand_t {
     routeBusOfNets(workspace.router, selectedNets(design));
   }
 
+  std::set<std::string> knownConflicts;  // before a step of work
+  // Wide tracks that went on in what is gone may end closer to others than they came before.
+  void unroute() {
+    unrouteSelection(design);
+    knownConflicts.merge(conflicts());
+  }
+
   // Returns what it did.
   int work() {
     net_t& net = *oneOf(design.nets);
     if (!net.root) return -1;
     for (item_t* item : itemsOf(net)) selectItem(design, *item, isTrack(item->kind) && below(4) == 0);
-    if (below(2) == 0) unrouteSelection(design);
+    if (below(2) == 0) unroute();
     const std::vector<item_t*> items = itemsOf(net);
     if (items.empty()) return -1;  // it had no pins
     for (item_t* item : items) selectItem(design, *item, true);

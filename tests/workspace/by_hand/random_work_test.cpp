@@ -21,10 +21,11 @@ TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
     chooseOptions();
     workspace.undoStore.clearUndoList();
     const lines_t before = board();
-    const std::set<std::string> oldConflicts = conflicts();
+    knownConflicts = conflicts();
     SCOPED_TRACE("round " + std::to_string(round) + ", tool " +
                  std::to_string(workspace.run("work", [&] { return work(); })));
-    for (const std::string& conflict : conflicts()) EXPECT_TRUE(oldConflicts.contains(conflict)) << conflict;
+    for (const std::string& conflict : conflicts())
+      EXPECT_TRUE(knownConflicts.contains(conflict)) << conflict;
     for (const auto& net : design.nets)
       checkNetLaws(design, *net,
                    [&](net_law_t law) { ADD_FAILURE() << net->name() << " breaks law " << law; });
