@@ -210,6 +210,8 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     const scoped_value_t coarse(design.rules.trackGrid, 70001);
     sitting.send("menu TOPBAR_TOOLS_MITRE");
     EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 left: off the track grid");
+    sitting.send("menu TOPBAR_TOOLS_MEMORY");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Memory Route: no pins in rows with room");
   }
   {
     const scoped_value_t large(design.options.mitreMin, 10'000'000);

@@ -81,7 +81,7 @@ constexpr tool_t BUS{"Bus Route", workpieces::TRACK,
 // It takes the selected tracks away first, and finds no way for many of them.
 constexpr tool_t RIVER{"River Route", workpieces::CONNECTION,
                        [](workspace_t& same) { return riverRouteNets(same.router, netsOf(same)); },
-                       "no way is better"};
+                       "no better way on one layer"};
 
 void minconTree(workspace_t& workspace, message_line_t& line) {
   constexpr const char* TITLE = "Shorten Connections";

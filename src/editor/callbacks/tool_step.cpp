@@ -91,8 +91,10 @@ void runTool(editor_t& editor, workspace_t& workspace, const tool_t& tool) {
       runAsStep(workspace, line, tool.title, [&](workspace_t& same) { left = tool.run(same); });
   if (outcome == outcome_t::stopped) return;
   if (outcome == outcome_t::unchanged && untouched.mainReason()) left = untouched;
-  std::string text = leftText(left, tool.worksOn.name);
-  if (text.empty() && outcome == outcome_t::unchanged) text = tool.otherwise;
+  // That connections stay open is no reason.
+  const bool hasReason = left.mainReason().value_or(why_left_t::staysOpen) != why_left_t::staysOpen;
+  const std::string text =
+      outcome == outcome_t::unchanged && !hasReason ? tool.otherwise : leftText(left, tool.worksOn.name);
   if (editor.user->boxesShown() == boxes) tell(line, tool.title, text);
   if (!tool.opensConnections) opened.tell(line);
 }

@@ -30,7 +30,7 @@ struct tool_t {
   const char* title;
   const workpiece_t& worksOn;
   left_over_t (*run)(workspace_t&);
-  const char* otherwise;          // nothing has changed, and nothing is left
+  const char* otherwise;          // nothing has changed, and nothing else says why
   bool opensConnections = false;  // and is meant to
 };
 // As a step. The message line tells what is left, or why nothing has changed, unless a box has told more.

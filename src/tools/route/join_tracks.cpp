@@ -102,7 +102,7 @@ left_over_t joinTracksOfNets(router_t& router, const std::vector<net_t*>& nets) 
       if (isDeleted(*connection) || !connection->selected) continue;
       const bool isOutside = leadsOutside(design, *connection);
       if (!isOutside) joinConnection(router, *connection);
-      if (!isDeleted(*connection)) left.add(isOutside ? why_left_t::leadsOutside : why_left_t::noRoom);
+      if (!isDeleted(*connection)) left.add(isOutside ? why_left_t::leadsOutside : why_left_t::staysOpen);
     }
   return left;
 }

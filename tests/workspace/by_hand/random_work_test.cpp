@@ -31,6 +31,7 @@ TEST_F(RandomWork, LeavesNothingTooCloseAndIsUndoneExactly) {
                    [&](net_law_t law) { ADD_FAILURE() << net->name() << " breaks law " << law; });
     expectNothingLost();
     expectCopperUnderTrackEnds();
+    if (HasFailure()) ADD_FAILURE() << "This changed" << difference(before, board());
     if (HasFailure() || below(2) == 0) continue;
     const lines_t worked = board();
     if (!workspace.undoStore.canUndo()) continue;
