@@ -124,6 +124,23 @@ TEST(Picture, SelectionIsHighlightedWhileTheUserWantsIt) {
   EXPECT_EQ(screen.colourAt(15, 10), RED);
 }
 
+TEST(Picture, ShowsBehindAMessageWhatTheCommandHasDone) {
+  screen_t screen;
+  for (item_t* item : itemsOf(*findNet(screen.design(), "A")))
+    if (item->kind == item_kind_t::x_track) setObjectFixState(screen.design(), *item, fix_state_t::unfixed);
+  screen.call("selectAll");
+  EXPECT_EQ(screen.colourAt(15, 10.2), WHITE);
+  const screen::pixel_t track = screen.pixelOf({15 * MM, 102 * MM / 10});
+  int behindMessage = -1;
+  screen.user.whenIdle = [&](bool) {
+    behindMessage = screen.picture().at(track.x, track.y);
+    screen.user.type("\n");
+  };
+  screen.call("unrouteTree");
+  screen.user.whenIdle = nullptr;
+  EXPECT_EQ(behindMessage, BACKGROUND);
+}
+
 TEST(Picture, ConnectionNeedsAnEndInView) {
   screen_t screen;
   frameViewRect(screen.editor, {8 * MM, 35 * MM}, {28 * MM, 45 * MM});

@@ -314,6 +314,7 @@ void application_t::alert(uic::alert_t kind, const std::string& text) {
     editor_.interpreter->outputs().errors.write(text + "\n");
   } else {
     editor_.messageLine->addNote(firstSentence(text));  // it stays when the box has gone
+    editor_.view->drawChanges();                        // the user looks at what it is about
     const uif::held_input_t meantForLater;
     UIFalert(static_cast<int>(kind), text);
   }
