@@ -22,7 +22,6 @@
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
-#include "design/records/statistics.h"
 #include "push/narrow_ends.h"
 #include "push/push_engine.h"
 #include "router/passes/autoroute.h"
@@ -32,6 +31,7 @@
 #include "router/passes/rip_up.h"
 #include "router/passes/route_in_order.h"
 #include "router/passes/trials/net_trial.h"
+#include "router/passes/trials/turn_trial.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/passes/withheld_connections.h"
 #include "router/path/route_connection.h"
@@ -85,12 +85,6 @@ void markConflictsOfFixed(design_t& design, const net_t& net) {
           return isErrorOfBoard(other) && (!isRouting(other.kind) || isFixedOrHeld(other));
         }))
       setItemErrorMark(design, *item, true);
-}
-
-double openLength(const net_t& net) {
-  double length = 0;
-  for (const item_t* connection : net.connections) length += itemLength(*connection);
-  return length;
 }
 
 }  // namespace
@@ -178,9 +172,7 @@ class net_router_t {
         terminals_(terminals),
         keptWidth_(keptWidthOf(pass_, net)),
         wideEnds_(design_),
-        violationsBefore_(net.delayViolations),
-        openBefore_(net.connections.size()),
-        openLengthBefore_(openLength(net)) {}
+        violationsBefore_(net.delayViolations) {}
 
   void run() {
     prepare();
@@ -188,27 +180,19 @@ class net_router_t {
     makeWayForRest();
     if (net_.ordered) giveSignalsTime();
     checkNetDelays(design_, net_);
-    if (design_.options.smoothing && (isWorse() || losesWidth()))
+    if (before_ && isWorse())
       restore();
     else
       tidy();
   }
 
  private:
-  bool alongLayersOnly() const { return router_.costs.alongLayersOnly(); }
-
   void prepare() {
     if (design_.options.smoothing) {
       dropLooseEnds();
       wayBack_.emplace(design_);
       wayBack_->netChanging(net_);
-      apartBefore_ = countApart(design_, net_);
-      const auto isMarked = [](const item_t* item) { return item->errorMark; };
-      if (std::ranges::none_of(itemsOf(net_), isMarked)) {
-        costBefore_ = cost();
-        if (keptWidth_ > 0) narrowBefore_ = narrowLength();
-      }
-      if (alongLayersOnly()) wrongWayBefore_ = netRouteStats(design_, net_).wrongWay;
+      before_ = qualityOf(router_, net_);
     }
     // Where conflicts are allowed, neighbours are routed anew as well.
     if (!design_.options.errors) holdNarrowEnds(design_, net_);
@@ -247,10 +231,7 @@ class net_router_t {
     if (missingConnectionCount(net_) > 0) return;
     const size_t items = itemsOf(net_).size();
     stripLooseEnds(dangling_mode_t::openEnds);
-    if (itemsOf(net_).size() == items) return;
-    refreshNetConnections(design_, net_);
-    openBefore_ = net_.connections.size();
-    openLengthBefore_ = openLength(net_);
+    if (itemsOf(net_).size() != items) refreshNetConnections(design_, net_);
   }
 
   // A new way takes older tracks away that lead nowhere then.
@@ -330,12 +311,6 @@ class net_router_t {
       widenWithPush(router_.push, *item, own);
     }
   }
-  bool losesWidth() {
-    if (keptWidth_ == 0) return false;
-    widenWays();
-    return costBefore_.first != INT64_MAX && narrowLength() > narrowBefore_;
-  }
-  double narrowLength() const { return kavit::narrowLength(makeCheckpoint(net_), keptWidth_); }
 
   // At the highest effort a net whose search finds nothing may do so again when others have moved.
   route_result_t judge(route_result_t result) {
@@ -378,12 +353,8 @@ class net_router_t {
   // may stand where the rest has to go. In others, and where older routing stays, only a loose end can be
   // where no way leads on. What was there comes back unless the new ways are better.
   bool tryAnew(const std::function<void()>& route, const std::function<bool()>& isBetter) {
-    way_back_t wayBack(design_);
-    wayBack.netChanging(net_);
+    turn_trial_t trial(router_, {&net_});
     const auto counted = counted_;
-    const int priority = net_.priority;
-    const bool hasFailed = net_.failed, isToRetry = pass_.failedNets.contains(&net_),
-               isExhausted = pass_.exhaustedNets.contains(&net_);
     uncount();
     reopenConnections(design_, net_);
     if (design_.options.reroute) {
@@ -397,19 +368,8 @@ class net_router_t {
     computeGroupWeights(router_.search, net_);
     route();
     if (isBetter()) return true;
-    wayBack.take();
-    uncount();
-    for (int route_pass_state_t::*which : counted) count(which);
-    const auto putBack = [&](auto& nets, bool wasThere) {
-      if (wasThere)
-        nets.insert(&net_);
-      else
-        nets.erase(&net_);
-    };
-    putBack(pass_.failedNets, isToRetry);
-    putBack(pass_.exhaustedNets, isExhausted);
-    net_.priority = priority;
-    net_.failed = hasFailed;
+    trial.takeBack();
+    counted_ = counted;
     stopped_ = false;
     return false;
   }
@@ -476,31 +436,18 @@ class net_router_t {
     counted_.clear();
   }
 
-  bool isWorse() const {
+  bool isWorse() {
+    if (stopped_ || checkInterrupt()) return true;
     // Where nothing was laid and something is open, tracks have only gone that somebody had begun. Those in
     // conflict may.
     const bool hasLaid =
         std::ranges::any_of(counted_, [](const auto which) { return which != &route_pass_state_t::failed; });
-    if (!hasLaid && !net_.connections.empty() && costBefore_.first != INT64_MAX) return true;
-    if (stopped_ || checkInterrupt() || net_.connections.size() > openBefore_ ||
-        net_.delayViolations > violationsBefore_ ||
-        (alongLayersOnly() && netRouteStats(design_, net_).wrongWay > wrongWayBefore_))
-      return true;
-    // Routes that lead half of the way, or join pins by touch alone, are not to go.
-    if (openLength(net_) > openLengthBefore_ ||
-        (net_.connections.size() == openBefore_ && countApart(design_, net_) > apartBefore_))
-      return true;
-    const bool settlesSomething =
-        net_.connections.size() < openBefore_ || net_.delayViolations < violationsBefore_;
-    return !settlesSomething && cost() > costBefore_;
+    if (!hasLaid && !net_.connections.empty() && before_->isClear) return true;
+    if (keptWidth_ > 0) widenWays();
+    return qualityOf(router_, net_).isWorseThan(*before_);
   }
 
-  // With the number of vias: those to a plane may cost nothing.
-  std::pair<int64_t, int> cost() const {
-    return {routingCost(router_, net_), netRouteStats(design_, net_).vias};
-  }
-
-  // Others may have moved to where the net was.
+  // Others may have moved to where the net was. What its new ways cost still tells when its next turn comes.
   void restore() {
     wayBack_->take();
     uncount();
@@ -548,14 +495,9 @@ class net_router_t {
 
   const coord_t keptWidth_;  // see route_pass_state_t; 0 for none
   narrow_ends_t wideEnds_;
+  const int32_t violationsBefore_;
   std::optional<way_back_t> wayBack_;  // of smoothing
-  int32_t violationsBefore_;
-  size_t openBefore_;
-  double openLengthBefore_;
-  size_t apartBefore_ = 1;                            // pieces that do not even touch, for smoothing
-  double narrowBefore_ = 0;                           // what was not, in a net without conflicts
-  std::pair<int64_t, int> costBefore_{INT64_MAX, 0};  // of a net without conflicts
-  double wrongWayBefore_ = 0;
+  std::optional<net_quality_t> before_;
   std::vector<int route_pass_state_t::*> counted_;
   bool stopped_ = false;
   bool hasNewDeadEnd_ = false;         // a search found no way, and nobody knew

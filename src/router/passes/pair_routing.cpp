@@ -35,6 +35,7 @@
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/net_checkpoint.h"
+#include "router/passes/trials/turn_trial.h"
 #include "router/passes/watching/route_progress.h"
 #include "router/path/via_placement.h"
 #include "router/router.h"
@@ -49,37 +50,6 @@ namespace {
 constexpr double MOST_DETOUR = 1.2;  // of a partner that is pushed, or has to go round the first net
 // Shares of the way beside the guide.
 constexpr double LEAST_CLEAR = 0.5, ALMOST_CLEAR = 0.999, ALL_CLEAR = 1, LEAST_BESIDE = 0.3;
-
-// The way back from a try, which leaves no trace in the score of the pass either.
-class pair_trial_t {
- public:
-  pair_trial_t(router_t& router, net_t& first, net_t& second)
-      : router_(router), wayBack_(router.design), pass_(router.pass), before_{look(first), look(second)} {
-    for (const net_before_t& net : before_) tellNetChanging(router.design, *net.net);
-  }
-
-  void takeBack() {
-    wayBack_.take();
-    router_.pass = pass_;
-    for (const net_before_t& net : before_) {
-      net.net->priority = net.priority;
-      net.net->failed = net.failed;
-    }
-  }
-
- private:
-  struct net_before_t {
-    net_t* net;
-    int32_t priority;
-    bool failed;
-  };
-  static net_before_t look(net_t& net) { return {&net, net.priority, net.failed}; }
-
-  router_t& router_;
-  way_back_t wayBack_;
-  const route_pass_state_t pass_;
-  const std::array<net_before_t, 2> before_;
-};
 
 // The second net of a pair beside the first one, which is routed already. Where it cannot follow, it is left
 // to be routed alone.
@@ -216,7 +186,7 @@ class partner_routing_t {
   // the gaps.
   bool followInPieces(sides_t side, guide_t guide) {
     const size_t open = partner_.connections.size();
-    pair_trial_t trial(router_, guide_, partner_);
+    turn_trial_t trial(router_, {&guide_, &partner_});
     const laid_route_t laid = layBeside(side, guide);
     unrouteItems(design_, laid.blocked);
     if (laid.clearShare > 0 && guideIsFine() && joinPieces(open) &&
@@ -345,9 +315,7 @@ class new_pair_t {
         design_(router.design),
         pair_(pair),
         effortMode_(effortMode),
-        routedBefore_(router.pass.routed),
-        errorsBefore_(router.pass.errors),
-        failedBefore_(router.pass.failed) {}
+        scoreBefore_(router.pass) {}
 
   bool isNew() const {
     const auto isLaid = [](const item_t* item) { return isRouting(item->kind); };
@@ -360,7 +328,7 @@ class new_pair_t {
   void turnRoundIfBetter() {
     const double first = firstWay().length(), both = length();
     if (!firstWay().isComplete || both <= (1 + MOST_DETOUR) * first) return;
-    pair_trial_t trial(router_, *pair_.first->net(), *pair_.partner);
+    turn_trial_t trial(router_, {pair_.first->net(), pair_.partner});
     takeOut();
     giveNetTurn(router_, *pair_.partner, effortMode_, {pair_.partnerFirst, pair_.partnerSecond});
     routePartnerBeside(router_, pair_.swapped(), effortMode_, beside_t::followed);
@@ -374,7 +342,7 @@ class new_pair_t {
         first > MOST_FOR_BESIDE * pinDistance(*pair_.first, *pair_.second) ||
         partners > MOST_FOR_BESIDE * pinDistance(*pair_.partnerFirst, *pair_.partnerSecond);
     if (both == INFINITY || !mayBeLong || joinsSameParts()) return;
-    pair_trial_t trial(router_, *pair_.first->net(), *pair_.partner);
+    turn_trial_t trial(router_, {pair_.first->net(), pair_.partner});
     takeOut();
     giveNetTurn(router_, *pair_.first->net(), effortMode_, {pair_.first, pair_.second});
     giveNetTurn(router_, *pair_.partner, effortMode_, {pair_.partnerFirst, pair_.partnerSecond});
@@ -392,9 +360,7 @@ class new_pair_t {
       ripUpItems(design_, net, way.items);
       refreshNetConnections(design_, net);
     }
-    router_.pass.routed = routedBefore_;
-    router_.pass.errors = errorsBefore_;
-    router_.pass.failed = failedBefore_;
+    static_cast<route_pass_score_t&>(router_.pass) = scoreBefore_;
   }
 
   bool joinsSameParts() const {
@@ -419,7 +385,7 @@ class new_pair_t {
   design_t& design_;
   const net_pair_t pair_;
   const int effortMode_;
-  const int routedBefore_, errorsBefore_, failedBefore_;
+  const route_pass_score_t scoreBefore_;
 };
 
 }  // namespace

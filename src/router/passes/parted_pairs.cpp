@@ -1,11 +1,9 @@
 #include "router/passes/parted_pairs.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 
-#include "design/editing/way_back.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
@@ -16,6 +14,7 @@
 #include "router/passes/pair_routing.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/rip_up.h"
+#include "router/passes/trials/turn_trial.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
@@ -114,9 +113,7 @@ class parted_pair_t {
 
   void tryBeside(const net_pair_t& pair, beside_t how, guide_t way) {
     net_t &guide = *pair.first->net(), &partner = *pair.partner;
-    way_back_t before(design_);
-    for (net_t* net : {&guide, &partner}) tellNetChanging(design_, *net);
-    const std::array priorities{guide.priority, partner.priority};
+    turn_trial_t trial(router_, {&guide, &partner});
     open(partner, *pair.partnerFirst, *pair.partnerSecond);
     if (way == guide_t::getsNewWay) {
       open(guide, *pair.first, *pair.second);
@@ -131,9 +128,7 @@ class parted_pair_t {
         return;
       }
     }
-    before.take();
-    guide.priority = priorities[0];
-    partner.priority = priorities[1];
+    trial.takeBack();
   }
 
   void open(net_t& net, pad_item_t& from, pad_item_t& to) {

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "checks/joined_by_touch.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
+#include "design/records/statistics.h"
 #include "router/passes/net_routing.h"
 #include "router/router.h"
 #include "router/search/move_costs.h"
@@ -29,13 +31,39 @@ bool isTrackOrViaOfNet(const item_t& item) {
   return isRouting(item.kind) && item.net();
 }
 
-}  // namespace
-
+// Of all tracks and vias of a net.
 int64_t routingCost(const router_t& router, const net_t& net) {
   int64_t cost = 0;
   for (const item_t* item : itemsOf(net))
     if (isTrackOrViaOfNet(*item)) cost += routingCost(router, *item);
   return cost;
+}
+
+}  // namespace
+
+bool net_quality_t::isWorseThan(const net_quality_t& before) const {
+  // Routes that lead half of the way, or join pins by touch alone, are not to go.
+  if (open > before.open || openLength > before.openLength || (open == before.open && apart > before.apart) ||
+      delayViolations > before.delayViolations || wrongWay > before.wrongWay)
+    return true;
+  const bool settlesSomething =
+      !before.isClear || open < before.open || delayViolations < before.delayViolations;
+  return !settlesSomething && (cost > before.cost || narrow > before.narrow);
+}
+
+net_quality_t qualityOf(router_t& router, const net_t& net) {
+  net_quality_t quality;
+  quality.isClear = std::ranges::none_of(itemsOf(net), [](const item_t* item) { return item->errorMark; });
+  quality.open = net.connections.size();
+  quality.apart = countApart(router.design, net);
+  for (const item_t* connection : net.connections) quality.openLength += itemLength(*connection);
+  quality.delayViolations = net.delayViolations;
+  const route_stats_t stats = netRouteStats(router.design, net);
+  if (router.costs.alongLayersOnly()) quality.wrongWay = stats.wrongWay;
+  if (const auto kept = router.pass.keptWidths.find(&net); kept != router.pass.keptWidths.end())
+    quality.narrow = narrowLength(makeCheckpoint(net), kept->second);
+  quality.cost = {routingCost(router, net), stats.vias};
+  return quality;
 }
 
 net_trial_t::net_trial_t(router_t& router) : changed_nets_t(router.design), router_(router) {}

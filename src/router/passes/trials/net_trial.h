@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "design/items/item_store.h"
@@ -38,7 +39,19 @@ class net_trial_t : public changed_nets_t {
   std::vector<item_handle_t> added_;
 };
 
-// Of all tracks and vias of a net, at the search's prices.
-int64_t routingCost(const router_t& router, const net_t& net);
+// How good the routing of one net is.
+struct net_quality_t {
+  bool isClear = true;         // of conflicts
+  size_t open = 0, apart = 1;  // connections, and pieces that do not even touch
+  double openLength = 0;
+  int32_t delayViolations = 0;
+  double wrongWay = 0;           // where tracks are to run along their layers
+  double narrow = 0;             // length below the width that the net had
+  std::pair<int64_t, int> cost;  // with the number of vias: those to a plane may cost nothing
+
+  bool isWorseThan(const net_quality_t& before) const;
+};
+
+net_quality_t qualityOf(router_t& router, const net_t& net);
 
 }  // namespace kavit
