@@ -473,6 +473,28 @@ TEST(OverfullBoards, GetFewRounds) {
   EXPECT_GT(pass.errors, 25);
 }
 
+// On one layer most ways have to cross others, whatever the order.
+TEST(OverfullBoards, AreGivenUpWhereMostWaysStayInConflict) {
+  constexpr int NETS = 30, SIDE = 8, STEP = 27;
+  std::string nets, pins, connections;
+  for (int i = 0; i < 2 * NETS; ++i) {
+    const std::string pin = " \"P" + std::to_string(i) + "\"", net = " \"N" + std::to_string(i / 2) + "\"";
+    const int place = i * STEP % (SIDE * SIDE);
+    pins += " .com" + pin + " \"PIN\" \"a\" " + std::to_string(place % SIDE * 200000) + " " +
+            std::to_string(place / SIDE * 200000) + " 0 0";
+    if (i % 2 == 0) nets += " .net" + net + " U S 12500 V \"V\"";
+    connections += i % 2 ? pin + " 1" : " .con" + net + pin + " 1";
+  }
+  const std::unique_ptr<design_t> design =
+      loadText(spacedBoard("1 X") + nets + R"( .pad "V" 20000 1 1 1 -25000 0 25000 0 32766 S
+      1 1 1 -25000 0 25000 0 32766 .sym "ONE" 1 "a" 0 0 .pak "PIN" "ONE" 1 "a" "V" 15 .par "PIN" "PIN" 0)" +
+               pins + connections + " .eof");
+  design->options.passes = 1;
+  const route_pass_state_t pass = routeAll(*design, true);
+  EXPECT_LT(pass.round, 20);
+  EXPECT_GT(pass.errors + pass.failed, 5);
+}
+
 // No grid line leads between its neighbours, and the ends of a net with three pins are not looked at in turn.
 TEST(PinsInARow, AreJoinedMidwayBetweenTwoGridLines) {
   const auto pad = [](const std::string& name, const std::string& outline) {

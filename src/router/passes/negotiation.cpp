@@ -22,9 +22,9 @@ constexpr int CROWD_OF_ERRORS = 40, MOST_CHEAP_ROUNDS = 10;
 // A board holds more than fits when a round leaves so many of its connections with errors, and nearly as many
 // as some rounds before. Where all find room, the second round leaves half of them at most.
 constexpr int OVERFULL_PERCENT = 25, LEAST_SETTLED_PERCENT = 10, ROUNDS_TO_SETTLE = 5;
-// A board that still has conflicts on more than half of its ways after so much work, and so much for each
-// connection, will not be complete.
-constexpr int64_t WORK_TO_SETTLE_HALF = 2000000, WORK_FOR_CONNECTION = 4000;
+// A board that still has conflicts on more than half of its ways after so much work for each connection will
+// not be complete.
+constexpr int64_t WORK_FOR_CONNECTION = 4000;
 
 // Where so few connections are missing, the nets around one conflict begin anew, then those around another.
 constexpr int FEW_CONFLICTS = 12, MOST_STARTS = 100, ROUNDS_IN_VAIN = 8;
@@ -126,9 +126,8 @@ bool negotiation_t::seemsOverfull(int errors) const {
 
 bool negotiation_t::isHopeless() const {
   const int connections = router_.pass.connectionsToRoute;
-  const int64_t enoughWork = std::max(WORK_TO_SETTLE_HALF, WORK_FOR_CONNECTION * connections);
   return 2 * board_.best().errors > connections - board_.best().failed &&
-         router_.search.work - workBefore_ > enoughWork;
+         router_.search.work - workBefore_ > WORK_FOR_CONNECTION * connections;
 }
 
 bool negotiation_t::findsNoRoom(const std::vector<int>& missing) const {
