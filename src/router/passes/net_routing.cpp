@@ -443,8 +443,10 @@ class net_router_t {
     const bool hasLaid =
         std::ranges::any_of(counted_, [](const auto which) { return which != &route_pass_state_t::failed; });
     if (!hasLaid && !net_.connections.empty() && before_->isClear) return true;
-    if (keptWidth_ > 0) widenWays();
-    return qualityOf(router_, net_).isWorseThan(*before_);
+    if (qualityOf(router_, net_).isWorseThan(*before_)) return true;
+    if (keptWidth_ == 0) return false;
+    widenWays();  // which makes corners dearer: only the width is compared again
+    return before_->isClear && qualityOf(router_, net_).narrow > before_->narrow;
   }
 
   // Others may have moved to where the net was. What its new ways cost still tells when its next turn comes.

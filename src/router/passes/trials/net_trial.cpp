@@ -48,7 +48,7 @@ bool net_quality_t::isWorseThan(const net_quality_t& before) const {
     return true;
   const bool settlesSomething =
       !before.isClear || open < before.open || delayViolations < before.delayViolations;
-  return !settlesSomething && (cost > before.cost || narrow > before.narrow);
+  return !settlesSomething && cost > before.cost;
 }
 
 net_quality_t qualityOf(router_t& router, const net_t& net) {
