@@ -100,9 +100,10 @@ class job_runner_t : job_keeper_t {
  private:
   void tell(const rcf_status_t& news) { status_.append(statusRecords(news)); }
 
-  // Marks errors of these nets, and of all that have other tracks now.
+  // Marks errors of these nets, and of all that the job has had in hand: what was only tried has lost its
+  // marks.
   void saveMarked(std::vector<net_t*> nets = {}) {
-    for (net_t* net : touched_.reroutedOf(touched_.nets()))
+    for (net_t* net : touched_.nets())
       if (std::ranges::find(nets, net) == nets.end()) nets.push_back(net);
     for (net_t* net : nets)
       if (net->ordered) settleNet(design_, *net);

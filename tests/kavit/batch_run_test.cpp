@@ -646,6 +646,16 @@ TEST_F(BatchRun, NetsThatAJobDoesNotTouchKeepTheirMarks) {
   }
 }
 
+// A has a short, and a narrow track that gets wider at first and then has nothing to gain.
+TEST_F(BatchRun, ShortsStayMarkedWhenWidthsAreSet) {
+  scratch.write("out.rif", changed(TWO_NETS, ".eof", R"(.rou "A" 1 25400 U 1270000 635000 2540000 635000
+      1 10000 U 2540000 635000 3810000 635000 .rou "B" 1 10000 U 1905000 635000 1905000 1905000 .eof)"));
+  for (const char* run : {"first", "second"}) {
+    EXPECT_EQ(runJob(".rcf 2 .job W" + ALL, "out.rif"), 0);
+    EXPECT_NE(routing().find("1 25400 U E 1270000 635000 "), std::string::npos) << run << routing();
+  }
+}
+
 TEST_F(BatchRun, TracksAreSpreadInPasses) {
   const std::string tracks = R"(.rou "A" 1 25400 U 1270000 635000 3810000 635000
       .rou "B" 1 25400 U 1270000 1905000 1270000 698500 1 25400 U 1270000 698500 3810000 698500
