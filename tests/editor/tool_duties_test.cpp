@@ -121,7 +121,7 @@ TEST(ToolDuties, AreDoneByEveryCommand) {
     sitting.send("cancel");
     const board_state_t after = stateOf(design);
     // What was beside the unrouted tracks is as wide as before, and Check marks it where it ends too close.
-    if (command != "TOPBAR_HIDMENU_UNROUTE") EXPECT_EQ(after.conflicts, before.conflicts);
+    EXPECT_TRUE(command == "TOPBAR_HIDMENU_UNROUTE" || after.conflicts == before.conflicts);
     for (const std::string& track : before.untouchable) EXPECT_TRUE(after.tracks.contains(track)) << track;
     EXPECT_EQ(itemsOf(away).size(), 3u);
     EXPECT_EQ(away.connections.size(), 1u);
