@@ -7,6 +7,7 @@
 #include "editor/editor.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
+#include "editor/view/design_view.h"
 #include "editor/windows/message_line.h"
 #include "runtime/text/formatted.h"
 #include "uic/macros/macro_log.h"

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "design/design.h"
+#include "design/interaction/selection.h"
 #include "design/job/apply_delta.h"
 #include "editor/editor.h"
 #include "editor/glue/hooks.h"

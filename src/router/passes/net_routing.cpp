@@ -22,6 +22,7 @@
 #include "design/items/board.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
+#include "design/records/statistics.h"
 #include "push/narrow_ends.h"
 #include "push/push_engine.h"
 #include "router/passes/autoroute.h"
