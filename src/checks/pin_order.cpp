@@ -29,12 +29,6 @@ namespace kavit {
 
 namespace {
 
-const std::string& orderOf(const item_t& pad) {
-  static const std::string NONE;
-  const pin_info_t* pin = pinInfoOf(pad);
-  return pin ? pin->order : NONE;
-}
-
 std::string_view branchOf(const item_t& pad) {
   const pin_info_t* pin = pinInfoOf(pad);
   return pin ? pin->branch : std::string_view();
@@ -42,7 +36,7 @@ std::string_view branchOf(const item_t& pad) {
 
 // Pins without a place in the order come last.
 int compareOrders(const item_t& a, const item_t& b) {
-  const std::string &first = orderOf(a), &second = orderOf(b);
+  const std::string_view first = pinOrderOf(a), second = pinOrderOf(b);
   if (first.empty() || second.empty()) return first.empty() - second.empty();
   return naturalCompare(first, second);
 }
@@ -239,7 +233,7 @@ class branch_order_t {
   // Calls report(fault) for all that is wrong with a pad. Pads come by their order.
   template <class Report>
   void check(const pad_item_t& pad, Report&& report) {
-    const std::string &order = orderOf(pad), &source = net_.record->netClass.target->sourcePinOrder;
+    const std::string_view order = pinOrderOf(pad), source = net_.record->netClass.target->sourcePinOrder;
     const bool isSource = !source.empty() && order == source;
     if (isSource && !branchOf(pad).empty()) report(pin_order_fault_t::sourceOnBranch);
     if (hasBranches_ && branchOf(pad).empty() && (order.empty() || (!source.empty() && !isSource)))

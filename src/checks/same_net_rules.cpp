@@ -15,15 +15,11 @@ namespace kavit {
 
 namespace {
 
-bool boxHolds(const box_t& outer, const box_t& inner) {
-  return pointInBox(inner.ll, outer) && pointInBox(inner.ur, outer);
-}
-
 // A track that lies on a pad or via of its net cannot be too close to what leaves there.
 bool liesOnPad(design_t& design, const item_t& track) {
   return design.tree.visit(track.box, track.layers, [&](item_part_t& part) {
     return isPadKind(part.kind) && part.ownsShape && part.item->net() == track.net() &&
-           part.layers.contains(track.layers.low) && boxHolds(part.box, track.box);
+           part.layers.contains(track.layers.low) && boxContains(part.box, track.box);
   });
 }
 

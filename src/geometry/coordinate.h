@@ -44,6 +44,35 @@ inline void extendBoxByBox(const box_t& other, box_t& box) {
 inline box_t boxOfTwoPoints(point_t p, point_t q) {
   return {{std::min(p.x, q.x), std::min(p.y, q.y)}, {std::max(p.x, q.x), std::max(p.y, q.y)}};
 }
+constexpr bool isEmptyBox(const box_t& box) {
+  return box.ll.x > box.ur.x || box.ll.y > box.ur.y;
+}
+constexpr box_t grownBox(const box_t& box, coord_t by) {
+  return {{box.ll.x - by, box.ll.y - by}, {box.ur.x + by, box.ur.y + by}};
+}
+constexpr box_t boxAround(point_t p, coord_t half) {
+  return {{p.x - half, p.y - half}, {p.x + half, p.y + half}};
+}
+// Empty when they are apart.
+constexpr box_t boxOverlap(const box_t& a, const box_t& b) {
+  return {{std::max(a.ll.x, b.ll.x), std::max(a.ll.y, b.ll.y)},
+          {std::min(a.ur.x, b.ur.x), std::min(a.ur.y, b.ur.y)}};
+}
+// Touching does not count.
+constexpr bool boxesOverlapStrictly(const box_t& a, const box_t& b) {
+  return a.ll.x < b.ur.x && b.ll.x < a.ur.x && a.ll.y < b.ur.y && b.ll.y < a.ur.y;
+}
+constexpr point_t clampedPoint(point_t p, const box_t& box) {
+  return {std::max(box.ll.x, std::min(p.x, box.ur.x)), std::max(box.ll.y, std::min(p.y, box.ur.y))};
+}
+// For each axis what both share, or else the end of `box` that lies nearest to the other one.
+constexpr box_t clampBoxInto(const box_t& box, const box_t& other) {
+  return {clampedPoint(other.ll, box), clampedPoint(other.ur, box)};
+}
+constexpr bool boxContains(const box_t& outer, const box_t& inner) {
+  return outer.ll.x <= inner.ll.x && outer.ll.y <= inner.ll.y && inner.ur.x <= outer.ur.x &&
+         inner.ur.y <= outer.ur.y;
+}
 inline bool boxStrictlyInside(const box_t& inner, const box_t& outer) {
   return outer.ll.x < inner.ll.x && outer.ll.y < inner.ll.y && inner.ur.x < outer.ur.x &&
          inner.ur.y < outer.ur.y;

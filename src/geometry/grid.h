@@ -36,4 +36,13 @@ inline point_t nearGridPoint(point_t p, coord_t step) {
   return {nearGridCoord(p.x, step), nearGridCoord(p.y, step)};
 }
 
+inline box_t snapRectOutward(const box_t& box, coord_t step) {
+  return {{gridBelow(box.ll.x, step), gridBelow(box.ll.y, step)},
+          {gridAbove(box.ur.x, step), gridAbove(box.ur.y, step)}};
+}
+inline box_t snapRectToInside(const box_t& box, coord_t step) {
+  return {{gridAbove(box.ll.x, step), gridAbove(box.ll.y, step)},
+          {gridBelow(box.ur.x, step), gridBelow(box.ur.y, step)}};
+}
+
 }  // namespace kavit

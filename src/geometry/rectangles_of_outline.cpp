@@ -6,6 +6,7 @@
 #include <numbers>
 #include <optional>
 
+#include "geometry/coordinate.h"
 #include "geometry/edge.h"
 #include "geometry/point_in_outline.h"
 
@@ -16,12 +17,6 @@ using std::numbers::pi;
 
 // Of an outline with very many edges. More of them would only slow down whoever looks for obstacles.
 constexpr size_t RECTS_FOR_EDGE = 8;
-
-// Empty when they are apart.
-box_t sharedBox(const box_t& a, const box_t& b) {
-  return {{std::max(a.ll.x, b.ll.x), std::max(a.ll.y, b.ll.y)},
-          {std::min(a.ur.x, b.ur.x), std::min(a.ur.y, b.ur.y)}};
-}
 
 // What an odd number of closed outlines encloses, asked about many points.
 struct closed_shape_t {
@@ -148,9 +143,9 @@ void strip_decomposition_t::addStripRect(box_t box) {
       i = 0;
     } else if (!overlapInX(r, box) || !overlapInY(r, box)) {
       ++i;
-    } else if (pointInBox(box.ll, r) && pointInBox(box.ur, r)) {
+    } else if (boxContains(r, box)) {
       return;
-    } else if (pointInBox(r.ll, box) && pointInBox(r.ur, box)) {
+    } else if (boxContains(box, r)) {
       removeAt(result_, i);
     } else {
       const coord_t low = std::max(r.ll.y, box.ll.y), high = std::min(r.ur.y, box.ur.y);
@@ -166,7 +161,7 @@ void strip_decomposition_t::addStripRect(box_t box) {
 }
 
 void strip_decomposition_t::coverChord(point_t p, point_t q) {
-  const box_t box = sharedBox(boxOfTwoPoints(p, q), window_);
+  const box_t box = boxOverlap(boxOfTwoPoints(p, q), window_);
   if (box.ll.x > box.ur.x || box.ll.y > box.ur.y) return;
   cutWorkingRects(box);
   addStripRect(box);
@@ -248,7 +243,7 @@ void strip_decomposition_t::stripEdge(const edge_t& edge) {
 void strip_decomposition_t::decomposeRegion(const region_t& region) {
   box_t whole;
   for (const closed_shape_t& shape : region.shapes) extendBoxByBox(shape.box, whole);
-  working_.assign(1, sharedBox(whole, window_));
+  working_.assign(1, boxOverlap(whole, window_));
   for (const closed_shape_t& shape : region.shapes)
     for (size_t i = 0; i < shape.edges.size() && !full_; ++i)
       if (shape.edges[i].start != shape.edges[i].end && boxesOverlap(shape.boxes[i], window_))
@@ -357,7 +352,7 @@ void decomposeByHalves(const region_t& region, coord_t step, const box_t& window
                        std::vector<box_t>& rects) {
   strip_decomposition_t attempt(step, MAX_OUTLINE_RECTS, window);
   attempt.decomposeRegion(region);
-  const box_t rest = sharedBox(window, drawn);
+  const box_t rest = boxOverlap(window, drawn);
   const coord_t width = rest.ur.x - rest.ll.x, height = rest.ur.y - rest.ll.y;
   if (!attempt.full()) {
     rects.insert(rects.end(), attempt.result().begin(), attempt.result().end());

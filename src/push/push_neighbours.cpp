@@ -90,10 +90,6 @@ bool needsPush(const push_node_t& node, coord_t position) {
   return profile.requested < position && profile.highest() >= profile.requested;
 }
 
-bool overlapStrictly(const box_t& a, const box_t& b) {
-  return a.ll.x < b.ur.x && b.ll.x < a.ur.x && a.ll.y < b.ur.y && b.ll.y < a.ur.y;
-}
-
 // --- The walk ---
 
 void pusher_t::run(push_node_t& node, coord_t position, coord_t floor, int depth, int budget) {
@@ -243,7 +239,7 @@ void pusher_t::collect(const push_part_t& part, int depth) {
   // A via may stand on the very edge of its plane.
   const auto isInRegion = [&](const item_part_t& other) {
     return other.kind == item_kind_t::power_plane ? boxesOverlap(other.box, region)
-                                                  : overlapStrictly(other.box, region);
+                                                  : boxesOverlapStrictly(other.box, region);
   };
   design_.tree.visit(region, part.item->layers, [&](item_part_t& other) {
     if (!countsAsNeighbour(other) || !isInRegion(other)) return false;
@@ -267,7 +263,7 @@ void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int dep
   };
   // Boxes tell nothing about what stands inside the bend of an arc. It stays there.
   if (other.kind == item_kind_t::curved_track && other.item->net() != part.item->item->net() &&
-      overlapStrictly(other.box, part.item->box) && keepsDistance(design_, *part.item, *other.item)) {
+      boxesOverlapStrictly(other.box, part.item->box) && keepsDistance(design_, *part.item, *other.item)) {
     stayBefore(part, neighbour());
     return;
   }
@@ -348,7 +344,7 @@ void pusher_t::lookForOtherSpans(const request_t& request) {
       {node.forward.requested + part.frontMargin, node.core.back, part.extent.low, part.extent.high});
   design_.tree.visit(region, design_.layers.range(), [&](item_part_t& other) {
     if (!other.master || other.kind != item_kind_t::via || other.layers == node.item().layers) return false;
-    if (!overlapStrictly(other.box, region)) return false;
+    if (!boxesOverlapStrictly(other.box, region)) return false;
     const neighbour_t via{&other, partPushExtent(push_, other), 0};
     if (via.extent.low >= part.extent.high || part.extent.low >= via.extent.high) return false;
     if (itemPushExtent(push_, other).back <= node.core.front) return false;

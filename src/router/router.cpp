@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "geometry/grid.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
 namespace kavit {

@@ -32,6 +32,12 @@ TEST(Coordinate, MidpointRulesDifferForOddNegativeSums) {
   EXPECT_EQ(segmentMidpoint({-3, 0}, {0, 0}), (point_t{-2, 0}));
 }
 
+TEST(Coordinate, ClampingTakesTheSharedRangeOrTheNearestEnd) {
+  const box_t box{{0, 0}, {100, 100}};
+  EXPECT_EQ(clampBoxInto(box, {{50, -30}, {200, -10}}), (box_t{{50, 0}, {100, 0}}));
+  EXPECT_EQ(clampBoxInto(box, {{300, 20}, {400, 40}}), (box_t{{100, 20}, {100, 40}}));
+}
+
 TEST(Coordinate, CornersBetweenTwoPoints) {
   EXPECT_EQ(diagonalCorner({0, 0}, {10, 4}), (point_t{7, 7}));
   EXPECT_EQ(diagonalCorner({0, 0}, {10, -4}), (point_t{7, -7}));

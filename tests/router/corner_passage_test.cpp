@@ -4,10 +4,10 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/coordinate.h"
 #include "geometry/nearest_point.h"
 #include "geometry/print.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/regions/rectangles.h"
 
 #include "router_fixture.h"
 

@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 #include <sstream>
 
+#include "geometry/coordinate.h"
 #include "geometry/print.h"
 #include "router/search/best_first_search.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
 #include "router/search/regions/region_perimeter.h"
 

@@ -16,12 +16,6 @@ TEST(Rectangles, ATrackFitsWhereAGridLineKeepsTheMarginOnBothSides) {
   EXPECT_FALSE(rectFitsGrid({{1, 0}, {9, 1000}}, TOP, 10, 0));  // between two grid lines
 }
 
-TEST(Rectangles, ClampingTakesTheSharedRangeOrTheNearestEnd) {
-  const box_t box{{0, 0}, {100, 100}};
-  EXPECT_EQ(clampBoxInto(box, {{50, -30}, {200, -10}}), (box_t{{50, 0}, {100, 0}}));
-  EXPECT_EQ(clampBoxInto(box, {{300, 20}, {400, 40}}), (box_t{{100, 20}, {100, 40}}));
-}
-
 TEST(FreeExtent, ReachesAcrossTheWholeRange) {
   const box_t start{{MINCOORD, 0}, {MINCOORD + 10, 10}}, limit{{MINCOORD, 0}, {MAXCOORD, 10}};
   EXPECT_EQ(growUntilObstacles(start, limit, RIGHT, 0, 10, [](const box_t&, auto&&) {}), limit);

@@ -4,9 +4,9 @@
 #include <random>
 #include <sstream>
 
+#include "geometry/coordinate.h"
 #include "router/search/best_first_search.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
 #include "router_fixture.h"

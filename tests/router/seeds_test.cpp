@@ -7,7 +7,6 @@
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
 #include "router/search/pad_exits.h"
-#include "router/search/regions/rectangles.h"
 
 #include "router_fixture.h"
 

@@ -5,9 +5,9 @@
 #include <sstream>
 
 #include "checks/clearance_check.h"
+#include "geometry/coordinate.h"
 #include "router/path/search_route.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 
 #include "router_fixture.h"

@@ -3,9 +3,9 @@
 #include <map>
 #include <random>
 
+#include "geometry/coordinate.h"
 #include "geometry/print.h"
 #include "router/search/regions/grid_rect_set.h"
-#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 namespace {

@@ -6,9 +6,10 @@
 #include <set>
 
 #include "design/measuring/separation.h"
+#include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
 #include "router/search/vias/via_areas.h"
 #include "router/search/vias/via_types.h"

@@ -6,7 +6,6 @@
 #include "router/search/best_first_search.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
 #include "router/search/targets.h"
 

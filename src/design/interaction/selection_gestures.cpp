@@ -68,8 +68,7 @@ class gesture_t {
 std::vector<item_t*> visibleItemsInside(const design_t& design, const box_t& box) {
   std::vector<item_t*> items;
   const auto consider = [&](item_t& item) {
-    if (pointInBox(item.box.ll, box) && pointInBox(item.box.ur, box) && isObjectVisible(design, item))
-      items.push_back(&item);
+    if (boxContains(box, item.box) && isObjectVisible(design, item)) items.push_back(&item);
   };
   for (item_t* marker : design.errorMarkers) consider(*marker);
   for (const auto& net : design.nets)

@@ -93,8 +93,7 @@ namespace {
 // In the middle of what their boxes share, if there is copper of both. Else where one border meets the other,
 // or on that of an area within the other.
 point_t pointOnBothAreas(const item_t& a, const item_t& b) {
-  const point_t middle = boxCentre({{std::max(a.box.ll.x, b.box.ll.x), std::max(a.box.ll.y, b.box.ll.y)},
-                                    {std::min(a.box.ur.x, b.box.ur.x), std::min(a.box.ur.y, b.box.ur.y)}});
+  const point_t middle = boxCentre(boxOverlap(a.box, b.box));
   const item_gap_t gap = itemSeparation(a, b);
   for (const point_t at : {middle, gap.point, gap.first.start, gap.second.start})
     if (pointInCopper(at, a) && pointInCopper(at, b)) return at;

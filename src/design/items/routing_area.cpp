@@ -16,10 +16,6 @@ namespace kavit {
 
 namespace {
 
-bool boxInside(const box_t& inner, const box_t& outer) {
-  return pointInBox(inner.ll, outer) && pointInBox(inner.ur, outer);
-}
-
 // Of an item that keeps away from the border.
 bool startsInside(const item_t& item, const area_item_t& area) {
   const point_t at = isTrack(item.kind)       ? asTrack(item).edge.start
@@ -30,13 +26,12 @@ bool startsInside(const item_t& item, const area_item_t& area) {
 
 // The area's own records without an edge are rectangles that lie outside it, the same ones on every layer.
 bool insideOutline(const design_t& design, item_t& item, area_item_t& area) {
-  if (!boxInside(item.box, outlinesBox(area.outline))) return false;
+  if (!boxContains(outlinesBox(area.outline), item.box)) return false;
   for (const item_part_t* part : area.parts) {
     if (!part->selfContained || part->ownsShape || !part->layers.contains(design.layers.first)) continue;
-    if (boxInside(item.box, part->box)) return false;
-    const bool overlap = item.box.ll.x < part->box.ur.x && part->box.ll.x < item.box.ur.x &&
-                         item.box.ll.y < part->box.ur.y && part->box.ll.y < item.box.ur.y;
-    if (overlap) return itemsSeparated(design, item, area) && startsInside(item, area);
+    if (boxContains(part->box, item.box)) return false;
+    if (boxesOverlapStrictly(item.box, part->box))
+      return itemsSeparated(design, item, area) && startsInside(item, area);
   }
   return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "geometry/coordinate.h"
 #include "geometry/edge.h"
 #include "geometry/near_boxes.h"
 #include "geometry/point_in_outline.h"
@@ -30,10 +31,8 @@ void addBorders(const shape_list_t& shapes, coord_t step, std::vector<box_t>& bo
 void addPiecesBetween(const box_t& box, const std::vector<box_t>& borders, coord_t leastSide,
                       std::vector<box_t>& pieces) {
   std::vector<box_t> inside;
-  std::ranges::copy_if(borders, std::back_inserter(inside), [&](const box_t& border) {
-    return border.ll.x < box.ur.x && box.ll.x < border.ur.x && border.ll.y < box.ur.y &&
-           box.ll.y < border.ur.y;
-  });
+  std::ranges::copy_if(borders, std::back_inserter(inside),
+                       [&](const box_t& border) { return boxesOverlapStrictly(border, box); });
   if (inside.empty()) return pieces.push_back(box);
   const box_t& cut = inside[inside.size() / 2];
   const coord_t left = std::max(box.ll.x, cut.ll.x), right = std::min(box.ur.x, cut.ur.x);

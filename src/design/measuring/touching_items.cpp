@@ -6,14 +6,11 @@
 #include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "design/measuring/separation.h"
+#include "geometry/coordinate.h"
 
 namespace kavit {
 
 namespace {
-
-bool overlapStrictly(const box_t& a, const box_t& b) {
-  return a.ll.x < b.ur.x && b.ll.x < a.ur.x && a.ll.y < b.ur.y && b.ll.y < a.ur.y;
-}
 
 int sidesBeyond(point_t p, const box_t& box) {
   return (p.x < box.ll.x ? LEFT : 0) | (p.y < box.ll.y ? BOTTOM : 0) | (p.x > box.ur.x ? RIGHT : 0) |
@@ -45,7 +42,7 @@ bool crowdsOwnNet(const design_t& design, item_t& a, item_t& b) {
 bool crowds(const design_t& design, item_t& item, item_t& other) {
   if (!item.layers.meets(other.layers))
     return item.kind == item_kind_t::via && other.kind == item_kind_t::via && !design.rules.stackedVias &&
-           overlapStrictly(item.box, other.box);
+           boxesOverlapStrictly(item.box, other.box);
   return item.net() == other.net() ? crowdsOwnNet(design, item, other) : !itemsSeparated(design, item, other);
 }
 
@@ -68,7 +65,7 @@ bool forEachTouching(design_t& design, item_t& item, Visitor&& visit) {
     item_t& other = *part.item;
     // Records that are not drawn only tell the router where a shape lies.
     if (!part.displayUnit || &other == &item || !itemsInteract(item, other)) return false;
-    if (!overlapStrictly(part.box, region)) return false;
+    if (!boxesOverlapStrictly(part.box, region)) return false;
     return crowds(design, item, other) && visit(other);
   });
 }

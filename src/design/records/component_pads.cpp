@@ -123,6 +123,11 @@ const pin_info_t* pinInfoOf(const item_t& item) {
   return asPad(item).component->pins[static_cast<size_t>(asPad(item).pin)].info;
 }
 
+std::string_view pinOrderOf(const item_t& item) {
+  const pin_info_t* pin = pinInfoOf(item);
+  return pin ? pin->order : std::string_view();
+}
+
 void setPinPad(component_pin_t& pin, pad_item_t* pad) {
   if (pin.info && pin.info->diffPair) {
     std::vector<pad_item_t*>& pads = pin.info->diffPair->pads;

@@ -1,6 +1,7 @@
 // Builds what a placed component puts on the board: pads, bond pads, keep-outs, copper and text.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "design/items/item.h"
@@ -27,6 +28,7 @@ void setPinPad(component_pin_t& pin, pad_item_t* pad);
 
 // The data of a pad's pin; null when there is none.
 const pin_info_t* pinInfoOf(const item_t& item);
+std::string_view pinOrderOf(const item_t& item);  // empty when it has no place in the order
 
 // The side whose pads the component has: packages may keep those of the first side on the second one.
 int componentSide(const component_t& component);

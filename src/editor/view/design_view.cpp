@@ -175,15 +175,14 @@ void design_view_t::redrawRect(const box_t& area, bool clear) {
   const std::optional<lens_t> lens = beginDrawing();
   if (!lens) return;
   takeNews(*lens);
-  if (pointInBox(lens->view.ll, area) && pointInBox(lens->view.ur, area)) damage_.clear();
+  if (boxContains(area, lens->view)) damage_.clear();
   paint(*lens, area, clear);
 }
 
 void design_view_t::paint(const lens_t& lens, const box_t& area, bool clear) {
   const box_t reached = grownWithinRange(area, lens.shapeReach());
   if (!boxesOverlap(reached, lens.view)) return;
-  const box_t clip{{std::max(reached.ll.x, lens.view.ll.x), std::max(reached.ll.y, lens.view.ll.y)},
-                   {std::min(reached.ur.x, lens.view.ur.x), std::min(reached.ur.y, lens.view.ur.y)}};
+  const box_t clip = boxOverlap(reached, lens.view);
   dspLimClip(clip.ll, clip.ur);
   if (clear) dspClearViewport();
   if (picture_)

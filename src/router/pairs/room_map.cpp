@@ -9,7 +9,6 @@
 #include "geometry/nearest_point.h"
 #include "geometry/shape.h"
 #include "router/pairs/terminal_route.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {

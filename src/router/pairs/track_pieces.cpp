@@ -18,11 +18,6 @@ bool isStraight(const item_t& item) {
   return item.kind == item_kind_t::x_track || item.kind == item_kind_t::y_track;
 }
 
-// From a track's centre line to the copper of something else.
-coord_t roomBeside(const design_t& design, const item_t& track, const item_t& other) {
-  return std::max(itemPairSpacing(design, track, other), 0) + (asTrack(track).width + 1) / 2;
-}
-
 // Along the track: where another one could turn off to pass the item, and come back.
 void addCuts(const design_t& design, const item_t& track, const item_t& item, std::vector<coord_t>& cuts) {
   const bool isX = track.kind == item_kind_t::x_track;
@@ -45,6 +40,10 @@ void cutTrack(design_t& design, item_t& track, std::vector<coord_t> cuts) {
 }
 
 }  // namespace
+
+coord_t roomBeside(const design_t& design, const item_t& track, const item_t& other) {
+  return std::max(itemPairSpacing(design, track, other), 0) + (asTrack(track).width + 1) / 2;
+}
 
 void cutTracksBesideVias(design_t& design, const std::vector<item_t*>& tracks,
                          const std::vector<item_t*>& vias) {

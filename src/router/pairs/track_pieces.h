@@ -11,6 +11,9 @@ namespace kavit {
 
 struct design_t;
 
+// From a track's centre line to the copper of something else.
+coord_t roomBeside(const design_t& design, const item_t& track, const item_t& other);
+
 // Vias of another net that would have to give way, or nearly.
 void cutTracksBesideVias(design_t& design, const std::vector<item_t*>& tracks,
                          const std::vector<item_t*>& vias);

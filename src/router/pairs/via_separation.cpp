@@ -11,6 +11,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "geometry/grid.h"
+#include "router/pairs/track_pieces.h"
 
 namespace kavit {
 
@@ -83,11 +84,6 @@ extent_t extentOf(const pad_item_t& via, bool isX) {
   return {at, along(via.box.ll) - at, along(via.box.ur) - at};
 }
 
-// From a track's centre line to the copper of another net's via.
-coord_t clearanceOf(const design_t& design, const item_t& track, const item_t& via) {
-  return std::max(itemPairSpacing(design, track, via), 0) + (asTrack(track).width + 1) / 2;
-}
-
 // Where two vias go along one axis, on their grid, so that each clears the other's tracks.
 struct apart_t {
   coord_t first, second;
@@ -148,8 +144,8 @@ void movePair(design_t& design, const joining_via_t& first, point_t firstTo, con
 void separateCorners(design_t& design, const joining_via_t& first, const joining_via_t& second) {
   const auto along = [&](bool isX, item_kind_t across) {
     return apartAtCorner(extentOf(*first.via, isX), extentOf(*second.via, isX),
-                         clearanceOf(design, first.track(across), *second.via),
-                         clearanceOf(design, second.track(across), *first.via), design.rules.viaGrid);
+                         roomBeside(design, first.track(across), *second.via),
+                         roomBeside(design, second.track(across), *first.via), design.rules.viaGrid);
   };
   const apart_t x = along(true, item_kind_t::y_track), y = along(false, item_kind_t::x_track);
   movePair(design, first, {x.first, y.first}, second, {x.second, y.second}, moveCornerVia);
@@ -161,7 +157,7 @@ void separateRuns(design_t& design, const joining_via_t& first, const joining_vi
     coord_t widest = 0;
     for (const item_t* track : {of.above, of.below})
       widest = std::max(
-          {widest, clearanceOf(design, *track, *other.via), betweenVias + (asTrack(*track).width + 1) / 2});
+          {widest, roomBeside(design, *track, *other.via), betweenVias + (asTrack(*track).width + 1) / 2});
     return widest;
   };
   const apart_t to = apart(extentOf(*first.via, !runAlongX), extentOf(*second.via, !runAlongX),

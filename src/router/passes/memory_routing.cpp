@@ -17,11 +17,11 @@
 #include "design/measuring/touching_items.h"
 #include "design/ratsnest/connections.h"
 #include "design/records/pad_shapes.h"
+#include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
 #include "router/router.h"
-#include "router/search/regions/rectangles.h"
 #include "runtime/program/user_interface.h"
 
 namespace kavit {

@@ -14,12 +14,12 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
+#include "geometry/coordinate.h"
 #include "router/passes/clean_ways.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/rip_up.h"
 #include "router/router.h"
 #include "router/search/regions/grid_rect_set.h"
-#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

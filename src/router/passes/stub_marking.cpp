@@ -21,12 +21,6 @@ namespace kavit {
 
 namespace {
 
-// Pins of the same place in the order may share one stub.
-const std::string& pinOrderOf(const item_t& pad) {
-  static const std::string NONE;
-  const pin_info_t* pin = pinInfoOf(pad);
-  return pin ? pin->order : NONE;
-}
 // How much of a track a pad covers at most.
 coord_t extentAlong(const item_t& track, const box_t& pad) {
   const coord_t width = pad.ur.x - pad.ll.x, height = pad.ur.y - pad.ll.y;
@@ -45,6 +39,7 @@ std::unordered_set<const item_t*> waysToPins(const group_t& group) {
   return ways;
 }
 
+// Pins of the same place in the order may share one stub.
 bool mayShareStub(const item_t& end, const item_t& pad) {
   return end.kind != item_kind_t::pad || naturalCompare(pinOrderOf(end), pinOrderOf(pad)) == 0;
 }

@@ -10,7 +10,6 @@
 #include "router/path/path_cleanup.h"
 #include "router/path/path_items.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"

@@ -7,7 +7,6 @@
 #include "router/path/traceback.h"
 #include "router/path/via_placement.h"
 #include "router/path/way_links.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {

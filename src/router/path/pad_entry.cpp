@@ -9,6 +9,7 @@
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
 #include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/path/traceback.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/free_extent.h"

@@ -5,10 +5,10 @@
 #include <cmath>
 
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "geometry/intersect.h"
 #include "geometry/nearest_point.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "runtime/program/user_interface.h"
 

@@ -11,6 +11,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "design/measuring/separation.h"
+#include "geometry/coordinate.h"
 #include "geometry/edge_distance.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/rectangles.h"

@@ -4,6 +4,7 @@
 
 #include "checks/clearance_check.h"
 #include "design/items/create_item.h"
+#include "geometry/coordinate.h"
 #include "router/path/waiting_pins.h"
 #include "router/path/way_prices.h"
 #include "router/search/crossing_prices.h"

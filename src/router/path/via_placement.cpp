@@ -6,8 +6,8 @@
 #include "design/measuring/separation.h"
 #include "design/records/pad_shapes.h"
 #include "design/records/via_spans.h"
+#include "geometry/coordinate.h"
 #include "router/path/waiting_pins.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/vias/via_obstacles.h"
 

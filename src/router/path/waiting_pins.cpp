@@ -1,7 +1,7 @@
 #include "router/path/waiting_pins.h"
 
 #include "design/connectivity/contacts.h"
-#include "router/search/regions/rectangles.h"
+#include "geometry/coordinate.h"
 #include "router/search/search.h"
 
 namespace kavit {

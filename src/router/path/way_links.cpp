@@ -4,7 +4,6 @@
 
 #include "geometry/coordinate.h"
 #include "geometry/grid.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {

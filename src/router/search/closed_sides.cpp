@@ -11,6 +11,7 @@
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
+#include "geometry/coordinate.h"
 #include "geometry/edge.h"
 #include "geometry/grid.h"
 #include "geometry/placement_rotation.h"

@@ -6,7 +6,7 @@
 #include "checks/clearance_check.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
-#include "router/search/regions/rectangles.h"
+#include "geometry/coordinate.h"
 #include "router/search/search.h"
 #include "router/search/search_node.h"
 

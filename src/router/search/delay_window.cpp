@@ -9,7 +9,6 @@
 #include "design/records/component_pads.h"
 #include "geometry/coordinate.h"
 #include "geometry/grown_box.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion.h"
 #include "router/search/move_costs.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/vias/via_types.h"
 

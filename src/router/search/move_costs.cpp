@@ -4,8 +4,8 @@
 
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/search/current_net.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {

@@ -7,6 +7,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
+#include "geometry/coordinate.h"
 #include "geometry/placement_rotation.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"

@@ -4,6 +4,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/pad_part_cost.h"
 #include "router/search/regions/rectangles.h"

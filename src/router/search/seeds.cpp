@@ -5,6 +5,7 @@
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
 #include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion.h"

@@ -2,11 +2,11 @@
 // the via sites of an area.
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "router/search/entry_costs.h"
 #include "router/search/expansion.h"
 #include "router/search/move_costs.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/regions/region_exits.h"
 #include "router/search/search.h"
 #include "router/search/vias/via_areas.h"

@@ -4,6 +4,8 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/delay_window.h"
 #include "router/search/expansion.h"

@@ -166,7 +166,7 @@ bool locatePair(design_t& design, std::string_view name) {
     extendBoxByBox(pad->box, all);
   }
   const box_t view = design.view->viewBox();
-  if (pointInBox(all.ll, view) && pointInBox(all.ur, view))
+  if (boxContains(view, all))
     design.view->moveCursorTo(pair.pads.front()->position);
   else
     design.view->centreOn(pair.pads.front()->position);

@@ -6,11 +6,11 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "geometry/intersect.h"
 #include "geometry/placement_rotation.h"
 #include "router/search/pad_exits.h"
-#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -8,10 +8,10 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
+#include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "geometry/intersect.h"
 #include "geometry/nearest_point.h"
-#include "router/search/regions/rectangles.h"
 #include "tools/route/route_start.h"
 
 namespace kavit {

@@ -11,7 +11,6 @@
 #include "push/push_commit.h"
 #include "push/push_neighbours.h"
 #include "push/push_settle.h"
-#include "router/search/regions/rectangles.h"
 #include "runtime/scoped_value.h"
 #include "tools/route/route_push.h"
 

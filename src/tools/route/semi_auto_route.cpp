@@ -16,7 +16,6 @@
 #include "push/narrow_ends.h"
 #include "router/router.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/regions/rectangles.h"
 #include "runtime/program/user_interface.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"

@@ -8,6 +8,7 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "router/path/pad_entry.h"
 #include "router/path/path_cleanup.h"
@@ -16,7 +17,6 @@
 #include "router/router.h"
 #include "router/search/best_first_search.h"
 #include "router/search/closed_sides.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/targets.h"
 #include "runtime/scoped_value.h"
 

@@ -8,10 +8,10 @@
 #include "design/items/item_geometry.h"
 #include "design/measuring/outline_gap.h"
 #include "design/measuring/separation.h"
+#include "geometry/coordinate.h"
 #include "geometry/edge.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {
@@ -61,10 +61,6 @@ std::optional<disc_t> roundCopper(const item_part_t& part, coord_t spacing) {
   const point_t position = referencePoint(*part.item);
   return disc_t{
       {circle.centre.x + position.x, circle.centre.y + position.y}, circle.radius + spacing, spacing};
-}
-
-bool isHeld(const item_part_t& part) {
-  return part.fixState == fix_state_t::fixed || part.fixState == fix_state_t::held;
 }
 
 class passage_finder_t {
@@ -364,7 +360,7 @@ class passage_finder_t {
     if (!a.edge.isLine()) return b.edge.isLine() ? &b : nullptr;
     if (!b.edge.isLine()) return &a;
     const bool slantedA = isSlanted(a.edge), slantedB = isSlanted(b.edge);
-    if (slantedB && isHeld(b.part) && !isHeld(a.part)) return &b;
+    if (slantedB && isFixedOrHeld(b.part) && !isFixedOrHeld(a.part)) return &b;
     return slantedA ? &a : (slantedB ? &b : nullptr);
   }
 
@@ -378,7 +374,7 @@ class passage_finder_t {
 
     double offset = half_ + guide.spacing, otherOffset = half_ + other.spacing;
     const double spare = separation - offset - otherOffset;
-    if (isHeld(guide.part) && isHeld(other.part) && spare < 0) return std::nullopt;
+    if (isFixedOrHeld(guide.part) && isFixedOrHeld(other.part) && spare < 0) return std::nullopt;
     if (spare < offset + otherOffset - guide.spacing) {  // a narrow gap: through its middle
       offset += spare / 2;
       otherOffset += spare / 2;
@@ -401,7 +397,7 @@ class passage_finder_t {
         }
 
     // The guide itself may give way.
-    if (!options_.errors || isHeld(guide.part)) return std::nullopt;
+    if (!options_.errors || isFixedOrHeld(guide.part)) return std::nullopt;
     return passage({g.ur, g.ur}, {g.ll, g.ll}, guide.part.item, false);
   }
 

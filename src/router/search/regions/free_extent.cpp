@@ -3,6 +3,7 @@
 #include "design/design.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/expansion.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 
 namespace kavit {

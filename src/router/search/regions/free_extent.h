@@ -5,7 +5,7 @@
 #include <type_traits>
 
 #include "design/items/item.h"
-#include "router/search/regions/rectangles.h"
+#include "geometry/coordinate.h"
 
 namespace kavit {
 

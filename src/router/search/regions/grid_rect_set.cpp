@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "geometry/coordinate.h"
+#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

@@ -7,8 +7,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "geometry/coordinate.h"
 #include "geometry/types.h"
-#include "router/search/regions/rectangles.h"
 
 namespace kavit {
 

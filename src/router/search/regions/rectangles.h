@@ -1,5 +1,5 @@
-// Rectangles as the search uses them: whether a track fits through, which part lies nearest to another box,
-// and the sides by number. Everything here is asked for every node.
+// Rectangles as the search uses them: the sides by number, and whether a track fits through. Everything here is
+// asked for every node.
 #pragma once
 
 #include "design/items/item.h"
@@ -37,46 +37,6 @@ constexpr coord_t sideOf(const box_t& box, int side) {
 constexpr box_t withSide(const box_t& box, int side, coord_t at) {
   return {{side == 0 ? at : box.ll.x, side == 1 ? at : box.ll.y},
           {side == 2 ? at : box.ur.x, side == 3 ? at : box.ur.y}};
-}
-
-// --- Boxes ---
-
-constexpr bool isEmptyBox(const box_t& box) {
-  return box.ll.x > box.ur.x || box.ll.y > box.ur.y;
-}
-constexpr box_t grownBox(const box_t& box, coord_t by) {
-  return {{box.ll.x - by, box.ll.y - by}, {box.ur.x + by, box.ur.y + by}};
-}
-constexpr box_t boxAround(point_t p, coord_t half) {
-  return {{p.x - half, p.y - half}, {p.x + half, p.y + half}};
-}
-// Empty when they are apart.
-constexpr box_t boxOverlap(const box_t& a, const box_t& b) {
-  return {{std::max(a.ll.x, b.ll.x), std::max(a.ll.y, b.ll.y)},
-          {std::min(a.ur.x, b.ur.x), std::min(a.ur.y, b.ur.y)}};
-}
-// Touching does not count.
-constexpr bool boxesOverlapStrictly(const box_t& a, const box_t& b) {
-  return a.ll.x < b.ur.x && b.ll.x < a.ur.x && a.ll.y < b.ur.y && b.ll.y < a.ur.y;
-}
-constexpr bool boxContains(const box_t& outer, const box_t& inner) {
-  return outer.ll.x <= inner.ll.x && outer.ll.y <= inner.ll.y && inner.ur.x <= outer.ur.x &&
-         inner.ur.y <= outer.ur.y;
-}
-constexpr point_t clampedPoint(point_t p, const box_t& box) {
-  return {std::max(box.ll.x, std::min(p.x, box.ur.x)), std::max(box.ll.y, std::min(p.y, box.ur.y))};
-}
-// For each axis what both share, or else the end of `box` that lies nearest to the other one.
-constexpr box_t clampBoxInto(const box_t& box, const box_t& other) {
-  return {clampedPoint(other.ll, box), clampedPoint(other.ur, box)};
-}
-inline box_t snapRectOutward(const box_t& box, coord_t grid) {
-  return {{gridBelow(box.ll.x, grid), gridBelow(box.ll.y, grid)},
-          {gridAbove(box.ur.x, grid), gridAbove(box.ur.y, grid)}};
-}
-inline box_t snapRectToInside(const box_t& box, coord_t grid) {
-  return {{gridAbove(box.ll.x, grid), gridAbove(box.ll.y, grid)},
-          {gridBelow(box.ur.x, grid), gridBelow(box.ur.y, grid)}};
 }
 
 // --- Tracks through rectangles ---

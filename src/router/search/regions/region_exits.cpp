@@ -6,6 +6,8 @@
 #include "checks/clearance_check.h"
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/entry_costs.h"
 #include "router/search/expansion.h"

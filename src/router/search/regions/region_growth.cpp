@@ -9,6 +9,7 @@
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/free_rect_set.h"
+#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/vias/via_types.h"
 

@@ -4,6 +4,7 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/corner_passage.h"

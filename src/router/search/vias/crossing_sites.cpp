@@ -6,9 +6,9 @@
 
 #include "design/design.h"
 #include "design/items/item_geometry.h"
+#include "geometry/coordinate.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/regions/free_rect_set.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/vias/via_sites.h"
 #include "runtime/scoped_value.h"

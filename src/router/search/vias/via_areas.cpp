@@ -4,6 +4,7 @@
 
 #include "design/design.h"
 #include "geometry/coordinate.h"
+#include "geometry/grid.h"
 #include "router/search/expansion.h"
 #include "router/search/node_store.h"
 #include "router/search/regions/rectangles.h"

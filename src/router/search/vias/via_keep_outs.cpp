@@ -6,7 +6,6 @@
 #include "design/design.h"
 #include "geometry/coordinate.h"
 #include "router/search/node_store.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/vias/outline_keep_outs.h"
 

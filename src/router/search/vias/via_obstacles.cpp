@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "design/design.h"
+#include "geometry/coordinate.h"
 #include "router/search/crossing_prices.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "router/search/search_node.h"
 #include "router/search/vias/via_areas.h"

@@ -5,6 +5,7 @@
 #include "design/design.h"
 #include "design/items/item_geometry.h"
 #include "design/records/pad_shapes.h"
+#include "geometry/coordinate.h"
 #include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
 #include "router/search/entry_costs.h"

@@ -6,7 +6,6 @@
 #include "design/records/via_spans.h"
 #include "geometry/coordinate.h"
 #include "router/search/move_costs.h"
-#include "router/search/regions/rectangles.h"
 #include "router/search/search.h"
 #include "runtime/program/log.h"
 
