@@ -43,18 +43,13 @@ std::string targetOfSave(const session_t& session, const std::string& name) {
   return (name.empty() ? session.parameters.job : name) + ".rif";
 }
 
-// The design that this sitting has routed them from.
-file_state_t sourceOfResults(const session_t& session) {
-  return session.ownFiles.sourceOf(fileState(session.parameters.job + ".oif"));
-}
-
 void saveCopy(session_t& session, const std::string& design, const std::string& name) {
   const std::string report = session.parameters.job + ".rep", copy = name + ".rep";
-  if (!keepOldInStrategy(session, name + ".rif") || !copyOrTell(session, design, name + ".rif") ||
-      !keepOldInStrategy(session, copy))
+  if (!keepOld(session, name + ".rif") || !copyOrTell(session, design, name + ".rif", session.ownFiles) ||
+      !keepOld(session, copy))
     return;
   if (fileExists(report))
-    copyOrTell(session, report, copy);
+    copyOrTell(session, report, copy, session.ownFiles);
   else
     portUnlink(copy);       // it belonged to what was replaced
   session.openJobReport();  // which may have been the copy
@@ -143,7 +138,7 @@ void discardResults(session_t& session, const std::string&) {
   const std::string results = session.parameters.job + ".oif";
   if (fileExists(results) && !designVersionOf(results))
     session.writeReportLine(results + " stays: it holds changes that an editor has rescued.");
-  else if (hasResults(session.parameters.job) && portUnlink(results) != 0)
+  else if (hasResults(session.parameters.job) && keepOld(session, results) && portUnlink(results) != 0)
     session.reportNoPermission(results);
 }
 
@@ -151,10 +146,7 @@ bool checkSave(session_t& session, std::string& name) {
   if (!session.requireJob() || !(name.empty() || checkJobName(session, name))) return false;
   const std::string design = session.parameters.job + ".rif", target = targetOfSave(session, name);
   if (target != design) return session.confirmOverwrite(target);
-  if (!hasResults(session.parameters.job)) return true;  // nothing will be replaced
-  const bool staysAsOld = isToBeKept(session, design, sourceOfResults(session));
-  return session.confirmOverwrite(
-      design, true, staysAsOld ? "The earlier " + design + " will be in " + design + ".old.\r\n" : "");
+  return !hasResults(session.parameters.job) || session.confirmOverwrite(design, true);
 }
 
 void saveJob(session_t& session, const std::string& name) {
@@ -168,12 +160,9 @@ void saveJob(session_t& session, const std::string& name) {
       session.writeReportLine("Earlier ones are in " + earlier + ".");
     return;
   }
-  const file_state_t source = sourceOfResults(session);
-  const bool isHeir = leavesHeir(session, design, source);
-  if (!keepOld(session, design, source)) return;
+  if (!keepOld(session, design)) return;
   const std::vector<std::string> leftChanges = findLeftChanges(design);
   if (portRename(results, design) != 0) return session.reportNoPermission(design, errno);
-  if (isHeir) session.ownFiles.add(design, {}, true);
   keepNewerThanDesign(leftChanges);
 }
 
@@ -192,9 +181,9 @@ void generateJob(session_t& session, const std::string& names) {
   const std::string source = words[0], design = words.back() + ".rif";
   layout::layout_t read;
   if (session.requireFile(source) && session.confirmOverwrite(design) &&
-      readLayoutOrTell(session, source, read) && keepOldInStrategy(session, design) &&
+      readLayoutOrTell(session, source, read) && keepOld(session, design) &&
       succeeds(session, "Could not generate RIF", [&] { layout::writeJob(read, design, source); })) {
-    session.ownFiles.add(design);
+    session.ownFiles.push_back(fileState(design));
     session.openJobReport();  // the job may have been chosen before there was one here
   }
 }
@@ -230,14 +219,14 @@ void rebuildLayout(session_t& session, const std::string& names) {
                           session.front.askYesNo("Parts that stand or are fixed otherwise in " + design +
                                                      ": " + moved + ".\r\nPlace them as there ?",
                                                  false);
-  if (!session.confirmOverwrite(rebuilt) || !keepOldInStrategy(session, rebuilt) ||
+  if (!session.confirmOverwrite(rebuilt) || !keepOld(session, rebuilt) ||
       !succeeds(session, "Failed to convert to PCB", [&] {
         layout::mergeJob(read, std::move(routed), movesParts);
         layout::writeLayout(read, rebuilt, source);
       }))
     return;
 
-  session.ownFiles.add(rebuilt);
+  session.ownFiles.push_back(fileState(rebuilt));
   if (movesParts && !moved.empty()) session.writeReportLine("Placed as in " + design + ": " + moved + ".");
   if (resultsAreNewer(job))
     session.writeReportLine("Without the results in " + job + ".oif: save them first.");
@@ -256,6 +245,7 @@ void runSystemCommand(session_t& session, const std::string& command) {
   if (command.empty()) ::setenv("PROMPT", "Bramlin $p$g", 1);
   constexpr int NOT_ALLOWED = 126, NOT_FOUND = 127;  // are what the shell says
   const int status = std::system(command.empty() ? "exec \"${SHELL:-sh}\"" : command.c_str());
+  if (status != 0) session.ownFiles.clear();  // it may have been to copy some
   const int told = command.empty() ? 0 : WEXITSTATUS(status);
   const int reason = status == -1 ? errno : told == NOT_ALLOWED ? EACCES : told == NOT_FOUND ? ENOENT : 0;
   session.openJobReport();

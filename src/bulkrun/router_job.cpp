@@ -6,11 +6,13 @@
 #include <filesystem>
 #include <thread>
 
+#include "bulkrun/old_files.h"
 #include "design/job/job_files.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
 #include "runtime/files/file_rights.h"
 #include "runtime/files/files.h"
+#include "runtime/scoped_value.h"
 #include "runtime/system/environment.h"
 
 namespace kavit::bulkrun {
@@ -43,6 +45,7 @@ bool canTakeResults(const std::string& job) {
 
 void runRouterOperation(session_t& session, router_op_t operation) {
   using enum router_op_t;
+  const scoped_value_t routing(session.isRouting, true);
   const std::string design = session.parameters.job + ".rif";
   if (!fileExists(design)) return void(session.showError("Cannot find file " + design));
   session.front.showParameters(session.parameters,
@@ -90,7 +93,6 @@ void router_job_t::run(const std::string& controlFile) {
     // It is as it was, and the router reads old versions too.
   }
 
-  inputState_ = fileState(input_);
   createRouterProcess(controlFile);
   if (router_) {
     session_.front.showRoutingProgress(*this);
@@ -166,7 +168,7 @@ void router_job_t::stopRouter() {
 bool router_job_t::putOthersAside() {
   const std::string target = job_ + ".oif";
   if (!fileExists(target)) return true;
-  if (hasResults(job_)) return keepOld(session_, target, inputState_);
+  if (hasResults(job_)) return keepOld(session_, target);
   const std::string aside = freeNameBeside(target, "changes");
   // A folder may forbid to move a colleague's file that can be written.
   if (portRename(target, aside) != 0 && portCopyFile(target, aside) != 0) return false;
@@ -177,14 +179,12 @@ bool router_job_t::putOthersAside() {
 // Results that cannot take their place stay where they are.
 bool router_job_t::keepResults() {
   const std::string target = job_ + ".oif";
-  const bool isHeir = leavesHeir(session_, target, inputState_);
   if (!canTakeResults(job_) || !putOthersAside() || !results_.moveTo(target, job_ + ".rif")) {
     results_.keep();
     return false;
   }
   markResultsNewer(job_);
-  session_.ownFiles.add(target, input_ == target ? session_.ownFiles.sourceOf(inputState_) : inputState_,
-                        isHeir);
+  session_.ownFiles.push_back(fileState(target));
   return true;
 }
 

@@ -44,7 +44,6 @@ class router_job_t {
   session_t& session_;
   const std::string job_, input_;  // a full disk clears the session's job in mid-run
   temporary_file_t results_, status_;
-  file_state_t inputState_;  // when the router started
   result_tables_t tables_;
   std::optional<child_process_t> router_;
   int countdown_;

@@ -75,7 +75,7 @@ void session_t::clearJob() {
 bool session_t::show(message_kind_t kind, const std::string& text) {
   const bool unattended = state == interaction_t::strategy;
   strategyHasErrors_ |= unattended;
-  if (unattended) ownFiles.noteFailedLine();
+  if (kind == message_kind_t::error && !isRouting) ownFiles.clear();
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;
   std::erase(plain, '\r');
@@ -116,9 +116,9 @@ bool session_t::confirmLowDiskSpace(const std::string& file, uintmax_t bytes) {
   return true;
 }
 
-bool session_t::confirmOverwrite(const std::string& file, bool returnMeansYes, const std::string& note) {
+bool session_t::confirmOverwrite(const std::string& file, bool returnMeansYes) {
   return state != interaction_t::interactive || !fileExists(file) ||
-         front.askYesNo(note + "Overwrite " + file + " ?", returnMeansYes);
+         front.askYesNo("Overwrite " + file + " ?", returnMeansYes);
 }
 
 bool session_t::resolveFileName(std::string& name, const file_filter_t& filter, bool mayHaveBlanks) {

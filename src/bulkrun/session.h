@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "bulkrun/front.h"
-#include "bulkrun/old_files.h"
 #include "bulkrun/parameters.h"
 #include "runtime/files/files.h"
 
@@ -44,7 +44,7 @@ class session_t {
   bool requireJob();
   bool hasDiskRoom(const std::string& file, const std::string& purpose);
   bool confirmLowDiskSpace(const std::string& file, uintmax_t bytes);
-  bool confirmOverwrite(const std::string& file, bool returnMeansYes = false, const std::string& note = {});
+  bool confirmOverwrite(const std::string& file, bool returnMeansYes = false);
   // Turns a typed name into one of this system, and "*" into the one that the user chooses. Blanks part the
   // words of most commands.
   bool resolveFileName(std::string& name, const file_filter_t& filter, bool mayHaveBlanks = false);
@@ -60,7 +60,8 @@ class session_t {
   std::string command, echo;  // of the line that is being executed: as it came, and normalised
   bool inCommand = false;     // its check is over
 
-  std::string costFile;  // for the next start of the router
+  std::string costFile;    // for the next start of the router
+  bool isRouting = false;  // what a router job reports is no failed line
   bool routingCancelled = false;
   int refreshPeriod = 5;  // seconds
 
@@ -71,7 +72,8 @@ class session_t {
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return state == interaction_t::strategy && strategyHasErrors_; }
 
-  own_files_t ownFiles;
+  // What this sitting has written since a line last failed, and its copies of what it has replaced.
+  std::vector<file_state_t> ownFiles, oldFiles;
 
  private:
   bool show(message_kind_t kind, const std::string& text);

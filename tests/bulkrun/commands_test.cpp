@@ -198,16 +198,14 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   EXPECT_TRUE(holds(folder.read("routed.pcb"), ".rou\n\"GND\""));
   EXPECT_EQ(folder.fileCount(), 7)
       << "programs, strategy, two layouts and an old one, the job and its report";
-  const std::string job = folder.read("greenhouse.rif");
   for (const char* name : {"other.rif", "other.rep"}) folder.write(name, "somebody's");
-  folder.write("again.rtr", "rebuild greenhouse greenhouse routed\nsave other\ngenerate greenhouse\n");
+  folder.write("again.rtr", "rebuild greenhouse greenhouse routed\nsave other\n");
   changeLayout("\"RESISTOR\" \"CHIP_0603\"", "\"RESISTOR\" \"CHIP_1206\"");
   run({"run again"});
   EXPECT_TRUE(holds(takeReport(), "Not all routing fits routed.pcb"));
   run({"run again"});
   for (const char* name : {"routed.pcb.old", "other.rif.old", "other.rep.old"})
     EXPECT_EQ(folder.read(name), "somebody's") << "not what the first run wrote";
-  EXPECT_EQ(folder.read("greenhouse.rif.old"), job);
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
@@ -247,13 +245,6 @@ TEST_F(Commands, AStrategyRoutesEveryBoardThatItNamesRightly) {
             ".rif 6 design+.rif 6 design.rif 6 design+")
       << "what is chosen during the pause counts";
   EXPECT_EQ(question, "");
-
-  // What was there before a line failed may be better than what comes of the next ones.
-  folder.write("s.rtr", "job a\nsingle\nnets N$1\nunroute\nmitre\nsave\n");
-  folder.write("a.oif.old", "of last week");
-  run({"run s"});
-  EXPECT_EQ(folder.read("a.rif.old") + folder.read("a.oif.old") + folder.read("a.rif"),
-            ".rif 6 design.rif 6 design++.rif 6 design++++");
 }
 
 TEST_F(Commands, AfterAFailedCdOnlyDosWaitsForAnother) {
@@ -315,30 +306,27 @@ TEST_F(Commands, FilesStayWithThoseWhoMayUseThem) {
   for (const char* name : {"a.rif", "b.rif", "a.rep"}) EXPECT_EQ(modeOf(name), 0600u) << name;
 }
 
-TEST_F(Commands, SavingKeepsADesignThatTheResultsWereNotRoutedFrom) {
-  folder.write("a.rif", ".rif 6 design");
-  folder.replaceRouter("cp $3 $4; echo .rif 6 theirs > $3");
-  folder.write("s.rtr", "job a\nsingle\nsave\n");
-  run({"run s"});
-  EXPECT_TRUE(holds(takeReport(), "The earlier a.rif is in a.rif.old."));
-  EXPECT_EQ(folder.read("a.rif") + folder.read("a.rif.old"), ".rif 6 design.rif 6 theirs\n");
+TEST_F(Commands, WhatWasThereWhenALineFailedStays) {
+  folder.replaceRouter("{ cat $3; printf +; } > $4; echo '.err \"No_such_nets\"' > $5");
+  const std::string lines = "single\nsave\nsingle\n", next = "\ndiscard\nunroute\nsave\nmitre\nsave\n";
+  for (const std::string line : {"effort 5", "nets N$1", "cd missing", "save missing/a", "dos exit 1"}) {
+    const std::string job = line.substr(0, 1), design = job + ".rif";
+    folder.write(design, ".rif 6 mine");
+    folder.write(design + ".old", "of last week");
+    folder.write("s.rtr", "job " + job + "\n" + lines + line + next);
+    run({"run s"});
+    const bool failed = line != "effort 5";
+    EXPECT_EQ(folder.read(design + ".old"), ".rif 6 mine") << line;
+    EXPECT_EQ(folder.read(design + ".old2"), failed ? ".rif 6 mine+" : "(none)") << line;
+    EXPECT_EQ(folder.read(job + ".oif.old"), failed ? ".rif 6 mine++" : "(none)") << line;
+    EXPECT_EQ(folder.read(design + ".old3"), "(none)") << line;
+  }
 
-  // Of another sitting, with the dates of a plain copy.
-  folder.write("a.oif", ".rif 6 results");
-  folder.write("a.rif", ".rif 6 mine");
-  run({"save b", "save"});
-  EXPECT_EQ(question, "The earlier a.rif will be in a.rif.old.\r\nOverwrite a.rif ?");
-  EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 results.rif 6 results");
-  EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 mine");
-
-  folder.replaceRouter("{ cat $3; printf +; } > $4");
-  run({"single", "mitre", "save"});
-  EXPECT_EQ(question, "Overwrite a.rif ?");
-
-  // The user's design lives on in the results alone.
-  folder.write("s.rtr", "generate greenhouse a\n");
-  run({"run s"});
-  EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 results++");
+  // What somebody has changed or put back is not the sitting's own.
+  run({"generate greenhouse a", "job a", "single"});
+  folder.write("a.rif", ".rif 6 theirs");
+  run({"save", "dos mv a.rif.old a.rif", "single", "save"});
+  EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 theirs");
 }
 
 TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {
