@@ -170,8 +170,7 @@ bool router_job_t::putOthersAside() {
   if (!fileExists(target)) return true;
   if (hasResults(job_)) return keepOld(session_, target);
   const std::string aside = freeNameBeside(target, "changes");
-  // A folder may forbid to move a colleague's file that can be written.
-  if (portRename(target, aside) != 0 && portCopyFile(target, aside) != 0) return false;
+  if (portRename(target, aside, target) != 0) return false;
   session_.writeReportLine("The changes that were in " + target + " are in " + aside);
   return true;
 }

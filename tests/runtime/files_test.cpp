@@ -202,6 +202,22 @@ TEST(ReplacedFile, IsForThoseWhoMayUseTheFileThatItBelongsTo) {
   EXPECT_EQ(scratch.read("settings") + scratch.read("results"), "new(none)");
 }
 
+TEST(Files, WhatCannotBeMovedIntoItsPlaceIsCopied) {
+  for (const auto& [folder, left] : {std::pair{0777u, "(none)"}, {01777u, "new"}}) {
+    const scratch_directory_t scratch;
+    const std::string results = scratch.file("results"), board = scratch.file("board");
+    scratch.write("results", "new");
+    scratch.write("board", "old");
+    ::chmod(scratch.file("").c_str(), folder);
+    ::chmod(results.c_str(), 0444);
+    ::chmod(board.c_str(), 0666);
+    const ordinary_user_t user;
+    EXPECT_EQ(portRename(results, board), 0);
+    EXPECT_EQ(scratch.read("board"), "new");
+    if (::getuid() == 0) EXPECT_EQ(scratch.read("results"), left) << "only its owner may take it away";
+  }
+}
+
 TEST(Files, TheCurrentDirectoryIsNamedWithoutTheAutomounter) {
   const scratch_directory_t scratch;
   const std::string before = std::filesystem::current_path();

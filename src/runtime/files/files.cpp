@@ -142,14 +142,17 @@ int portRename(const std::string& from, const std::string& to, const std::string
   const bool isOnDevice = ::lstat(from.c_str(), &source) == 0 && S_ISREG(source.st_mode) &&
                           portStat(directoryName(withoutLinks(to)), folder) == 0 &&
                           source.st_dev == folder.st_dev;
-  if (!isOnDevice || (portStat(to, target) == 0 && !S_ISREG(target.st_mode)))
-    return copyFile(from, to, model, false) == 0 ? portUnlink(from) : -1;
   try {
-    replaced_file_t(replaced_file_t::ready_file_t{from}, to, model).commit();
-    return 0;
+    if (isOnDevice && (portStat(to, target) != 0 || S_ISREG(target.st_mode))) {
+      replaced_file_t(replaced_file_t::ready_file_t{from}, to, model).commit();
+      return 0;
+    }
   } catch (const failure_t&) {
-    return -1;
+    // A colleague's file may be there to be read alone.
   }
+  if (copyFile(from, to, model, false) != 0) return -1;
+  portUnlink(from);
+  return 0;
 }
 
 int portCopyFile(const std::string& from, const std::string& to) {

@@ -23,7 +23,7 @@ int portUnlink(const std::string& path);
 int portOpen(const std::string& path, int flags, mode_t mode = 0666);
 std::FILE* portFopen(const std::string& path, const char* mode);
 // Replaces the target in one step, across devices too. The target keeps its rights; a new one takes those of
-// `model`, if there is one. A failure leaves both files as they were.
+// `model`, if there is one. A failure leaves both files as they were. What can only be copied may stay.
 int portRename(const std::string& from, const std::string& to, const std::string& model = {});
 // 0 done, -1 the source cannot be opened, -2 the target cannot be created, -3 writing failed, -4 reading
 // failed. The target takes the source's mode.
