@@ -117,8 +117,11 @@ bool session_t::confirmLowDiskSpace(const std::string& file, uintmax_t bytes) {
 }
 
 bool session_t::confirmOverwrite(const std::string& file, bool returnMeansYes) {
-  return state != interaction_t::interactive || !fileExists(file) ||
-         front.askYesNo("Overwrite " + file + " ?", returnMeansYes);
+  if (state != interaction_t::interactive || !fileExists(file) ||
+      front.askYesNo("Overwrite " + file + " ?", returnMeansYes))
+    return true;
+  if (inCommand) writeReportLine(file + " stays as it was.");
+  return false;
 }
 
 bool session_t::resolveFileName(std::string& name, const file_filter_t& filter, bool mayHaveBlanks) {

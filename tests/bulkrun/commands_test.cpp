@@ -339,6 +339,9 @@ TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {
   run({"rebuild greenhouse greenhouse new"});
   EXPECT_TRUE(holds(question, ": U3.")) << question;
   EXPECT_TRUE(holds(folder.read("new.pcb"), layoutsPlace));
+  takeReport();
+  run({"rebuild greenhouse greenhouse new"});
+  EXPECT_EQ(takeReport(), "rebuild greenhouse.pcb greenhouse new.pcb\nnew.pcb stays as it was.\n");
   run({"run back"});
   EXPECT_TRUE(holds(takeReport(), "Placed as in greenhouse.rif: U3."));
   EXPECT_FALSE(holds(folder.read("greenhouse.pcb"), layoutsPlace));
