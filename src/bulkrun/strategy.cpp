@@ -75,8 +75,8 @@ void runStrategy(session_t& session, const std::string& name) {
   if (!session.strategy) return;
   if (session.nextLine == 0) session.isInWrongDirectory = false;
   session.state = interaction_t::strategy;
-  while (session.state == interaction_t::strategy && !session.quit) {
-    if (session.nextLine >= session.strategy->size()) return endStrategy(session);
+  while (session.state == interaction_t::strategy) {
+    if (session.quit || session.nextLine >= session.strategy->size()) return endStrategy(session);
     session.front.selectViewLine(session.nextLine);
     session.routingCancelled = false;
     executeCommand(session, std::string((*session.strategy)[session.nextLine++]));

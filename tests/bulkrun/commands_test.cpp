@@ -373,14 +373,14 @@ TEST_F(Commands, AStrangersFileInAFolderForAllIsNoResultAndNoStrategy) {
 TEST_F(Commands, AStrategyLeavesALineForEachBoard) {
   folder.write("a.rif", ".rif 6 design");
   folder.write("a.oif.old", ".rif 6 results");
-  folder.write("night.rtr", "effort 5\njob missing\njob a\nsave\n");
+  folder.write("night.rtr", "effort 5\njob missing\njob a\nsave\nquit\neffort 6\n");
   std::filesystem::create_directory("a.rep");  // no file can be opened there
   run({"run night"});
   EXPECT_EQ(folder.read("night.rep"),
             "effort 5\n**** ERROR: job missing\n    File 'missing.rif'\n    does not exist.\n"
             "**** ERROR: job a\n    No permission to change file\n    'a.rep'.\n    Is a directory\njob "
             "a\nsave \nThere are no results to save.\nEarlier ones are in a.oif.old.\n"
-            "The strategy is over, with errors: look for **** ERROR.\n");
+            "quit \nThe strategy is over, with errors: look for **** ERROR.\n");
 }
 
 TEST_F(Commands, StartUpRunsNothingThatOthersMayHavePutThere) {
