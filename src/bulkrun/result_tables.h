@@ -17,6 +17,7 @@ class result_tables_t {
 
   // Prints what is new. Once the router has ended, also the totals and its errors.
   void refreshRoutingResults(bool routerHasEnded);
+  bool endWithSmoothing() const { return operation_ == router_op_t::smooth && table_.hasHeader; }
 
  private:
   void printResultsProgress(const rcf_status_t& status);

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "bulkrun/old_files.h"
+#include "bulkrun/routing_flaws.h"
 #include "design/job/job_files.h"
 #include "layout/layout.h"
 #include "runtime/failures/failure.h"
@@ -97,6 +98,7 @@ void router_job_t::run(const std::string& controlFile) {
   if (router_) {
     session_.front.showRoutingProgress(*this);
     tables_.refreshRoutingResults(true);
+    if (tables_.endWithSmoothing()) tellOpenConnections(controlFile);
   }
   collectRouterResults();
   session_.writeReportLine("");
@@ -163,6 +165,16 @@ void router_job_t::stopRouter() {
 }
 
 // --- Afterwards ---
+
+// The table of smoothing counts them as routed.
+void router_job_t::tellOpenConnections(const std::string& controlFile) {
+  try {
+    if (const int open = openConnections(results_.name(), controlFile); open > 0)
+      session_.writeReportLine("Open connections: " + std::to_string(open));
+  } catch (const failure_t&) {
+    // That there are no results is told next.
+  }
+}
 
 // Earlier results, and changes that the editor has saved under that name, which it still finds.
 bool router_job_t::putOthersAside() {

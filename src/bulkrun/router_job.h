@@ -37,6 +37,7 @@ class router_job_t {
  private:
   void createRouterProcess(const std::string& controlFile);
   void stopRouter();
+  void tellOpenConnections(const std::string& controlFile);
   bool putOthersAside();
   bool keepResults();
   void collectRouterResults();

@@ -188,6 +188,14 @@ no
   EXPECT_EQ(boxes, "Report translation error: 2");
 }
 
+TEST_F(Commands, ALineBelowTheTableOfSmoothingCountsWhatStaysOpen) {
+  folder.replaceRouter("cp $3 $4; echo .sm_str 1 1 109 .sm_end 1 0 0 0 1 > $5");
+  run({"generate greenhouse", "job greenhouse", "smooth"});
+  EXPECT_TRUE(holds(takeReport(), "Total time  :     0:00:00\nOpen connections: 109\n"));
+  run({"nets RESET", "smooth"});
+  EXPECT_TRUE(holds(takeReport(), "\nOpen connections: 4\n"));
+}
+
 TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   folder.write("routed.pcb", "somebody's");
   run({"run greenhouse"});
