@@ -162,7 +162,9 @@ void saveJob(session_t& session, const std::string& name) {
   }
   if (!keepOld(session, design)) return;
   const std::vector<std::string> leftChanges = findLeftChanges(design);
+  const bool isOwn = isOneOf(session.ownFiles, results);
   if (portRename(results, design) != 0) return session.reportNoPermission(design, errno);
+  if (isOwn) session.ownFiles.push_back(fileState(design));  // which may be a copy
   keepNewerThanDesign(leftChanges);
 }
 

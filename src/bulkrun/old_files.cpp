@@ -6,10 +6,11 @@
 
 namespace kavit::bulkrun {
 
+bool isOneOf(const std::vector<file_state_t>& files, const std::string& name) {
+  return std::ranges::count(files, fileState(name)) > 0;
+}
+
 bool keepOld(session_t& session, const std::string& file) {
-  const auto isOneOf = [](const std::vector<file_state_t>& files, const std::string& name) {
-    return std::ranges::count(files, fileState(name)) > 0;
-  };
   if (!fileExists(file) || isOneOf(session.ownFiles, file)) return true;
   std::string old = file + ".old";
   for (int number = 2; isOneOf(session.oldFiles, old); ++number) old = file + ".old" + std::to_string(number);

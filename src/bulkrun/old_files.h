@@ -8,6 +8,8 @@
 
 namespace kavit::bulkrun {
 
+bool isOneOf(const std::vector<file_state_t>& files, const std::string& name);
+
 // Both are false, after a message, when they fail.
 // For a file that is about to go. What this sitting has written since a line last failed need not stay.
 bool keepOld(session_t& session, const std::string& file);
