@@ -871,15 +871,16 @@ TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {
   EXPECT_EQ(user.hint(), "Click selects, drag moves");
 }
 
-TEST(Sitting, WhatIsParkedBesideTheBoardIsInReachOfTheView) {
-  sitting_t user;
-  user.design().options.moveComponents = true;
-  const auto width = [&] { return user.editor.view->viewBox().ur.x - user.editor.view->viewBox().ll.x; };
-  const coord_t before = width();
-  user.play(drag(10, 10, -30, 10));
-  EXPECT_EQ(width(), before);
-  user.play(menu("HIDMENU_FITWIN"));
-  EXPECT_TRUE(pointInBox({-30 * MM, 10 * MM}, user.editor.view->viewBox()));
+TEST(Sitting, WhatIsParkedBesideTheBoardStaysUnderThePointerAndInReachOfTheView) {
+  for (const point_t place : {point_t{-30, 10}, {10, -4}, {70, 10}}) {
+    sitting_t user;
+    user.design().options.moveComponents = true;
+    const box_t before = user.editor.view->viewBox();
+    user.play(drag(10, 10, place.x, place.y));
+    EXPECT_EQ(user.editor.view->viewBox(), before) << place.x << " " << place.y;
+    user.play(menu("HIDMENU_FITWIN"));
+    EXPECT_TRUE(pointInBox({place.x * MM, place.y * MM}, user.editor.view->viewBox()));
+  }
 }
 
 TEST(Sitting, TheMarksOfARoutingAreaGoWithIt) {

@@ -236,28 +236,28 @@ void design_view_t::showFirstView(const box_t& designWindowBox) {
   const box_t first = options.windowFrom == options.windowTo
                           ? designWindowBox
                           : boxOfTwoPoints(options.windowFrom, options.windowTo);
+  designWindowBox_ = designWindowBox;
   setWorldArea(designWindowBox);
   keptView_ = box_t{};
   setViewRect(first);
 }
 
 void design_view_t::setWorldArea(const box_t& area) {
-  designWindowBox_ = area;
   UIFsetWorldArea(GRAPHICS_WINDOW, rectOf(area));
   selectGraphicsView();
   dspDisplayList(true);
   dspLLDWin(area.ll, area.ur);
-  CEDrequestWorldView(editor_, rectOf(area));
+  CEDrequestWorldView(editor_, rectOf(designWindowBox_));
 }
 
-// To what it would be if the design were opened again.
+// To what it would be if the design were opened again. It takes in the view, which stays where it is.
 void design_view_t::growWorldArea() {
-  box_t area = objectClipBox(editor_, "DESN").value_or(designWindowBox_);
-  extendBoxByBox(designWindowBox_, area);
-  if (area == designWindowBox_) return;
-  const box_t view = viewBox();
+  const box_t before = designWindowBox_;
+  extendBoxByBox(objectClipBox(editor_, "DESN").value_or(before), designWindowBox_);
+  if (designWindowBox_ == before) return;
+  box_t area = designWindowBox_;
+  extendBoxByBox(viewBox(), area);
   setWorldArea(area);
-  moveView(view);  // the framework fits it into the new area
 }
 
 void design_view_t::setViewRect(const box_t& box) {
