@@ -6,7 +6,6 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/net_walk.h"
-#include "design/editing/tidy_junctions.h"
 #include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
@@ -143,7 +142,6 @@ bool manual_route_t::startManRtp(point_t point, bool keepSelection) {
 }
 
 void manual_route_t::tidyUp() {
-  if (item_t* start = tail_.start()) tidyJunction(design_, *start, true);
   highlightNetItems(design_, *net(), false);
   guide_.reset();
   clearances_.clear();

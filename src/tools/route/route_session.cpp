@@ -6,6 +6,7 @@
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
+#include "design/editing/tidy_junctions.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
@@ -133,6 +134,13 @@ void route_session_t::leave() {
   takeUpTail();
   pushed_.reset();
   allPushed_.reset();
+  if (item_t* start = tail_.start()) {
+    // Nobody could see a track that ends there.
+    const auto isOwnPad = [end = referencePoint(*start)](const item_t& from) {
+      return isPadKind(from.kind) && pointItemDistance(end, from) <= 0;
+    };
+    if (!tail_.returnTo(isOwnPad)) tidyJunction(design_, *start, true);
+  }
   tidyUp();
   // It is as near to the end of the route as it was to the pad.
   if (hasFixed_ && leadsToPlane(tail_.connection())) refreshNetConnections(design_, *net_);

@@ -39,8 +39,8 @@ class route_session_t : public tool_session_t {
   bool joinReached();
   // A route that only came back to a track it was joined to already can go on from there.
   bool resumeAt(point_t at);
-  // The last changes to the net. The tail is gone by then.
-  virtual void tidyUp() = 0;
+  // Takes away what the route shows besides the net.
+  virtual void tidyUp() {}
 
   router_t& router_;
   route_tail_t tail_{design_};

@@ -6,7 +6,6 @@
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
-#include "design/editing/tidy_junctions.h"
 #include "design/interaction/pick_item.h"
 #include "design/interaction/selection.h"
 #include "design/items/item_geometry.h"
@@ -156,10 +155,6 @@ bool semi_auto_route_t::settleAndJoin() {
 
 void semi_auto_route_t::endRtp() {
   if (!busy_) end();
-}
-
-void semi_auto_route_t::tidyUp() {
-  if (item_t* start = tail_.start()) tidyJunction(design_, *start, true);
 }
 
 }  // namespace kavit

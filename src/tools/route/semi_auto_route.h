@@ -27,7 +27,6 @@ class semi_auto_route_t final : public route_session_t {
   bool doingRtp() const { return busy_; }
 
  private:
-  void tidyUp() override;
   bool settleAndJoin();
   item_t& farItem() const;
   bool isOnOtherNet(point_t cursor) const;

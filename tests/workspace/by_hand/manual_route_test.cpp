@@ -276,6 +276,20 @@ TEST_F(ManualRoute, TellsWhereNoLegShowsOutsideItsPad) {
   EXPECT_EQ(route.obstacle(), "");
 }
 
+// Nobody could see it there.
+TEST_F(ManualRoute, ALegThatEndsInItsOwnPadGoesWithTheRoute) {
+  open(handJob() + PADS + padsOf("B", {{10600, 10000}}));
+  for (const point_t picked : {point_t{10000, 10000}, {12000, 10000}}) {  // the pad, or its connection
+    ASSERT_TRUE(route.startManRtp(picked, false));
+    EXPECT_FALSE(click({14000, 10000}));
+    EXPECT_NE(routingOf("A"), "");
+    route.end();
+    EXPECT_EQ(routingOf("A"), "");
+    EXPECT_FALSE(workspace.undoStore.canUndo());
+    expectTruePicture();
+  }
+}
+
 TEST_F(ManualRoute, NecksWhereTheWideTrackStopsAndFitsItsCorner) {
   open(handJob() + PADS + padsOf("B", {{15000, 10500}, {17300, 12000}}));
   options.widthType = width_type_t::unnecked;
