@@ -176,17 +176,27 @@ TEST_F(crosstalk_test_t, SpreadingStopsAtTheAllowanceAndKeepsOnlyThePairApart) {
   }
 }
 
-// The inducer lies between two victims.
-TEST_F(crosstalk_test_t, SpreadingMakesNoNetTooLoudForAnother) {
-  for (const auto& [allowance, moves] : {std::pair(50, false), {1000, true}}) {
-    openWith(victim + track("N2", {0, 5000}, {20000, 5000}) + track("QUIET", {0, 11000}, {20000, 11000}));
+TEST_F(crosstalk_test_t, SpreadingMovesAnInducerBetweenTwoVictimsAwayFromTheLouderOne) {
+  const struct {
+    const char* name;
+    coord_t other;  // where the second victim lies
+    int allowance;
+    coord_t level;  // of the inducer afterwards
+    size_t overLimit;
+  } cases[] = {
+      {"as loud as the first", 10000, 50, 5000, 2},
+      {"quieter", 11000, 50, 5100, 2},
+      {"quieter, and may be louder", 11000, 1000, 8100, 1},
+  };
+  for (const auto& [name, other, allowance, level, overLimit] : cases) {
+    openWith(victim + track("N2", {0, 5000}, {20000, 5000}) + track("QUIET", {0, other}, {20000, other}));
     net("QUIET").record->maxNoise = allowance;
     design.options.optimumTrackTrack = 0;
     EXPECT_EQ(resolveCrosstalk(workspace.push, selectedNets(design)), why_left_t::noOptimumSpacing);
     design.options.optimumTrackTrack = 10000;
     const left_over_t left = resolveCrosstalk(workspace.push, selectedNets(design));
-    EXPECT_EQ(left.count(why_left_t::overLimit), moves ? 1u : 2u);
-    EXPECT_EQ(levelOf("N2") > 5000, moves);
+    EXPECT_EQ(left.count(why_left_t::overLimit), overLimit) << name;
+    EXPECT_EQ(levelOf("N2"), level) << name;
   }
 }
 

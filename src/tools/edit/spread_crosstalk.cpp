@@ -105,8 +105,8 @@ class spreading_t : design_events_t {
     });
   }
 
-  // Takes the change back when it breaks a rule, or when a net gets noisier that is over its allowance then.
-  // False when nothing has changed.
+  // Takes the change back when it breaks a rule, or when it makes a net noisier that is over its allowance
+  // then and the noisiest of those around as well. False when nothing has changed.
   bool makesItQuieter(const std::function<void()>& change) {
     touched_.clear();
     placesBefore_.clear();
@@ -115,13 +115,16 @@ class spreading_t : design_events_t {
     change();
     if (touched_.empty()) return false;
     bool isTooLoud = false;
+    double before = 0, after = 0;  // of the noisiest
     std::map<const net_t*, double> noise;
     for (const net_t* net : touched_) {
       const xtalk_results_t results = check(*net);
       noise[net] = netCrosstalk(design_, results);
       isTooLoud |= noise[net] > noise_[net] && exceedsAllowance(design_, results);
+      before = std::max(before, noise_[net]);
+      after = std::max(after, noise[net]);
     }
-    if (isTooLoud || step.madeErrors() || !rules.areKept()) {
+    if ((isTooLoud && after > before) || step.madeErrors() || !rules.areKept()) {
       step.takeBack();
       leadToRestored();
       return false;
