@@ -425,18 +425,47 @@ TEST(SmoothingWideTracks, KeepsTheirWidthWhereThereIsRoom) {
   }
 }
 
-// Too close to a hole that was cut later, they give way to what is clear.
-TEST_F(Smoothing, WideTracksGoRoundHoles) {
-  board.area(item_kind_t::board_outline, *board.design.unassignedNet, {{-25000, -25000}, {35000, 35000}},
-             board.design.layers.range(), {{{9000, -1000}, {11000, 1000}}});
-  board.pad(net, {0, 0});
-  board.pad(net, {20000, 0});
-  board.track(net, {0, 0}, {20000, 0}, 1, 400);
-  board.finish();
-  board.selectAll();
-  board.allowConflicts(1);
-  autoRouteSelected(board.router);
-  EXPECT_EQ(board.whatIsWrong(net), "");
+// One track is wider than the others: as wide as the rules allow for this net, or made so by somebody.
+TEST(SmoothingWideTracks, LeavesANetWhereSomebodyHasChosenWidths) {
+  for (const coord_t fullWidth : {400, 300}) {
+    routed_board_t board;
+    net_t& net = board.net("A");
+    net.record->unneckedWidth = fullWidth;
+    for (const point_t pin : {point_t{0, 0}, {20000, 0}}) board.pad(net, pin);
+    board.track(net, {0, 0}, {0, 5000});
+    board.track(net, {0, 5000}, {20000, 5000}, 1, 400);
+    board.track(net, {20000, 5000}, {20000, 0});
+    board.finish();
+    const auto before = board.tracksOf(net);
+    board.selectAll();
+    board.smooth();
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.tracksOf(net) == before, fullWidth < 400);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+  }
+}
+
+// The hole was cut later, through the wide track or a little too close to it.
+TEST(WideTracks, OnlyLeaveTheEdgeOfTheBoardWhereItCutsThem) {
+  for (const coord_t edge : {-1000, 250}) {
+    routed_board_t board;
+    net_t& net = board.net("A");
+    board.design.description.boardOutline =
+        rif_outline_rec_t{{board.rectangle({{-25000, -25000}, {35000, 35000}})},
+                          {board.rectangle({{9000, edge}, {11000, 1000}})}};
+    createAreaItems(board.design);
+    for (const point_t pin : {point_t{0, 0}, {20000, 0}}) board.pad(net, pin);
+    for (const point_t pin : {point_t{0, -9000}, {20000, -9000}}) board.pad(board.net("B"), pin);
+    board.track(net, {0, 0}, {20000, 0}, 1, 400);
+    board.finish();
+    const auto before = board.tracksOf(net);
+    board.selectAll();
+    board.allowConflicts(1);
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.tracksOf(net) == before, edge > 0);
+    EXPECT_EQ(board.router.pass.lastingErrors, edge > 0);
+    EXPECT_EQ(board.whatIsWrong(net) == "", edge < 0);
+  }
 }
 
 TEST_F(Smoothing, KeepsTheViaAtTheEndOfAFixedTrack) {

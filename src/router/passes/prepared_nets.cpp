@@ -15,6 +15,7 @@
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
 #include "geometry/coordinate.h"
+#include "geometry/edge_distance.h"
 #include "router/passes/clean_ways.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/rip_up.h"
@@ -60,10 +61,51 @@ bool coversFixedTrack(const design_t& design, const item_t& track) {
   });
 }
 
+// Wider than its rules and the user's choice ask: somebody has made it so.
+bool isWideOnPurpose(const design_t& design, const item_t& track) {
+  const auto isWiderThan = [&](width_type_t type) {
+    return asTrack(track).width > netTrackWidth(design, *track.net(), track.layers.low, type);
+  };
+  return isWiderThan(width_type_t::necked) && isWiderThan(width_type_t::unnecked) &&
+         isWiderThan(design.options.widthType);
+}
+
+// Smoothing would lay all of the net with one of them.
+bool hasWidthsOnPurpose(const design_t& design, const net_t& net) {
+  std::unordered_set<coord_t> widths;
+  bool isWide = false;
+  for (const item_t* item : itemsOf(net)) {
+    if (!isTrack(item->kind)) continue;
+    widths.insert(asTrack(*item).width);
+    isWide |= item->fixState != fix_state_t::fixed && isWideOnPurpose(design, *item);
+  }
+  return isWide && widths.size() > 1;
+}
+
+// A hole that came later, say, leads through the middle of the track.
+bool isSawnThrough(const track_item_t& track, const area_item_t& board) {
+  const auto crosses = [&](const edge_t& side) { return centreLineDistance(track.edge, side).distance == 0; };
+  const auto isCrossed = [&](const outline_t& outline) { return std::ranges::any_of(outline, crosses); };
+  return std::ranges::any_of(board.outline, isCrossed) || std::ranges::any_of(board.holes, isCrossed) ||
+         !pointInCopper(track.edge.start, board);
+}
+
+// A wide track that is only too close to the edge of the board, which minds a narrow one there no less.
+bool liesAtEdgeOnPurpose(design_t& design, item_t& track) {
+  if (!isWideOnPurpose(design, track)) return false;
+  bool isAtEdge = false;
+  forEachConflict(design, track, [&](const item_t& other) {
+    isAtEdge = other.kind == item_kind_t::board_outline && !isSawnThrough(asTrack(track), asArea(other));
+    return !isAtEdge;
+  });
+  return isAtEdge;
+}
+
 // A track that stays would end in the void.
-bool endsLastingTrack(const item_t& via) {
+bool endsLastingTrack(design_t& design, const item_t& via) {
   return forEachContact(via, [&](item_t& other, contact_side_t) {
-    return isTrack(other.kind) && (other.fixState == fix_state_t::fixed || !other.selected);
+    return isTrack(other.kind) &&
+           (other.fixState == fix_state_t::fixed || !other.selected || liesAtEdgeOnPurpose(design, other));
   });
 }
 
@@ -119,12 +161,12 @@ bool mustStay(const router_t& router, item_t& item) {
   if (item.kind == item_kind_t::connection) return design.options.smoothing;
   // What the run cannot lay anew would only go, where a new way beside it has made it a loop.
   if (isTrack(item.kind))
-    return !design.layers[item.layers.low].active ||
+    return !design.layers[item.layers.low].active || liesAtEdgeOnPurpose(design, item) ||
            (design.options.smoothing && (!itemWithinArea(design, item) || coversFixedTrack(design, item)));
   // One at the border of the routing area could be pushed out of it, where the run sees no conflicts.
   return item.kind == item_kind_t::via &&
-         (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) || endsLastingTrack(item) ||
-          isThereOnPurpose(router, item));
+         (!itemWithinArea(design, item) || !contactsOnActiveLayers(design, item) ||
+          endsLastingTrack(design, item) || isThereOnPurpose(router, item));
 }
 
 // A pad's own shape says again whether it holds copper; planes come back into reach.
@@ -150,7 +192,7 @@ void dropIdleVias(design_t& design, net_t& net) {
   std::erase_if(idle, [&](item_t* item) {
     return item->kind != item_kind_t::via || item->fixState != fix_state_t::held || !item->selected ||
            !itemWithinArea(design, *item) || !contactsOnActiveLayers(design, *item) ||
-           !endsLastingTrack(*item) || contactLayers(design, *item).count > 1 ||
+           !endsLastingTrack(design, *item) || contactLayers(design, *item).count > 1 ||
            tiesLayersTogether(design, *item, true);
   });
   if (idle.empty()) return;
@@ -172,7 +214,8 @@ void prepared_nets_t::prepare(net_t& net) {
   design_t& design = router_.design;
   const std::vector<item_t*> items = itemsOf(net);
   // Smoothing would take loose joints for loose ends.
-  const bool keepsAll = design.options.smoothing && !findLooseJoints(design, net).empty();
+  const bool keepsAll =
+      design.options.smoothing && (hasWidthsOnPurpose(design, net) || !findLooseJoints(design, net).empty());
   std::unordered_set<const item_t*> cleanWays;
   if (!keepsAll)
     cleanWays = cleanWaysBesideConflicts(
