@@ -46,14 +46,30 @@ std::string shownReport(test_editor_t& sitting) {
   return report ? report->title + '\n' + report->text : "";
 }
 
-TEST(Commands, TheTableOfARunStaysWhenAQuestionIsAnswered) {
-  struct questioner_t : route_progress_t {
-    std::function<void()> ask;
-    void passStarts(const router_t&) override { ask(); }
+struct questioner_t : route_progress_t {
+  std::function<void()> ask;
+  void passStarts(const router_t&) override { ask(); }
+};
+const std::string ROUTING = mainWith({{"ROUTE", "( setSelectionMode 2 ) ( selectAll ) ( autoRouteTree )"}});
+
+TEST(Commands, TheTableOfARunIsDrawnWhileAMacroPlays) {
+  test_editor_t sitting({.design = smallBoard(), .machines = ROUTING});
+  questioner_t questioner;
+  screen::surface_t seen, complete;
+  questioner.ask = [&] {
+    userInterface().refresh();
+    seen = sitting.picture();
+    UIFflush(UIF_FLUSH_UPDATES);
+    complete = sitting.picture();
   };
-  test_editor_t sitting(
-      {.design = smallBoard(),
-       .machines = mainWith({{"ROUTE", "( setSelectionMode 2 ) ( selectAll ) ( autoRouteTree )"}})});
+  const following_t following(sitting.editor.workspace->router.followers, questioner);
+  sitting.play("msg ROUTE\nmsg NONE\n");
+  EXPECT_GT(seen.width(), 0);
+  EXPECT_TRUE(seen == complete);
+}
+
+TEST(Commands, TheTableOfARunStaysWhenAQuestionIsAnswered) {
+  test_editor_t sitting({.design = smallBoard(), .machines = ROUTING});
   workspace_t& workspace = *sitting.editor.workspace;
   std::string before, after;
   questioner_t questioner;

@@ -133,6 +133,7 @@ void user_t::refresh() {
   if (UIFgetVp(GRAPHICS_WINDOW, board) == UIF_OK && uif::takeCloseRequest(board)) askToStop();
   editor_.view->drawChanges();
   editor_.application->appFlushInput(UIF_FLUSH_UPDATES | UIF_FLUSH_VIEW_KEYS);
+  UIFflush(UIF_FLUSH_UPDATES);  // a macro is watched, too
   selectGraphicsView();
   flushDisplay();
 }
