@@ -1218,6 +1218,28 @@ TEST(Sitting, ARefusedViaGetsAWord) {
   EXPECT_EQ(user.vias(), 0);
 }
 
+// The pointer, which has gone to the window with the layers, comes back to where it was.
+TEST(Sitting, ARefusedViaGetsAWordAlsoWhereALayerWasChosen) {
+  std::string board = BOARD;
+  sitting_t user(board.replace(board.find(" 2 \"Underside\" Y"), 16, " 2 \"Inner\" Y 3 \"Underside\" X"));
+  user.design().rules.viaGrid = 7 * MM;
+  user.send(menu("HIDMENU_MANROUTE"));
+  user.user.click(user.window(), user.pixelOf({10 * MM, 10 * MM}));
+  user.user.move(user.window(), user.pixelOf({20 * MM, 10 * MM}));
+  user.settle();
+  bool hasChosen = false;
+  user.user.whenIdle = [&](bool) {
+    if (std::exchange(hasChosen, true)) return;
+    user.user.move(user.window(), user.pixelOf({20 * MM, 12 * MM}));
+    user.user.type("\n");
+  };
+  user.user.type("v");
+  user.settle();
+  user.user.whenIdle = {};
+  EXPECT_TRUE(hasChosen);
+  EXPECT_EQ(user.hint(), "No via: off grid, on a pad or no room");
+}
+
 TEST(Sitting, NoOrderOfEventsLeavesAStepOrANameOpen) {
   const char* pointerEvents[] = {"click",   "move",         "move",           "startDrag",
                                  "endDrag", "double_click", "shift_startDrag"};

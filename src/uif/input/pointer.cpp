@@ -6,6 +6,7 @@
 
 #include "device/device.h"
 #include "device/drawing/world_units.h"
+#include "uif/core/layers.h"
 #include "uif/input/event_routing.h"
 #include "uif/input/focus.h"
 #include "uif/input/timers.h"
@@ -133,13 +134,15 @@ void followPress(const UIFvpRecord_t& record) {
     startDrag();
 }
 
-// A window hears of a move only when it leads to another grid point.
+// A window hears of a move only when it leads to another grid point. While a modal dialogue keeps moves from
+// it, they are not counted.
 bool isNewsToFocus() {
   const focus_t& focus = currentFocus();
   if (!focus.stream) return false;
   UIFwindow_t* window = focus.recordClass == UIFrecordClass::window ? UIFfindWindow(focus.id) : nullptr;
   if (!window) return true;
   window->rawPointer = pointer.raw;
+  if (dialogueHooks().modalActive()) return true;
   return std::exchange(window->griddedPointer, pointer.inEvents) != pointer.inEvents;
 }
 
