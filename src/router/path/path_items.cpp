@@ -39,7 +39,7 @@ std::vector<item_t*> pathToItems(search_t& search, const path_t& path, group_t& 
     if (record.kind == path_record_t::via) {
       items.push_back(makeVia(design, record, group));
     } else {
-      const coord_t width = netTrackWidth(design, *group.net, record.layer, design.options.widthType);
+      const coord_t width = newTrackWidth(search, *group.net, record.layer);
       items.push_back(createTrack(design, &group, record.edge, width, record.layer, fix_state_t::unfixed));
     }
     if (addToDesign) addItemToDesign(design, *items.back());

@@ -18,7 +18,7 @@ namespace {
 track_item_t trackOnLayer(const search_t& search, int layer) {
   design_t& design = search.design;
   net_t& net = *search.current.net;
-  return trialTrack(design, net, {}, netTrackWidth(design, net, layer, design.options.widthType), layer);
+  return trialTrack(design, net, {}, newTrackWidth(search, net, layer), layer);
 }
 
 }  // namespace

@@ -48,10 +48,11 @@ box_t copperBox(const design_t& design, const item_t& item, int layer, double an
 
 closed_sides_t::closed_sides_t(const search_t& search)
     : closed_sides_t(search.design, *search.current.net,
-                     search.costs.alongLayersOnly() ? pad_exit_t::alongLayers : pad_exit_t::straight) {}
+                     search.costs.alongLayersOnly() ? pad_exit_t::alongLayers : pad_exit_t::straight,
+                     &search) {}
 
-closed_sides_t::closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit)
-    : design_(design), exit_(exit) {
+closed_sides_t::closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit, const search_t* search)
+    : design_(design), exit_(exit), search_(search) {
   for (item_t* item : itemsOf(net))
     if (item->kind == item_kind_t::pad) blockPad(*item);
 }
@@ -88,7 +89,9 @@ void closed_sides_t::blockPad(item_t& pad) {
 void closed_sides_t::blockSides(item_t& pad, const box_t& copper, double angle, int layer, int openSides) {
   const net_t& net = *pad.net();
   const point_t at = asPad(pad).position;
-  const coord_t half = (netTrackWidth(design_, net, layer, design_.options.widthType) + 1) / 2;
+  const coord_t width = search_ ? newTrackWidth(*search_, net, layer)
+                                : netTrackWidth(design_, net, layer, design_.options.widthType);
+  const coord_t half = (width + 1) / 2;
   // Where a track may run that ends at the pad.
   const point_t onGrid = angle == 0 ? pointDelta(at, nearGridPoint(at, design_.rules.trackGrid)) : point_t{};
   const box_t entry = grownBox(boxOfTwoPoints({0, 0}, onGrid), angle == 0 ? half : half + ROUNDED);

@@ -30,7 +30,7 @@ class closed_sides_t {
   // with a direction may close the sides across it as well.
   enum class pad_exit_t : uint8_t { turning, straight, alongLayers };
 
-  closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit);
+  closed_sides_t(design_t& design, const net_t& net, pad_exit_t exit, const search_t* search = nullptr);
 
   struct block_t {
     item_t *area, *pad;
@@ -41,6 +41,7 @@ class closed_sides_t {
 
   design_t& design_;
   const pad_exit_t exit_;
+  const search_t* search_ = nullptr;  // knows how wide the net's tracks are to be
   std::vector<block_t> blocks_;
 };
 

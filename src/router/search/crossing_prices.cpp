@@ -125,7 +125,7 @@ bool meetsClosedCopper(const search_t& search, point_t from, point_t to, int lay
   if (!search.run.pinOrderMarker || from == to) return false;
   design_t& design = search.design;
   net_t& net = *search.current.net;
-  const coord_t width = netTrackWidth(design, net, layer, design.options.widthType);
+  const coord_t width = newTrackWidth(search, net, layer);
   track_item_t track = trialTrack(design, net, {from, to}, width, layer);
   return design.tree.visit(track.box, track.layers, [&](const item_part_t& part) {
     item_t& item = *part.item;
@@ -141,7 +141,7 @@ bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net
   design_t& design = search.design;
   net_t& owner = net ? *net : *search.current.net;
   if (&owner == search.current.net && meetsClosedCopper(search, from, to, layer)) return false;
-  const coord_t width = netTrackWidth(design, owner, layer, design.options.widthType);
+  const coord_t width = newTrackWidth(search, owner, layer);
   track_item_t track = trialTrack(design, owner, {from, to}, width, layer);
   return itemWithinArea(design, track) && itemIsClear(design, track, NEW_ROUTING);
 }
@@ -149,7 +149,7 @@ bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net
 bool tempTrackClearOfFixed(search_t& search, point_t from, point_t to, int layer) {
   design_t& design = search.design;
   net_t& net = *search.current.net;
-  const coord_t width = netTrackWidth(design, net, layer, design.options.widthType);
+  const coord_t width = newTrackWidth(search, net, layer);
   track_item_t track = trialTrack(design, net, {from, to}, width, layer);
   return itemClearOfFixed(design, track);
 }

@@ -15,10 +15,11 @@ namespace {
 // A via node's site is looked for in pieces of that many vias beside each other.
 constexpr int VIAS_IN_BLOCK = 20;
 
-void setWidths(const design_t& design, const net_t& net, current_net_t& current) {
+void setWidths(const design_t& design, const net_t& net, coord_t width, current_net_t& current) {
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
     const auto at = static_cast<size_t>(layer);
-    current.halfWidth[at] = (netTrackWidth(design, net, layer, design.options.widthType) + 1) / 2;
+    current.width[at] = width > 0 ? width : netTrackWidth(design, net, layer, design.options.widthType);
+    current.halfWidth[at] = (current.width[at] + 1) / 2;
     current.fullWidth[at] = 2 * current.halfWidth[at];
     if (design.layers[layer].carriesNets())
       current.maxWidth = std::max(current.maxWidth, current.fullWidth[at]);
@@ -62,13 +63,13 @@ void setGroupsIdle(net_t& net) {
 
 }  // namespace
 
-void setUpCurrentNet(search_t& search, net_t* net) {
+void setUpCurrentNet(search_t& search, net_t* net, coord_t width) {
   if (!net) return;
   const bool tracing = search.traceLetter != 'N';
   if (tracing) logPrintf("\nSetting up for net : %s (grr009_setcnet)\n", net->name().c_str());
   current_net_t& current = search.current = {};
   current.net = net;
-  setWidths(search.design, *net, current);
+  setWidths(search.design, *net, width, current);
   current.ownViaSet = netHasOwnViaSet(search, *net);
   if (current.ownViaSet && search.lazyVias) {
     current.vias = buildViaDefinitions(search, *net);
@@ -87,27 +88,24 @@ void makeCurrentRouteNet(search_t& search, net_t& net) {
   setGroupsIdle(net);
 }
 
-wide_tracks_t::wide_tracks_t(search_t& search, coord_t width)
-    : search_(search),
-      typeBefore_(search.design.options.widthType),
-      valueBefore_(search.design.options.widthValue) {
+wide_tracks_t::wide_tracks_t(search_t& search, coord_t width) : search_(search) {
   // Where layers differ, none may get narrower, and one without tracks of the net stays so.
   const layer_table_t& layers = search.design.layers;
   for (int layer = layers.first; layer <= layers.last; ++layer) {
     const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
-    if (layers[layer].carriesNets() && (half == 0 || half > (width + 1) / 2)) return;
+    isWide_ &= !layers[layer].carriesNets() || (half > 0 && half <= (width + 1) / 2);
   }
-  search.design.options.widthType = width_type_t::typed;
-  search.design.options.widthValue = width;
-  setUpCurrentNet(search, search.current.net);
+  if (isWide_) setUpCurrentNet(search, search.current.net, width);
 }
 
 wide_tracks_t::~wide_tracks_t() {
-  if (search_.design.options.widthType == typeBefore_ && search_.design.options.widthValue == valueBefore_)
-    return;
-  search_.design.options.widthType = typeBefore_;
-  search_.design.options.widthValue = valueBefore_;
-  setUpCurrentNet(search_, search_.current.net);
+  if (isWide_) setUpCurrentNet(search_, search_.current.net);
+}
+
+coord_t newTrackWidth(const search_t& search, const net_t& net, int layer) {
+  return search.current.net == &net
+             ? search.current.width[static_cast<size_t>(layer)]
+             : netTrackWidth(search.design, net, layer, search.design.options.widthType);
 }
 
 void leaveCurrentNet(search_t& search) {

@@ -35,7 +35,7 @@ struct via_extents_t {
 
 struct current_net_t {
   net_t* net = nullptr;
-  std::array<coord_t, 256> halfWidth{}, fullWidth{};  // (width + 1) / 2 and twice that
+  std::array<coord_t, 256> width{}, halfWidth{}, fullWidth{};  // by layer; (width + 1) / 2 and twice that
   coord_t maxWidth = 0;
   bool ownViaSet = false;                                // the net may change layers
   std::array<std::unique_ptr<via_extents_t>, 256> vias;  // null: no via from this layer
@@ -44,8 +44,9 @@ struct current_net_t {
   std::vector<std::unique_ptr<via_type_t>> spanVias;     // that it met
 };
 
-// Sets everything up for the net, whether or not it is the current one already.
-void setUpCurrentNet(search_t& search, net_t* net);
+// Sets everything up for the net, whether or not it is the current one already. Its tracks get this width on
+// all layers; with 0 that of its rules or of the options.
+void setUpCurrentNet(search_t& search, net_t* net, coord_t width = 0);
 // The same when it is another net than before; in any case no group of the net waits for the router.
 void makeCurrentRouteNet(search_t& search, net_t& net);
 // While it lasts, tracks of the current net are laid with this width, unless some layer asks for more.
@@ -58,9 +59,10 @@ class wide_tracks_t {
 
  private:
   search_t& search_;
-  const width_type_t typeBefore_;
-  const coord_t valueBefore_;
+  bool isWide_ = true;
 };
+// Of a track that is laid for the net now.
+coord_t newTrackWidth(const search_t& search, const net_t& net, int layer);
 // No net is current. The next one is set up afresh.
 void leaveCurrentNet(search_t& search);
 bool netHasOwnViaSet(const search_t& search, const net_t& net);

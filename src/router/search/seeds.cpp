@@ -41,7 +41,7 @@ bool offerSeed(search_t& search, item_part_t& from, search_node_t& seed, int32_t
 crossing_t pinCrossing(search_t& search, item_t& item, int layer) {
   net_t& net = *search.current.net;
   const point_t at = referencePoint(item);
-  const coord_t width = netTrackWidth(search.design, net, layer, search.design.options.widthType);
+  const coord_t width = newTrackWidth(search, net, layer);
   track_item_t track = trialTrack(search.design, net, {at, at}, width, layer);
   if (!itemWithinArea(search.design, track)) return {BLOCKED, INFINITE_COST};
   if (item.perLayerParts) return padLayerPartCost(search, item, layer);
