@@ -445,6 +445,22 @@ TEST(SmoothingWideTracks, LeavesANetWhereSomebodyHasChosenWidths) {
   }
 }
 
+TEST(SmoothingWideTracks, HaveTheFullWidthOfTheirLayer) {
+  routed_board_t board("XY");
+  net_t& net = board.net("A");
+  net.record->unneckedLayerWidths = {{1, 200}, {2, 400}};
+  for (const point_t pin : {point_t{0, 0}, {20000, 20000}}) board.pad(net, pin);
+  board.track(net, {0, 0}, {20000, 0}, 1, 200);
+  board.via(net, {20000, 0});
+  board.track(net, {20000, 0}, {20000, 20000}, 2, 400);
+  board.finish();
+  board.selectAll();
+  board.smooth();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  for (const auto& track : board.tracksOf(net)) EXPECT_EQ(track.width, 200 * track.layer);
+}
+
 // The hole was cut later, through the wide track or a little too close to it.
 TEST(WideTracks, OnlyLeaveTheEdgeOfTheBoardWhereItCutsThem) {
   for (const coord_t edge : {-1000, 250}) {

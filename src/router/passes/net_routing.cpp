@@ -152,16 +152,6 @@ bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
 
 namespace {
 
-coord_t keptWidthOf(const route_pass_state_t& pass, const net_t& net) {
-  const auto kept = pass.keptWidths.find(&net);
-  return kept == pass.keptWidths.end() ? 0 : kept->second;
-}
-
-closed_sides_t closeSides(router_t& router, const net_t& net) {
-  const wide_tracks_t wide(router.search, keptWidthOf(router.pass, net));
-  return closed_sides_t(router.search);
-}
-
 class net_router_t {
  public:
   net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals)
@@ -171,7 +161,7 @@ class net_router_t {
         net_(net),
         effortMode_(effortMode),
         terminals_(terminals),
-        keptWidth_(keptWidthOf(pass_, net)),
+        fullWidths_(pass_.fullWidthsOf(net)),
         wideEnds_(design_),
         violationsBefore_(net.delayViolations) {}
 
@@ -291,12 +281,11 @@ class net_router_t {
   }
 
   route_result_t findRoute(group_t& source, std::vector<item_t*>& items) {
-    if (keptWidth_ == 0) return routeInOrder(router_, source, effortMode_, terminals_, items);
-    {
-      const wide_tracks_t wide(router_.search, keptWidth_);
-      const route_result_t result = routeInOrder(router_, source, effortMode_, terminals_, items);
-      if (isRouted(result)) return result;
-    }
+    if (fullWidths_) setUpCurrentNet(router_.search, &net_, *fullWidths_);
+    const route_result_t result = routeInOrder(router_, source, effortMode_, terminals_, items);
+    if (!fullWidths_) return result;
+    setUpCurrentNet(router_.search, &net_);
+    if (isRouted(result)) return result;
     group_t* again = pickSourceGroup(router_, net_, terminals_);
     return again ? routeInOrder(router_, *again, effortMode_, terminals_, items) : route_result_t::retry;
   }
@@ -306,9 +295,11 @@ class net_router_t {
     const scoped_value_t errors(design_.options.errors, false), pushing(design_.options.pushing, false);
     for (item_t* item : itemsOf(net_)) {
       if (!isTrack(item->kind) || isFixedOrHeld(*item)) continue;
-      const coord_t own = netTrackWidth(design_, net_, item->layers.low, design_.options.widthType);
-      if (own >= keptWidth_) continue;
-      setTrackWidth(design_, *item, keptWidth_);
+      const int layer = item->layers.low;
+      const coord_t own = netTrackWidth(design_, net_, layer, design_.options.widthType),
+                    full = (*fullWidths_)[static_cast<size_t>(layer)];
+      if (own >= full) continue;
+      setTrackWidth(design_, *item, full);
       widenWithPush(router_.push, *item, own);
     }
   }
@@ -445,7 +436,7 @@ class net_router_t {
         std::ranges::any_of(counted_, [](const auto which) { return which != &route_pass_state_t::failed; });
     if (!hasLaid && !net_.connections.empty() && before_->isClear) return true;
     if (qualityOf(router_, net_).isWorseThan(*before_)) return true;
-    if (keptWidth_ == 0) return false;
+    if (!fullWidths_) return false;
     widenWays();  // which makes corners dearer: only the width is compared again
     return before_->isClear && qualityOf(router_, net_).narrow > before_->narrow;
   }
@@ -496,7 +487,7 @@ class net_router_t {
   int effortMode_;
   terminal_pair_t terminals_;
 
-  const coord_t keptWidth_;  // see route_pass_state_t; 0 for none
+  const layer_widths_t* const fullWidths_;  // null: as wide as it needs to be
   narrow_ends_t wideEnds_;
   const int32_t violationsBefore_;
   std::optional<way_back_t> wayBack_;  // of smoothing
@@ -514,7 +505,10 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
   if (!options.lockGraphics)
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
-  const closed_sides_t closed = closeSides(router, net);
+  const layer_widths_t* fullWidths = router.pass.fullWidthsOf(net);
+  if (fullWidths) setUpCurrentNet(router.search, &net, *fullWidths);
+  const closed_sides_t closed(router.search);
+  if (fullWidths) setUpCurrentNet(router.search, &net);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;
   if (terminals.first) onGrid.emplace(router.design.options.contour, false);

@@ -10,6 +10,7 @@
 #include "checks/diff_pairs.h"
 #include "geometry/types.h"
 #include "router/passes/dead_ends.h"
+#include "router/search/current_net.h"
 #include "router/search/run_state.h"
 
 namespace kavit {
@@ -39,8 +40,12 @@ struct route_pass_state_t : run_state_t, route_pass_score_t {
   int bestFailed = 0;                                 // at the highest effort: the least of all passes so far
 
   std::unordered_map<const net_t*, net_pair_t> pairs;  // the differential pairs of the design
-  std::unordered_map<const net_t*, coord_t>
-      keptWidths;  // while smoothing: of the widest track, of nets that need less
+  // While smoothing, of nets with tracks that are wider than they need to be.
+  std::unordered_map<const net_t*, layer_widths_t> fullWidths;
+  const layer_widths_t* fullWidthsOf(const net_t& net) const {
+    const auto found = fullWidths.find(&net);
+    return found == fullWidths.end() ? nullptr : &found->second;
+  }
   std::unordered_map<const net_t*, std::vector<point_t>> ballVias;  // placed before anything is routed
   std::optional<dead_ends_t> deadEnds;                              // while all other routing may be crossed
   const withheld_connections_t* withheld = nullptr;                 // while the nets are prepared

@@ -243,20 +243,30 @@ void prepared_nets_t::prepare(net_t& net) {
       setOutOfReach(*item);
   }
   holdNarrowEnds(design, net);
-  if (design.options.smoothing) noteWidth(net);
+  if (design.options.smoothing) noteWidths(net);
   if (!net.ordered) return;
   ++router_.pass.netsWithPinOrder;
   refreshNetConnections(design, net);
 }
 
-void prepared_nets_t::noteWidth(const net_t& net) {
+// Nobody has to narrow what was widened: each layer has its own full width, or all have the one that somebody
+// has chosen.
+void prepared_nets_t::noteWidths(const net_t& net) {
   const design_t& design = router_.design;
+  coord_t widest = 0;
+  bool isOnPurpose = false;
   for (const item_t* item : itemsOf(net)) {
     if (!isTrack(item->kind) || isFixedOrHeld(*item)) continue;
     const coord_t width = asTrack(*item).width;
     if (width <= netTrackWidth(design, net, item->layers.low, design.options.widthType)) continue;
-    coord_t& widest = router_.pass.keptWidths[&net];
     widest = std::max(widest, width);
+    isOnPurpose |= isWideOnPurpose(design, *item);
+  }
+  if (widest == 0) return;
+  layer_widths_t& widths = router_.pass.fullWidths[&net];
+  for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
+    const coord_t full = netTrackWidth(design, net, layer, width_type_t::unnecked);
+    widths[static_cast<size_t>(layer)] = isOnPurpose ? widest : std::min(widest, full);
   }
 }
 

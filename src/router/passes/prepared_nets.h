@@ -33,7 +33,7 @@ class prepared_nets_t {
 
  private:
   void prepare(net_t& net);
-  void noteWidth(const net_t& net);
+  void noteWidths(const net_t& net);
 
   router_t& router_;
   const std::vector<net_t*>& nets_;

@@ -15,10 +15,12 @@ namespace {
 // A via node's site is looked for in pieces of that many vias beside each other.
 constexpr int VIAS_IN_BLOCK = 20;
 
-void setWidths(const design_t& design, const net_t& net, coord_t width, current_net_t& current) {
+void setWidths(const design_t& design, const net_t& net, const layer_widths_t& least,
+               current_net_t& current) {
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer) {
     const auto at = static_cast<size_t>(layer);
-    current.width[at] = width > 0 ? width : netTrackWidth(design, net, layer, design.options.widthType);
+    const coord_t width = netTrackWidth(design, net, layer, design.options.widthType);
+    current.width[at] = width > 0 ? std::max(width, least[at]) : 0;
     current.halfWidth[at] = (current.width[at] + 1) / 2;
     current.fullWidth[at] = 2 * current.halfWidth[at];
     if (design.layers[layer].carriesNets())
@@ -63,13 +65,13 @@ void setGroupsIdle(net_t& net) {
 
 }  // namespace
 
-void setUpCurrentNet(search_t& search, net_t* net, coord_t width) {
+void setUpCurrentNet(search_t& search, net_t* net, const layer_widths_t& leastWidths) {
   if (!net) return;
   const bool tracing = search.traceLetter != 'N';
   if (tracing) logPrintf("\nSetting up for net : %s (grr009_setcnet)\n", net->name().c_str());
   current_net_t& current = search.current = {};
   current.net = net;
-  setWidths(search.design, *net, width, current);
+  setWidths(search.design, *net, leastWidths, current);
   current.ownViaSet = netHasOwnViaSet(search, *net);
   if (current.ownViaSet && search.lazyVias) {
     current.vias = buildViaDefinitions(search, *net);
@@ -86,20 +88,6 @@ void makeCurrentRouteNet(search_t& search, net_t& net) {
     setUpCurrentNet(search, &net);
   }
   setGroupsIdle(net);
-}
-
-wide_tracks_t::wide_tracks_t(search_t& search, coord_t width) : search_(search) {
-  // Where layers differ, none may get narrower, and one without tracks of the net stays so.
-  const layer_table_t& layers = search.design.layers;
-  for (int layer = layers.first; layer <= layers.last; ++layer) {
-    const coord_t half = search.current.halfWidth[static_cast<size_t>(layer)];
-    isWide_ &= !layers[layer].carriesNets() || (half > 0 && half <= (width + 1) / 2);
-  }
-  if (isWide_) setUpCurrentNet(search, search.current.net, width);
-}
-
-wide_tracks_t::~wide_tracks_t() {
-  if (isWide_) setUpCurrentNet(search_, search_.current.net);
 }
 
 coord_t newTrackWidth(const search_t& search, const net_t& net, int layer) {

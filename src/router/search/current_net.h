@@ -33,9 +33,11 @@ struct via_extents_t {
   std::vector<via_type_t> types;
 };
 
+using layer_widths_t = std::array<coord_t, 256>;
+
 struct current_net_t {
   net_t* net = nullptr;
-  std::array<coord_t, 256> width{}, halfWidth{}, fullWidth{};  // by layer; (width + 1) / 2 and twice that
+  layer_widths_t width{}, halfWidth{}, fullWidth{};  // by layer; (width + 1) / 2 and twice that
   coord_t maxWidth = 0;
   bool ownViaSet = false;                                // the net may change layers
   std::array<std::unique_ptr<via_extents_t>, 256> vias;  // null: no via from this layer
@@ -44,23 +46,11 @@ struct current_net_t {
   std::vector<std::unique_ptr<via_type_t>> spanVias;     // that it met
 };
 
-// Sets everything up for the net, whether or not it is the current one already. Its tracks get this width on
-// all layers; with 0 that of its rules or of the options.
-void setUpCurrentNet(search_t& search, net_t* net, coord_t width = 0);
+// Sets everything up for the net, whether or not it is the current one already. Where it may have tracks,
+// they are at least that wide.
+void setUpCurrentNet(search_t& search, net_t* net, const layer_widths_t& leastWidths = {});
 // The same when it is another net than before; in any case no group of the net waits for the router.
 void makeCurrentRouteNet(search_t& search, net_t& net);
-// While it lasts, tracks of the current net are laid with this width, unless some layer asks for more.
-class wide_tracks_t {
- public:
-  wide_tracks_t(search_t& search, coord_t width);
-  wide_tracks_t(const wide_tracks_t&) = delete;
-  wide_tracks_t& operator=(const wide_tracks_t&) = delete;
-  ~wide_tracks_t();
-
- private:
-  search_t& search_;
-  bool isWide_ = true;
-};
 // Of a track that is laid for the net now.
 coord_t newTrackWidth(const search_t& search, const net_t& net, int layer);
 // No net is current. The next one is set up afresh.

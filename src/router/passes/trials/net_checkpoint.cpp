@@ -62,10 +62,10 @@ bool haveSameTracks(const net_checkpoint_t& a, const net_checkpoint_t& b) {
   return linesOf(a) == linesOf(b);
 }
 
-double narrowLength(const net_checkpoint_t& checkpoint, coord_t width) {
+double narrowLength(const net_checkpoint_t& checkpoint, const layer_widths_t& widths) {
   double length = 0;
   for (const net_checkpoint_t::track_t& track : checkpoint.tracks)
-    if (track.width < width) length += pointDistanceD(track.edge.start, track.edge.end);
+    if (track.width < widths[track.layer]) length += pointDistanceD(track.edge.start, track.edge.end);
   return length;
 }
 

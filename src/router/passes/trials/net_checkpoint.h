@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "design/items/item.h"
+#include "router/search/current_net.h"
 
 namespace kavit {
 
@@ -35,8 +36,8 @@ struct net_checkpoint_t {
 net_checkpoint_t makeCheckpoint(const net_t& net);
 // Whether tracks lie where they did, however they are divided.
 bool haveSameTracks(const net_checkpoint_t& a, const net_checkpoint_t& b);
-// Of its tracks below this width.
-double narrowLength(const net_checkpoint_t& checkpoint, coord_t width);
+// Of its tracks below these widths.
+double narrowLength(const net_checkpoint_t& checkpoint, const layer_widths_t& widths);
 // Everything that was routed since is gone; no group or connection of the net is what it was.
 void restoreCheckpoint(design_t& design, net_t& net, const net_checkpoint_t& checkpoint);
 // So that smoothing leaves them open. Connections that come back with a checkpoint are new items.

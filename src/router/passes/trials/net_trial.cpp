@@ -60,8 +60,8 @@ net_quality_t qualityOf(router_t& router, const net_t& net) {
   quality.delayViolations = net.delayViolations;
   const route_stats_t stats = netRouteStats(router.design, net);
   if (router.costs.alongLayersOnly()) quality.wrongWay = stats.wrongWay;
-  if (const auto kept = router.pass.keptWidths.find(&net); kept != router.pass.keptWidths.end())
-    quality.narrow = narrowLength(makeCheckpoint(net), kept->second);
+  if (const layer_widths_t* widths = router.pass.fullWidthsOf(net))
+    quality.narrow = narrowLength(makeCheckpoint(net), *widths);
   quality.cost = {routingCost(router, net), stats.vias};
   return quality;
 }
@@ -88,9 +88,9 @@ std::vector<item_t*> net_trial_t::added() const {
 }
 
 bool net_trial_t::keepsWidth(const changed_t& changed) const {
-  const auto wide = router_.pass.keptWidths.find(changed.net);
-  return wide == router_.pass.keptWidths.end() || narrowLength(makeCheckpoint(*changed.net), wide->second) <=
-                                                      narrowLength(changed.checkpoint, wide->second);
+  const layer_widths_t* widths = router_.pass.fullWidthsOf(*changed.net);
+  return !widths ||
+         narrowLength(makeCheckpoint(*changed.net), *widths) <= narrowLength(changed.checkpoint, *widths);
 }
 
 bool net_trial_t::isSound() const {
