@@ -23,7 +23,7 @@
 #include "router/passes/board_score.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
-#include "router/passes/net_routing.h"
+#include "router/passes/net_errors.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_in_passes.h"
 #include "router/passes/trials/changed_nets.h"

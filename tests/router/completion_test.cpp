@@ -3,7 +3,7 @@
 #include <random>
 
 #include "router/passes/connection_counts.h"
-#include "router/passes/net_routing.h"
+#include "router/passes/pending_groups.h"
 #include "router/passes/trials/changed_nets.h"
 #include "router/passes/trials/conflict_opening.h"
 #include "router/passes/trials/fresh_ground.h"

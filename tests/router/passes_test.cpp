@@ -7,7 +7,7 @@
 #include "design/editing/unroute.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
-#include "router/passes/net_routing.h"
+#include "router/passes/net_errors.h"
 #include "router/passes/pass_loop.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/rip_up.h"

@@ -5,6 +5,7 @@
 
 #include "checks/pin_order.h"
 #include "design/design.h"
+#include "router/passes/net_errors.h"
 #include "router/passes/net_routing.h"
 #include "router/router.h"
 #include "runtime/program/user_interface.h"

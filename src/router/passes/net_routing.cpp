@@ -2,14 +2,10 @@
 
 #include <algorithm>
 #include <optional>
-#include <unordered_set>
 #include <utility>
 
-#include "checks/clearance_check.h"
 #include "checks/delay_check.h"
-#include "checks/joined_by_touch.h"
 #include "checks/pin_order.h"
-#include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
@@ -20,15 +16,15 @@
 #include "design/editing/way_back.h"
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
+#include "design/items/item_geometry.h"
 #include "design/ratsnest/connections.h"
-#include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
 #include "push/narrow_ends.h"
 #include "push/push_engine.h"
-#include "router/passes/autoroute.h"
 #include "router/passes/board_score.h"
 #include "router/passes/delay_tuning.h"
 #include "router/passes/detour_wall.h"
+#include "router/passes/net_errors.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/route_in_order.h"
 #include "router/passes/trials/net_trial.h"
@@ -49,75 +45,7 @@ namespace {
 constexpr int32_t FAILED_CONNECTION = 0x0CCCCCCC;  // raises a net's priority above all costs of routes
 constexpr int FIRST_PASS_TO_GIVE_UP = 4;
 
-// Where something is too close to an item that stays where it is: only copper that comes with the routing
-// counts.
-bool checkLayerParts(router_t& router, item_t& item) {
-  bool isClear = true;
-  for (item_part_t* part : item.parts) {
-    if (!isPadLayerPart(router.design, *part)) continue;
-    forEachConflict(router.design, *part, [&](const item_t& other) {
-      router.pass.conflicts.add(other);
-      part->errorMark = true;
-      isClear = false;
-      return false;
-    });
-  }
-  return isClear;
-}
-
-bool checkWhole(router_t& router, item_t& item) {
-  bool isClear = true, isError = false;
-  forEachRouteConflict(router.design, item, [&](const item_t& other) {
-    router.pass.conflicts.add(other);
-    isClear = false;
-    isError |= isErrorOfBoard(other);
-    return false;
-  });
-  if (isError) setItemErrorMark(router.design, item, true);
-  return isClear;
-}
-
-// What stays where it is has no part in the routing, but a conflict with its like is one of the board. Of
-// pads only a check tells.
-void markConflictsOfFixed(design_t& design, const net_t& net) {
-  for (item_t* item : itemsOf(net))
-    if (isFixedOrHeld(*item) && isRouting(item->kind) &&
-        forEachRouteConflict(design, *item, [&](item_t& other) {
-          return isErrorOfBoard(other) && (!isRouting(other.kind) || isFixedOrHeld(other));
-        }))
-      setItemErrorMark(design, *item, true);
-}
-
 }  // namespace
-
-bool checkNetClearance(router_t& router, net_t& net) {
-  router.pass.conflicts.startNet(net);
-  bool isClear = true;
-  for (item_t* item : itemsOf(net)) isClear &= checkItemClearance(router, *item);
-  return isClear;
-}
-
-bool checkItemClearance(router_t& router, item_t& item) {
-  setItemErrorMark(router.design, item, false);
-  return isFixedOrHeld(item) ? checkLayerParts(router, item) : checkWhole(router, item);
-}
-
-void checkNetDelays(design_t& design, net_t& net) {
-  net.delayViolations = net.ordered ? countDelayViolations(design, net) + countOrderErrors(design, net) : 0;
-}
-
-bool isOrderJudged(const design_t& design, const net_t& net) {
-  return net.ordered && (net.connections.empty() || countPassedPins(design, net) > 0);
-}
-
-void markNetErrors(router_t& router, net_t& net) {
-  checkNetClearance(router, net);
-  markConflictsOfFixed(router.design, net);
-  if (net.ordered) net.delayViolations = countDelayViolations(router.design, net);
-  if (!isOrderJudged(router.design, net) || countOrderErrors(router.design, net) == 0) return;
-  findPinOrderErrors(router.design, {&net});
-  findStubErrors(router.design, {&net});
-}
 
 bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
   const tool_options_t& options = router.design.options;
@@ -221,7 +149,7 @@ class net_router_t {
   void dropLooseEnds() {
     if (missingConnectionCount(net_) > 0) return;
     const size_t items = itemsOf(net_).size();
-    stripLooseEnds(dangling_mode_t::openEnds);
+    stripLooseEnds(design_, net_, dangling_mode_t::openEnds);
     if (itemsOf(net_).size() != items) refreshNetConnections(design_, net_);
   }
 
@@ -318,27 +246,33 @@ class net_router_t {
   }
 
   void score(route_result_t result) {
-    if (result == route_result_t::routed) {
-      count(&route_pass_state_t::routed);
-    } else if (result == route_result_t::withConflicts) {
-      count(&route_pass_state_t::errors);
-    } else {
-      const bool isRetry = result == route_result_t::retry;
-      if (isRetry) {
-        pass_.failedNets.insert(&net_);
-        net_.priority =
-            static_cast<int32_t>(std::min<int64_t>(int64_t{net_.priority} + FAILED_CONNECTION, INT32_MAX));
-        net_.failed = true;
-      }
-      markConnectionAttempt(router_, net_, isRetry ? attempt_t::retry : attempt_t::givenUp);
-      count(&route_pass_state_t::failed);
-      stopped_ = design_.options.smoothing;
+    counts_t counts = counts_;
+    ++(!isRouted(result) ? counts.failed : result == route_result_t::routed ? counts.routed : counts.errors);
+    setCounts(counts);
+    if (isRouted(result)) return;
+    const bool isRetry = result == route_result_t::retry;
+    if (isRetry) {
+      pass_.failedNets.insert(&net_);
+      net_.priority =
+          static_cast<int32_t>(std::min<int64_t>(int64_t{net_.priority} + FAILED_CONNECTION, INT32_MAX));
+      net_.failed = true;
     }
+    markConnectionAttempt(router_, net_, isRetry ? attempt_t::retry : attempt_t::givenUp);
+    stopped_ = design_.options.smoothing;
   }
+
+  // Of the net's connections in this turn.
+  struct counts_t {
+    int routed = 0, errors = 0, failed = 0;
+  };
   // Later rounds route the same connections again: their score is taken when they end.
-  void count(int route_pass_state_t::*which) {
-    if (pass_.round == 1) ++(pass_.*which);
-    counted_.push_back(which);
+  void setCounts(const counts_t& counts) {
+    if (pass_.round == 1) {
+      pass_.routed += counts.routed - counts_.routed;
+      pass_.errors += counts.errors - counts_.errors;
+      pass_.failed += counts.failed - counts_.failed;
+    }
+    counts_ = counts;
   }
 
   // In a net with a pin order no way leads past its own copper: what was laid first, or came with the board,
@@ -346,22 +280,20 @@ class net_router_t {
   // where no way leads on. What was there comes back unless the new ways are better.
   bool tryAnew(const std::function<void()>& route, const std::function<bool()>& isBetter) {
     turn_trial_t trial(router_, {&net_});
-    const auto counted = counted_;
-    uncount();
+    const counts_t before = counts_;
+    setCounts(design_.options.reroute ? counts_t() : counts_t{before.routed, before.errors});
     reopenConnections(design_, net_);
     if (design_.options.reroute) {
       ripUp(net_.ordered ? itemsOf(net_) : std::vector<item_t*>());
     } else {
-      for (int route_pass_state_t::*which : counted)
-        if (which != &route_pass_state_t::failed) count(which);
-      stripLooseEnds(dangling_mode_t::beforeConnections);
+      stripLooseEnds(design_, net_, dangling_mode_t::beforeConnections);
       refreshNetConnections(design_, net_);
     }
     computeGroupWeights(router_.search, net_);
     route();
     if (isBetter()) return true;
     trial.takeBack();
-    counted_ = counted;
+    counts_ = before;
     stopped_ = false;
     return false;
   }
@@ -389,7 +321,8 @@ class net_router_t {
   // Short ways are led in loops. Where there is no room for these, other ways may have it. Ways that others
   // made long, or a partner, may be shorter now.
   void giveSignalsTime() {
-    const bool isLongEnough = tuneDelays(router_, net_), isNew = !counted_.empty();
+    const bool isLongEnough = tuneDelays(router_, net_),
+               isNew = counts_.routed + counts_.errors + counts_.failed > 0;
     if (!design_.options.reroute || pass_.round > 1 || !net_.connections.empty() || checkInterrupt() ||
         (isLongEnough && (isNew || countDelayViolations(design_, net_) == 0)))
       return;
@@ -405,8 +338,7 @@ class net_router_t {
   void routeForTime(bool waysWander, coord_t longestStub, const std::optional<box_t>& wall = {}) {
     const double missed = missedTime(design_, net_);
     const int ofOrder = countOrderErrors(design_, net_);
-    const auto countConflicts = [&] { return std::ranges::count(counted_, &route_pass_state_t::errors); };
-    const auto conflicts = countConflicts();
+    const int conflicts = counts_.errors;
     const auto route = [&] {
       {
         const scoped_value_t wander(pass_.waysWander, waysWander);
@@ -418,22 +350,15 @@ class net_router_t {
     };
     tryAnew(route, [&] {
       return net_.connections.empty() && missedTime(design_, net_) < missed &&
-             countOrderErrors(design_, net_) <= ofOrder && countConflicts() <= conflicts;
+             countOrderErrors(design_, net_) <= ofOrder && counts_.errors <= conflicts;
     });
-  }
-
-  void uncount() {
-    if (pass_.round == 1)
-      for (int route_pass_state_t::*which : counted_) --(pass_.*which);
-    counted_.clear();
   }
 
   bool isWorse() {
     if (stopped_ || checkInterrupt()) return true;
     // Where nothing was laid and something is open, tracks have only gone that somebody had begun. Those in
     // conflict may.
-    const bool hasLaid =
-        std::ranges::any_of(counted_, [](const auto which) { return which != &route_pass_state_t::failed; });
+    const bool hasLaid = counts_.routed + counts_.errors > 0;
     if (!hasLaid && !net_.connections.empty() && before_->isClear) return true;
     if (qualityOf(router_, net_).isWorseThan(*before_)) return true;
     if (!fullWidths_) return false;
@@ -444,29 +369,8 @@ class net_router_t {
   // Others may have moved to where the net was. What its new ways cost still tells when its next turn comes.
   void restore() {
     wayBack_->take();
-    uncount();
+    setCounts({});
     net_.delayViolations = violationsBefore_;
-  }
-
-  // Older tracks that join pins must not go for loose ends, nor those that only seem to end in the open,
-  // unless they are in conflict.
-  void stripLooseEnds(dangling_mode_t mode) {
-    std::unordered_set<const group_t*> joined;
-    if (!design_.options.reroute) joined = groupsJoinedByTouch(design_, net_);
-    std::unordered_set<const item_t*> touching;
-    for (const loose_joint_t& joint : findLooseEnds(design_, net_))
-      touching.insert({joint.routing, joint.other});
-    std::vector<std::pair<item_t*, fix_state_t>> kept;
-    for (item_t* item : itemsOf(net_)) {
-      const bool isKept =
-          joined.contains(item->group) ||
-          (touching.contains(item) && (!design_.options.reroute || item->fixState == fix_state_t::preroute));
-      if (isKept && ripUpCandidate(design_, *item) && itemIsClear(design_, *item))
-        kept.emplace_back(item, fix_state_t{item->fixState});
-    }
-    for (const auto& [item, state] : kept) setObjectFixState(design_, *item, fix_state_t::held);
-    stripDanglingRouting(design_, net_, mode);
-    for (const auto& [item, state] : kept) setObjectFixState(design_, *item, state);
   }
 
   void tidy() {
@@ -475,7 +379,7 @@ class net_router_t {
       next = group->next;
       tidyNetJunctions(design_, *group);
     }
-    stripLooseEnds(dangling_mode_t::openEnds);
+    stripLooseEnds(design_, net_, dangling_mode_t::openEnds);
     wideEnds_.keepClear();
     pass_.netsWithDelayErrors += (net_.delayViolations > 0) - (violationsBefore_ > 0);
   }
@@ -492,7 +396,7 @@ class net_router_t {
   const int32_t violationsBefore_;
   std::optional<way_back_t> wayBack_;  // of smoothing
   std::optional<net_quality_t> before_;
-  std::vector<int route_pass_state_t::*> counted_;
+  counts_t counts_;
   bool stopped_ = false;
   bool hasNewDeadEnd_ = false;         // a search found no way, and nobody knew
   bool hasMoreThanAtDeadEnd_ = false;  // another one has found a way since

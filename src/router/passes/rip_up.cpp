@@ -2,15 +2,17 @@
 
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
 #include "checks/clearance_check.h"
+#include "checks/joined_by_touch.h"
+#include "checks/short_cuts.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
-#include "design/editing/dangling_routing.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/unroute.h"
 #include "design/items/board.h"
@@ -105,6 +107,24 @@ void ripUpForReroute(design_t& design, net_t& net) {
     if (item->perLayerParts) collectTracksAtLayerParts(design, *item, items);
   }
   if (!items.empty()) ripUpItems(design, net, std::move(items));
+}
+
+void stripLooseEnds(design_t& design, net_t& net, dangling_mode_t mode) {
+  std::unordered_set<const group_t*> joined;
+  if (!design.options.reroute) joined = groupsJoinedByTouch(design, net);
+  std::unordered_set<const item_t*> touching;
+  for (const loose_joint_t& joint : findLooseEnds(design, net)) touching.insert({joint.routing, joint.other});
+  std::vector<std::pair<item_t*, fix_state_t>> kept;
+  for (item_t* item : itemsOf(net)) {
+    const bool isKept =
+        joined.contains(item->group) ||
+        (touching.contains(item) && (!design.options.reroute || item->fixState == fix_state_t::preroute));
+    if (isKept && ripUpCandidate(design, *item) && itemIsClear(design, *item))
+      kept.emplace_back(item, fix_state_t{item->fixState});
+  }
+  for (const auto& [item, state] : kept) setObjectFixState(design, *item, fix_state_t::held);
+  stripDanglingRouting(design, net, mode);
+  for (const auto& [item, state] : kept) setObjectFixState(design, *item, state);
 }
 
 }  // namespace kavit

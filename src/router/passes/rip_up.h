@@ -4,6 +4,7 @@
 #include <functional>
 #include <vector>
 
+#include "design/editing/dangling_routing.h"
 #include "design/items/item.h"
 
 namespace kavit {
@@ -16,6 +17,9 @@ void holdNarrowEnds(design_t& design, net_t& net);
 void ripUpForReroute(design_t& design, net_t& net);
 // Those of the items that may go, and what hangs loose then. In a deferred bracket.
 void ripUpItems(design_t& design, net_t& net, std::vector<item_t*> items);
+// Older tracks that join pins must not go for loose ends, nor those that only seem to end in the open,
+// unless they are in conflict.
+void stripLooseEnds(design_t& design, net_t& net, dangling_mode_t mode);
 // What is too close to a track or via, or to the copper that a pad or a via that stays has on an inner layer
 // only because the track ends there. Until visit returns true; returns whether it did.
 bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bool(item_t&)>& visit);

@@ -7,7 +7,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/items/item_geometry.h"
 #include "design/records/statistics.h"
-#include "router/passes/net_routing.h"
+#include "router/passes/net_errors.h"
 #include "router/router.h"
 #include "router/search/move_costs.h"
 

@@ -12,6 +12,7 @@
 #include "design/items/design_events.h"
 #include "design/items/item_geometry.h"
 #include "design/records/statistics.h"
+#include "router/passes/net_errors.h"
 #include "router/passes/net_routing.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/trials/net_trial.h"
