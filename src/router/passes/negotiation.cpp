@@ -43,12 +43,10 @@ void negotiation_t::runPass(int effortMode) {
   const scoped_value_t passCosts(router_.costs, router_.costs);
   const pass_costs_t usual = router_.costs;
   // A search that is cut short runs across everything, and makes more work for the rounds than it saves.
-  settle(router_.pass.isFirstRound() ? effortMode : HIGHEST_EFFORT_MODE);
-  if (room_ == room_t::notWhenCrowded) {
-    board_.goBack();
-    startRound(nets_);
+  takeFirstTurn(router_.pass.isFirstRound() ? effortMode : HIGHEST_EFFORT_MODE);
+  if (!runRounds() && !hasTriedBoth_ && !isHopeless()) {
     router_.costs = usual;
-    settle(HIGHEST_EFFORT_MODE);
+    tryCheapCrossings();
   }
   // A small board is not worth a long search in vain.
   const int64_t workSoFar = router_.search.work - workBefore_;
@@ -58,25 +56,28 @@ void negotiation_t::runPass(int effortMode) {
   board_.goBack();
 }
 
-// One turn at the prices of the pass, then rounds in which crossings settle who gives way.
-void negotiation_t::settle(int effortMode) {
-  const cost_settings_t& settings = router_.settings;
+// At the prices of the pass.
+void negotiation_t::takeFirstTurn(int effortMode) {
   crossingStep_ = std::max(bestStep_ - STEPS_BACK, 0);
   if (isCrowded_) useCrowdedCosts();
   sweepNets(router_, nets_, effortMode);
   board_.keepIfBest();
-  if (room_ == room_t::notWhenCrowded) {
-    // Where cheap crossings help, a turn of every net at its usual price does no harm.
-    const int missing = board_.score().missing();
-    const bool isWorse =
-        missing >= CROWD_OF_ERRORS && (100 - LEAST_SETTLED_PERCENT) * missing > 100 * board_.best().missing();
-    room_ = isWorse ? room_t::none : room_t::whenCheap;
-    if (room_ == room_t::none) return;
-  }
-  setNegotiationCosts(router_.costs, settings, router_.design, router_.pass.passNumber,
-                      std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
-  keepPushesShort(router_.costs, settings, router_.pass.passNumber);
-  runRounds();
+}
+
+// Where nets have to run along and across all layers, as on a long and narrow board, crowded prices leave no
+// room that cheap crossings would find. The run goes on at the prices that led to the best board.
+void negotiation_t::tryCheapCrossings() {
+  board_.goBack();
+  const board_score_t crowded = board_.best();
+  startRound(nets_);
+  hasTriedBoth_ = true;
+  isCrowded_ = false;
+  takeFirstTurn(HIGHEST_EFFORT_MODE);
+  // Where they help, a turn of every net at its usual price does no harm.
+  const int missing = board_.score().missing();
+  if (missing < CROWD_OF_ERRORS || (100 - LEAST_SETTLED_PERCENT) * missing <= 100 * crowded.missing())
+    runRounds();
+  isCrowded_ = !board_.best().isBetterThan(crowded);
 }
 
 void negotiation_t::startRound(std::vector<net_t*>& nets) {
@@ -88,15 +89,19 @@ void negotiation_t::useCrowdedCosts() {
   setCrowdedCosts(router_.costs, router_.settings, router_.design, router_.pass.passNumber, crossingStep_++);
 }
 
-void negotiation_t::runRounds() {
+// Crossings settle who gives way. Returns whether all may find room at these prices.
+bool negotiation_t::runRounds() {
+  const cost_settings_t& settings = router_.settings;
   route_pass_state_t& pass = router_.pass;
+  setNegotiationCosts(router_.costs, settings, router_.design, pass.passNumber,
+                      std::max(settings.viaBase, settings.viaSmoothing), CROSSING_SHARE);
+  keepPushesShort(router_.costs, settings, pass.passNumber);
   patience_t patience(router_, LEAST_ROUNDS_IN_VAIN, MOST_ROUNDS);
   std::vector<int> missing;  // after each round
   for (int round = 1; round < (isCrowded_ ? MOST_CROWDED_ROUNDS : MOST_ROUNDS) && board_.score().errors > 0 &&
                       !checkInterrupt() && !patience.isLost();
        ++round) {
-    isCrowded_ |=
-        room_ == room_t::notKnown && (board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS);
+    isCrowded_ |= !hasTriedBoth_ && (board_.score().errors >= CROWD_OF_ERRORS || round > MOST_CHEAP_ROUNDS);
     if (isCrowded_) useCrowdedCosts();
     if (pass.isFirstRound())  // what a lower effort gave up
       for (const net_t* net : nets_) reopenConnections(router_.design, *net);
@@ -105,18 +110,11 @@ void negotiation_t::runRounds() {
     sweepNets(router_, nets_, HIGHEST_EFFORT_MODE);
     const board_score_t before = board_.best();
     if (board_.keepIfBest()) bestStep_ = crossingStep_;
-    patience.note(board_.score().settledSince(before), isCrowded_ || room_ == room_t::whenCheap);
+    patience.note(board_.score().settledSince(before), isCrowded_ || hasTriedBoth_);
     missing.push_back(board_.score().missing());
-    if (isHopeless()) {
-      room_ = room_t::none;
-      return;
-    }
-    const bool isStuck = isCrowded_ && patience.isLost() && seemsOverfull(missing.front());
-    if (!isStuck && !findsNoRoom(missing)) continue;
-    room_ = isCrowded_ ? room_t::notWhenCrowded : room_t::none;
-    isCrowded_ = false;
-    return;
+    if (isHopeless() || findsNoRoom(missing)) return false;
   }
+  return !isCrowded_ || !patience.isLost() || !seemsOverfull(missing.front());
 }
 
 bool negotiation_t::seemsOverfull(int errors) const {

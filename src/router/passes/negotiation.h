@@ -18,14 +18,11 @@ class negotiation_t {
   void runPass(int effortMode);
 
  private:
-  // Where nets have to run along and across all layers, as on a long and narrow board, crowded prices leave
-  // no room that cheap crossings would find.
-  enum class room_t { notKnown, notWhenCrowded, whenCheap, none };
-
-  void settle(int effortMode);
+  void takeFirstTurn(int effortMode);
+  void tryCheapCrossings();
   void startRound(std::vector<net_t*>& nets);
   void useCrowdedCosts();
-  void runRounds();
+  bool runRounds();
   bool seemsOverfull(int errors) const;
   bool isHopeless() const;
   bool findsNoRoom(const std::vector<int>& missing) const;
@@ -35,8 +32,7 @@ class negotiation_t {
   router_t& router_;
   std::vector<net_t*>& nets_;
   best_board_t& board_;
-  bool isCrowded_ = false;
-  room_t room_ = room_t::notKnown;
+  bool isCrowded_ = false, hasTriedBoth_ = false;  // crowded prices and cheap crossings
   // Of the price of a crossing on a crowded board: the next one, and the one after the best round.
   int crossingStep_ = 0, bestStep_ = 0;
   const int64_t workBefore_;    // this run
