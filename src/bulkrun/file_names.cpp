@@ -83,10 +83,6 @@ bool copyFile(const std::string& from, const std::string& to) {
   return content && replaceFile(to, *content, {}, from);
 }
 
-bool isWriteProtected(const std::string& file) {
-  return fileExists(file) && portAccess(file, W_OK) != 0;
-}
-
 std::optional<int> designVersionOf(const std::string& path) {
   if (!isPlainFile(path)) return std::nullopt;
   std::ifstream input(path);

@@ -25,7 +25,6 @@ std::optional<std::vector<std::string>> readLines(const std::string& path);
 bool replaceFile(const std::string& path, const std::string& content, const std::string& keepOldAs = {},
                  const std::string& model = {});
 bool copyFile(const std::string& from, const std::string& to);
-bool isWriteProtected(const std::string& file);
 
 // The version of a whole design. A file of changes has none.
 std::optional<int> designVersionOf(const std::string& path);

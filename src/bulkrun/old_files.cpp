@@ -1,6 +1,7 @@
 #include "bulkrun/old_files.h"
 
 #include <algorithm>
+#include <cerrno>
 
 #include "bulkrun/file_names.h"
 
@@ -25,7 +26,7 @@ bool copyOrTell(session_t& session, const std::string& from, const std::string& 
     copies.push_back(fileState(to));
     return true;
   }
-  if (isWriteProtected(to))
+  if (errno == EACCES)
     session.reportNoPermission(to);
   else
     session.reportDosError();

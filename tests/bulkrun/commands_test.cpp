@@ -376,6 +376,11 @@ TEST_F(Commands, AStrangersFileInAFolderForAllIsNoResultAndNoStrategy) {
   EXPECT_TRUE(holds(takeReport(), "a.oif is left alone"));
   EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 design.rif 6 design");
   EXPECT_EQ(folder.read("a.oif"), ".rif 6 theirs");
+
+  EXPECT_EQ(::rename("a.oif", "a.rif.old"), 0);
+  run({"generate greenhouse a"});
+  EXPECT_TRUE(holds(boxes, "No permission to change file\n'a.rif.old'.")) << boxes;
+  EXPECT_EQ(folder.read("a.rif"), ".rif 6 design") << "no copy of it can be kept";
 }
 
 TEST_F(Commands, AStrategyLeavesALineForEachBoard) {
