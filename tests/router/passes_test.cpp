@@ -8,7 +8,6 @@
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/net_errors.h"
-#include "router/passes/pass_loop.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/rip_up.h"
 #include "router/passes/stub_marking.h"

@@ -22,4 +22,9 @@ void runRoutePasses(router_t& router, std::vector<net_t*> nets, bool leavesError
 // Without pushing or crossing anything. Within a run the nets have to be among its own.
 void routeAmongOthers(router_t& router, const std::vector<net_t*>& open);
 
+// Parts of a pass that can be looked at alone: how many nodes a search may store, given what the previous
+// pass allowed, and in percent how complete that has left the board. The price of conflicts rises with it.
+int passNodeBudget(const router_t& router, int effortMode, int previous);
+int passCompletion(const route_pass_state_t& pass);
+
 }  // namespace kavit

@@ -1,4 +1,4 @@
-#include "router/passes/pass_loop.h"
+#include "router/passes/autoroute.h"
 
 #include <algorithm>
 #include <functional>
@@ -18,7 +18,6 @@
 #include "design/items/routing_area.h"
 #include "design/records/statistics.h"
 #include "design/settings/locked_redraw.h"
-#include "router/passes/autoroute.h"
 #include "router/passes/ball_vias.h"
 #include "router/passes/best_board.h"
 #include "router/passes/connection_counts.h"
@@ -171,25 +170,64 @@ class pass_loop_t {
       smooth();
     else
       route();
+    mendBoard();
+    endPass();
+  }
+
+  // What the ways of a pass leave to be done. Each step finds what those before it have changed.
+  void mendBoard() {
+    const bool isSmoothing = design_.options.smoothing, takesAll = design_.options.reroute || isSmoothing;
+    const auto rerouted = [this] { return atStart_->reroutedOf(nets_); };  // what hands have shaped stays
+
+    // Conflicts have led them round, or apart, and are settled now.
     if (negotiates() && isLastPass()) {
       bringSignalsInTime(router_, nets_, HIGHEST_EFFORT_MODE);
       bringPairsTogether(router_, withoutOldPairs(), HIGHEST_EFFORT_MODE);
     }
     // Only now: pairs whose ways lead over fixed copper are not brought together.
-    if (!design_.options.smoothing && (!negotiates() || isLastPass()))
-      cutPairRings(router_, atStart_->reroutedOf(nets_));
+    if (!isSmoothing && (!negotiates() || isLastPass())) cutPairRings(router_, rerouted());
     if (design_.options.pushing && !checkInterrupt()) {
       const operation_name_t name("Cleaning up");
-      cleanUpRoutes(router_, atStart_->reroutedOf(nets_));  // what hands have shaped stays
+      cleanUpRoutes(router_, rerouted());
     }
+
     isOver_ = negotiates() && isLastPass();
     if (isOver_ && !leavesErrors_) openConflicts(design_, nets_);
     // Any pass that may end with errors may also be the one that is kept.
     if (isOver_ || !negotiates() || leavesErrors_ || checkInterrupt()) {
       bringBackLost();
-      if (!design_.options.smoothing) atStart_->dropWaysInVain();
+      if (!isSmoothing) atStart_->dropWaysInVain();
     }
-    endPass();
+
+    // Pushes and new ways for parts of a net take from the length of its tracks, also where it is not to be
+    // routed.
+    for (net_t* net : netsToTune(takesAll))
+      if (!checkInterrupt()) tuneDelays(router_, *net);
+    // New ways may have been laid over pads and tracks of their own net, which then need no other way.
+    joinOpenNets();
+    // Loops of nets with a pin order may give their signals time, and others may have come with the board.
+    if (isOver_ || !negotiates())
+      for (net_t* net : rerouted())
+        if (!net->ordered && (takesAll || bareNets_.contains(net))) cutRings(design_, *net);
+    for (net_t* net : rerouted()) dropIdleVias(design_, *net);
+    // Their order counts as whoever loads the board will find it.
+    for (net_t* net : rerouted())
+      if (net->ordered) settleNet(design_, *net);
+    // Any pass may be the one that is kept, and the next one goes on with these vias.
+    idleVias_.emplace(design_);
+    removeIdleBallVias(router_, nets_);
+    // What was pushed may have been clear for a while, and have lost its mark.
+    for (net_t* net : atStart_->nets())
+      if (std::ranges::find(nets_, net) == nets_.end()) markNetErrors(router_, *net);
+    markErrors();
+  }
+
+  // What hands have shaped stays, unless everything may be laid anew.
+  std::vector<net_t*> netsToTune(bool takesAll) const {
+    std::vector<net_t*> nets = takesAll ? nets_ : std::vector<net_t*>();
+    for (net_t* net : atStart_->reroutedOf(atStart_->nets()))
+      if (!takesAll || std::ranges::find(nets_, net) == nets_.end()) nets.push_back(net);
+    return nets;
   }
 
   // Pairs that nothing has changed stay as hands have shaped them.
@@ -308,19 +346,7 @@ class pass_loop_t {
     router_.followers.tell(&route_progress_t::passStarts, router_);
   }
 
-  // Pushes and new ways for parts of a net take from the length of its tracks, also where it is not to be
-  // routed. What hands have shaped stays, unless everything may be laid anew.
-  void tuneAllDelays() {
-    const bool takesAll = design_.options.reroute || design_.options.smoothing;
-    std::vector<net_t*> nets = takesAll ? nets_ : std::vector<net_t*>();
-    for (net_t* net : atStart_->reroutedOf(atStart_->nets()))
-      if (!takesAll || std::ranges::find(nets_, net) == nets_.end()) nets.push_back(net);
-    for (net_t* net : nets)
-      if (!checkInterrupt()) tuneDelays(router_, *net);
-  }
-
-  // Old routes may hold together by touch alone: smoothing would take their ends for loose ones. New ones may
-  // have been laid over pads and tracks of their own net, which then need no other way.
+  // Old routes may hold together by touch alone: smoothing would take their ends for loose ones.
   void joinOpenNets() {
     for (net_t* net : nets_) {
       if (countWantedConnections(router_, *net) == 0) continue;
@@ -335,21 +361,7 @@ class pass_loop_t {
     }
   }
 
-  // Any pass may be the one that is kept, and the next one goes on with them.
-  void hideIdleBallVias() {
-    idleVias_.emplace(design_);
-    removeIdleBallVias(router_, nets_);
-  }
-
   void endPass() {
-    tuneAllDelays();
-    joinOpenNets();
-    if (isOver_ || !negotiates()) cutNewRings();
-    for (net_t* net : atStart_->reroutedOf(nets_)) dropIdleVias(design_, *net);
-    settleOrderedNets();
-    hideIdleBallVias();
-    markErrorsOfOthers();
-    markErrors();
     if (!design_.options.smoothing) {
       takeScore(router_, nets_);
       pass_.lastingErrors = std::max(countErrors(design_, nets_) - pass_.errors, 0);
@@ -366,28 +378,9 @@ class pass_loop_t {
     ++pass_.passNumber;
   }
 
-  // Loops of nets with a pin order may give their signals time, and others may have come with the board.
-  void cutNewRings() {
-    const bool takesAll = design_.options.reroute || design_.options.smoothing;
-    for (net_t* net : atStart_->reroutedOf(nets_))
-      if (!net->ordered && (takesAll || bareNets_.contains(net))) cutRings(design_, *net);
-  }
-
-  // Their order counts as whoever loads the board will find it.
-  void settleOrderedNets() {
-    for (net_t* net : atStart_->reroutedOf(nets_))
-      if (net->ordered) settleNet(design_, *net);
-  }
-
   // They were marked when each net was routed, but what it met may have moved since.
   void markErrors() {
     for (net_t* net : nets_) markNetErrors(router_, *net);
-  }
-
-  // Of what was pushed: it may have been clear for a while, and have lost its mark.
-  void markErrorsOfOthers() {
-    for (net_t* net : atStart_->nets())
-      if (std::ranges::find(nets_, net) == nets_.end()) markNetErrors(router_, *net);
   }
 
   void noteOldConflicts() {
