@@ -8,7 +8,7 @@
 namespace kavit::bulkrun {
 
 bool isOneOf(const std::vector<file_state_t>& files, const std::string& name) {
-  return std::ranges::count(files, fileState(name)) > 0;
+  return fileExists(name) && std::ranges::count(files, fileState(name)) > 0;
 }
 
 bool keepOld(session_t& session, const std::string& file) {

@@ -335,6 +335,14 @@ TEST_F(Commands, WhatWasThereWhenALineFailedStays) {
   folder.write("a.rif", ".rif 6 theirs");
   run({"save", "dos mv a.rif.old a.rif", "single", "save"});
   EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 theirs");
+
+  // Of somebody who wants no copies.
+  std::filesystem::create_symlink("/dev/null", "b.rif.old");
+  for (const char* design : {".rif 6 first", ".rif 6 second"}) {
+    folder.write("b.rif", design);
+    run({"generate greenhouse b"});
+  }
+  EXPECT_EQ(folder.read("b.rif.old2"), ".rif 6 second");
 }
 
 TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {
