@@ -51,7 +51,7 @@ replaced_file_t::replaced_file_t(ready_file_t ready, const std::string& target, 
 
 void replaced_file_t::prepare(const std::string& ready, const std::string& model) {
   target_ = withoutLinks(name_, model);  // replace the file, not a link to it
-  errno = EACCES;  // for callers that tell the system's reason
+  errno = EACCES;                        // for callers that tell the system's reason
   if (isStrangers(target_, model)) fatalError(errorBase_ + ERROR_CREATING_FILE, target_ + STRANGERS_FILE);
   struct stat status;
   exists_ = portStat(name_, status) == 0;
