@@ -1,79 +1,79 @@
 // What a command has left as it was, or has done otherwise than one may expect, and why. Tools count it; the
-// editor puts what helps most into words.
+// editor puts it into words.
 #pragma once
 
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <numeric>
 #include <optional>
 #include <string>
 
 namespace kavit {
 
+// The first that holds for anything is told, and how much is left besides.
 enum class why_left_t {
-  // Options that stand in the way.
-  noFanoutLength,
-  mitreLimits,
-  cornersAreCurved,
-  cornersAreStraight,
-  anglesAreSet,
-  noOptimumSpacing,
+  // What the user can change.
   smoothIsOn,
   viasAreOff,
+  layersAreInactive,
   rerouteIsOff,
   gridIsCoarse,
   widthIsTyped,
   tracksAreUnnecked,
-  // What the design says, or does not.
-  rulesWantMore,
-  noTrackWidth,
-  noCrosstalkRules,
-  noNoiseLimit,
-  noShieldNet,
-  notShielded,
-  // What was selected.
-  nothingSelected,
-  clicksTakeWholeTracks,
-  padsNeedABox,
+  anglesAreSet,
+  noFanoutLength,
+  mitreLimits,
+  cornersAreCurved,
+  cornersAreStraight,
   hidden,
   hiddenInColours,
-  wireBonds,
-  severalComponents,
-  noBusStart,
-  // Where things lie.
   otherLayer,
   inactiveLayer,
   outsideArea,
   leadsOutside,
   offGrid,
-  parked,
-  // What they are.
   fixed,
+  // What the design says, or does not.
   inFixedNet,
-  ofFixedComponent,
-  ofNoComponent,
-  withoutConnection,
-  branched,
+  rulesWantMore,
+  noTrackWidth,
+  netRules,
   noSideToLeave,
   notInFootprintFile,
-  // What is around them.
+  ofNoComponent,
+  wireBonds,
+  // What is there, or is not.
+  withoutConnection,
+  branched,
   noVia,
-  tooShort,
+  notShielded,
   noRoom,
-  netRules,
-  // What has been done all the same.
-  touchesVia,
-  toBeConnected,
-  endsInTheOpen,
-  staysOpen,
+  overLimit,
   passesAreEnough,
+  staysOpen,
+  // What needs no help, or was done all the same: told where nothing else is left, and not counted as more.
+  tooShort,
+  touchesVia,
+  endsInTheOpen,
+  toBeConnected,
+  parked,
+  ofFixedComponent,
+  noShieldNet,
+  // What holds for the whole command.
+  noOptimumSpacing,
+  noCrosstalkRules,
+  noNoiseLimit,
+  nothingSelected,
+  clicksTakeWholeTracks,
+  padsNeedABox,
+  severalComponents,
+  noBusStart,
   keepsWidth,
   nothingToRoute,
   noneOpen,
-  noneSelected,
   noneBetter,
   stopped,
-  overLimit,
   COUNT
 };
 
@@ -82,12 +82,19 @@ class left_over_t {
   left_over_t() = default;
   left_over_t(why_left_t why, size_t items = 1) { add(why, items); }
 
-  void add(why_left_t why, size_t items = 1) { counts_[static_cast<size_t>(why)] += items; }
+  void add(std::optional<why_left_t> why, size_t items = 1) {
+    if (why) counts_[static_cast<size_t>(*why)] += items;
+  }
   size_t count(why_left_t why) const { return counts_[static_cast<size_t>(why)]; }
-  // What holds for most, and of equals the first one. None when nothing is left.
+  // None when nothing is left.
   std::optional<why_left_t> mainReason() const {
-    const auto most = std::ranges::max_element(counts_);
-    return *most > 0 ? std::optional(static_cast<why_left_t>(most - counts_.begin())) : std::nullopt;
+    const auto first = std::ranges::find_if(counts_, [](size_t items) { return items > 0; });
+    return first != counts_.end() ? std::optional(static_cast<why_left_t>(first - counts_.begin()))
+                                  : std::nullopt;
+  }
+  size_t total() const {
+    constexpr auto NEEDING_HELP = static_cast<std::ptrdiff_t>(why_left_t::tooShort);
+    return std::accumulate(counts_.begin(), counts_.begin() + NEEDING_HELP, size_t{0});
   }
   bool operator==(const left_over_t&) const = default;
 

@@ -7,14 +7,11 @@
 
 namespace kavit {
 
-net_edit_t::net_edit_t(design_t& design, net_t& net, left_over_t* left) : deferred_(design) {
+net_edit_t::net_edit_t(design_t& design, net_t& net) : deferred_(design) {
   tellNetChanging(design, net);
   for (item_t* item : itemsOf(net)) {
     held_.holdWireBondItem(design, *item);
-    if (!isRouting(item->kind) || itemInRoutingArea(design, *item)) continue;
-    if (left && item->selected && !isFixedOrHeld(*item))
-      left->add(itemWithinArea(design, *item) ? why_left_t::inactiveLayer : why_left_t::outsideArea);
-    held_.hold(design, *item);
+    if (isRouting(item->kind) && !itemInRoutingArea(design, *item)) held_.hold(design, *item);
   }
   holdLooseJoints(design, net, held_);
   holdJoints(design, findLooseEnds(design, net), held_);

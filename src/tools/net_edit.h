@@ -2,7 +2,7 @@
 // the rest is done: undo knows the net as it was, and deleted items lead to what took their place. Wire bonds
 // are held meanwhile, and so is what fixed tracks need and what lies outside the routing area. Closed sides
 // of pins are in the way of any check. Wide tracks that lose what covered their ends keep their distance
-// afterwards. What is selected and lies out of reach is counted.
+// afterwards.
 #pragma once
 
 #include <optional>
@@ -11,13 +11,12 @@
 #include "design/items/wire_bonds.h"
 #include "push/narrow_ends.h"
 #include "router/search/closed_sides.h"
-#include "tools/left_over.h"
 
 namespace kavit {
 
 class net_edit_t {
  public:
-  net_edit_t(design_t& design, net_t& net, left_over_t* left = nullptr);
+  net_edit_t(design_t& design, net_t& net);
   net_edit_t(const net_edit_t&) = delete;
   net_edit_t& operator=(const net_edit_t&) = delete;
 

@@ -67,6 +67,11 @@ bool isFixed(const design_t& design, const workpiece_t& piece, const item_t& ite
 
 }  // namespace
 
+std::optional<why_left_t> whyOutOfReach(const design_t& design, item_t& item) {
+  if (!itemWithinArea(design, item)) return why_left_t::outsideArea;
+  return itemInRoutingArea(design, item) ? std::nullopt : std::optional(why_left_t::inactiveLayer);
+}
+
 left_over_t whyUntouched(const design_t& design, const workpiece_t& piece) {
   std::vector<item_t*> items;
   bool hasConnection = false, hasPad = false;
@@ -86,15 +91,15 @@ left_over_t whyUntouched(const design_t& design, const workpiece_t& piece) {
     const left_over_t hidden = piece.isPad ? left_over_t() : hiddenItems(design, kind);
     return hidden.mainReason() ? hidden : why_left_t::nothingSelected;
   }
-  const auto all = [&](const auto& condition) { return std::ranges::all_of(items, condition); };
-  if (all([&](const item_t* item) { return isWireBond(design, *item); })) return why_left_t::wireBonds;
-  if (all([&](item_t* item) { return !itemWithinArea(design, *item); }))
-    return {why_left_t::outsideArea, items.size()};
-  if (!piece.isPad && all([&](item_t* item) { return !itemInRoutingArea(design, *item); }))
-    return {why_left_t::inactiveLayer, items.size()};
-  if (all([&](const item_t* item) { return isFixed(design, piece, *item); }))
-    return {why_left_t::fixed, items.size()};
-  return {};
+  left_over_t left;
+  for (item_t* item : items) {
+    const auto why = isWireBond(design, *item) ? why_left_t::wireBonds : whyOutOfReach(design, *item);
+    if (why && !(piece.isPad && why == why_left_t::inactiveLayer))
+      left.add(*why);
+    else if (isFixed(design, piece, *item))
+      left.add(why_left_t::fixed);
+  }
+  return left.total() == items.size() ? left : left_over_t();
 }
 
 }  // namespace kavit

@@ -2,6 +2,7 @@
 // touched.
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "tools/left_over.h"
@@ -22,6 +23,8 @@ namespace workpieces {
 extern const workpiece_t TRACK, TRACK_OR_VIA, FIXABLE, CONNECTION, PAD, PAD_WITH_FANOUT, COMPONENT_PAD;
 }
 
+// Nothing when no layer and no area keeps the item from being changed.
+std::optional<why_left_t> whyOutOfReach(const design_t& design, item_t& item);
 // Empty when there was something to work on.
 left_over_t whyUntouched(const design_t& design, const workpiece_t& piece);
 

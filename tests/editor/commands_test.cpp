@@ -7,6 +7,7 @@
 #include "design/interaction/selection.h"
 #include "design/items/routing_area.h"
 #include "design/settings/option_setters.h"
+#include "editor/callbacks/left_text.h"
 #include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
 #include "router/passes/autoroute.h"
@@ -235,7 +236,7 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
     EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 left: no room");
     const scoped_value_t small(design.options.mitreMax, 10'000);
     sitting.send("menu TOPBAR_TOOLS_MITRE");
-    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: shortest is above longest");
+    EXPECT_EQ(sitting.editor.messageLine->text(), "Mitre: 1 left: shortest is above longest");
   }
   sitting.send("menu TOPBAR_TOOLS_MITRE");
   sitting.call("destroySelection");
@@ -249,6 +250,19 @@ TEST(Commands, AToolThatChangesNothingSaysWhyAndLeavesNoStep) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "Layer 1 inactive: View > Layers");
   sitting.send("click 0000000000000000");
   EXPECT_EQ(sitting.editor.messageLine->text(), "Click selects, drag moves");
+}
+
+TEST(Commands, WhatIsLeftIsToldByWhatTheUserCanChange) {
+  left_over_t left(why_left_t::touchesVia, 61);
+  const auto withMore = [&](why_left_t why, size_t items) {
+    left.add(why, items);
+    return editor::leftText(left);
+  };
+  EXPECT_EQ(editor::leftText(left), "61 touch their via");
+  EXPECT_EQ(withMore(why_left_t::noRoom, 16), "16 left: no room");
+  left.obstacle = "Blocked by R#1";
+  EXPECT_EQ(editor::leftText(left), "Blocked by R#1, 15 more");
+  EXPECT_EQ(withMore(why_left_t::fixed, 2), "2 left: fixed, 16 more");
 }
 
 TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
@@ -280,7 +294,7 @@ TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
     return sitting.editor.messageLine->text();
   };
   options.widthType = width_type_t::typed;
-  for (const auto& [width, line] : {std::pair(100, "Change Width: the nets' rules ask for more"),
+  for (const auto& [width, line] : {std::pair(100, "Change Width: 2 left: net rules ask for more"),
                                     {700'000, "Change Width: 2 left: too short"}}) {
     options.widthValue = width;
     tellOptionsChanged(sitting.design());
@@ -450,7 +464,7 @@ TEST(Commands, TheMessageLineTellsWhatIsNotThere) {
   };
   EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Autoroute: 1 open in fixed nets");
   sitting.call("fullMoveComponent", std::string("C2"), point_t{-1'000'000, 3'000'000}, 0, 0, false);
-  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Autoroute: 1 open lead outside");
+  EXPECT_EQ(lineAfter("HIDMENU_AROUTE"), "Autoroute: 1 open lead outside, 1 more");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors: not all checked (Ctrl-K)");
   lineAfter("HIDMENU_CHECK");
   EXPECT_EQ(lineAfter("REPORTS_BRDSTAT"), "Errors are those of the last Check");

@@ -656,18 +656,22 @@ TEST(Sitting, AMacroChoosesTheNetThatWasClickedWhereverItStands) {
   EXPECT_EQ(user.hint(), "The list has no D.");
 }
 
-TEST(Sitting, AutorouteNamesWhatKeepsOneConnectionOpen) {
+TEST(Sitting, AutorouteNamesWhatKeepsConnectionsOpen) {
   sitting_t user(boardText("1 \"Top\" X 2 \"Underside\" Y", "0 0 0 0 P 1000 50000") + R"(
-      .net "A" U S 20000 V "V" .net "B" U S 20000 V "V"
+      .net "A" U S 20000 V "V" .net "B" U S 20000 V "V" .net "C" F S 20000 V "V"
       .pad "V" 100 1 2 1 -30000 0 30000 0 32766 S 1 2 1 -30000 0 30000 0 32766
       .pad "P" 100 1 1 1 -60000 0 60000 0 32766 S 1 1 1 -60000 0 60000 0 32766
       .sym "S" 1 "a" 0 0 .pak "K" "S" 1 "a" "P" 15 .par "T" "K" 0
-      .com "A1" "T" "a" 2500000 1000000 0 0 .com "A2" "T" "a" 2500000 4000000 0 0 .con "A" "A1" 1 "A2" 1
+      .com "A1" "T" "a" 2500000 1000000 0 0 .com "A2" "T" "a" 2500000 4000000 0 0
+      .com "C1" "T" "a" 1000000 1000000 0 0 .com "C2" "T" "a" 1000000 2000000 0 0
+      .con "A" "A1" 1 "A2" 1 .con "C" "C1" 1 "C2" 1
       .rou "B" 1 20000 F 0 2500000 5000000 2500000 .eof )");
   user.design().options.vias = false;
   selectItem(user.design(), *findNet(user.design(), "A")->connections.front(), true);
   user.play(menu("HIDMENU_AROUTE"));
   EXPECT_EQ(user.hint(), "Autoroute: 1 open: Allow Vias is off");
+  user.play(menu("EDIT_ALL") + menu("HIDMENU_AROUTE"));
+  EXPECT_TRUE(user.hint().starts_with("Autoroute: 1 open: Allow Vias is off, 1 more")) << user.hint();
 }
 
 TEST(Sitting, AConnectionLeadsOutsideAlsoFromTheTrackOfAParkedComponent) {
@@ -1180,7 +1184,7 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   user.design().options.widthValue = 21 * MM;
   for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "Autoroute: 2 stay open. Layer 2 inactive: View > Layers");
+  EXPECT_EQ(user.hint(), "Autoroute: 2 open: not all layers active. Layer 2 inactive: View > Layers");
 }
 
 TEST(Sitting, AViaThatStaysForAnInactiveLayerNamesIt) {

@@ -22,6 +22,7 @@
 #include "router/passes/trials/changed_nets.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
+#include "tools/hidden_items.h"
 #include "tools/why_open.h"
 #include "tools/why_unchanged.h"
 #include "undo/state_before.h"
@@ -103,18 +104,16 @@ bool hasOtherWidths(design_t& design) {
 
 // The option that has most likely left connections open. It may have been set for something else, months ago,
 // and leaves no trace in the window.
-left_over_t whyLeftOpen(const design_t& design, size_t open, bool hasGivenUp) {
+why_left_t whyLeftOpen(const design_t& design, bool hasGivenUp) {
   const tool_options_t& options = design.options;
-  if (open == 0) return {};
-  if (options.smoothing) return {why_left_t::smoothIsOn, open};
-  if (!options.vias) return {why_left_t::viasAreOff, open};
-  if (!inactiveLayers(design.layers, true).empty()) return {why_left_t::staysOpen, open};
-  if (!options.reroute) return {why_left_t::rerouteIsOff, open};
-  if (design.rules.trackGrid > design.description.board.trackGrid) return {why_left_t::gridIsCoarse, open};
-  if (options.widthType == width_type_t::typed && options.widthValue > 0)
-    return {why_left_t::widthIsTyped, open};
-  if (options.widthType == width_type_t::unnecked) return {why_left_t::tracksAreUnnecked, open};
-  return {hasGivenUp ? why_left_t::passesAreEnough : why_left_t::staysOpen, open};
+  if (options.smoothing) return why_left_t::smoothIsOn;
+  if (!options.vias) return why_left_t::viasAreOff;
+  if (!inactiveLayers(design.layers, true).empty()) return why_left_t::layersAreInactive;
+  if (!options.reroute) return why_left_t::rerouteIsOff;
+  if (design.rules.trackGrid > design.description.board.trackGrid) return why_left_t::gridIsCoarse;
+  if (options.widthType == width_type_t::typed && options.widthValue > 0) return why_left_t::widthIsTyped;
+  if (options.widthType == width_type_t::unnecked) return why_left_t::tracksAreUnnecked;
+  return hasGivenUp ? why_left_t::passesAreEnough : why_left_t::staysOpen;
 }
 
 // Who has hidden a layer knows that it is not routed on, but not that errors may stay for that.
@@ -139,7 +138,7 @@ left_over_t whyNotBegun(const design_t& design) {
 
 left_over_t whyNothingCame(const design_t& design, bool isUnchanged) {
   if (design.options.smoothing && isUnchanged) return why_left_t::noneBetter;
-  return anyConnection(design) ? why_left_t::noneSelected : why_left_t::noneOpen;
+  return anyConnection(design) ? why_left_t::nothingSelected : why_left_t::noneOpen;
 }
 
 }  // namespace
@@ -149,31 +148,30 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   design_t& design = workspace.design;
   const finished_nets_t finished(design);
   const bool hadErrors = hasErrors(design);
-  size_t hadOpen = 0;
-  int routed = 0;
+  int hadOpen = 0, open = 0;
   const auto route = [&](workspace_t& same) {
-    hadOpen = selectedConnections(same.design);
     const std::vector<net_t*> nets = selectedNets(same.design);
+    hadOpen = countSelectedConnections(nets);
     const int openBefore = countOpenConnections(nets);
     changed_nets_t before(same.design);
     autoRoute(same);
     // Ways that have come back as they were leave no step.
     if (hadOpen == 0 && before.reroutedOf(before.nets()).empty()) before.takeBack();
-    routed = openBefore - countOpenConnections(nets);
+    // Those that were tried in vain may be others by now, and not selected.
+    open = std::max(hadOpen - openBefore + countOpenConnections(nets), 0);
   };
   const outcome_t outcome = runAsStep(workspace, *editor.messageLine, "Autoroute", route);
-  // Those that were tried in vain may be others by now, and not selected.
-  const size_t open = static_cast<size_t>(std::max(static_cast<int>(hadOpen) - routed, 0));
   const auto& pass = workspace.router.pass;
   const size_t changed = finished.changed(), narrowed = finished.narrowed();
 
   left_over_t left = whyOpen(design);
+  const size_t explained = left.total() - hiddenItems(design, hidden_t::connections).total();
   if (outcome == outcome_t::stopped)
     left = {why_left_t::stopped, static_cast<size_t>(countOpenConnections(selectedNets(design)))};
   else if (!left.mainReason() && pass.passNumber == 0 && editor.user->boxesShown() == boxes)
     left = whyNotBegun(design);
-  else if (!left.mainReason())
-    left = whyLeftOpen(design, open, pass.passNumber <= design.options.passes);
+  else if (const auto all = static_cast<size_t>(open); all > explained)
+    left.add(whyLeftOpen(design, pass.passNumber <= design.options.passes), all - explained);
   if (!left.mainReason() && changed == 0) {
     if (design.options.reroute && hasOtherWidths(design))
       left = why_left_t::keepsWidth;

@@ -1,4 +1,4 @@
-// What a command has left, in a few words for the message line: the reason that holds for most of it.
+// What a command has left, in a few words for the message line: the first reason, and how much besides.
 #pragma once
 
 #include <string>

@@ -6,6 +6,7 @@
 #include "editor/callbacks/slices.h"
 #include "editor/callbacks/tool_step.h"
 #include "editor/windows/message_line.h"
+#include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
 #include "tools/edit/component_edit.h"
 #include "tools/edit/mitre.h"
@@ -69,7 +70,7 @@ constexpr tool_t JOIN{"Join", workpieces::CONNECTION,
 constexpr tool_t MEMORY{"Memory Route", workpieces::CONNECTION,
                         [](workspace_t& same) {
                           memoryRouteSelected(same.router);
-                          return left_over_t(why_left_t::staysOpen, selectedConnections(same.design));
+                          return left_over_t(why_left_t::staysOpen, countSelectedConnections(netsOf(same)));
                         },
                         "no pins in rows with room"};
 constexpr tool_t SHIELD{"Shield", workpieces::TRACK,

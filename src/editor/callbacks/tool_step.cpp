@@ -1,6 +1,5 @@
 #include "editor/callbacks/tool_step.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "design/connectivity/net_walk.h"
@@ -95,16 +94,8 @@ void runTool(editor_t& editor, workspace_t& workspace, const tool_t& tool) {
   const bool hasReason = left.mainReason().value_or(why_left_t::staysOpen) != why_left_t::staysOpen;
   const std::string text =
       outcome == outcome_t::unchanged && !hasReason ? tool.otherwise : leftText(left, tool.worksOn.name);
-  if (editor.user->boxesShown() == boxes) tell(line, tool.title, text);
+  if (hasReason || editor.user->boxesShown() == boxes) tell(line, tool.title, text);
   if (!tool.opensConnections) opened.tell(line);
-}
-
-size_t selectedConnections(const design_t& design) {
-  const auto isSelected = [](const item_t* connection) { return connection->selected; };
-  size_t open = 0;
-  for (const net_t* net : selectedNets(design))
-    open += static_cast<size_t>(std::ranges::count_if(net->connections, isSelected));
-  return open;
 }
 
 }  // namespace kavit::editor

@@ -25,6 +25,7 @@
 #include "tools/drag/track_ends.h"
 #include "tools/edit/mitre_size.h"
 #include "tools/net_edit.h"
+#include "tools/why_unchanged.h"
 
 namespace kavit {
 
@@ -94,9 +95,10 @@ class mitre_run_t {
 
 void mitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
-  edits_.emplace_back(design_, net, &left_);
+  edits_.emplace_back(design_, net);
   for (item_t* item : itemsOf(net)) {
     if (!item->selected || !isTrack(item->kind) || isWireBond(design_, *item)) continue;
+    left_.add(item->fixState == fix_state_t::fixed ? std::nullopt : whyOutOfReach(design_, *item));
     for (item_t* end : listContacts(*item)) {
       if (isTrack(end->kind)) end = insertJunctionBetween(design_, *item, *end);
       if (end->kind == item_kind_t::junction) queue(*end);
@@ -122,8 +124,7 @@ void mitre_run_t::mitre(item_t& junction) {
   setObjectFixState(design_, junction, fix_state_t::unfixed);
   queued_.erase(&junction);
   const std::optional<corner_t> corner = findCorner(design_, junction);
-  const std::optional<why_left_t> why = corner ? tryToCut(junction, *corner) : std::nullopt;
-  if (why) left_.add(*why);
+  if (corner) left_.add(tryToCut(junction, *corner));
 }
 
 std::optional<why_left_t> mitre_run_t::tryToCut(item_t& junction, const corner_t& corner) {

@@ -15,6 +15,7 @@
 #include "runtime/program/user_interface.h"
 #include "tools/checked_step.h"
 #include "tools/drag/track_ends.h"
+#include "tools/why_unchanged.h"
 
 namespace kavit {
 
@@ -107,7 +108,9 @@ left_over_t optimumSpaceSelection(push_engine_t& push) {
   const spacing_mode_scope_t optimum(design, spacing_mode_t::optimum);
   forEachSelectedItem(design, [&](item_t& item) {
     if (isTrack(item.kind) && !isWireBond(design, item) && !itemIsClear(design, item))
-      left.add(why_left_t::noRoom);
+      left.add(item.fixState == fix_state_t::fixed
+                   ? why_left_t::fixed
+                   : whyOutOfReach(design, item).value_or(why_left_t::noRoom));
   });
   return left;
 }

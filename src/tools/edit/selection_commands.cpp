@@ -21,6 +21,7 @@
 #include "runtime/scoped_value.h"
 #include "tools/hidden_items.h"
 #include "tools/net_edit.h"
+#include "tools/why_unchanged.h"
 
 namespace kavit {
 
@@ -28,15 +29,6 @@ namespace {
 
 void netChanges(design_t& design, item_t& item) {
   if (net_t* net = item.net()) tellNetChanging(design, *net);
-}
-
-void componentChanges(design_t& design, component_t& component) {
-  tellComponentChanging(design, component);
-}
-
-std::optional<why_left_t> whyOutOfReach(const design_t& design, item_t& item) {
-  if (!itemWithinArea(design, item)) return why_left_t::outsideArea;
-  return itemInRoutingArea(design, item) ? std::nullopt : std::optional(why_left_t::inactiveLayer);
 }
 
 // --- Fix and unfix ---
@@ -51,7 +43,7 @@ void fixComponent(design_t& design, item_t& pad, bool fixed, left_over_t& left) 
     if (!fixed) left.add(why_left_t::ofFixedComponent);
     return;
   }
-  componentChanges(design, *component);
+  tellComponentChanging(design, *component);
   component->record->fixed = fixed;
 }
 
@@ -63,7 +55,7 @@ void fixItem(design_t& design, item_t& item, bool fixed, left_over_t& left) {
   if (const auto why = whyOutOfReach(design, item)) return left.add(*why);
   netChanges(design, item);
   if (component_t* component = isPadKind(item.kind) ? asPad(item).component : nullptr) {
-    componentChanges(design, *component);
+    tellComponentChanging(design, *component);
     component->record->bondPads[static_cast<size_t>(asPad(item).pin)].fixed = fixed;
   }
   setObjectFixState(design, item, state);
@@ -82,43 +74,38 @@ class width_change_t {
   explicit width_change_t(push_engine_t& push) : push_(push), design_(push.design()) {}
 
   void apply(item_t& item) {
-    if (!isTrack(item.kind) || isWireBond(design_, item) || !itemInRoutingArea(design_, item)) return;
-    const net_t& net = *item.net();
-    const int layer = item.layers.low;
-    const coord_t width = netTrackWidth(design_, net, layer, design_.options.widthType);
+    if (whyOther(item) != why_left_t::noRoom) return;
     const coord_t oldWidth = asTrack(item).width;
-    if (width == oldWidth || width == 0) return;  // 0 is none
-    if (item.fixState == fix_state_t::fixed) skippedFixed_ = true;
-    if (isFixedOrHeld(item)) return;
-    if (isTooShort(item, width) || rulesAskForMoreWidth(design_, net, layer)) return;
     netChanges(design_, item);
     changedAny_ = true;
-    setTrackWidth(design_, item, width);
+    setTrackWidth(design_, item, wantedWidth(item));
     widenWithPush(push_, item, oldWidth);
   }
-  // Why a track has another width than it should. It may have got it only in part.
+  // Why a track has another width than it should. Where only room can be the reason, it is worth a try.
   std::optional<why_left_t> whyOther(item_t& item) const {
-    if (!isTrack(item.kind) || isWireBond(design_, item) || isFixedOrHeld(item)) return {};
-    const net_t& net = *item.net();
-    const coord_t width = netTrackWidth(design_, net, item.layers.low, design_.options.widthType);
+    if (!isTrack(item.kind) || isWireBond(design_, item) || item.fixState == fix_state_t::held) return {};
+    const bool isFixed = item.fixState == fix_state_t::fixed;
+    const coord_t width = wantedWidth(item);
     if (width == 0) return why_left_t::noTrackWidth;
-    if (rulesAskForMoreWidth(design_, net, item.layers.low)) return why_left_t::rulesWantMore;
+    if (!isFixed && rulesAskForMoreWidth(design_, *item.net(), item.layers.low))
+      return why_left_t::rulesWantMore;
     if (asTrack(item).width == width) return {};
     if (const auto why = whyOutOfReach(design_, item)) return why;
-    return isTooShort(item, width) ? why_left_t::tooShort : why_left_t::noRoom;
+    if (isFixed) return why_left_t::fixed;
+    const line_t line = itemEndPoints(item);
+    const bool isTooShort = pointDistance(line.start, line.end) <= width;  // it would be wider than long
+    return isTooShort ? why_left_t::tooShort : why_left_t::noRoom;
   }
-  bool skippedFixed() const { return skippedFixed_; }
   bool changedAny() const { return changedAny_; }
 
  private:
-  static bool isTooShort(const item_t& track, coord_t width) {  // it would be wider than long
-    const line_t line = itemEndPoints(track);
-    return pointDistance(line.start, line.end) <= width;
+  coord_t wantedWidth(const item_t& track) const {
+    return netTrackWidth(design_, *track.net(), track.layers.low, design_.options.widthType);
   }
 
   push_engine_t& push_;
   design_t& design_;
-  bool skippedFixed_ = false, changedAny_ = false;
+  bool changedAny_ = false;
 };
 
 }  // namespace
@@ -136,7 +123,6 @@ left_over_t unfixSelectedItems(design_t& design) {
 left_over_t unrouteSelection(design_t& design) {
   const command_scope_t command(design, "Unrouting");
   held_items_t held;
-  bool skippedFixed = false;
   left_over_t left = hiddenItems(design, hidden_t::routing);
   std::vector<item_t*> routing;
   std::vector<net_t*> changed;
@@ -150,7 +136,7 @@ left_over_t unrouteSelection(design_t& design) {
       if (!isFixedOrHeld(item)) left.add(whyOutOfReach(design, item).value_or(why_left_t::inactiveLayer));
       return;
     }
-    if (item.fixState == fix_state_t::fixed) skippedFixed = true;
+    if (item.fixState == fix_state_t::fixed) left.add(why_left_t::fixed);
     if (isFixedOrHeld(item)) return;
     netChanges(design, item);
     routing.push_back(&item);
@@ -165,7 +151,7 @@ left_over_t unrouteSelection(design_t& design) {
   const auto isLaid = [&](const item_t* item) { return isRouting(item->kind) && !isWireBond(design, *item); };
   for (net_t* net : changed)
     if (net->hasPlane || std::ranges::none_of(itemsOf(*net), isLaid)) refreshNetConnections(design, *net);
-  if (skippedFixed) showMessage(9250003, "Fixed item(s) not modified.");
+  if (left.count(why_left_t::fixed) > 0) showMessage(9250003, "Fixed item(s) not modified.");
   return left;
 }
 
@@ -179,11 +165,9 @@ left_over_t changeWidthOfSelection(push_engine_t& push) {
     forEachSelectedItem(design, [&](item_t& item) { change.apply(item); });
     pause.setRepaint(change.changedAny());
   }
-  if (change.skippedFixed()) showMessage(9250004, "Fixed item(s) not modified.");
   left_over_t left;
-  forEachSelectedItem(design, [&](item_t& item) {
-    if (const auto why = change.whyOther(item)) left.add(*why);
-  });
+  forEachSelectedItem(design, [&](item_t& item) { left.add(change.whyOther(item)); });
+  if (left.count(why_left_t::fixed) > 0) showMessage(9250004, "Fixed item(s) not modified.");
   return left;
 }
 

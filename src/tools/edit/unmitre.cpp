@@ -16,11 +16,13 @@
 #include "design/interaction/tool_session.h"
 #include "design/items/board.h"
 #include "design/items/item_geometry.h"
+#include "design/items/wire_bonds.h"
 #include "geometry/grid.h"
 #include "router/search/crossing_prices.h"
 #include "runtime/program/user_interface.h"
 #include "tools/drag/corner_legs.h"
 #include "tools/net_edit.h"
+#include "tools/why_unchanged.h"
 
 namespace kavit {
 
@@ -108,9 +110,11 @@ bool unmitre_run_t::isMitre(const item_t& item) const {
 
 void unmitre_run_t::collect(net_t& net) {
   tidyNetStart(design_, net);
-  edits_.emplace_back(design_, net, &left_);
+  edits_.emplace_back(design_, net);
   for (item_t* item : itemsOf(net)) {
-    if (!item->selected || isFixedOrHeld(*item)) continue;
+    if (!item->selected || item->fixState == fix_state_t::fixed || isWireBond(design_, *item)) continue;
+    if (isMitre(*item)) left_.add(whyOutOfReach(design_, *item));
+    if (isFixedOrHeld(*item)) continue;
     if (isMitre(*item))
       tracks_.push_back(item);
     else if (item->kind == item_kind_t::curved_track)

@@ -75,7 +75,7 @@ class fan_out_t {
       if (!connectionAt(*pad)) continue;
       const footprint_symbol_t* footprint = footprintOf(*pad->component);
       if (footprint && refuseTooManyPins(*footprint, *pad->component)) return {};
-      if (const auto why = fanOut(*pad, footprint)) left_.add(*why);
+      left_.add(fanOut(*pad, footprint));
     }
     // Only a component says on which side a pad is left.
     for (const net_t* net : selectedNets(design_))

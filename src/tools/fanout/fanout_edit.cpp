@@ -172,7 +172,7 @@ left_over_t copyFootprints(design_t& design, const footprint_options_t& options)
     if (cursor == 0) cursor = source->pin;
     pad_item_t* target = nextPadWithoutFanout(design, *source, layer, cursor);
     if (!target || checkInterrupt()) return left;
-    if (const auto why = copyFanout(design, options, *source, *target, layer)) left.add(*why);
+    left.add(copyFanout(design, options, *source, *target, layer));
   }
   return left;
 }
@@ -186,7 +186,7 @@ left_over_t transformFootprints(design_t& design, const footprint_options_t& opt
   left_over_t left;
   for (auto pad = pads.rbegin(); pad != pads.rend(); ++pad) {
     if (checkInterrupt()) return {};
-    if (const auto why = transformFanout(design, options, **pad, transform)) left.add(*why);
+    left.add(transformFanout(design, options, **pad, transform));
   }
   return left;
 }

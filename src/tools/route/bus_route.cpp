@@ -16,6 +16,7 @@
 #include "router/pairs/route_following.h"
 #include "router/router.h"
 #include "tools/checked_step.h"
+#include "tools/why_unchanged.h"
 
 namespace kavit {
 
@@ -54,8 +55,7 @@ class bus_t {
         std::ranges::stable_partition(nodes_, [&](const item_t* node) { return offset(node) > 0; });
     routeSide(&guide, &start, {nodes_.begin(), left.begin()});
     routeSide(&guide, &start, left);
-    const bool isInArea = itemInRoutingArea(design_, guide);
-    left_over_t unlaid(isInArea ? why_left_t::noRoom : why_left_t::inactiveLayer, open_.size());
+    left_over_t unlaid(whyOutOfReach(design_, guide).value_or(why_left_t::noRoom), open_.size());
     unlaid.add(why_left_t::endsInTheOpen, unfinished_);
     return unlaid;
   }

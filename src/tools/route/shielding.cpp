@@ -77,11 +77,11 @@ left_over_t shieldNets(router_t& router, const std::vector<net_t*>& nets) {
         left.add(why_left_t::noShieldNet);
       else if (!shieldSignal(router, *signal, *shield))
         left.add(why_left_t::notShielded);
-      else
-        for (item_t* item : itemsOf(*signal))
-          if (item->selected && takesShield(router.design, *item) &&
-              isBare(router.design, asTrack(*item), *shield))
-            left.add(why_left_t::noRoom);
+      else if (std::ranges::any_of(itemsOf(*signal), [&](item_t* item) {
+                 return item->selected && takesShield(router.design, *item) &&
+                        isBare(router.design, asTrack(*item), *shield);
+               }))
+        left.add(why_left_t::noRoom);
     }
     pause.setRepaint(anyHasShield);
   }

@@ -79,7 +79,9 @@ TEST_F(selection_commands_test_t, UnroutingLeavesWhatIsFixedOrOnOtherLayers) {
   board.connect();
   selectNets(design, "*");
   disableLayer(2);
-  EXPECT_EQ(unrouteSelection(design), (left_over_t{why_left_t::inactiveLayer, 2}));
+  left_over_t left(why_left_t::inactiveLayer, 2);
+  left.add(why_left_t::fixed, 2);
+  EXPECT_EQ(unrouteSelection(design), left);
   EXPECT_TRUE(over.indexed && second.indexed && under.indexed && via.indexed);
   EXPECT_EQ(messages.numbers, std::vector<int>{9250003}) << "one message, however many there are";
 }
