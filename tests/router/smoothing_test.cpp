@@ -445,6 +445,21 @@ TEST(SmoothingWideTracks, LeavesANetWhereSomebodyHasChosenWidths) {
   }
 }
 
+TEST(SmoothingWideTracks, AreNoWireBonds) {
+  routed_board_t board("BX");
+  net_t& net = board.net("A");
+  for (const point_t pin : {point_t{0, 0}, {20000, 0}, {-3000, 0}}) board.pad(net, pin);
+  board.track(net, {0, 0}, {-3000, 0}, 1, 400);
+  board.track(net, {0, 0}, {0, 5000}, 2);
+  board.track(net, {0, 5000}, {20000, 5000}, 2);
+  board.track(net, {20000, 5000}, {20000, 0}, 2);
+  board.finish();
+  board.selectAll();
+  board.smooth();
+  autoRouteSelected(board.router);
+  EXPECT_EQ(netRouteStats(board.design, net).total, 23000);
+}
+
 TEST(SmoothingWideTracks, HaveTheFullWidthOfTheirLayer) {
   routed_board_t board("XY");
   net_t& net = board.net("A");

@@ -75,7 +75,7 @@ bool hasWidthsOnPurpose(const design_t& design, const net_t& net) {
   std::unordered_set<coord_t> widths;
   bool isWide = false;
   for (const item_t* item : itemsOf(net)) {
-    if (!isTrack(item->kind)) continue;
+    if (!isTrack(item->kind) || isWireBond(design, *item)) continue;
     widths.insert(asTrack(*item).width);
     isWide |= item->fixState != fix_state_t::fixed && isWideOnPurpose(design, *item);
   }
