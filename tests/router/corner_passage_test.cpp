@@ -132,6 +132,17 @@ TEST_P(CornerPassage, NeedsRoomWhereItEnds) {
   EXPECT_FALSE(find(first, second));
 }
 
+TEST_P(CornerPassage, CrossesOnlyWhatMayMoveAndOnlyAsALastResort) {
+  pad_item_t &first = disc({-250, 250}, 200), &second = disc({250, -250}, 200);
+  first.fixState = second.fixState = fix_state_t::fixed;
+  track_item_t& between = board.track(other, mirrored(point_t{-50, 50}), mirrored(point_t{50, -50}));
+  EXPECT_FALSE(find(first, second));
+  board.router.search.relaxedObstacles = true;
+  EXPECT_TRUE(find(first, second));
+  between.fixState = fix_state_t::fixed;
+  EXPECT_FALSE(find(first, second));
+}
+
 INSTANTIATE_TEST_SUITE_P(AllCorners, CornerPassage,
                          testing::Values(LEFT | BOTTOM, BOTTOM | RIGHT, RIGHT | TOP, TOP | LEFT));
 

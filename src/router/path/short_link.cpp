@@ -150,25 +150,15 @@ class short_link_t {
         point_t corner = at;
         (side % 2 == 0 ? corner.x : corner.y) =
             sideOf(grownBox(partOnLayer(pad, layer)->box, steps * half), side);
-        if (!isOpen(at, corner, layer)) break;
+        if (!tempTrackIsOpen(search_, at, corner, layer)) break;
         known->second.push_back(corner);
       }
     return known->second;
   }
 
-  // As a last resort only what cannot move is in the way.
-  bool isOpen(point_t from, point_t to, int layer) const {
-    if (!search_.relaxedObstacles) return tempTrackIsClear(search_, from, to, layer);
-    const coord_t width = search_.current.fullWidth[static_cast<size_t>(layer)];
-    track_item_t track = trialTrack(search_.design, *source_.net, {from, to}, width, layer);
-    return itemWithinArea(search_.design, track) &&
-           !forEachConflict(search_.design, track, [this](const item_t& other) {
-             return conflictPrice(search_, other).level >= BLOCKED;
-           });
-  }
-
   path_t pathThrough(point_t from, point_t corner, point_t to, int layer) const {
-    if (leadsBesideBoard(corner, layer) || !isOpen(from, corner, layer) || !isOpen(corner, to, layer))
+    if (leadsBesideBoard(corner, layer) || !tempTrackIsOpen(search_, from, corner, layer) ||
+        !tempTrackIsOpen(search_, corner, to, layer))
       return {};
     std::vector<path_point_t> points;
     for (const point_t at : {to, corner, from}) appendPathPoint(points, at, layer);

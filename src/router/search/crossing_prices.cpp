@@ -39,6 +39,10 @@ float rotationPastQuarter(const item_t& item) {
   return isTurnable ? std::fmod(asPad(item).angle, 90.0f) : 0;
 }
 
+track_item_t trackOf(const search_t& search, net_t& net, point_t from, point_t to, int layer) {
+  return trialTrack(search.design, net, {from, to}, newTrackWidth(search, net, layer), layer);
+}
+
 }  // namespace
 
 crossing_t conflictPrice(const search_t& search, const item_t& other) {
@@ -125,8 +129,7 @@ bool meetsClosedCopper(const search_t& search, point_t from, point_t to, int lay
   if (!search.run.pinOrderMarker || from == to) return false;
   design_t& design = search.design;
   net_t& net = *search.current.net;
-  const coord_t width = newTrackWidth(search, net, layer);
-  track_item_t track = trialTrack(design, net, {from, to}, width, layer);
+  track_item_t track = trackOf(search, net, from, to, layer);
   return design.tree.visit(track.box, track.layers, [&](const item_part_t& part) {
     item_t& item = *part.item;
     if (item.net() != &net || !isClosedToRoute(item) || !(isTrack(item.kind) || isPadKind(item.kind)))
@@ -138,20 +141,25 @@ bool meetsClosedCopper(const search_t& search, point_t from, point_t to, int lay
 }
 
 bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net) {
-  design_t& design = search.design;
   net_t& owner = net ? *net : *search.current.net;
   if (&owner == search.current.net && meetsClosedCopper(search, from, to, layer)) return false;
-  const coord_t width = newTrackWidth(search, owner, layer);
-  track_item_t track = trialTrack(design, owner, {from, to}, width, layer);
-  return itemWithinArea(design, track) && itemIsClear(design, track, NEW_ROUTING);
+  track_item_t track = trackOf(search, owner, from, to, layer);
+  return itemWithinArea(search.design, track) && itemIsClear(search.design, track, NEW_ROUTING);
 }
 
 bool tempTrackClearOfFixed(search_t& search, point_t from, point_t to, int layer) {
-  design_t& design = search.design;
-  net_t& net = *search.current.net;
-  const coord_t width = newTrackWidth(search, net, layer);
-  track_item_t track = trialTrack(design, net, {from, to}, width, layer);
-  return itemClearOfFixed(design, track);
+  track_item_t track = trackOf(search, *search.current.net, from, to, layer);
+  return itemClearOfFixed(search.design, track);
+}
+
+bool tempTrackIsOpen(search_t& search, point_t from, point_t to, int layer) {
+  if (!search.relaxedObstacles) return tempTrackIsClear(search, from, to, layer);
+  track_item_t track = trackOf(search, *search.current.net, from, to, layer);
+  const auto hasToStay = [&](const item_t& other) {
+    return conflictPrice(search, other).level == IMPOSSIBLE.level;
+  };
+  return !meetsClosedCopper(search, from, to, layer) && itemWithinArea(search.design, track) &&
+         !forEachConflict(search.design, track, hasToStay);
 }
 
 }  // namespace kavit

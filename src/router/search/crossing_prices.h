@@ -41,6 +41,8 @@ bool meetsClosedCopper(const search_t& search, point_t from, point_t to, int lay
 // Trial tracks of the current net (or of `net`) against what is on the board.
 bool tempTrackIsClear(search_t& search, point_t from, point_t to, int layer, net_t* net = nullptr);
 bool tempTrackClearOfFixed(search_t& search, point_t from, point_t to, int layer);
+// The same, but as a last resort only what cannot move is in the way.
+bool tempTrackIsOpen(search_t& search, point_t from, point_t to, int layer);
 inline bool tempPointIsClear(search_t& search, point_t at, int layer) {
   return tempTrackIsClear(search, at, at, layer);
 }

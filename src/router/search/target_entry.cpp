@@ -373,8 +373,7 @@ void enterPinBehindGap(search_t& search, item_part_t& from, const side_contact_t
   if (!boxContains(gap.box, way)) return;
   const crossing_t own = padLayerPartCost(search, *pin, layer);
   if (own.level >= BLOCKED) return;
-  if (search.relaxedObstacles ? tempTrackClearOfFixed(search, edge, to, layer)
-                              : tempTrackIsClear(search, edge, to, layer))
+  if (tempTrackIsOpen(search, edge, to, layer))
     offerEntry(search, from, *pin, {own.level, own.price, way, static_cast<layer_t>(layer), gap.sides});
 }
 

@@ -101,7 +101,7 @@ class passage_finder_t {
                                       part.item->net(), layer_));
   }
   bool isClear(const segment_t& s) {
-    return tempTrackIsClear(search_, mirror_(s.start), mirror_(s.end), layer_);
+    return tempTrackIsOpen(search_, mirror_(s.start), mirror_(s.end), layer_);
   }
 
   bool isTarget(const item_t& item) const {
