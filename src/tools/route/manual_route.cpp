@@ -317,12 +317,17 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
   const point_t at = referencePoint(*tail_.end());
   if ((!commit() || resumeAt(at)) && netHasOwnViaSet(router_.search, *net())) {
     layer_t reached = changeLayer(layer);
-    // A first leg from a pad off the grid ends beside the older track that it was to follow.
-    if (reached == current && tail_.start() && aimsAtGoal(true)) {
-      const point_t goal = aimedAt_;
-      doManRtp(goal);
-      if (!commit() || resumeAt(goal)) reached = changeLayer(layer);
-    }
+    const auto tryFrom = [&](point_t to) {
+      if (reached != current || !tail_.start()) return;
+      doManRtp(to);
+      const point_t end = referencePoint(*tail_.end());
+      if (!commit() || resumeAt(end)) reached = changeLayer(layer);
+    };
+    // A first leg from a pad off the grid stays off it, where no via may stand, or ends beside the older track
+    // that it was to follow. One more leg gets there.
+    const point_t cursor = cursor_;
+    if (tail_.start() && aimsAtGoal(true)) tryFrom(aimedAt_);
+    tryFrom(cursor);
     hasFixed_ |= reached != current;
     const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
     if (!endsOnPlane) setCurLayer(design_, reached);

@@ -174,6 +174,15 @@ TEST_F(ManualRoute, GetsAViaAlsoWhereItRunsAlongAnOlderTrack) {
   EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{12000, 10000}})) << routingOf("A");
 }
 
+TEST_F(ManualRoute, GetsAViaOnTheGridAlsoFromAPadBesideIt) {
+  open(handJob() + padsOf("A", {{10006, 10030}, {20000, 10000}}));
+  options.angle = 45;
+  ASSERT_TRUE(route.startManRtp({10000, 10000}, false));
+  route.doManRtp({12000, 11000});
+  route.attemptLayerSwap(2);
+  EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{12000, 11000}})) << routingOf("A");
+}
+
 TEST_F(ManualRoute, LeavesTheLastLegEarlierToGetAViaWhereTheClickWas) {
   open(handJob() + PADS);
   options.angle = 45;
