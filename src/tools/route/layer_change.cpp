@@ -5,6 +5,7 @@
 #include "checks/clearance_check.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/contacts.h"
+#include "design/connectivity/reroot.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
@@ -19,6 +20,7 @@
 #include "push/narrow_ends.h"
 #include "router/router.h"
 #include "tools/checked_step.h"
+#include "tools/drag/track_ends.h"
 #include "tools/route/route_push.h"
 
 namespace kavit {
@@ -56,12 +58,26 @@ std::vector<layer_t> layer_change_t::reachableLayers() const {
 
 // --- A via that is there already ---
 
+// Tracks that have not left a via yet are taken away.
 item_t* layer_change_t::viaAtStart() {
   item_t& start = *tail_.start();
   if (start.kind == item_kind_t::via) return &start;
-  return tail_.returnTo([&](const item_t& from) {
-    return from.kind == item_kind_t::via && pointInBox(referencePoint(start), from.box);
-  });
+  const contact_counts_t counts = countContacts(start);
+  if (start.kind != item_kind_t::junction || counts.tracks != 1 ||
+      counts.total() != (tail_.connection() ? 2 : 1))
+    return nullptr;
+
+  std::vector<item_t*> chain{&start};
+  item_t* at = soleAttachedTrack(start);
+  for (; at && isTrack(at->kind) && !isFixedOrHeld(*at); at = contactBeyond(*at, *chain[chain.size() - 2]))
+    chain.push_back(at);
+  if (!at || at->kind != item_kind_t::via || !pointInBox(referencePoint(start), at->box)) return nullptr;
+
+  rerootAtItem(design_, *at);
+  relinkContacts(design_, start, *at, RELINK_CONNECTIONS);
+  for (item_t* item : chain) removeAndDeleteItem(design_, item);
+  tail_.startAt(at);
+  return at;
 }
 
 namespace {

@@ -314,26 +314,23 @@ layer_t manual_route_t::changeLayer(layer_t layer) {
 void manual_route_t::attemptLayerSwap(layer_t layer) {
   const layer_t current = design_.layers.current();
   if (!tail_.start() || !design_.layers[layer].present || layer == current) return;
-  const point_t at = referencePoint(*tail_.end());
-  if ((!commit() || resumeAt(at)) && netHasOwnViaSet(router_.search, *net())) {
-    layer_t reached = changeLayer(layer);
-    const auto tryFrom = [&](point_t to) {
-      if (reached != current || !tail_.start()) return;
-      doManRtp(to);
-      const point_t end = referencePoint(*tail_.end());
-      if (!commit() || resumeAt(end)) reached = changeLayer(layer);
-    };
-    // A first leg from a pad off the grid stays off it, where no via may stand, or ends beside the older track
-    // that it was to follow. One more leg gets there.
-    const point_t cursor = cursor_;
-    if (tail_.start() && aimsAtGoal(true)) tryFrom(aimedAt_);
-    tryFrom(cursor);
-    hasFixed_ |= reached != current;
-    const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
-    if (!endsOnPlane) setCurLayer(design_, reached);
-    anchor_ = anchorLineOf(tail_.start());
-    keepPushed();
-  }
+  if (!netHasOwnViaSet(router_.search, *net())) return;
+  const point_t cursor = cursor_;
+  layer_t reached = current;
+  const auto isRefused = [&] {
+    const point_t at = referencePoint(*tail_.end());
+    if (!commit() || resumeAt(at)) reached = changeLayer(layer);
+    return reached == current && tail_.start();
+  };
+  const auto isRefusedAt = [&](point_t to) { return doManRtp(to), isRefused(); };
+  // A first leg from a pad off the grid ends beside it, where no via may stand, or beside the older track
+  // that it was to follow. One more leg gets there.
+  if (isRefused() && (!aimsAtGoal(true) || isRefusedAt(aimedAt_))) isRefusedAt(cursor);
+  hasFixed_ |= reached != current;
+  const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
+  if (!endsOnPlane) setCurLayer(design_, reached);
+  anchor_ = anchorLineOf(tail_.start());
+  keepPushed();
   finishStep();
 }
 

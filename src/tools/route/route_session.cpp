@@ -135,11 +135,14 @@ void route_session_t::leave() {
   pushed_.reset();
   allPushed_.reset();
   if (item_t* start = tail_.start()) {
-    // Nobody could see a track that ends there.
-    const auto isOwnPad = [end = referencePoint(*start)](const item_t& from) {
-      return isPadKind(from.kind) && pointItemDistance(end, from) <= 0;
-    };
-    if (!tail_.returnTo(isOwnPad)) tidyJunction(design_, *start, true);
+    item_t* track = soleAttachedTrack(*start);
+    const item_t* from = track ? followTrack(*track, contactSide(*start, *track)) : nullptr;
+    std::vector<item_t*> ends{start};
+    // Nobody could see a track that ends in the pad from which it comes.
+    if (from && isPadKind(from->kind) && pointItemDistance(referencePoint(*start), *from) <= 0)
+      tidyItems(design_, ends, true);
+    else
+      tidyJunction(design_, *start, true);
   }
   tidyUp();
   // It is as near to the end of the route as it was to the pad.

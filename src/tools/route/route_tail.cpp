@@ -13,7 +13,6 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "tools/drag/track_ends.h"
 #include "tools/rings.h"
 
 namespace kavit {
@@ -81,24 +80,6 @@ void route_tail_t::resumeAt(item_t& item) {
   startAt(&item);
   rerootAtItem(design_, item);
   if (const item_t* open = connection()) moveConnection(*open->start.first(), item);
-}
-
-item_t* route_tail_t::returnTo(const std::function<bool(const item_t&)>& isWanted) {
-  item_t& start = *this->start();
-  const contact_counts_t counts = countContacts(start);
-  if (start.kind != item_kind_t::junction || counts.tracks != 1 || counts.total() != (connection() ? 2 : 1))
-    return nullptr;
-  std::vector<item_t*> chain{&start};
-  item_t* at = soleAttachedTrack(start);
-  for (; at && isTrack(at->kind) && !isFixedOrHeld(*at); at = contactBeyond(*at, *chain[chain.size() - 2]))
-    chain.push_back(at);
-  if (!at || !isWanted(*at)) return nullptr;
-
-  rerootAtItem(design_, *at);
-  relinkContacts(design_, start, *at, RELINK_CONNECTIONS);
-  for (item_t* item : chain) removeAndDeleteItem(design_, item);
-  startAt(at);
-  return at;
 }
 
 void route_tail_t::discard() {

@@ -3,7 +3,6 @@
 // it is settled, so discarding it restores the net exactly.
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "design/items/item.h"
@@ -28,10 +27,6 @@ class route_tail_t {
   void startAt(item_t* item);
   void setConnection(item_t* connection);
   void resumeAt(item_t& item);  // elsewhere in the group that the connection leads from
-
-  // Takes the tracks away that lead from the start object back to where they come from, and starts there, if
-  // it is wanted. Else null.
-  item_t* returnTo(const std::function<bool(const item_t& from)>& isWanted);
 
   // Puts new items on the board, each attached to the one before it. A last track gets a junction at `to`.
   void extend(const std::vector<item_t*>& items, point_t to);
