@@ -6,23 +6,27 @@
 #include <initializer_list>
 #include <unordered_map>
 
+#include "design/items/design_events.h"
+
 namespace kavit {
 
 struct design_t;
-struct net_t;
 
-class order_watch_t {
+class order_watch_t : design_events_t {
  public:
-  explicit order_watch_t(const design_t& design) : design_(design) {}
+  explicit order_watch_t(design_t& design);
+  order_watch_t(const order_watch_t&) = delete;
+  order_watch_t& operator=(const order_watch_t&) = delete;
+  ~order_watch_t() override;
 
-  void netChanging(const net_t& net);  // before its first change
   // Past more pins than before, or past more of the loops that give it time.
   bool takesNewShortCuts() const;
 
  private:
+  void netChanging(net_t& net) override;
   size_t countShortCuts(const net_t& net) const;
 
-  const design_t& design_;
+  design_t& design_;
   std::unordered_map<const net_t*, size_t> shortCutsBefore_;
 };
 

@@ -23,10 +23,8 @@ bool checked_step_t::wasChanged(const item_t& item) const {
 }
 
 void checked_step_t::netChanging(net_t& net) {
-  const size_t known = count();
-  changed_nets_t::netChanging(net);
-  pinOrders_.netChanging(net);
-  if (count() == known) return;
+  if (isKept(net)) return;
+  way_back_t::netChanging(net);
   for (const item_t* item : itemsOf(net)) {
     if (!isTrack(item->kind)) continue;
     const track_item_t& track = asTrack(*item);
@@ -199,7 +197,6 @@ namespace {
 
 bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
                       const std::function<void(item_t&)>& change, bool mayCross) {
-  const deferred_delete_t deferred(design);
   checked_step_t step(design);
   const net_rules_watch_t rules(design, mayCross);
   for (item_t* track : tracks)
@@ -214,18 +211,9 @@ bool changeOrTakeBack(design_t& design, const std::vector<item_t*>& tracks,
 // All at once first: keeping a net for each of its tracks takes long, and is seldom needed.
 void changeTracksChecked(design_t& design, const std::vector<item_t*>& tracks,
                          const std::function<void(item_t&)>& change, bool mayCross) {
-  if (tracks.empty()) return;
-  const net_t& net = *tracks.front()->net();
-  std::vector<std::pair<box_t, layer_span_t>> places;
-  for (const item_t* track : tracks) places.emplace_back(track->box, track->layers);
+  const deferred_delete_t deferred(design);
   if (changeOrTakeBack(design, tracks, change, mayCross)) return;
-  for (const auto& place : places) {
-    const std::vector<item_t*> items = itemsOf(net);
-    const auto track = std::ranges::find_if(items, [&](const item_t* item) {
-      return isTrack(item->kind) && std::pair(item->box, item->layers) == place;
-    });
-    if (track != items.end()) changeOrTakeBack(design, {*track}, change, mayCross);
-  }
+  for (item_t* track : tracks) changeOrTakeBack(design, {track}, change, mayCross);
 }
 
 }  // namespace kavit

@@ -10,16 +10,16 @@
 #include <vector>
 
 #include "checks/order_guard.h"
+#include "design/editing/way_back.h"
 #include "design/items/item_store.h"
 #include "design/items/spiral_vias.h"
-#include "router/passes/trials/changed_nets.h"
 
 namespace kavit {
 
 // Watches the board for as long as it lasts. Whoever changes a net says so first, with tellNetChanging.
-class checked_step_t : changed_nets_t {
+class checked_step_t : way_back_t {
  public:
-  explicit checked_step_t(design_t& design) : changed_nets_t(design), design_(design), pinOrders_(design) {}
+  explicit checked_step_t(design_t& design) : way_back_t(design), design_(design), pinOrders_(design) {}
 
   // Whether something that was changed is too close to a net that the changed items were clear of before, or
   // touches it now or meets it in more places, or a wide track has lost what covered its end, or a signal
@@ -27,8 +27,7 @@ class checked_step_t : changed_nets_t {
   bool madeErrors() const;
   // Whether it has made none, and what it changed has fewer of them than before.
   bool mendedErrors() const;
-  // Tracks and vias of the changed nets are as before the step, but they are other items now.
-  using changed_nets_t::takeBack;
+  void takeBack() { take(); }
 
  private:
   struct conflicts_t {
@@ -89,7 +88,7 @@ clear_test_t clearTestOf(design_t& design);
 
 // For tools that tidy: changes tracks of one net, one after the other. A change is left out when it brings
 // anything too close, or when a net misses its pin order, stub limit or delays for it, or may not cross
-// itself and does; the net's tracks are other items afterwards then.
+// itself and does.
 void changeTracksChecked(design_t& design, const std::vector<item_t*>& tracks,
                          const std::function<void(item_t&)>& change, bool mayCross = true);
 

@@ -1,6 +1,5 @@
 #include "tools/pushed_nets.h"
 
-#include "design/editing/delete_item.h"
 #include "runtime/program/user_interface.h"
 #include "tools/checked_step.h"
 #include "tools/drag/hairpins.h"
@@ -15,7 +14,6 @@ void pushed_nets_t::netChanging(net_t& net) {
 void pushed_nets_t::takeBackWhereClear() {
   if (count() == 0) return;
   const auto isClearAfter = [this](const auto& change) {
-    const deferred_delete_t deferred(design());
     checked_step_t step(design());
     change();
     if (!step.madeErrors()) return true;

@@ -17,6 +17,7 @@ TEST(CheckedStep, TakesBackNewErrorsAndBearsOldOnes) {
   board.track(board.net("too close before"), {0, -150}, {2000, -150});
   board.track(board.net("clear before"), {0, 400}, {2000, 400});
   board.connect();
+  const std::vector<item_t*> before = itemsOf(moved);
 
   checked_step_t step(board.design);
   tellNetChanging(board.design, moved);
@@ -30,6 +31,7 @@ TEST(CheckedStep, TakesBackNewErrorsAndBearsOldOnes) {
   EXPECT_TRUE(step.madeErrors());
   step.takeBack();
   EXPECT_EQ(routing(moved), "0,0-2000,0");
+  EXPECT_EQ(itemsOf(moved), before) << "the same items";
 }
 
 TEST(CheckedStep, NetsInConflictMayChangePlacesButNotCrossOnceMore) {

@@ -176,9 +176,12 @@ way_back_t::~way_back_t() {
   std::erase(design_.listeners, this);
 }
 
+bool way_back_t::isKept(const net_t& net) const {
+  return std::ranges::any_of(nets_, [&](const auto& kept) { return kept->isOf(net); });
+}
+
 void way_back_t::netChanging(net_t& net) {
-  const auto isKept = [&](const auto& kept) { return kept->isOf(net); };
-  if (std::ranges::none_of(nets_, isKept)) nets_.push_back(std::make_unique<kept_net_t>(net));
+  if (!isKept(net)) nets_.push_back(std::make_unique<kept_net_t>(net));
 }
 
 void way_back_t::take() {

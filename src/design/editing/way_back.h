@@ -21,6 +21,9 @@ class way_back_t : public design_events_t {
   void netChanging(net_t& net) override;
   void take();
 
+ protected:
+  bool isKept(const net_t& net) const;
+
  private:
   struct kept_net_t;
 

@@ -6,7 +6,6 @@
 
 #include "checks/clearance_check.h"
 #include "design/connectivity/contacts.h"
-#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
@@ -89,33 +88,6 @@ bool isLaidAtOddAngles(const item_t& item) {
   return !forEachContact(
       item, [](const item_t& leg, contact_side_t) { return isTrack(leg.kind) && !isAtOddAngle(leg); });
 }
-
-// Where an item is, to find what stands for it after its net was built anew.
-class item_place_t {
- public:
-  explicit item_place_t(const item_t& item)
-      : net_(*item.net()), kind_(item.kind), box_(item.box), layers_(item.layers) {}
-
-  item_t* find(design_t& design) const {
-    const std::vector<item_t*> items = itemsOf(net_);
-    for (item_t* item : items)
-      if (item->kind == kind_ && item->box == box_ && item->layers == layers_) return item;
-    if (kind_ != item_kind_t::junction) return nullptr;
-    for (item_t* item : items) {
-      if (!isTrack(item->kind) || item->layers != layers_) continue;
-      for (item_t* contact : listContacts(*item))
-        if (isTrack(contact->kind) && contactPosition(*item, *contact) == box_.ll)
-          return ensureJunction(design, *item, *contact);
-    }
-    return nullptr;
-  }
-
- private:
-  const net_t& net_;
-  item_kind_t kind_;
-  box_t box_;
-  layer_span_t layers_;
-};
 
 bool isInError(design_t& design, item_t& dragged) {
   const auto isCrowded = [&](item_t& item) { return isRouting(item.kind) && !itemIsClear(design, item); };
@@ -224,10 +196,10 @@ bool drag_session_t::joinLooseCopper(const std::vector<net_t*>& nets) {
 // What only touches would stay behind, unseen: its connection was open before. A joint may cut the item that
 // was picked in two.
 item_t* drag_session_t::joinLooseCopper(item_t& picked, const std::vector<net_t*>& nets) {
-  const item_place_t place(picked);
+  const deferred_delete_t deferred(design_);
+  const box_t before = picked.box;
   hasJoined_ = joinLooseCopper(nets);
-  if (!hasJoined_) return &picked;
-  if (item_t* item = place.find(design_)) return item;
+  if (!isDeleted(picked) && picked.box == before) return &picked;
   item_t* part = chooseItem(design_, cursor_, tolerance_).item;
   return part && part->net() == nets.front() && !whyNotMovable(design_, *part) ? part : nullptr;
 }
@@ -265,19 +237,16 @@ void drag_session_t::doMoveSegment(point_t cursor) {
 // Components and bond pads push nothing, and are checked where they would land.
 drag_step_t drag_session_t::checkedStep(item_t& item, point_t cursor) {
   if (design_.options.errors || component_ || item.kind == item_kind_t::bond_pad) return step(item, cursor);
-  const item_place_t place(item);
   const bool wasInError = isInError(design_, item);
   if (wasInError)
     if (const std::optional<drag_step_t> done = stepOutOfErrors(item, cursor)) return *done;
-  item_t* const dragged = wasInError ? place.find(design_) : &item;
-  if (!dragged) return {drag_outcome_t::stays, nullptr, previous_};
   checked_step_t check(design_);
-  tellNetChanging(design_, *dragged->net());
-  const drag_step_t done = step(*dragged, cursor);
+  tellNetChanging(design_, *item.net());
+  const drag_step_t done = step(item, cursor);
   // On its way out of an error it may still be in one.
   if (done.outcome == drag_outcome_t::cancel ? !wasInError : !check.madeErrors()) return done;
   check.takeBack();
-  return {drag_outcome_t::stays, place.find(design_), previous_};
+  return {drag_outcome_t::stays, &item, previous_};
 }
 
 // What it lies on already must not hold it: it goes past that to wherever it has fewer errors.
@@ -373,15 +342,11 @@ void drag_session_t::followToEnd() {
 
 // A track may have stopped at a contour, or have jumped past the pointer.
 bool drag_session_t::canGoOn() {
-  item_t& dragged = *item();
-  const item_place_t place(dragged);
   const scoped_value_t free(design_.options.contour, false);
   checked_step_t trial(design_);
-  tellNetChanging(design_, *dragged.net());
-  const bool moves = step(dragged, cursor_).point != previous_;
+  tellNetChanging(design_, *item()->net());
+  const bool moves = step(*item(), cursor_).point != previous_;
   trial.takeBack();
-  const item_t* now = place.find(design_);
-  item_ = now ? design_.store.handle(now) : item_handle_t{};
   return moves;
 }
 

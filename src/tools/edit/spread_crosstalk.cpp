@@ -4,11 +4,9 @@
 #include <functional>
 #include <map>
 #include <set>
-#include <tuple>
 
 #include "checks/crosstalk/conductors.h"
 #include "checks/crosstalk/crosstalk_check.h"
-#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/editing/delete_item.h"
 #include "design/interaction/tool_session.h"
@@ -37,27 +35,6 @@ coord_t farthestCoupling(const design_t& design, const xtalk_rule_table_t& table
       farthest = std::max(farthest, tables.xtalkPairRule(victim, inducer).value_or(0));
   return farthest;
 }
-
-struct track_place_t {
-  const net_t* net;
-  int layer;
-  point_t start, end;
-  int bulge;
-
-  explicit track_place_t(const item_t& track)
-      : net(track.net()),
-        layer(track.layers.low),
-        start(asTrack(track).edge.start),
-        end(asTrack(track).edge.end),
-        bulge(asTrack(track).edge.blg) {}
-  bool operator<(const track_place_t& other) const {
-    const auto key = [](const track_place_t& place) {
-      return std::tuple(place.net, place.layer, place.start.x, place.start.y, place.end.x, place.end.y,
-                        place.bulge);
-    };
-    return key(*this) < key(other);
-  }
-};
 
 // Needs a deferred bracket around it: results lead from the tracks that they name to what has replaced them.
 class spreading_t : design_events_t {
@@ -90,10 +67,7 @@ class spreading_t : design_events_t {
 
  private:
   void itemAdded(item_t& item) override { noteNetsNear(item); }
-  void itemLeaving(item_t& item) override {
-    noteNetsNear(item);
-    if (isTrack(item.kind)) placesBefore_.emplace(&item, item);
-  }
+  void itemLeaving(item_t& item) override { noteNetsNear(item); }
 
   void noteNetsNear(const item_t& item) {
     if (!isTrack(item.kind)) return;
@@ -109,7 +83,6 @@ class spreading_t : design_events_t {
   // then and the noisiest of those around as well. False when nothing has changed.
   bool makesItQuieter(const std::function<void()>& change) {
     touched_.clear();
-    placesBefore_.clear();
     checked_step_t step(design_);
     const net_rules_watch_t rules(design_);
     change();
@@ -126,24 +99,10 @@ class spreading_t : design_events_t {
     }
     if ((isTooLoud && after > before) || step.madeErrors() || !rules.areKept()) {
       step.takeBack();
-      leadToRestored();
       return false;
     }
     for (const auto& [net, volts] : noise) noise_[net] = volts;
     return true;
-  }
-
-  // The tracks of nets that were taken back are other items now.
-  void leadToRestored() {
-    std::set<const net_t*> nets;
-    for (const auto& [item, place] : placesBefore_) nets.insert(place.net);
-    std::map<track_place_t, item_t*> restored;
-    for (const net_t* net : nets)
-      for (item_t* item : itemsOf(*net))
-        if (isTrack(item->kind)) restored.emplace(track_place_t(*item), item);
-    for (const auto& [item, place] : placesBefore_)
-      if (const auto found = restored.find(place); found != restored.end() && isDeleted(*item))
-        forwardDeletedItems(design_, *item, *found->second);
   }
 
   xtalk_results_t check(const net_t& net) const {
@@ -198,9 +157,7 @@ class spreading_t : design_events_t {
   const xtalk_rule_table_t tables_;
   const coord_t reach_;
   std::map<const net_t*, double> noise_;  // of every net, in volts
-  // Of the change that is tried: the nets around it, and where tracks were.
-  std::set<const net_t*> touched_;
-  std::map<item_t*, track_place_t> placesBefore_;
+  std::set<const net_t*> touched_;        // around the change that is tried
 };
 
 }  // namespace
