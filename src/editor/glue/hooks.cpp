@@ -285,14 +285,15 @@ void hooks_t::display(UIFdialogueId_t dialogue, bool modal) {
 }
 
 void hooks_t::closeDialog(UIFdialogueId_t dialogue) {
-  const bool wasShown = std::erase_if(shown_, [&](const auto& shown) { return shown.id == dialogue; }) > 0;
+  selectGraphicsView();
+  // First, so that the board hears of no move to where the button was.
+  if (std::erase_if(shown_, [&](const auto& shown) { return shown.id == dialogue; }) > 0) putCursorBack();
   {
     const scoped_value_t closing(closing_, true);
     UIFcloseDialogue(dialogue);
   }
   hooksEventNow(EVENT_DLG_CLOSE, std::array{toValue(dialogue)});
   selectGraphicsView();
-  if (wasShown) putCursorBack();
   flushDisplay();
   // Only repaints: the transition that closes the dialogue is not through, so input would come too early.
   editor_.application->appFlushInput(UIF_FLUSH_UPDATES);
