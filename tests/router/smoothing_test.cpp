@@ -312,6 +312,20 @@ TEST_F(Smoothing, MovesAnotherNetThatForcesVias) {
   }
 }
 
+// Its way to the farther end never turns back, but runs past the track between the other two.
+TEST_F(Smoothing, JoinsTheNearestCopperOfTheNet) {
+  board.corners = {{-100000, -100000}, {2100000, 1000000}};
+  for (const point_t at : {point_t{0, 0}, {2000000, 0}, {500000, 500000}}) board.pad(net, at);
+  board.track(net, {0, 0}, {2000000, 0}, 1);
+  board.track(net, {500000, 500000}, {2000000, 500000}, 1);
+  board.track(net, {2000000, 500000}, {2000000, 0}, 1);
+  board.finish();
+  board.smooth();
+  untangleNets(board.router, {&net}, 1);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  EXPECT_EQ(netRouteStats(board.design, net).total, 2500000);
+}
+
 // A's trial crosses B, which cannot give way: it has a pin that nothing reaches.
 TEST_F(Smoothing, FailedTrialsHoldOpenConnections) {
   net_t& other = board.net("B");

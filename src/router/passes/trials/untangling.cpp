@@ -86,10 +86,13 @@ class untangling_t {
         movable_.insert(net);
   }
 
-  void run(net_t& net) {
-    workLimit_ += WORK_FOR_CONNECTION * netConnectionCount(net);
+  void run(net_t& net, bool throughVias) {
+    if (throughVias)
+      workLimit_ += WORK_FOR_CONNECTION * netConnectionCount(net);
+    else if (wholeNets_)
+      return;
     if (!movable_.contains(&net) || !net.connections.empty() || !mayGoOn()) return;
-    const std::vector<place_t> places = placesToTry(net);
+    const std::vector<place_t> places = placesToTry(net, throughVias);
     if (places.empty()) return;
     if (wholeNets_ && netConnectionCount(net) <= MOST_AT_ONCE) return tryWithout(net, itemsOf(net));
     for (const place_t& place : places) {
@@ -121,20 +124,17 @@ class untangling_t {
   bool isWorthATrial(double saved) const { return saved > LEAST_SAVED * router_.costs.viaCost; }
 
   // One for each way that another one could save something worth a trial.
-  std::vector<place_t> placesToTry(const net_t& net) {
+  std::vector<place_t> placesToTry(const net_t& net, bool throughVias) {
     std::vector<place_t> places;
     std::unordered_set<const item_t*> seen;
-    const auto addWays = [&](bool fromVias) {
-      for (item_t* item : itemsOf(net)) {
-        if ((fromVias ? item->kind != item_kind_t::via : !isTrack(item->kind)) || seen.contains(item))
-          continue;
-        const std::vector<item_t*> way = wayThrough(*item);
-        seen.insert(way.begin(), way.end());
-        if (isWorthATrial(mostSaved(net, way))) places.push_back({item->kind, item->layers, item->box});
-      }
-    };
-    addWays(true);
-    addWays(false);
+    const auto isVia = [](const item_t* item) { return item->kind == item_kind_t::via; };
+    for (item_t* item : itemsOf(net)) {
+      if (!isRouting(item->kind) || isVia(item) != throughVias || seen.contains(item)) continue;
+      const std::vector<item_t*> way = wayThrough(*item);
+      seen.insert(way.begin(), way.end());
+      if (std::ranges::any_of(way, isVia) == throughVias && isWorthATrial(mostSaved(net, way)))
+        places.push_back({item->kind, item->layers, item->box});
+    }
     return places;
   }
   // A run of tracks with the vias on it.
@@ -148,23 +148,15 @@ class untangling_t {
     }
     return way;
   }
-  // What the way costs more than one without vias that never turns back. Where a via leads into a plane, all
-  // of it: other copper may be as near as can be.
+  // Other copper of the net may be as near as can be.
   double mostSaved(const net_t& net, const std::vector<item_t*>& way) const {
-    box_t around = way.front()->box;
-    double length = 0, vias = 0;
-    bool intoPlane = false;
-    for (const item_t* item : way) {
-      if (item->kind == item_kind_t::via) {
-        vias += scaledViaCost(router_.search, net, spanFraction(router_.search, item->layers));
-        intoPlane |= net.hasPlane;
-      } else if (isTrack(item->kind)) {
-        length += itemLength(*item);
-        extendBoxByBox(item->box, around);
-      }
-    }
-    const double direct = intoPlane ? 0 : double{1} * around.ur.x - around.ll.x + around.ur.y - around.ll.y;
-    return vias + std::max(length - direct, 0.0);
+    double cost = 0;
+    for (const item_t* item : way)
+      if (item->kind == item_kind_t::via)
+        cost += scaledViaCost(router_.search, net, spanFraction(router_.search, item->layers));
+      else if (isTrack(item->kind))
+        cost += itemLength(*item);
+    return cost;
   }
 
   void tryWithout(net_t& net, const std::vector<item_t*>& routing) {
@@ -274,10 +266,12 @@ void untangleNets(router_t& router, const std::vector<net_t*>& nets, int time) {
   untangling_t untangling(router, nets, time);
   // Trials keep to these marks.
   for (net_t* net : nets) checkNetClearance(router, *net);
-  for (net_t* net : nets) {
-    untangling.run(*net);
-    router.followers.tellAlways(&route_progress_t::workGoesOn, router);
-  }
+  // On a crowded board the work is used up before all ways have had a trial. Those through vias save most.
+  for (const bool throughVias : {true, false})
+    for (net_t* net : nets) {
+      untangling.run(*net, throughVias);
+      router.followers.tellAlways(&route_progress_t::workGoesOn, router);
+    }
 }
 
 }  // namespace kavit
