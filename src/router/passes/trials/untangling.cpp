@@ -87,10 +87,7 @@ class untangling_t {
   }
 
   void run(net_t& net, bool throughVias) {
-    if (throughVias)
-      workLimit_ += WORK_FOR_CONNECTION * netConnectionCount(net);
-    else if (wholeNets_)
-      return;
+    if (throughVias) workLimit_ += WORK_FOR_CONNECTION * netConnectionCount(net);
     if (!movable_.contains(&net) || !net.connections.empty() || !mayGoOn()) return;
     const std::vector<place_t> places = placesToTry(net, throughVias);
     if (places.empty()) return;
