@@ -259,9 +259,9 @@ TEST(Commands, WhatIsLeftIsToldByWhatTheUserCanChange) {
     return editor::leftText(left);
   };
   EXPECT_EQ(editor::leftText(left), "61 touch their via");
-  EXPECT_EQ(withMore(why_left_t::noRoom, 16), "16 left: no room");
   left.obstacle = "Blocked by R#1";
-  EXPECT_EQ(editor::leftText(left), "Blocked by R#1, 15 more");
+  EXPECT_EQ(withMore(why_left_t::noRoom, 1), "Blocked by R#1");
+  EXPECT_EQ(withMore(why_left_t::noRoom, 15), "16 left: no room") << "each has its own obstacle";
   EXPECT_EQ(withMore(why_left_t::fixed, 2), "2 left: fixed, 16 more");
 }
 

@@ -83,15 +83,12 @@ static_assert(WORDS.size() == static_cast<size_t>(why_left_t::COUNT) &&
 std::string leftText(const left_over_t& left, std::string_view piece) {
   const std::optional<why_left_t> why = left.mainReason();
   if (!why) return "";
+  const size_t told = left.count(*why), all = left.total();
+  if (why == why_left_t::noRoom && all == 1 && !left.obstacle.empty()) return left.obstacle;
   std::string text = WORDS[static_cast<size_t>(*why)].text;
-  size_t told = left.count(*why);
   if (const size_t at = text.find('#'); at != std::string::npos)
     text.replace(at, 1, why == why_left_t::nothingSelected ? std::string(piece) : std::to_string(told));
-  if (why == why_left_t::noRoom && !left.obstacle.empty()) {
-    text = left.obstacle;
-    told = 1;
-  }
-  if (left.total() > told) text += formatted(", %zu more", left.total() - told);
+  if (all > told) text += formatted(", %zu more", all - told);
   return text;
 }
 
