@@ -56,9 +56,8 @@ const workpiece_t COMPONENT_PAD{"component's pad", isOfComponent, true};
 
 namespace {
 
-// Pads stand for what is to be changed: their component or their fan-out.
+// Pads stand for their fan-out. Tools that change components count those that are fixed.
 bool isFixed(const design_t& design, const workpiece_t& piece, const item_t& item) {
-  if (&piece == &workpieces::COMPONENT_PAD) return asPad(item).component->isFixed();
   if (&piece == &workpieces::PAD_WITH_FANOUT)
     return std::ranges::any_of(fanoutOf(design, item).items,
                                [](const item_t* of) { return isFixedOrHeld(*of); });

@@ -285,6 +285,19 @@ TEST(Commands, TheMessageLineTellsOfWorkThatWasNotDone) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "River Route: stopped before its end");
 }
 
+TEST(Commands, AFixedComponentCountsOnceWhateverItsPads) {
+  test_editor_t sitting({.design = boardText("1 \"TOP\" X") + R"(
+      .net "A" U S 10000 V "P"
+      .pad "P" 100 1 1 1 -30000 0 30000 0 32766 S 1 1 1 -30000 0 30000 0 32766
+      .sym "S" 2 "a" 0 0 200000 0 .pak "K" "S" 2 "a" "P" 15 "P" 15 .par "T" "K" 0
+      .com "A1" "T" "a" 1000000 1000000 0 0 .con "A" "A1" 1 "A1" 2 .eof)",
+                         .machines = plainMain()});
+  findComponent(sitting.design(), "A1")->record->fixed = true;
+  sitting.call("selectAll");
+  sitting.call("rotateTree");
+  EXPECT_EQ(sitting.editor.messageLine->text(), "Rotate: 1 left: fixed");
+}
+
 TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
   test_editor_t sitting({.design = smallBoard(), .machines = plainMain()});
   tool_options_t& options = sitting.design().options;
