@@ -13,7 +13,8 @@ namespace kavit {
 
 // The first that holds for anything is told, and how much is left besides.
 enum class why_left_t {
-  // What the user can change.
+  // What the user can change. Angles are known to matter; what Autoroute may lack is a guess.
+  anglesAreSet,
   smoothIsOn,
   viasAreOff,
   layersAreInactive,
@@ -21,7 +22,6 @@ enum class why_left_t {
   gridIsCoarse,
   widthIsTyped,
   tracksAreUnnecked,
-  anglesAreSet,
   noFanoutLength,
   mitreLimits,
   cornersAreCurved,

@@ -17,6 +17,7 @@ struct words_t {
 constexpr auto WORDS = [] {
   using enum why_left_t;
   return std::to_array<words_t>({
+      {anglesAreSet, "# need Angles set to Any"},
       {smoothIsOn, "# open: Smooth is on"},
       {viasAreOff, "# open: Allow Vias is off"},
       {layersAreInactive, "# open: not all layers active"},
@@ -24,7 +25,6 @@ constexpr auto WORDS = [] {
       {gridIsCoarse, "# open: the track grid is coarse"},
       {widthIsTyped, "# open with the typed width"},
       {tracksAreUnnecked, "# open with Unnecked tracks"},
-      {anglesAreSet, "# need Angles set to Any"},
       {noFanoutLength, "# left: no length in Options"},
       {mitreLimits, "# left: shortest is above longest"},
       {cornersAreCurved, "# need Corners set to Straight"},
