@@ -94,7 +94,7 @@ void runTool(editor_t& editor, workspace_t& workspace, const tool_t& tool) {
   const bool hasReason = left.mainReason().value_or(why_left_t::staysOpen) != why_left_t::staysOpen;
   const std::string text =
       outcome == outcome_t::unchanged && !hasReason ? tool.otherwise : leftText(left, tool.worksOn.name);
-  if (hasReason || editor.user->boxesShown() == boxes) tell(line, tool.title, text);
+  if (left.total() > 0 || editor.user->boxesShown() == boxes) tell(line, tool.title, text);
   if (!tool.opensConnections) opened.tell(line);
 }
 

@@ -33,7 +33,7 @@ struct tool_t {
   const char* otherwise;          // nothing has changed, and nothing else says why
   bool opensConnections = false;  // and is meant to
 };
-// As a step. The message line tells what is left, or why nothing has changed, unless only a box knows.
+// As a step. The message line tells what is left, or why nothing has changed, unless a box has told it.
 void runTool(editor_t& editor, workspace_t& workspace, const tool_t& tool);
 template <const tool_t& Tool>
 void runTool(editor_t& editor, workspace_t& workspace) {
