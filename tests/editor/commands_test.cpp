@@ -307,7 +307,7 @@ TEST(Commands, FixAndChangeWidthTellWhatBecameOfTheSelection) {
     return sitting.editor.messageLine->text();
   };
   options.widthType = width_type_t::typed;
-  for (const auto& [width, line] : {std::pair(100, "Change Width: 2 left: net rules ask for more"),
+  for (const auto& [width, line] : {std::pair(100, "Change Width: 2 left: rules want it wider"),
                                     {700'000, "Change Width: 2 left: too short"}}) {
     options.widthValue = width;
     tellOptionsChanged(sitting.design());

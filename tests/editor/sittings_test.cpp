@@ -1184,7 +1184,7 @@ TEST(Sitting, LayersThatAreShownButNotActiveAreNamed) {
   user.design().options.widthValue = 21 * MM;
   for (int step = 0; step < 2; ++step) user.send(menu("EDIT_UNDO"));
   user.play(menu("HIDMENU_AROUTE"));
-  EXPECT_EQ(user.hint(), "Autoroute: 2 open: not all layers active. Layer 2 inactive: View > Layers");
+  EXPECT_EQ(user.hint(), "Autoroute: 2 open. Layer 2 inactive: View > Layers");
 }
 
 TEST(Sitting, AViaThatStaysForAnInactiveLayerNamesIt) {
