@@ -876,12 +876,19 @@ TEST(Sitting, AComponentThatFindsNoRoomSaysWhatIsInTheWay) {
 }
 
 TEST(Sitting, WhatIsParkedBesideTheBoardStaysUnderThePointerAndInReachOfTheView) {
-  for (const point_t place : {point_t{-30, 10}, {10, -4}, {70, 10}}) {
-    sitting_t user;
+  for (const point_t place : {point_t{-8, 10}, {10, -2}, {58, 10}}) {
+    test_editor_t user({.design = BOARD, .options = {.windowSize = {{640, 480}}}});
     user.design().options.moveComponents = true;
     const box_t before = user.editor.view->viewBox();
-    user.play(drag(10, 10, place.x, place.y));
+    user.user.move(user.window(), user.pixelOf({10 * MM, 10 * MM}));
+    user.user.press();
+    user.user.move(user.window(), user.pixelOf({place.x * MM, place.y * MM}));
+    user.user.release();
+    user.settle();
     EXPECT_EQ(user.editor.view->viewBox(), before) << place.x << " " << place.y;
+    const screen::surface_t dropped = user.picture();
+    user.play(menu("HIDMENU_REPAINT"));
+    EXPECT_TRUE(user.picture() == dropped) << place.x << " " << place.y;
     user.play(menu("HIDMENU_FITWIN"));
     EXPECT_TRUE(pointInBox({place.x * MM, place.y * MM}, user.editor.view->viewBox()));
   }

@@ -237,17 +237,13 @@ void design_view_t::showFirstView(const box_t& designWindowBox) {
                           ? designWindowBox
                           : boxOfTwoPoints(options.windowFrom, options.windowTo);
   designWindowBox_ = designWindowBox;
-  setWorldArea(designWindowBox);
-  keptView_ = box_t{};
-  setViewRect(first);
-}
-
-void design_view_t::setWorldArea(const box_t& area) {
-  UIFsetWorldArea(GRAPHICS_WINDOW, rectOf(area));
+  UIFsetWorldArea(GRAPHICS_WINDOW, rectOf(designWindowBox));
   selectGraphicsView();
   dspDisplayList(true);
-  dspLLDWin(area.ll, area.ur);
-  CEDrequestWorldView(editor_, rectOf(designWindowBox_));
+  dspLLDWin(designWindowBox.ll, designWindowBox.ur);
+  CEDrequestWorldView(editor_, rectOf(designWindowBox));
+  keptView_ = box_t{};
+  setViewRect(first);
 }
 
 // To what it would be if the design were opened again. It takes in the view, which stays where it is.
@@ -257,7 +253,8 @@ void design_view_t::growWorldArea() {
   if (designWindowBox_ == before) return;
   box_t area = designWindowBox_;
   extendBoxByBox(viewBox(), area);
-  setWorldArea(area);
+  UIFsetWorldArea(GRAPHICS_WINDOW, rectOf(area));
+  CEDrequestWorldView(editor_, rectOf(designWindowBox_));
 }
 
 void design_view_t::setViewRect(const box_t& box) {

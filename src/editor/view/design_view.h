@@ -105,7 +105,6 @@ class design_view_t final : board_view_t, design_events_t {
   void designReady() override { optionsChanged(); }
   void designClosing() override;
 
-  void setWorldArea(const box_t& area);
   void growWorldArea();
   std::optional<lens_t> beginDrawing();
   void takeNews(const lens_t& lens);
