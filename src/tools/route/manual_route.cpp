@@ -317,15 +317,15 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
   if (!netHasOwnViaSet(router_.search, *net())) return;
   const point_t cursor = cursor_;
   layer_t reached = current;
-  const auto isRefused = [&] {
+  const auto fails = [&] {
     const point_t at = referencePoint(*tail_.end());
     if (!commit() || resumeAt(at)) reached = changeLayer(layer);
     return reached == current && tail_.start();
   };
-  const auto isRefusedAt = [&](point_t to) { return doManRtp(to), isRefused(); };
   // A first leg from a pad off the grid ends beside it, where no via may stand, or beside the older track
   // that it was to follow. One more leg gets there.
-  if (isRefused() && (!aimsAtGoal(true) || isRefusedAt(aimedAt_))) isRefusedAt(cursor);
+  const auto bothFail = [&] { return fails() && (!aimsAtGoal(true) || (doManRtp(aimedAt_), fails())); };
+  if (bothFail() && !commitManualRoute()) doManRtp(cursor), bothFail();
   hasFixed_ |= reached != current;
   const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
   if (!endsOnPlane) setCurLayer(design_, reached);

@@ -174,6 +174,17 @@ TEST_F(ManualRoute, GetsAViaAlsoWhereItRunsAlongAnOlderTrack) {
   EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{12000, 10000}})) << routingOf("A");
 }
 
+TEST_F(ManualRoute, GetsAViaWhereItEndsBesideTheTrackThatItCameFrom) {
+  open(handJob() + padsOf("A", {{10025, 10014}, {20000, 10000}}) +
+       R"(.rou "A" 1 100 U 10025 10014 8304 8293)");
+  options.angle = 45;
+  ASSERT_TRUE(route.startManRtp({9590, 9774}, false));
+  click({11825, 9314});
+  route.doManRtp({9534, 9446});
+  route.attemptLayerSwap(2);
+  EXPECT_EQ(viasOf("A").size(), 1u) << routingOf("A");
+}
+
 TEST_F(ManualRoute, GetsAViaOnTheGridAlsoFromAPadBesideIt) {
   open(handJob() + padsOf("A", {{10006, 10030}, {20000, 10000}}));
   options.angle = 45;
