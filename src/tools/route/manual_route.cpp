@@ -324,8 +324,11 @@ void manual_route_t::attemptLayerSwap(layer_t layer) {
   };
   // A first leg from a pad off the grid ends beside it, where no via may stand, or beside the older track
   // that it was to follow. One more leg gets there.
-  const auto bothFail = [&] { return fails() && (!aimsAtGoal(true) || (doManRtp(aimedAt_), fails())); };
-  if (bothFail() && !commitManualRoute()) doManRtp(cursor), bothFail();
+  const auto goalFailsToo = [&] { return !aimsAtGoal(true) || (doManRtp(aimedAt_), fails()); };
+  if (fails() && goalFailsToo() && !commitManualRoute()) {
+    doManRtp(cursor);
+    if (fails()) goalFailsToo();
+  }
   hasFixed_ |= reached != current;
   const bool endsOnPlane = reached != current && design_.layers[reached].isPlane() && commit();
   if (!endsOnPlane) setCurLayer(design_, reached);
