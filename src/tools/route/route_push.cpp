@@ -1,7 +1,6 @@
 #include "tools/route/route_push.h"
 
 #include "design/design.h"
-#include "design/editing/delete_item.h"
 #include "design/items/board.h"
 #include "design/records/pad_shapes.h"
 #include "push/push_engine.h"
@@ -13,7 +12,6 @@ namespace kavit {
 
 bool pushOtherNets(design_t& design, net_t& own, const std::function<bool()>& push) {
   const scoped_value_t shielded(own.fixState, net_fix_t::shielded);
-  const deferred_delete_t deferred(design);
   checked_step_t step(design);
   if (push() && (design.options.errors || !step.madeErrors())) return true;
   step.takeBack();
