@@ -172,6 +172,24 @@ TEST(Cleanup, FixesNothingWhereWaysEndAtAFixedTrack) {
   EXPECT_EQ(std::pair(fixed, unfixed), std::pair(6000.0, 3000.0));
 }
 
+// The narrow way from the end of the wide track still touches that where it turns off. Without its first piece
+// the round end is too close to B if that is near.
+TEST(Cleanup, CutsNoRingThatCoversTheEndOfAWideTrack) {
+  for (const auto& [x, length] : {std::pair(-300, 8820.0), {-2000, 8000.0}}) {
+    routed_board_t board;
+    net_t& net = board.net("A");
+    for (const point_t at : {point_t{5000, 0}, {1000, 3000}}) board.pad(net, at);
+    board.track(net, {0, 0}, {5000, 0}, 1, 400).fixState = fix_state_t::fixed;
+    board.track(net, {0, 0}, {1000, 200});
+    board.track(net, {1000, 200}, {1000, 3000});
+    board.track(board.net("B"), {x, -1000}, {x, 1000});
+    board.finish();
+    cutRings(board.design, net);
+    EXPECT_EQ(board.whatIsWrong(net), "") << x;
+    EXPECT_NEAR(netRouteStats(board.design, net).total, length, 1);
+  }
+}
+
 // The way on the inner layer passes the barrel of a via that has no copper there, and would get it if the way
 // ended on it.
 TEST(Cleanup, EndsNoWayOnAViaWithoutRoomForItsCopper) {

@@ -1,9 +1,12 @@
 #include "router/passes/needless_rings.h"
 
+#include <algorithm>
 #include <tuple>
 
+#include "checks/clearance_check.h"
 #include "checks/copper_ways.h"
 #include "checks/joined_by_touch.h"
+#include "design/connectivity/net_walk.h"
 #include "design/design.h"
 #include "design/items/board.h"
 #include "design/records/statistics.h"
@@ -16,9 +19,11 @@ namespace {
 constexpr size_t MOST_RINGS = 20;  // more are in nets that lie on themselves all over, and none stands out
 
 bool cutRing(design_t& design, net_t& net) {
+  // What goes may have covered the round end of a wide track.
+  const auto isInConflict = [&](item_t* item) { return !itemIsClear(design, *item); };
   const auto look = [&] {
     return std::tuple(missingWithoutTouch(design, net), net.connections.size(),
-                      netRouteStats(design, net).total);
+                      std::ranges::count_if(itemsOf(net), isInConflict), netRouteStats(design, net).total);
   };
   const std::vector<short_cut_t> rings = copper_ways_t(design, net).ringsByTouch();
   if (rings.size() > MOST_RINGS) return false;
