@@ -172,8 +172,8 @@ TEST(Cleanup, FixesNothingWhereWaysEndAtAFixedTrack) {
   EXPECT_EQ(std::pair(fixed, unfixed), std::pair(6000.0, 3000.0));
 }
 
-// The narrow way from the end of the wide track still touches that where it turns off. Without its first piece
-// the round end is too close to B if that is near.
+// The narrow way from the end of the wide track still touches that where it turns off. Without its first
+// piece the round end is too close to B if that is near.
 TEST(Cleanup, CutsNoRingThatCoversTheEndOfAWideTrack) {
   for (const auto& [x, length] : {std::pair(-300, 8820.0), {-2000, 8000.0}}) {
     routed_board_t board;

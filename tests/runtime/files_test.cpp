@@ -214,7 +214,9 @@ TEST(Files, WhatCannotBeMovedIntoItsPlaceIsCopied) {
     const ordinary_user_t user;
     EXPECT_EQ(portRename(results, board), 0);
     EXPECT_EQ(scratch.read("board"), "new");
-    if (::getuid() == 0) EXPECT_EQ(scratch.read("results"), left) << "only its owner may take it away";
+    if (::getuid() == 0) {
+      EXPECT_EQ(scratch.read("results"), left) << "only its owner may take it away";
+    }
   }
 }
 

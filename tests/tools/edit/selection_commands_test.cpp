@@ -79,9 +79,9 @@ TEST_F(selection_commands_test_t, UnroutingLeavesWhatIsFixedOrOnOtherLayers) {
   board.connect();
   selectNets(design, "*");
   disableLayer(2);
-  left_over_t left(why_left_t::inactiveLayer, 2);
-  left.add(why_left_t::fixed, 2);
-  EXPECT_EQ(unrouteSelection(design), left);
+  left_over_t expected(why_left_t::inactiveLayer, 2);
+  expected.add(why_left_t::fixed, 2);
+  EXPECT_EQ(unrouteSelection(design), expected);
   EXPECT_TRUE(over.indexed && second.indexed && under.indexed && via.indexed);
   EXPECT_EQ(messages.numbers, std::vector<int>{9250003}) << "one message, however many there are";
 }

@@ -86,10 +86,10 @@ class untangling_t {
         movable_.insert(net);
   }
 
-  void run(net_t& net, bool throughVias) {
-    if (throughVias) workLimit_ += WORK_FOR_CONNECTION * netConnectionCount(net);
+  void run(net_t& net) {
+    workLimit_ += WORK_FOR_CONNECTION * netConnectionCount(net);
     if (!movable_.contains(&net) || !net.connections.empty() || !mayGoOn()) return;
-    const std::vector<place_t> places = placesToTry(net, throughVias);
+    const std::vector<place_t> places = placesToTry(net);
     if (places.empty()) return;
     if (wholeNets_ && netConnectionCount(net) <= MOST_AT_ONCE) return tryWithout(net, itemsOf(net));
     for (const place_t& place : places) {
@@ -121,17 +121,20 @@ class untangling_t {
   bool isWorthATrial(double saved) const { return saved > LEAST_SAVED * router_.costs.viaCost; }
 
   // One for each way that another one could save something worth a trial.
-  std::vector<place_t> placesToTry(const net_t& net, bool throughVias) {
+  std::vector<place_t> placesToTry(const net_t& net) {
     std::vector<place_t> places;
     std::unordered_set<const item_t*> seen;
-    const auto isVia = [](const item_t* item) { return item->kind == item_kind_t::via; };
-    for (item_t* item : itemsOf(net)) {
-      if (!isRouting(item->kind) || isVia(item) != throughVias || seen.contains(item)) continue;
-      const std::vector<item_t*> way = wayThrough(*item);
-      seen.insert(way.begin(), way.end());
-      if (std::ranges::any_of(way, isVia) == throughVias && isWorthATrial(mostSaved(net, way)))
-        places.push_back({item->kind, item->layers, item->box});
-    }
+    const auto addWays = [&](bool fromVias) {
+      for (item_t* item : itemsOf(net)) {
+        if ((fromVias ? item->kind != item_kind_t::via : !isTrack(item->kind)) || seen.contains(item))
+          continue;
+        const std::vector<item_t*> way = wayThrough(*item);
+        seen.insert(way.begin(), way.end());
+        if (isWorthATrial(mostSaved(net, way))) places.push_back({item->kind, item->layers, item->box});
+      }
+    };
+    addWays(true);
+    addWays(false);
     return places;
   }
   // A run of tracks with the vias on it.
@@ -263,12 +266,10 @@ void untangleNets(router_t& router, const std::vector<net_t*>& nets, int time) {
   untangling_t untangling(router, nets, time);
   // Trials keep to these marks.
   for (net_t* net : nets) checkNetClearance(router, *net);
-  // On a crowded board the work is used up before all ways have had a trial. Those through vias save most.
-  for (const bool throughVias : {true, false})
-    for (net_t* net : nets) {
-      untangling.run(*net, throughVias);
-      router.followers.tellAlways(&route_progress_t::workGoesOn, router);
-    }
+  for (net_t* net : nets) {
+    untangling.run(*net);
+    router.followers.tellAlways(&route_progress_t::workGoesOn, router);
+  }
 }
 
 }  // namespace kavit

@@ -1,5 +1,5 @@
-// Rectangles as the search uses them: the sides by number, and whether a track fits through. Everything here is
-// asked for every node.
+// Rectangles as the search uses them: the sides by number, and whether a track fits through. Everything here
+// is asked for every node.
 #pragma once
 
 #include "design/items/item.h"
