@@ -1,6 +1,5 @@
 // Chains of jobs on random boards, each on the result of the one before: the status file says what the board
-// is like, and no job takes a connection away. KAVIT_TEST_SESSIONS says how many chains instead of a few, and
-// KAVIT_TEST_SEED with which one they begin.
+// is like, and no job takes a connection away. KAVIT_TEST_SESSIONS says how many chains instead of a few.
 #include <cstdlib>
 #include <gtest/gtest.h>
 #include <set>
@@ -14,6 +13,7 @@
 #include "design/records/statistics.h"
 #include "runtime/program/program_options.h"
 #include "support/scratch_directory.h"
+#include "support/test_seed.h"
 #include "workspace/random_board.h"
 
 namespace kavit {
@@ -96,7 +96,7 @@ class RandomJobs : public testing::Test {
   }
 
   void runChain(unsigned seed) {
-    std::mt19937 random(seed);
+    std::mt19937 random(testSeed(seed));
     const std::string text = random_board_t(random).text();
     SCOPED_TRACE("chain " + std::to_string(seed) + " on\n" + text);
     scratch_.write("board.rif", text + " .eof\n");
@@ -123,9 +123,9 @@ class RandomJobs : public testing::Test {
 };
 
 TEST_F(RandomJobs, TellWhatTheyLeave) {
-  const char *wanted = std::getenv("KAVIT_TEST_SESSIONS"), *first = std::getenv("KAVIT_TEST_SEED");
-  const int chains = wanted ? std::atoi(wanted) : 10, begin = first ? std::atoi(first) : 0;
-  for (int i = 0; i < chains && !HasFailure(); ++i) runChain(static_cast<unsigned>(begin + i));
+  const char* wanted = std::getenv("KAVIT_TEST_SESSIONS");
+  const int chains = wanted ? std::atoi(wanted) : 10;
+  for (int i = 0; i < chains && !HasFailure(); ++i) runChain(static_cast<unsigned>(i));
 }
 
 }  // namespace

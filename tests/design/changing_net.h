@@ -16,12 +16,13 @@
 #include "design/editing/tidy_junctions.h"
 #include "design/editing/unroute.h"
 #include "design/net_faults.h"
+#include "support/test_seed.h"
 
 namespace kavit {
 
 class changing_net_t {
  public:
-  explicit changing_net_t(unsigned seed) : random_(seed) {
+  explicit changing_net_t(unsigned seed) : random_(testSeed(seed)) {
     for (int i = 0; i < 9; ++i)
       pads_.push_back(&board_.pad(net_, {i % 3 * 2000, i / 3 * 2000}, i % 2 ? layer_span_t{} : spanOf(1, 1)));
     board_.copper(net_, {{1000, 1000}, {3000, 3000}}, 2);

@@ -15,6 +15,7 @@
 #include "design/records/pad_shapes.h"
 #include "runtime/program/user_interface.h"
 #include "support/look_for.h"
+#include "support/test_seed.h"
 
 #include "loaded_design.h"
 #include "net_faults.h"
@@ -453,7 +454,7 @@ TEST_F(component_move_test_t, AViaUnderAPadThatLeavesKeepsTheTracks) {
 TEST_F(component_move_test_t, AnySequenceOfMovesKeepsNetsSound) {
   for (unsigned seed = 0; seed < 20; ++seed) {
     load(seed % 2 ? loose_letter_t::unfixed : loose_letter_t::preroute);
-    std::mt19937 random(seed);
+    std::mt19937 random(testSeed(seed));
     for (int step = 0; step < 40; ++step) {
       component_t& part = *design->components[random() % 3];
       const unsigned choice = random() % 4, place = random() % 4;

@@ -5,6 +5,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
+#include "support/test_seed.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"
@@ -130,7 +131,7 @@ TEST_F(connectivity_t, ANetOfPiecesOrWithoutAnyItem) {
 
 // Copper of every kind, strewn so that much of it touches: what hangs together must be one group.
 TEST_F(connectivity_t, GroupsAreWhatHangsTogether) {
-  std::mt19937 random(11);
+  std::mt19937 random(testSeed(11));
   const auto place = [&] {
     return point_t{static_cast<coord_t>(random() % 8) * 1000, static_cast<coord_t>(random() % 8) * 1000};
   };

@@ -7,6 +7,7 @@
 #include "design/connectivity/net_walk.h"
 #include "design/editing/delete_item.h"
 #include "design/items/item_geometry.h"
+#include "support/test_seed.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"
@@ -162,7 +163,7 @@ TEST_F(insert_path_t, JoinsTracksThatMeetWithoutAnotherOne) {
 
 // Paths between any two places of a net: it stays sound, and every insertion joins what it says.
 TEST_F(insert_path_t, AnyNumberOfPathsKeepsTheNetSound) {
-  std::mt19937 random(5);
+  std::mt19937 random(testSeed(5));
   for (int round = 0; round < 60; ++round) {
     board_fixture_t fresh("XYX");
     net_t& mesh = fresh.net("A");

@@ -5,6 +5,7 @@
 
 #include "design/items/track_rectangles.h"
 #include "geometry/coordinate.h"
+#include "support/test_seed.h"
 
 #include "board_fixture.h"
 
@@ -16,7 +17,7 @@ bool contains(const std::vector<box_t>& boxes, point_t p) {
 }
 
 TEST(CreateItem, RectanglesOfATrackCoverItsCopperAndTellItsEndsApart) {
-  std::mt19937 random(3);
+  std::mt19937 random(testSeed(3));
   const auto between = [&](int low, int high) { return std::uniform_int_distribution(low, high)(random); };
   for (int round = 0; round < 3000; ++round) {
     const line_t line{{between(-9000, 9000), between(-9000, 9000)},

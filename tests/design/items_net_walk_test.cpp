@@ -4,6 +4,7 @@
 
 #include "design/connectivity/net_walk.h"
 #include "design/connectivity/reroot.h"
+#include "support/test_seed.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"
@@ -58,7 +59,7 @@ void closeConnection(board_fixture_t& board, item_t& connection) {
 }
 
 TEST(NetWalk, RerootingCuttingAndJoiningKeepNetsWithLoopsSound) {
-  std::mt19937 random(7);
+  std::mt19937 random(testSeed(7));
   for (int round = 0; round < 40; ++round) {
     board_fixture_t board;
     net_t& net = meshNet(board, random);

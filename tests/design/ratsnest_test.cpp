@@ -14,6 +14,7 @@
 #include "design/ratsnest/dump.h"
 #include "design/ratsnest/spanning.h"
 #include "support/scratch_directory.h"
+#include "support/test_seed.h"
 
 #include "board_fixture.h"
 #include "net_faults.h"
@@ -128,7 +129,7 @@ TEST_F(ratsnest_test_t, WhatIsStillWantedStaysAndAWorseSetIsReplaced) {
 
 // Connections and copper together join everything, and no better set does.
 TEST_F(ratsnest_test_t, NoSetIsShorter) {
-  std::mt19937 random(5);
+  std::mt19937 random(testSeed(5));
   for (int round = 0; round < 40; ++round) {
     board_fixture_t strewn("XYX");
     net_t& mixed = strewn.net("A");
@@ -295,7 +296,7 @@ TEST(Ratsnest, OrderedNetsAreJoinedInTheOrderOfTheirPins) {
 
 // Whatever lies on the board: one connection less than there are groups, whichever way they are found.
 TEST(Ratsnest, EverySetJoinsTheWholeNet) {
-  std::mt19937 random(3);
+  std::mt19937 random(testSeed(3));
   const auto below = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
   const auto place = [&] { return point_t{below(9) * 1000, below(9) * 1000}; };
   for (int round = 0; round < 150; ++round) {

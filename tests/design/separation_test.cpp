@@ -7,6 +7,7 @@
 #include "design/items/routing_area.h"
 #include "design/measuring/touching_items.h"
 #include "design/records/create_areas.h"
+#include "support/test_seed.h"
 
 #include "board_fixture.h"
 
@@ -133,7 +134,7 @@ TEST(Separation, AnArcComesNoCloserWhereANarrowTrackCoversItsEnd) {
 
 // The quick answer leaves out what boxes already decide; it must never differ from the full measurement.
 TEST(Separation, TheQuickAnswerIsThatOfTheFullMeasurement) {
-  std::mt19937 random(3);
+  std::mt19937 random(testSeed(3));
   const auto upTo = [&](int limit) { return static_cast<coord_t>(random() % static_cast<unsigned>(limit)); };
   board_fixture_t board("XYU");
   board.design.description.boardOutline = {{rectangle({{300, 300}, {2700, 2700}})}, {}};

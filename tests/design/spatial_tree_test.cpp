@@ -5,6 +5,8 @@
 #include <gtest/gtest.h>
 #include <random>
 
+#include "support/test_seed.h"
+
 namespace kavit {
 namespace {
 
@@ -13,7 +15,7 @@ class checked_tree_t {
  public:
   spatial_tree_t tree;
 
-  explicit checked_tree_t(unsigned seed) : random_(seed) {}
+  explicit checked_tree_t(unsigned seed) : random_(testSeed(seed)) {}
 
   int number(int from, int to) {
     return from + static_cast<int>(random_() % static_cast<unsigned>(to - from + 1));

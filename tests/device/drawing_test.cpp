@@ -8,6 +8,7 @@
 #include "device/drawing/dragged_object.h"
 #include "device/drawing/regions.h"
 #include "support/order_sheet.h"
+#include "support/test_seed.h"
 
 using namespace kavit;
 
@@ -143,7 +144,7 @@ void expectBand(const order_sheet_t& sheet, double reach, double doubt, distance
 }
 
 TEST(Drawing, WideLinesCoverWhatIsNearThem) {
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   const auto below = [&](int limit) { return int(random() % limit); };
   for (int round = 0; round < 200 && !HasFailure(); ++round) {
     const point_t a{below(80), below(80)}, b{round % 4 ? below(80) : a.x, round % 5 ? below(80) : a.y};
@@ -162,7 +163,7 @@ TEST(Drawing, WideLinesCoverWhatIsNearThem) {
 
 TEST(Drawing, WideArcsCoverWhatIsNearThemWhicheverWayTheyGo) {
   constexpr double turn = 2 * std::numbers::pi;
-  std::mt19937 random(2);
+  std::mt19937 random(testSeed(2));
   for (int round = 0; round < 400 && !HasFailure(); ++round) {
     const int radius = 8 + int(random() % 30), width = 8 + int(random() % 20);
     const bool clockwise = round % 2;
@@ -270,7 +271,7 @@ TEST(Drawing, PicksTheFirstSixteenColours) {
 }
 
 L randomOrders(unsigned seed) {
-  std::mt19937 random(seed);
+  std::mt19937 random(testSeed(seed));
   const auto below = [&](int limit) { return int(random() % limit); };
   L orders;
   for (int i = 0; i < 60; ++i) {
@@ -328,7 +329,7 @@ TEST(Drawing, RectangleByRectangleGivesTheSamePicture) {
 
 // Segment files come from outside, so any bytes may arrive.
 TEST(Drawing, NonsenseStaysInsideTheClipRectangle) {
-  std::mt19937 random(3);
+  std::mt19937 random(testSeed(3));
   for (int round = 0; round < 100; ++round) {
     order_stream_t bytes;
     for (int i = 0; i < 100; ++i) {

@@ -1,6 +1,8 @@
 #include <cmath>
 #include <random>
 
+#include "support/test_seed.h"
+
 #include "display_fixture.h"
 
 namespace kavit {
@@ -80,7 +82,7 @@ TEST_F(Pictures, WhatIsLeftAfterClippingLooksAsItDidBefore) {
   const view_id cut = openView("cut", small, small);
   dspSW({-half, -half}, {half - 1, half - 1});
 
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   const auto between = [&](int low, int high) { return low + int(random() % unsigned(high - low + 1)); };
   for (int round = 0; round < 600; ++round) {
     const point_t place{between(-2 * half, 2 * half), between(-2 * half, 2 * half)};
@@ -115,7 +117,7 @@ TEST_F(Pictures, WhatIsLeftAfterClippingLooksAsItDidBefore) {
 TEST_F(Pictures, AnArcThatIsAllButNothingIsNoCircle) {
   constexpr coord_t half = 5'000'000, radius = half / 2;
   dspSW({-half, -half}, {half, half});
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   for (int round = 0; round < 400; ++round) {
     const double angle = double(random() % 6283) / 1000, length = double(random() % 2000);
     const double further = angle + length / radius;

@@ -10,6 +10,7 @@
 #include "editor/glue/application.h"
 #include "editor/windows/message_line.h"
 #include "support/test_editor.h"
+#include "support/test_seed.h"
 #include "workspace/workspace.h"
 
 #include "copper_summary.h"
@@ -193,7 +194,7 @@ TEST(BadDay, DamagedFilesLeaveTheEditorAtWork) {
       {"board.oif", menu("FILE_LOADDELTA") + typed(user.job)},
       {"mine.rmc", menu("MACROS_EXECMACRO") + typed("mine")},
       {"board.set", menu("FILE_LOADSETT") + typed(user.job)}};  // with the colours
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   for (const auto& [file, events] : reads) {
     SCOPED_TRACE(file);
     const std::string whole = user.scratch.read(file);

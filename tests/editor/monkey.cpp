@@ -7,6 +7,7 @@
 #include "geometry/coordinate.h"
 #include "runtime/failures/signals.h"
 #include "runtime/scoped_value.h"
+#include "support/test_seed.h"
 #include "support/test_user.h"
 #include "uif/dialogues/item.h"
 #include "uif/menus/cascade.h"
@@ -50,7 +51,7 @@ bool isRare(int entry) {
 
 }  // namespace
 
-monkey_t::monkey_t(test_editor_t& sitting, unsigned seed) : sitting_(sitting), random_(seed) {
+monkey_t::monkey_t(test_editor_t& sitting, unsigned seed) : sitting_(sitting), random_(testSeed(seed)) {
   std::filesystem::current_path(sitting.scratch.file("."));
   sitting.design().listeners.push_back(this);
   user_.whenIdle = [this](bool) {

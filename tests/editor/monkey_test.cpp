@@ -73,12 +73,12 @@ void expectTruePicture(test_editor_t& sitting) {
   ADD_FAILURE() << "the picture differs from a full redraw";
 }
 
-// KAVIT_BOARD, KAVIT_SEED and KAVIT_DEEDS put this to other boards, and for longer.
+// KAVIT_BOARD and KAVIT_DEEDS put this to other boards, and for longer.
 TEST(Monkey, BreaksNothing) {
   const char* board = std::getenv("KAVIT_BOARD");
   test_editor_t sitting(
       {.design = board ? contentOf(board) : exampleDesign(), .options = {.windowSize = {{800, 600}}}});
-  monkey_t monkey(sitting, numberFrom("KAVIT_SEED", 1));
+  monkey_t monkey(sitting, 1);
   const auto goesOn = [&] { return !sitting.editor.application->hasEnded() && !HasFailure(); };
   while (monkey.deeds() < numberFrom("KAVIT_DEEDS", 1500) && goesOn()) {
     for (int deed = 0; deed < DEEDS_BETWEEN_CHECKS && goesOn(); ++deed) monkey.act();

@@ -18,6 +18,7 @@
 #include "runtime/program/user_interface.h"
 #include "support/screenshot.h"
 #include "support/test_editor.h"
+#include "support/test_seed.h"
 #include "tools/edit/selection_commands.h"
 #include "workspace/workspace.h"
 
@@ -347,7 +348,7 @@ TEST(Picture, ShowsTheWayAndTheDelayFramesOfASearchThatIsWatched) {
 // Somebody who does all sorts of things, mostly where they can be seen.
 class random_user_t {
  public:
-  random_user_t(screen_t& screen, unsigned seed) : screen_(screen), random_(seed) {}
+  random_user_t(screen_t& screen, unsigned seed) : screen_(screen), random_(testSeed(seed)) {}
 
   void doSomething() {
     using deed_t = void (random_user_t::*)();

@@ -56,13 +56,12 @@ std::string boardAfter(const std::string& macro, const std::string& board, windo
   return boardOf(sitting);
 }
 
-// KAVIT_BOARD, KAVIT_SEED, KAVIT_SITTINGS and KAVIT_DEEDS put this to other boards, more often and for
-// longer.
+// KAVIT_BOARD, KAVIT_SITTINGS and KAVIT_DEEDS put this to other boards, more often and for longer.
 TEST(Replay, GivesTheSameBoardInEveryWindow) {
   const char* file = std::getenv("KAVIT_BOARD");
   const std::string board = file ? contentOf(file) : exampleDesign();
-  const int first = numberFrom("KAVIT_SEED", 1), sittings = numberFrom("KAVIT_SITTINGS", 3);
-  for (int seed = first; seed < first + sittings; ++seed) {
+  const int sittings = numberFrom("KAVIT_SITTINGS", 3);
+  for (int seed = 1; seed <= sittings; ++seed) {
     const recording_t recording = recorded(board, seed, numberFrom("KAVIT_DEEDS", 150));
     // Neither leaving the editor is part of a macro, nor where a run was stopped.
     if (recording.board.empty() || holds(recording.macro, "DLG_STOP_STOP_BUT")) continue;

@@ -20,6 +20,7 @@
 #include "support/dialogue_places.h"
 #include "support/look_for.h"
 #include "support/test_editor.h"
+#include "support/test_seed.h"
 #include "uif/names.h"
 #include "workspace/workspace.h"
 
@@ -1274,7 +1275,7 @@ TEST(Sitting, NoOrderOfEventsLeavesAStepOrANameOpen) {
                                 menu("FILE_SAVE")};
   sitting_t user;
   const size_t names = user.editor.messageLine->depth();
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   for (int round = 0; round < 60; ++round) {
     for (int step = 0; step < 15; ++step) {
       user.interpreter().macros().UICrunMacroStream(END_MARK);

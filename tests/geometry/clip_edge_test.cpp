@@ -5,6 +5,7 @@
 #include <random>
 
 #include "geometry/line_equation.h"
+#include "support/test_seed.h"
 
 namespace kavit {
 namespace {
@@ -83,7 +84,7 @@ void expectWhole(const edge_t& edge, const line_t& line) {
 }
 
 TEST(ClipEdge, LosesNothingOfRandomEdges) {
-  std::mt19937 random(7);
+  std::mt19937 random(testSeed(7));
   for (int i = 0; i < 20000; ++i) {
     const coord_t range = i % 2 ? 100000 : 100000000;
     std::uniform_int_distribution<coord_t> coordinate(-range, range);

@@ -8,6 +8,7 @@
 #include "geometry/nearest_point.h"
 #include "geometry/outlines.h"
 #include "geometry/print.h"
+#include "support/test_seed.h"
 
 namespace kavit {
 namespace {
@@ -68,7 +69,7 @@ TEST(EdgeDistance, AnArcThatStartsOnACircleIsNotClearOfIt) {
 }
 
 TEST(EdgeDistance, AgreesWithPointsAlongRandomEdges) {
-  std::mt19937 random(7);
+  std::mt19937 random(testSeed(7));
   const auto below = [&random](int limit) { return static_cast<coord_t>(random() % limit); };
   const auto randomEdge = [&]() -> edge_t {
     const point_t start{below(20000), below(20000)}, end{below(20000), below(20000)};

@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 #include <random>
 
+#include "support/test_seed.h"
+
 namespace kavit {
 namespace {
 
 TEST(NearBoxes, AreThoseThatAComparisonOfAllWithAllFinds) {
-  std::minstd_rand random;
+  std::minstd_rand random{testSeed(1)};
   const auto someBoxes = [&](size_t count) {
     std::vector<box_t> boxes;
     for (size_t i = 0; i < count; ++i) {

@@ -10,6 +10,7 @@
 #include "geometry/nearest_point.h"
 #include "geometry/outlines.h"
 #include "geometry/point_in_outline.h"
+#include "support/test_seed.h"
 
 namespace kavit {
 namespace {
@@ -64,7 +65,7 @@ TEST(RectanglesOfOutline, CoversBothSidesOfAnOutlineHoweverManyEdgesItHas) {
   for (coord_t x = 1000; x < SIZE; x += 2000)
     for (coord_t y = 1000; y < SIZE; y += 2000) many.push_back({circleEdge({x, y}, 600)});
 
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   std::uniform_int_distribution<coord_t> anywhere(-SIZE / 4, SIZE * 5 / 4);
   const struct {
     const char* what;
@@ -150,7 +151,7 @@ TEST(RectanglesOfOutline, CoversRandomOutlinesWithoutGapsOrOverlaps) {
   seeds.push_back(2383);  // leaves a rectangle one unit thin below an arc, half of it under the outline
   for (const unsigned seed : seeds) {
     SCOPED_TRACE(seed);
-    std::mt19937 random(seed);
+    std::mt19937 random(testSeed(seed));
     const coord_t step = std::uniform_int_distribution(80, 400)(random);  // wide enough to last
     const outline_t edges = randomOutline(random, 4000, 10000);
     shape_list_t holes;
@@ -189,7 +190,7 @@ TEST(RectanglesOfOutline, CoversTheCopperOfTrackPaths) {
       {"disc", {circleEdge({100, 200}, 300)}, 1000},
   };
   constexpr coord_t STEP = 100;
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   for (const auto& [what, path, width] : cases) {
     SCOPED_TRACE(what);
     const outline_rects_t found = decomposeTrackPath(path, width, STEP, MAX_OUTLINE_RECTS);

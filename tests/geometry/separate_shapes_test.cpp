@@ -6,6 +6,7 @@
 
 #include "geometry/edge.h"
 #include "geometry/outlines.h"
+#include "support/test_seed.h"
 
 namespace kavit {
 namespace {
@@ -26,7 +27,7 @@ place_t placeOf(point_t p, const shape_list_t& outlines, const shape_list_t& hol
 
 TEST(SeparateShapes, KeepTheAreaAndLoseHiddenEdges) {
   constexpr coord_t SIZE = 1000000;
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   const auto pick = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
   const auto anyShape = [&](coord_t grid, coord_t least, coord_t most) -> outline_t {
     const point_t ll{pick(0, SIZE / grid) * grid, pick(0, SIZE / grid) * grid};

@@ -5,6 +5,7 @@
 
 #include "design/editing/delete_item.h"
 #include "design/editing/insert_path.h"
+#include "support/test_seed.h"
 
 #include "pushed_board.h"
 
@@ -16,7 +17,7 @@ class crowded_board_t : public pushed_board_t {
       : pushed_board_t(seed % 3 == 2   ? "XYXY"
                        : seed % 3 == 1 ? "XY"
                                        : "X"),
-        random_(seed) {
+        random_(testSeed(seed)) {
     chooseRules();
     const int nets = 8 + static_cast<int>(seed % 5) * 4;
     for (int i = 0; i < nets; ++i) addNet("N" + std::to_string(i));

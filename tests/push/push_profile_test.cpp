@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <random>
 
+#include "support/test_seed.h"
+
 namespace kavit {
 namespace {
 
@@ -17,7 +19,7 @@ std::vector<coord_t> levelsOf(const std::vector<profile_cell_t>& cells) {
 }
 
 TEST(PushProfile, LowersAndRaisesWhereRangesOverlap) {
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   const auto number = [&](int from, int to) {
     return from + static_cast<int>(random() % static_cast<unsigned>(to - from + 1));
   };
@@ -67,7 +69,7 @@ size_t fewestPieces(const std::vector<coord_t>& least, const std::vector<coord_t
 }
 
 TEST(PushProfile, RunsBetweenTwoLimitsWithTheFewestSteps) {
-  std::mt19937 random(2);
+  std::mt19937 random(testSeed(2));
   for (int round = 0; round < 500; ++round) {
     push_profile_t least, most;
     least.reset(0, LENGTH, 0);

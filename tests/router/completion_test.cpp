@@ -11,6 +11,7 @@
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
 #include "runtime/failures/signals.h"
+#include "support/test_seed.h"
 
 #include "routed_board.h"
 
@@ -246,7 +247,7 @@ TEST_F(Completion, AllWaysAroundAConflictGoTogether) {
   board.net("D").fixState = net_fix_t::fixed;
   selectWholeNet(design, board.net("F"), true);
   design.rules.minimumTrackPitch = 600;
-  std::minstd_rand random;
+  std::minstd_rand random{testSeed(1)};
   for (int time = 0; time < 5; ++time) {
     changed_nets_t told(design);
     std::string cleared;

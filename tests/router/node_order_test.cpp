@@ -6,6 +6,7 @@
 #include <random>
 
 #include "router/search/node_store.h"
+#include "support/test_seed.h"
 
 #include "router_fixture.h"
 
@@ -152,7 +153,7 @@ class NodeOrder : public testing::TestWithParam<search_case_t> {
   plain_open_list_t plain;
   item_part_t& target = board.pad(board.net("A"), {0, 0});
   std::vector<search_node_t> offered;
-  std::mt19937 random{7};
+  std::mt19937 random{testSeed(7)};
 };
 
 TEST_P(NodeOrder, FollowsThePlainRule) {

@@ -8,6 +8,7 @@
 #include "router/search/best_first_search.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
+#include "support/test_seed.h"
 
 #include "router_fixture.h"
 
@@ -25,7 +26,7 @@ struct maze_t {
   std::vector<box_t> keepOuts;  // with their spacing
 
   explicit maze_t(unsigned seed) {
-    std::mt19937 random(seed);
+    std::mt19937 random(testSeed(seed));
     const auto upTo = [&](int limit) {
       return static_cast<int>(random() % static_cast<unsigned>(limit + 1));
     };

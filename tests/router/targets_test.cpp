@@ -4,6 +4,7 @@
 #include <random>
 
 #include "router/search/node_store.h"
+#include "support/test_seed.h"
 
 #include "router_fixture.h"
 
@@ -66,7 +67,7 @@ TEST(Targets, ShortCutsNeverMissTheBestTarget) {
   board.design.rules.blindVias = true;
   net_t& net = board.net("A");
   net.record->via.target = const_cast<pad_definition_t*>(&board.roundPad(200));
-  std::mt19937 random(3);
+  std::mt19937 random(testSeed(3));
   const auto below = [&](coord_t limit) { return static_cast<coord_t>(random() % unsigned(limit)); };
   const auto somewhere = [&] { return point_t{below(4000000), below(4000000)}; };
   pad_item_t& source = board.pad(net, {-10000, -10000});

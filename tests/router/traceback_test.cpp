@@ -9,6 +9,7 @@
 #include "router/path/search_route.h"
 #include "router/search/node_store.h"
 #include "router/search/targets.h"
+#include "support/test_seed.h"
 
 #include "router_fixture.h"
 
@@ -61,7 +62,7 @@ struct random_board_t {
   pad_item_t* pads[2];
 
   random_board_t(unsigned seed, bool contour, bool slants) {
-    std::mt19937 random(seed);
+    std::mt19937 random(testSeed(seed));
     const auto upTo = [&](int limit) {
       return static_cast<coord_t>(random() % static_cast<unsigned>(limit + 1));
     };

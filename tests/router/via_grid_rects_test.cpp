@@ -6,6 +6,7 @@
 #include "geometry/coordinate.h"
 #include "geometry/print.h"
 #include "router/search/regions/grid_rect_set.h"
+#include "support/test_seed.h"
 
 namespace kavit {
 namespace {
@@ -14,7 +15,7 @@ class GridRects : public testing::TestWithParam<coord_t> {
  protected:
   const coord_t grid = GetParam();
   const coord_t size = 30 * grid;
-  std::mt19937 random{3};
+  std::mt19937 random{testSeed(3)};
   grid_rect_set_t set;
   std::map<std::pair<coord_t, coord_t>, int32_t> prices;  // of the places that are left
 

@@ -13,6 +13,7 @@
 #include "router/search/regions/region_exits.h"
 #include "router/search/vias/via_areas.h"
 #include "router/search/vias/via_types.h"
+#include "support/test_seed.h"
 
 #include "router_fixture.h"
 
@@ -38,7 +39,7 @@ class ViaField : public testing::TestWithParam<field_t> {
   static constexpr coord_t SIZE = 4000, GRID = 100;
 
   void build(unsigned seed) {
-    random.seed(seed);
+    random.seed(testSeed(seed));
     const field_t& field = GetParam();
     board = std::make_unique<router_fixture_t>("XYX");
     design_t& design = board->design;

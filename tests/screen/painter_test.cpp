@@ -6,6 +6,7 @@
 
 #include "screen/font.h"
 #include "support/screenshot.h"
+#include "support/test_seed.h"
 
 namespace kavit::screen {
 namespace {
@@ -87,7 +88,7 @@ TEST(Painter, CoversThePixelsThatItPromises) {
 }
 
 TEST(Painter, ClippingCutsWithoutMovingAndNoPixelIsPaintedTwice) {
-  std::mt19937 random(1);
+  std::mt19937 random(testSeed(1));
   const auto place = [&] { return int(random() % 120) - 40; };
   for (int round = 0; round < 3000; ++round) {
     const pixel_t corners[] = {

@@ -4,6 +4,7 @@
 
 #include "device/viewports/view_control.h"
 #include "screen/keys.h"
+#include "support/test_seed.h"
 #include "uif/menus/cascade.h"
 #include "widgets/widgets.h"
 
@@ -17,7 +18,7 @@ constexpr UIFwindowId_t DUPLICATE = 8;
 
 class session_t : public board_window_t {
  public:
-  explicit session_t(unsigned seed) : random_(seed) {
+  explicit session_t(unsigned seed) : random_(testSeed(seed)) {
     SetUp();
     UIFcreateMenu(SESSION_MENU, 100);
     UIFaddMenuItem(SESSION_MENU, 100, 110, "Menu", 0, UIF_ADD_LAST);
@@ -189,10 +190,10 @@ int numberFrom(const char* variable, int otherwise) {
   return value ? std::atoi(value) : otherwise;
 }
 
-// KAVIT_SEED, KAVIT_SESSIONS and KAVIT_DEEDS make it more of them, or longer ones.
+// KAVIT_SESSIONS and KAVIT_DEEDS make it more of them, or longer ones.
 TEST(Sessions, EndWithThePictureOfAFullRedraw) {
-  const int first = numberFrom("KAVIT_SEED", 1), sessions = numberFrom("KAVIT_SESSIONS", 60);
-  for (int seed = first; seed < first + sessions; ++seed) {
+  const int sessions = numberFrom("KAVIT_SESSIONS", 60);
+  for (int seed = 1; seed <= sessions; ++seed) {
     session_t session(seed);
     for (int step = numberFrom("KAVIT_DEEDS", 20); step > 0; --step) session.act();
     const screen::surface_t shown = session.picture(), fresh = session.redrawn();

@@ -21,6 +21,7 @@
 #include "design/records/component_move.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/user_interface.h"
+#include "support/test_seed.h"
 #include "undo/undo_brackets.h"
 
 namespace kavit {
@@ -209,7 +210,7 @@ std::multiset<std::string> contents(const design_t& design) {
 TEST_F(Undo, AnyStepsAreTakenBackAndDoneAgain) {
   constexpr int STEPS = 30;
   design->options.undoLimit = STEPS;
-  std::mt19937 random(7);
+  std::mt19937 random(testSeed(7));
   const auto upTo = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most + 1)); };
   std::vector<std::multiset<std::string>> states{contents(*design)};
   while (states.size() <= STEPS) {

@@ -1,7 +1,7 @@
 // Long sessions on small random boards: the router with changing options, on parts of nets, stopped in the
 // middle; all tools; undo and redo; designs, changes and settings that are saved and loaded, and other
-// designs in between. KAVIT_TEST_SESSIONS says how many instead of a few, KAVIT_TEST_SEED with which one they
-// begin, and KAVIT_TEST_KEEP where the board is kept as it was before the last step.
+// designs in between. KAVIT_TEST_SESSIONS says how many instead of a few, and KAVIT_TEST_KEEP
+// where the board is kept as it was before the last step.
 #include "checks/pin_order.h"
 #include "design/file/write_design.h"
 #include "design/items/routing_area.h"
@@ -10,6 +10,7 @@
 #include "router/passes/watching/autoroute_report.h"
 #include "runtime/failures/signals.h"
 #include "runtime/scoped_value.h"
+#include "support/test_seed.h"
 #include "tools/edit/component_edit.h"
 #include "tools/edit/spread_crosstalk.h"
 #include "workspace/by_hand/random_files.h"
@@ -262,7 +263,7 @@ struct LongSessions : random_files_t {
   }
 
   void sit(unsigned seed) {
-    random.seed(seed);
+    random.seed(testSeed(seed));
     workspace.router.random = 0;
     static_cast<lasting_options_t&>(options) = {};
     const std::string text = random_board_t(random).text();
@@ -288,9 +289,9 @@ struct LongSessions : random_files_t {
 };
 
 TEST_F(LongSessions, LeaveTheBoardSound) {
-  const char *wanted = std::getenv("KAVIT_TEST_SESSIONS"), *first = std::getenv("KAVIT_TEST_SEED");
-  const int sessions = wanted ? std::atoi(wanted) : 10, begin = first ? std::atoi(first) : 0;
-  for (int i = 0; i < sessions && !HasFailure(); ++i) sit(static_cast<unsigned>(begin + i));
+  const char* wanted = std::getenv("KAVIT_TEST_SESSIONS");
+  const int sessions = wanted ? std::atoi(wanted) : 10;
+  for (int i = 0; i < sessions && !HasFailure(); ++i) sit(static_cast<unsigned>(i));
 }
 
 }  // namespace

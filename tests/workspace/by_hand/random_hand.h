@@ -6,12 +6,13 @@
 #include <fstream>
 #include <random>
 
+#include "support/test_seed.h"
 #include "workspace/by_hand/hand_job.h"
 
 namespace kavit {
 
 struct random_hand_t : hand_job_t {
-  std::mt19937 random{static_cast<unsigned>(GTEST_FLAG_GET(random_seed))};
+  std::mt19937 random{testSeed(0)};
   coord_t pitch = 0;
 
   int below(size_t count) { return static_cast<int>(random() % count); }
