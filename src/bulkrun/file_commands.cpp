@@ -39,6 +39,11 @@ bool checkJobName(session_t& session, std::string& name) {
   return true;
 }
 
+// Results that cannot be deleted stay when they are saved, and are not to come back over later work.
+bool hasResultsToSave(const std::string& job) {
+  return resultsAreNewer(job) || (hasResults(job) && mayRemove(job + ".oif"));
+}
+
 std::string targetOfSave(const session_t& session, const std::string& name) {
   return (name.empty() ? session.parameters.job : name) + ".rif";
 }
@@ -146,14 +151,14 @@ bool checkSave(session_t& session, std::string& name) {
   if (!session.requireJob() || !(name.empty() || checkJobName(session, name))) return false;
   const std::string design = session.parameters.job + ".rif", target = targetOfSave(session, name);
   if (target != design) return session.confirmOverwrite(target);
-  return !hasResults(session.parameters.job) || session.confirmOverwrite(design, true);
+  return !hasResultsToSave(session.parameters.job) || session.confirmOverwrite(design, true);
 }
 
 void saveJob(session_t& session, const std::string& name) {
   const std::string job = session.parameters.job, design = job + ".rif", results = job + ".oif";
   const std::string target = targetOfSave(session, name);
-  if (target != design) return saveCopy(session, hasResults(job) ? results : design, name);
-  if (!hasResults(job)) {
+  if (target != design) return saveCopy(session, hasResultsToSave(job) ? results : design, name);
+  if (!hasResultsToSave(job)) {
     session.writeReportLine("There are no results to save.");
     // The editor has saved changes in their place.
     if (const std::string earlier = results + ".old"; fileExists(earlier))

@@ -12,6 +12,7 @@
 #include "design/interaction/attribute_query.h"
 #include "runtime/files/files.h"
 #include "support/look_for.h"
+#include "support/ordinary_user.h"
 
 #include "workplace.h"
 
@@ -343,6 +344,23 @@ TEST_F(Commands, WhatWasThereWhenALineFailedStays) {
     run({"generate greenhouse b"});
   }
   EXPECT_EQ(folder.read("b.rif.old2"), ".rif 6 second");
+}
+
+TEST_F(Commands, ResultsThatCannotBeDeletedAreSavedOnce) {
+  folder.write("a.rif", ".rif 6 design");
+  folder.write("a.oif", ".rif 6 a colleague's");
+  ::chmod("a.rif", 0666);
+  ::chmod(".", 01777);
+  const auto now = std::filesystem::last_write_time("a.rif");
+  std::filesystem::last_write_time("a.rif", now - std::chrono::hours(2));
+  std::filesystem::last_write_time("a.oif", now - std::chrono::hours(1));
+  const ordinary_user_t user;
+  if (::getuid() != 0) GTEST_SKIP() << "only root can be a colleague";
+  run({"job a", "save"});
+  EXPECT_EQ(folder.read("a.rif"), ".rif 6 a colleague's");
+  folder.write("a.rif", ".rif 6 later work");
+  run({"save", "save b"});
+  EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 later work.rif 6 later work");
 }
 
 TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {

@@ -9,6 +9,7 @@
 #include "runtime/files/file_rights.h"
 #include "runtime/files/replaced_file.h"
 #include "runtime/system/environment.h"
+#include "support/ordinary_user.h"
 #include "support/scratch_directory.h"
 
 namespace kavit {
@@ -72,17 +73,6 @@ TEST(ReplacedFile, LeavesDevicesInPlaceAndNamesWhatCannotBeCreated) {
     EXPECT_EQ(failure.text(), "/no/such/directory/file: No such file or directory");
   }
 }
-
-// Root may write anything, so it is somebody else for as long as this lives.
-class ordinary_user_t {
- public:
-  ordinary_user_t() { EXPECT_EQ(::seteuid(user_ == 0 ? NOBODY : user_), 0); }
-  ~ordinary_user_t() { EXPECT_EQ(::seteuid(user_), 0); }
-
- private:
-  static constexpr uid_t NOBODY = 65534;
-  const uid_t user_ = ::geteuid();
-};
 
 TEST(ReplacedFile, LeavesAWriteProtectedTargetAlone) {
   const scratch_directory_t scratch;

@@ -27,12 +27,6 @@ bool may(const std::string& path, int how) {
   return ::faccessat(AT_FDCWD, path.c_str(), how, AT_EACCESS) == 0;
 }
 
-bool mayRemoveFrom(const std::string& folder) {
-  struct stat status;
-  return may(folder, W_OK) && portStat(folder, status) == 0 &&
-         ((status.st_mode & S_ISVTX) == 0 || status.st_uid == ::geteuid());
-}
-
 bool isDesign(const std::string& path) {
   return path.ends_with(".rif") || path.ends_with(".pcb");
 }
@@ -83,8 +77,15 @@ bool mayReplace(const std::string& path, const std::string& board) {
   errno = EACCES;
   if (isStrangers(file, board)) return false;
   if (portStat(file, status) != 0 || may(file, W_OK)) return true;
-  return !isDesign(file) && (status.st_mode & S_IWUSR) != 0 && may(file, R_OK) &&
-         mayRemoveFrom(directoryName(file));
+  return !isDesign(file) && (status.st_mode & S_IWUSR) != 0 && may(file, R_OK) && mayRemove(file);
+}
+
+bool mayRemove(const std::string& path) {
+  const uid_t user = ::geteuid();
+  const std::string place = directoryName(path);
+  struct stat file, folder;
+  return may(place, W_OK) && portStat(place, folder) == 0 && ::lstat(path.c_str(), &file) == 0 &&
+         ((folder.st_mode & S_ISVTX) == 0 || user == 0 || user == folder.st_uid || user == file.st_uid);
 }
 
 bool copyRights(const std::string& model, const struct stat& status, mode_t mode, int to) {

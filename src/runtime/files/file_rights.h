@@ -19,6 +19,8 @@ constexpr const char* STRANGERS_FILE = " is left alone: somebody else has put it
 // Whether another file may take this place. What lies beside a board belongs to all who may write it or its
 // folder, but a design only to those who may write it.
 bool mayReplace(const std::string& path, const std::string& board = {});
+// Whether the user may delete or rename a file.
+bool mayRemove(const std::string& path);
 
 // Gives a new file this mode, and the model's owner, group and access list where that is possible. Otherwise
 // it leaves people out rather than letting others in. False when somebody is left out.
