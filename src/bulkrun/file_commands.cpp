@@ -50,11 +50,11 @@ std::string targetOfSave(const session_t& session, const std::string& name) {
 
 void saveCopy(session_t& session, const std::string& design, const std::string& name) {
   const std::string report = session.parameters.job + ".rep", copy = name + ".rep";
-  if (!keepOld(session, name + ".rif") || !copyOrTell(session, design, name + ".rif", session.ownFiles) ||
+  if (!keepOld(session, name + ".rif") || !copyOrTell(session, design, name + ".rif") ||
       !keepOld(session, copy))
     return;
   if (fileExists(report))
-    copyOrTell(session, report, copy, session.ownFiles);
+    copyOrTell(session, report, copy);
   else
     portUnlink(copy);       // it belonged to what was replaced
   session.openJobReport();  // which may have been the copy
@@ -143,7 +143,8 @@ void discardResults(session_t& session, const std::string&) {
   const std::string results = session.parameters.job + ".oif";
   if (fileExists(results) && !designVersionOf(results))
     session.writeReportLine(results + " stays: it holds changes that an editor has rescued.");
-  else if (hasResults(session.parameters.job) && keepOld(session, results) && portUnlink(results) != 0)
+  else if (hasResults(session.parameters.job) && keepOld(session, results) && fileExists(results) &&
+           portUnlink(results) != 0)
     session.reportNoPermission(results);
 }
 

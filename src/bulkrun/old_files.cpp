@@ -2,10 +2,24 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 
 #include "bulkrun/file_names.h"
+#include "runtime/files/file_rights.h"
 
 namespace kavit::bulkrun {
+
+namespace {
+
+bool tellFailure(session_t& session, const std::string& copy) {
+  if (errno == EACCES)
+    session.reportNoPermission(copy);
+  else
+    session.reportDosError();
+  return false;
+}
+
+}  // namespace
 
 bool isOneOf(const std::vector<file_state_t>& files, const std::string& name) {
   return fileExists(name) && std::ranges::count(files, fileState(name)) > 0;
@@ -13,24 +27,28 @@ bool isOneOf(const std::vector<file_state_t>& files, const std::string& name) {
 
 bool keepOld(session_t& session, const std::string& file) {
   if (!fileExists(file) || isOneOf(session.ownFiles, file)) return true;
+  const auto isTaken = [&](const std::string& name) {
+    return isOneOf(session.oldFiles, name) || !mayReplace(name, file);
+  };
   std::string old = file + ".old";
-  for (int number = 2; isOneOf(session.oldFiles, old); ++number) old = file + ".old" + std::to_string(number);
-  if (!copyOrTell(session, file, old, session.oldFiles)) return false;
-  session.writeReportLine("The earlier " + file + " is in " + old + ".");
+  for (int number = 2; isTaken(old); ++number) old = file + ".old" + std::to_string(number);
+
+  // On a full disk there is still room for another name.
+  const bool areResults = extensionOf(file) == ".oif";
+  if (copyFile(file, old) || (areResults && std::rename(file.c_str(), old.c_str()) == 0)) {
+    session.oldFiles.push_back(fileState(old));
+    session.writeReportLine("The earlier " + file + " is in " + old + ".");
+    return true;
+  }
+  if (areResults || session.state != interaction_t::interactive) return tellFailure(session, old);
+  session.writeReportLine("There is no copy of the earlier " + file + ".");
   return true;
 }
 
-bool copyOrTell(session_t& session, const std::string& from, const std::string& to,
-                std::vector<file_state_t>& copies) {
-  if (copyFile(from, to)) {
-    copies.push_back(fileState(to));
-    return true;
-  }
-  if (errno == EACCES)
-    session.reportNoPermission(to);
-  else
-    session.reportDosError();
-  return false;
+bool copyOrTell(session_t& session, const std::string& from, const std::string& to) {
+  if (!copyFile(from, to)) return tellFailure(session, to);
+  session.ownFiles.push_back(fileState(to));
+  return true;
 }
 
 }  // namespace kavit::bulkrun

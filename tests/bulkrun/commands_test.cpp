@@ -1,7 +1,9 @@
 #include "bulkrun/commands.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
 #include <map>
+#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 #include <utility>
@@ -346,6 +348,45 @@ TEST_F(Commands, WhatWasThereWhenALineFailedStays) {
   EXPECT_EQ(folder.read("b.rif.old2"), ".rif 6 second");
 }
 
+TEST_F(Commands, NoCopyStandsInTheWayOfACommandGivenByHand) {
+  for (const char* name : {"a.rif", "b.rif", "s.rep"}) {
+    folder.write(name, ".rif 6 design");
+    ::chmod(name, 0666);
+  }
+  folder.write("a.oif", ".rif 6 results");
+  folder.write("a.rif.old", "write-protected");
+  ::chmod("a.rif.old", 0444);
+  folder.write("s.rtr", "generate greenhouse b\n");
+
+  run({"job a"});
+  rlimit most;
+  ::getrlimit(RLIMIT_FSIZE, &most);
+  const rlimit none{0, most.rlim_max};  // like a full disk
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  ::setrlimit(RLIMIT_FSIZE, &none);
+  run({"discard"});
+  ::setrlimit(RLIMIT_FSIZE, &most);
+  std::signal(SIGXFSZ, before);
+  EXPECT_EQ(folder.read("a.oif") + folder.read("a.oif.old"), "(none).rif 6 results");
+
+  ::chmod(".", 0777);
+  {
+    const ordinary_user_t user;
+    run({"generate greenhouse a"});
+    EXPECT_EQ(folder.read("a.rif.old") + folder.read("a.rif.old2"), "write-protected.rif 6 design");
+  }
+  ::chmod(".", 0555);
+  {
+    const ordinary_user_t user;
+    run({"run s"});
+    EXPECT_EQ(folder.read("b.rif"), ".rif 6 design") << "nobody has said Yes";
+    run({"generate greenhouse b"});
+    EXPECT_TRUE(holds(takeReport(), "There is no copy of the earlier b.rif."));
+    EXPECT_TRUE(holds(folder.read("b.rif"), ".net")) << boxes;
+  }
+  ::chmod(".", 0777);
+}
+
 TEST_F(Commands, ResultsThatCannotBeDeletedAreSavedOnce) {
   folder.write("a.rif", ".rif 6 design");
   folder.write("a.oif", ".rif 6 a colleague's");
@@ -405,8 +446,7 @@ TEST_F(Commands, AStrangersFileInAFolderForAllIsNoResultAndNoStrategy) {
 
   EXPECT_EQ(::rename("a.oif", "a.rif.old"), 0);
   run({"generate greenhouse a"});
-  EXPECT_TRUE(holds(boxes, "No permission to change file\n'a.rif.old'.")) << boxes;
-  EXPECT_EQ(folder.read("a.rif"), ".rif 6 design") << "no copy of it can be kept";
+  EXPECT_EQ(folder.read("a.rif.old") + folder.read("a.rif.old2"), ".rif 6 theirs.rif 6 design");
 }
 
 TEST_F(Commands, AStrategyLeavesALineForEachBoard) {
