@@ -27,8 +27,11 @@ bool isOneOf(const std::vector<file_state_t>& files, const std::string& name) {
 
 bool keepOld(session_t& session, const std::string& file) {
   if (!fileExists(file) || isOneOf(session.ownFiles, file)) return true;
+  std::vector<file_state_t>& copies =
+      isOneOf(session.earlierFiles, file) ? session.earlierOldFiles : session.oldFiles;
   const auto isTaken = [&](const std::string& name) {
-    return isOneOf(session.oldFiles, name) || !mayReplace(name, file);
+    return isOneOf(session.oldFiles, name) || isOneOf(session.earlierOldFiles, name) ||
+           !mayReplace(name, file);
   };
   std::string old = file + ".old";
   for (int number = 2; isTaken(old); ++number) old = file + ".old" + std::to_string(number);
@@ -36,7 +39,7 @@ bool keepOld(session_t& session, const std::string& file) {
   // On a full disk there is still room for another name.
   const bool areResults = extensionOf(file) == ".oif";
   if (copyFile(file, old) || (areResults && std::rename(file.c_str(), old.c_str()) == 0)) {
-    session.oldFiles.push_back(fileState(old));
+    copies.push_back(fileState(old));
     session.writeReportLine("The earlier " + file + " is in " + old + ".");
     return true;
   }

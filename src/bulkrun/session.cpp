@@ -67,6 +67,11 @@ void session_t::addToStrategyReport(const std::string& text) {
   heldLines_.clear();
 }
 
+void session_t::keepOwnFiles() {
+  earlierFiles.insert(earlierFiles.end(), ownFiles.begin(), ownFiles.end());
+  ownFiles.clear();
+}
+
 void session_t::clearJob() {
   parameters.job.clear();
   front.showParameters(parameters);
@@ -75,7 +80,7 @@ void session_t::clearJob() {
 bool session_t::show(message_kind_t kind, const std::string& text) {
   const bool unattended = state == interaction_t::strategy;
   strategyHasErrors_ |= unattended;
-  if (kind == message_kind_t::error && !isRouting) ownFiles.clear();
+  if (kind == message_kind_t::error && !isRouting) keepOwnFiles();
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;
   std::erase(plain, '\r');

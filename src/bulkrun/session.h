@@ -72,8 +72,12 @@ class session_t {
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return state == interaction_t::strategy && strategyHasErrors_; }
 
-  // What this sitting has written since a line last failed, and its copies of what it has replaced.
-  std::vector<file_state_t> ownFiles, oldFiles;
+  // What this sitting has written. Files from before a line failed or a strategy began are earlier ones, of
+  // which copies are made.
+  std::vector<file_state_t> ownFiles, earlierFiles;
+  void keepOwnFiles();  // as earlier ones
+  // Its copies of others' files, and those of earlier ones until a strategy has ended without an error.
+  std::vector<file_state_t> oldFiles, earlierOldFiles;
 
  private:
   bool show(message_kind_t kind, const std::string& text);

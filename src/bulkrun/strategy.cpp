@@ -73,10 +73,16 @@ void runStrategy(session_t& session, const std::string& name) {
     viewStrategy(session, name);
   }
   if (!session.strategy) return;
-  if (session.nextLine == 0) session.isInWrongDirectory = false;
+  if (session.nextLine == 0) {
+    session.isInWrongDirectory = false;
+    session.keepOwnFiles();
+  }
   session.state = interaction_t::strategy;
   while (session.state == interaction_t::strategy) {
-    if (session.quit || session.nextLine >= session.strategy->size()) return endStrategy(session);
+    if (session.quit || session.nextLine >= session.strategy->size()) {
+      if (!session.strategyHasErrors()) session.earlierOldFiles.clear();
+      return endStrategy(session);
+    }
     session.front.selectViewLine(session.nextLine);
     session.routingCancelled = false;
     executeCommand(session, std::string((*session.strategy)[session.nextLine++]));

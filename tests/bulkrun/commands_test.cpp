@@ -348,6 +348,19 @@ TEST_F(Commands, WhatWasThereWhenALineFailedStays) {
   EXPECT_EQ(folder.read("b.rif.old2"), ".rif 6 second");
 }
 
+TEST_F(Commands, EachRunOfAStrategyKeepsWhatTheOneBeforeHasSaved) {
+  folder.replaceRouter("{ cat $3; printf +; } > $4");
+  folder.write("a.rif", ".rif 6 mine");
+  const std::string night = "job a\nsingle\nsave\n", slip = "effort 11\n";
+  for (const std::string& lines : {night, night, night, night + slip, night}) {
+    folder.write("night.rtr", lines);
+    run({"run night"});
+  }
+  EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 mine") << "pushed out by what can be made again";
+  EXPECT_EQ(folder.read("a.rif.old2"), ".rif 6 mine+++") << "they add up";
+  EXPECT_EQ(folder.read("a.rif.old3"), ".rif 6 mine++++") << "a slip costs the night before";
+}
+
 TEST_F(Commands, NoCopyStandsInTheWayOfACommandGivenByHand) {
   for (const char* name : {"a.rif", "b.rif", "s.rep"}) {
     folder.write(name, ".rif 6 design");
