@@ -156,6 +156,23 @@ TEST(Cleanup, EndsWaysWhereTheyMeetTheirNet) {
   }
 }
 
+// Somebody has laid the same ring. The way to another pin has to go round B.
+TEST(Cleanup, KeepsRingsThatWereThere) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  for (const point_t at : {point_t{0, 0}, {10000, 0}, {5000, 3000}, {-5000, 0}}) board.pad(net, at);
+  const point_t way[] = {{5000, 3000}, {5000, -2000}, {7000, -2000}, {10000, -2000},
+                         {10000, 0},   {0, 0},        {-5000, 0}};
+  for (size_t i = 1; i < std::size(way); ++i) board.track(net, way[i - 1], way[i]);
+  board.track(board.net("B"), {-3000, -1000}, {-3000, 1000}).fixState = fix_state_t::fixed;
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(1);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  EXPECT_EQ(netRouteStats(board.design, net).total, 29400);
+}
+
 TEST(Cleanup, FixesNothingWhereWaysEndAtAFixedTrack) {
   routed_board_t board;
   net_t& net = board.net("A");

@@ -205,10 +205,11 @@ class pass_loop_t {
       if (!checkInterrupt()) tuneDelays(router_, *net);
     // New ways may have been laid over pads and tracks of their own net, which then need no other way.
     joinOpenNets();
-    // Loops of nets with a pin order may give their signals time, and others may have come with the board.
+    // Loops of nets with a pin order may give their signals time. Only smoothing cuts others that were there.
     if (isOver_ || !negotiates())
       for (net_t* net : rerouted())
-        if (!net->ordered && (takesAll || bareNets_.contains(net))) cutRings(design_, *net);
+        if (!net->ordered && (takesAll || bareNets_.contains(net)))
+          cutRings(design_, *net, isSmoothing ? nullptr : atStart_->checkpointOf(*net));
     for (net_t* net : rerouted()) dropIdleVias(design_, *net);
     // Their order counts as whoever loads the board will find it.
     for (net_t* net : rerouted())

@@ -4,8 +4,10 @@
 namespace kavit {
 
 struct design_t;
+struct net_checkpoint_t;
 struct net_t;
 
-void cutRings(design_t& design, net_t& net);
+// Tracks that lie where some of `lasting` did stay: somebody may have laid a power net twice for its current.
+void cutRings(design_t& design, net_t& net, const net_checkpoint_t* lasting = nullptr);
 
 }  // namespace kavit

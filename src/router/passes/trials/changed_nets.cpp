@@ -39,6 +39,11 @@ std::vector<net_t*> changed_nets_t::reroutedOf(std::vector<net_t*> nets) const {
   return nets;
 }
 
+const net_checkpoint_t* changed_nets_t::checkpointOf(const net_t& net) const {
+  const auto changed = std::ranges::find(changed_, &net, &changed_t::net);
+  return changed == changed_.end() ? nullptr : &changed->checkpoint;
+}
+
 bool changed_nets_t::changedOnly(const std::unordered_set<const net_t*>& nets) const {
   return std::ranges::all_of(changed_, [&](const changed_t& changed) { return nets.contains(changed.net); });
 }

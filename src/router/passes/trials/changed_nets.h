@@ -26,6 +26,8 @@ class changed_nets_t : public design_events_t {
   std::vector<net_t*> nets() const;
   // Those of the nets that have other tracks now.
   std::vector<net_t*> reroutedOf(std::vector<net_t*> nets) const;
+  // As it was; null for one that has not changed.
+  const net_checkpoint_t* checkpointOf(const net_t& net) const;
   bool changedOnly(const std::unordered_set<const net_t*>& nets) const;
 
   void takeBack();
