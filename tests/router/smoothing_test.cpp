@@ -490,9 +490,10 @@ TEST(SmoothingWideTracks, HaveTheFullWidthOfTheirLayer) {
   for (const auto& track : board.tracksOf(net)) EXPECT_EQ(track.width, 200 * track.layer);
 }
 
-// The hole was cut later, through the wide track or a little too close to it.
+// The hole was cut later: through the wide track, into it or a little too close to it.
 TEST(WideTracks, OnlyLeaveTheEdgeOfTheBoardWhereItCutsThem) {
-  for (const coord_t edge : {-1000, 250}) {
+  for (const coord_t edge : {-1000, 90, 110, 250}) {
+    const bool isCut = edge < 100;  // by more than a quarter of its width
     routed_board_t board;
     net_t& net = board.net("A");
     board.design.description.boardOutline =
@@ -507,9 +508,9 @@ TEST(WideTracks, OnlyLeaveTheEdgeOfTheBoardWhereItCutsThem) {
     board.selectAll();
     board.allowConflicts(1);
     autoRouteSelected(board.router);
-    EXPECT_EQ(board.tracksOf(net) == before, edge > 0);
-    EXPECT_EQ(board.router.pass.lastingErrors, edge > 0);
-    EXPECT_EQ(board.whatIsWrong(net) == "", edge < 0);
+    EXPECT_EQ(board.tracksOf(net) == before, !isCut);
+    EXPECT_EQ(board.router.pass.lastingErrors, !isCut);
+    EXPECT_EQ(board.whatIsWrong(net) == "", isCut);
   }
 }
 

@@ -82,9 +82,11 @@ bool hasWidthsOnPurpose(const design_t& design, const net_t& net) {
   return isWide && widths.size() > 1;
 }
 
-// A hole that came later, say, leads through the middle of the track.
+// A hole that came later, say, takes more than a quarter of the track's width.
 bool isSawnThrough(const track_item_t& track, const area_item_t& board) {
-  const auto crosses = [&](const edge_t& side) { return centreLineDistance(track.edge, side).distance == 0; };
+  const auto crosses = [&](const edge_t& side) {
+    return centreLineDistance(track.edge, side).distance < track.width / 4;
+  };
   const auto isCrossed = [&](const outline_t& outline) { return std::ranges::any_of(outline, crosses); };
   return std::ranges::any_of(board.outline, isCrossed) || std::ranges::any_of(board.holes, isCrossed) ||
          !pointInCopper(track.edge.start, board);
