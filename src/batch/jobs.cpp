@@ -27,6 +27,7 @@
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_in_passes.h"
 #include "router/passes/trials/changed_nets.h"
+#include "router/passes/wide_tracks.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/listed_message.h"
@@ -93,6 +94,7 @@ class job_runner_t : job_keeper_t {
     if (!results_.isSaved()) results_.save();
     if (std::string_view("DUN").find(job_.letter) == std::string_view::npos) tellMissedRules();
     if (job_.letter == 'F' || job_.letter == 'M') tellOpenFixedNets();
+    if (job_.letter == 'M' || job_.letter == 'S') tellNarrowedNets();
     tell({.status = 'F'});
     return results_.areInPlace();
   }
@@ -131,6 +133,12 @@ class job_runner_t : job_keeper_t {
     listed_message_t message(9250124, "These nets stay open, as they are fixed:");
     for (const net_t* net : selectedNets(design_))
       if (net->fixState == net_fix_t::fixed && missingConnectionCount(*net) > 0) message.add(net->name());
+    message.show();
+  }
+
+  void tellNarrowedNets() {
+    listed_message_t message(9250125, "Wide tracks of these nets got narrower:");
+    for (const net_t* net : wideTracks_.narrowedNets()) message.add(net->name());
     message.show();
   }
 
@@ -269,6 +277,7 @@ class job_runner_t : job_keeper_t {
   job_results_t results_;
   std::optional<std::pair<int, pass_record_t>> savedPass_;
   const changed_nets_t touched_{design_};
+  const wide_tracks_t wideTracks_{design_, nets_};
 };
 
 }  // namespace

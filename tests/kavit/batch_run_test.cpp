@@ -144,6 +144,19 @@ TEST_F(BatchRun, FixedNetsAreOnlyLeftToTheRouter) {
   EXPECT_EQ(sortedWords("out.rif"), sortedWords("routed.rif"));
 }
 
+// One so wide that it lies on that of B finds room nowhere.
+TEST_F(BatchRun, TellsWhichWideTracksGotNarrower) {
+  for (const auto& [width, isTold] : {std::pair("50800", false), {"2600000", true}}) {
+    scratch.write("wide.rif", changed(TWO_NETS, ".eof",
+                                      std::string(".rou \"A\" 1 ") + width +
+                                          " U 1270000 635000 3810000 635000 .rou \"B\" 1 25400 F "
+                                          "1270000 1905000 3810000 1905000 .eof"));
+    EXPECT_EQ(runJob(".rcf 2 .job M 10 2 0" + ALL, "wide.rif"), 0);
+    EXPECT_EQ(stages().find("Wide tracks of these nets got narrower:\\nA") != std::string::npos, isTold)
+        << stages();
+  }
+}
+
 // The step onto the grid is no reason to go round the middle pin.
 TEST_F(BatchRun, APinBesideTheGridIsLedStraightToItsNet) {
   scratch.write("grid.rif", R"(.rif 6 .btp 0 0 0 0 P 25000 25000 .rol 1 U .spc T-P 15000 T-V 15000 T-T 15000

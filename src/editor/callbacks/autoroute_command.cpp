@@ -1,13 +1,10 @@
 #include "editor/callbacks/autoroute_command.h"
 
 #include <algorithm>
-#include <cmath>
-#include <utility>
 #include <vector>
 
 #include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
-#include "design/items/item_geometry.h"
 #include "design/items/wire_bonds.h"
 #include "design/records/inactive_layers.h"
 #include "design/records/spacing_rules.h"
@@ -20,6 +17,7 @@
 #include "router/passes/board_score.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/trials/changed_nets.h"
+#include "router/passes/wide_tracks.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
 #include "tools/hidden_items.h"
@@ -43,41 +41,24 @@ void autoRoute(workspace_t& workspace) {
 }
 
 // With Re-route on, finished routing goes and comes anew, which is not what everybody expects who sees one
-// open connection. What was wider than the rules ask for comes as they have it.
+// open connection. What was wider than the rules ask for may come as they have it.
 class finished_nets_t {
  public:
-  explicit finished_nets_t(const design_t& design) : design_(design) {
-    for (const net_t* net : selectedNets(design)) {
-      if (!net->connections.empty()) continue;
-      nets_.emplace_back(net, tracksOf(*net));
-      state_.remember(*net);
-    }
+  explicit finished_nets_t(const design_t& design) : nets_(finishedNets(design)), wideTracks_(design, nets_) {
+    for (const net_t* net : nets_) state_.remember(*net);
   }
   size_t changed() const { return nets_.size() - state_.netsThatAreStill().size(); }
-  size_t narrowed() const {
-    return static_cast<size_t>(std::ranges::count_if(nets_, [this](const auto& each) {
-      const tracks_t &before = each.second, now = tracksOf(*each.first);
-      return now.wide < before.wide && now.other > before.other;
-    }));
-  }
+  size_t narrowed() const { return wideTracks_.narrowedNets().size(); }
 
  private:
-  struct tracks_t {
-    double wide = 0, other = 0;  // lengths
-  };
-  tracks_t tracksOf(const net_t& net) const {
-    tracks_t sum;
-    for (const item_t* item : itemsOf(net)) {
-      if (!isTrack(item->kind)) continue;
-      const coord_t width = asTrack(*item).width;
-      const bool isWide = width > netTrackWidth(design_, net, item->layers.low, design_.options.widthType);
-      (isWide ? sum.wide : sum.other) += itemLength(*item);
-    }
-    return {std::round(sum.wide), std::round(sum.other)};
+  static std::vector<net_t*> finishedNets(const design_t& design) {
+    std::vector<net_t*> nets = selectedNets(design);
+    std::erase_if(nets, [](const net_t* net) { return !net->connections.empty(); });
+    return nets;
   }
 
-  const design_t& design_;
-  std::vector<std::pair<const net_t*, tracks_t>> nets_;
+  const std::vector<net_t*> nets_;
+  const wide_tracks_t wideTracks_;
   state_before_t state_{false};  // what a run has only freed or held lies where it was
 };
 

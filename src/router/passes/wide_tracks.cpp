@@ -1,0 +1,40 @@
+#include "router/passes/wide_tracks.h"
+
+#include "design/connectivity/net_walk.h"
+#include "design/design.h"
+#include "design/items/item_geometry.h"
+#include "design/records/spacing_rules.h"
+
+namespace kavit {
+
+namespace {
+
+constexpr double JOINT = 10000;  // 0.1 mm: shorter pieces only join others
+
+}  // namespace
+
+wide_tracks_t::wide_tracks_t(const design_t& design, const std::vector<net_t*>& nets) : design_(design) {
+  for (const net_t* net : nets) before_.emplace_back(net, lengthsOf(*net));
+}
+
+std::vector<const net_t*> wide_tracks_t::narrowedNets() const {
+  std::vector<const net_t*> narrowed;
+  for (const auto& [net, before] : before_) {
+    const lengths_t now = lengthsOf(*net);
+    if (now.wide + JOINT < before.wide && now.other > before.other + JOINT) narrowed.push_back(net);
+  }
+  return narrowed;
+}
+
+wide_tracks_t::lengths_t wide_tracks_t::lengthsOf(const net_t& net) const {
+  lengths_t sum;
+  for (const item_t* item : itemsOf(net)) {
+    if (!isTrack(item->kind)) continue;
+    const coord_t width = asTrack(*item).width;
+    const bool isWide = width > netTrackWidth(design_, net, item->layers.low, design_.options.widthType);
+    (isWide ? sum.wide : sum.other) += itemLength(*item);
+  }
+  return sum;
+}
+
+}  // namespace kavit
