@@ -41,7 +41,8 @@ item_t* otherEnd(const item_t& track, const item_t& from) {
 
 // --- What moves ---
 
-component_move_t::component_move_t(design_t& design, component_t& component, bool withRouting)
+component_move_t::component_move_t(design_t& design, component_t& component, bool withRouting,
+                                   bool withBondPads)
     : design_(design), component_(component), items_(design) {
   tellComponentChanging(design, component);
 
@@ -52,7 +53,7 @@ component_move_t::component_move_t(design_t& design, component_t& component, boo
     net_t& net = *pad->net();
     if (net.isUnassigned() && !hasWireBondTrack(design, *pad)) continue;
     tellNetChanging(design, net);
-    takeWireBonds(*pad);
+    takeWireBonds(*pad, withBondPads);
     if (withRouting && !net.isUnassigned()) takeRouting(*pad);
   }
 
@@ -66,7 +67,7 @@ component_move_t::~component_move_t() {
 }
 
 // Bond pads of no component go with the wire, and other wires that end on them stretch, too.
-void component_move_t::takeWireBonds(const item_t& pad) {
+void component_move_t::takeWireBonds(const item_t& pad, bool withBondPads) {
   const auto isFreeBondPad = [](const item_t& item) {
     return item.kind == item_kind_t::bond_pad && !asPad(item).component;
   };
@@ -75,9 +76,9 @@ void component_move_t::takeWireBonds(const item_t& pad) {
     wireBonds_.push_back(wire);
     items_.stretch(*wire);
     item_t* end = otherEnd(*wire, pad);
-    if (!end || !isFreeBondPad(*end) || isFreeBondPad(pad)) continue;
+    if (!withBondPads || !end || !isFreeBondPad(*end) || isFreeBondPad(pad)) continue;
     items_.add(*end);
-    takeWireBonds(*end);
+    takeWireBonds(*end, true);
   }
 }
 
@@ -316,7 +317,7 @@ bool setComponentSide(design_t& design, component_t& component, int side, const 
   const int before = component.record->side;
   if (side == before) return true;
   const std::string alternate = component.record->alternate;
-  component_move_t move(design, component, false);
+  component_move_t move(design, component, false, false);
   if (!move.putOnSide(side, alternateOnSide(design, component, side))) return false;
   if (!copperReachesNets(component) && (!isClear || isClear(move))) return true;
   move.putOnSide(before, alternate);

@@ -16,8 +16,9 @@ struct component_t;
 // what is there; afterwards they are back.
 class component_move_t {
  public:
-  // withRouting: loose routing moves along, from the pads to the next via or junction.
-  component_move_t(design_t& design, component_t& component, bool withRouting);
+  // withRouting: loose routing moves along, from the pads to the next via or junction. withBondPads: so do
+  // those of no component that its wires end on.
+  component_move_t(design_t& design, component_t& component, bool withRouting, bool withBondPads = true);
   component_move_t(const component_move_t&) = delete;
   component_move_t& operator=(const component_move_t&) = delete;
   ~component_move_t();
@@ -35,7 +36,7 @@ class component_move_t {
   box_t extent() const;
 
  private:
-  void takeWireBonds(const item_t& pad);
+  void takeWireBonds(const item_t& pad, bool withBondPads);
   void takeRouting(const item_t& pad);
   bool replaceItems(bool mayLosePads);
   void replaceItem(item_t* old, item_t* replacement);

@@ -72,23 +72,6 @@ bool isOverBoardEdge(design_t& design, const component_t& component) {
   });
 }
 
-// Bond pads of no component go along but keep their place when the component changes sides, where its own
-// copper may then be in their way.
-bool isClearOfCompanions(design_t& design, const component_move_t& move) {
-  const auto meets = [&](item_t& pad, const std::vector<item_t*>& items) {
-    return std::ranges::any_of(items, [&](item_t* other) {
-      return other->net() != pad.net() && forEachShapePart(pad, [&](item_part_t& shape) {
-               return shape.layers.meets(other->layers) && itemsInteract(shape, *other) &&
-                      !itemsSeparated(design, shape, *other);
-             });
-    });
-  };
-  return std::ranges::none_of(move.items(), [&](item_t* item) {
-    return item->kind == item_kind_t::bond_pad && !asPad(*item).component &&
-           (meets(*item, move.items()) || meets(*item, move.wireBonds()));
-  });
-}
-
 std::string nameOf(const item_t& item) {
   if (isPadKind(item.kind) && asPad(item).component) return asPad(item).component->name();
   if (item.net() && !item.net()->isUnassigned()) return "net " + item.net()->name();
@@ -104,8 +87,35 @@ std::string nameOf(const item_t& item) {
   }
 }
 
+// Nets that are too close where the component's nets have wire bonds.
+net_pairs_t closeNetsAt(design_t& design, const component_t& component) {
+  net_pairs_t pairs;
+  for (const net_t* net : netsAt(component))
+    for (item_t* item : itemsOf(*net))
+      if (isWireBond(design, *item))
+        forEachConflict(design, *item, [&](const item_t& other) {
+          pairs.insert(std::minmax({item->net(), other.net()}));
+          return false;
+        });
+  return pairs;
+}
+
+// What goes along is off the board, but a wire whose other end stays may come to lie across it.
+const item_t* hitByWire(design_t& design, const component_move_t& move, item_t& wire,
+                        const net_pairs_t& closeBefore) {
+  const auto stays = [](const item_t& end, contact_side_t) { return end.indexed || !isPadKind(end.kind); };
+  if (!forEachContact(wire, stays)) return nullptr;
+  for (const auto* items : {&move.items(), &move.wireBonds()})
+    for (item_t* other : *items)
+      if (other->net() != wire.net() && !itemsSeparated(design, wire, *other) &&
+          !closeBefore.contains(std::minmax({wire.net(), other->net()})))
+        return other;
+  return nullptr;
+}
+
 // The routing of a component goes along with it, and may be what does not fit.
-std::string firstObstacle(design_t& design, const component_move_t& move, const narrow_ends_t& leftEnds) {
+std::string firstObstacle(design_t& design, const component_move_t& move, const narrow_ends_t& leftEnds,
+                          const net_pairs_t& closeBefore) {
   std::string obstacle;
   for (const auto* items : {&move.items(), &move.wireBonds()})
     for (item_t* item : *items)
@@ -116,6 +126,9 @@ std::string firstObstacle(design_t& design, const component_move_t& move, const 
             return true;
           }))
         return obstacle;
+  for (item_t* wire : move.wireBonds())
+    if (const item_t* hit = hitByWire(design, move, *wire, closeBefore))
+      return "Its tracks hit " + nameOf(*hit);
   return leftEnds.fixedTracksAreClear(move.items()) ? "" : "A fixed track needs its pad";
 }
 
@@ -127,10 +140,11 @@ bool changeComponent(design_t& design, component_t& component, std::string& obst
   changed_nets_t netsBefore(design);
   narrow_ends_t leftEnds(design);
   watchTracksAt(component, leftEnds);
+  const net_pairs_t closeBefore = closeNetsAt(design, component);
   move_check_t check;
   if (!design.options.errors)
     check = [&](const component_move_t& move) {
-      obstacle = firstObstacle(design, move, leftEnds);
+      obstacle = firstObstacle(design, move, leftEnds, closeBefore);
       return obstacle.empty();
     };
   {
@@ -177,6 +191,7 @@ component_drag_t::component_drag_t(design_t& design, component_t& component)
       home_(placeOf(component)),
       netsBefore_(design),
       leftEnds_(design),
+      closeBefore_(closeNetsAt(design, component)),
       leavesLoadedTracks_(hasLoadedTracks(design, component)) {
   watchTracksAt(component, leftEnds_);
   move_.emplace(design, component, true);
@@ -209,7 +224,7 @@ drag_step_t component_drag_t::step(item_t& pad, point_t previous, point_t cursor
   obstacle_.clear();
   if (to == from) return stays(pad, previous);
   move_->moveTo(to);
-  if (!design_.options.errors) obstacle_ = firstObstacle(design_, *move_, leftEnds_);
+  if (!design_.options.errors) obstacle_ = firstObstacle(design_, *move_, leftEnds_, closeBefore_);
   if (!obstacle_.empty()) {
     move_->moveTo(from);
     return stays(pad, previous);
@@ -286,11 +301,7 @@ left_over_t swapSelectedComponents(design_t& design) {
   const std::vector<component_t*> components = selectedComponents(design);
   left_over_t left =
       changeComponents(design, components, [&](component_t& component, const move_check_t& check) {
-        const auto isClearThere = [&](const component_move_t& move) {
-          return check(move) && isClearOfCompanions(design, move);
-        };
-        return setComponentSide(design, component, 1 - component.record->side,
-                                check ? move_check_t(isClearThere) : check);
+        return setComponentSide(design, component, 1 - component.record->side, check);
       });
   for (const component_t* component : components)
     if (!wiresCanSwap(design, *component)) left.obstacle = "no layer for its wires";

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "design/records/component.h"
 #include "design/records/component_move.h"
@@ -16,6 +18,7 @@
 namespace kavit {
 
 std::vector<net_t*> netsAt(const component_t& component);  // of its pads
+using net_pairs_t = std::set<std::pair<const net_t*, const net_t*>>;
 
 // A component on its way under the cursor, off the board until the drag ends. Where it ends at the place that
 // it came from, the board is as it was.
@@ -43,6 +46,7 @@ class component_drag_t {
   const point_t home_;
   changed_nets_t netsBefore_;
   narrow_ends_t leftEnds_;  // of wide tracks that stay behind
+  const net_pairs_t closeBefore_;
   std::optional<component_move_t> move_;
   std::string obstacle_;
   const bool leavesLoadedTracks_;

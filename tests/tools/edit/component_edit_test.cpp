@@ -220,6 +220,34 @@ TEST_F(component_edit_test_t, ABondPadGoesAsFarAsItsWireReachesAndTells) {
   EXPECT_EQ(pad.position, (point_t{16000, 10000}));
 }
 
+// A is wired to a part that stays, and B to a bond pad that changes its place with the die but not its side.
+// Wires that were too close before do not hold the die.
+TEST_F(component_edit_test_t, ADieLaysNoWireAcrossAnother) {
+  for (const std::string width : {"20", "3900"}) {
+    const auto module = loadText(boardText("1 B 2 X 3 Y 4 B") + R"(.net "A" U S 100 V "" .net "B" U S 100 V ""
+        .pad "P" 0 1 4 1 -300 0 300 0 32766 S 1 4 1 -300 0 300 0 32766
+        .sym "S" 2 "a" 0 0 2000 0 .sym "ONE" 1 "a" 0 0 .pak "K" "S" 2 "a" "P" 15 "P" 15
+        .pak "ONE" "ONE" 1 "a" "P" 15 .par "DIE" "K" 0 .par "ONE" "ONE" 0
+        .com "U" "DIE" "a" 20000 20000 0 0 .com "V" "ONE" "a" 20000 30000 0 0 .con "A" "U" 1 "V" 1 .con "B" "U" 2
+        .bpd "B" "P" 22000 25000 1 4 0 U .rou "A" 1 20 U 20000 20000 20000 30000
+        .rou "B" 1 )" + width + " U 22000 20000 22000 25000 ");
+    const std::string obstacle = width == "20" ? "Its tracks hit net B" : "";
+    undo_store_t store(*module);
+    undo_brackets_t steps(store);
+    push_engine_t modulePush(*module);
+    router_t moduleRouter(*module, modulePush);
+    setUpRouterTables(moduleRouter);
+    module->options.moveComponents = true;
+    drag_session_t drag(moduleRouter, steps);
+    ASSERT_EQ(drag.startMoveSegment({20000, 20000}, 100), move_start_t::started);
+    drag.doMoveSegment({15000, 20000});
+    EXPECT_EQ(drag.obstacle(), obstacle);
+    drag.cancel();
+    selectItem(*module, *findComponent(*module, "U")->pins[0].pad, true);
+    EXPECT_EQ(swapSelectedComponents(*module).obstacle, obstacle);
+  }
+}
+
 TEST_F(component_edit_test_t, ConnectionsToAPlaneFollowTheirComponent) {
   const auto board = loadText(boardText("1 X 2 P 3 Y") + R"(.net "A" U S 100 V ""
       .pop "A" 2 4 0 0 900000 0 0 900000 0 900000 900000 0 900000 900000 0 900000 0 0 900000 0 0 0
