@@ -4,7 +4,7 @@
 #include "tools/edit/component_edit.h"
 #include "tools/edit/selection_commands.h"
 #include "tools/river/river_route.h"
-#include "workspace/by_hand/random_hand.h"
+#include "workspace/by_hand/random_checks.h"
 
 namespace kavit {
 namespace {
@@ -32,7 +32,7 @@ const std::string MODULE = boardText("1 B 2 X 3 Y") + R"(
     .rou "N3" 1 20 U 20500 20500 22000 22000 1 20 U 35500 20500 37000 22000
     .rou "N4" 1 20 U 19500 20500 18000 22000 1 20 U 34500 20500 33000 22000 )";
 
-struct MovedParts : random_hand_t {
+struct MovedParts : random_checks_t {
   void drag(const item_t& item) {
     const box_t& box = item.box;
     point_t cursor{box.ll.x + below(box.ur.x - box.ll.x + 1), box.ll.y + below(box.ur.y - box.ll.y + 1)};
@@ -107,16 +107,20 @@ struct MovedParts : random_hand_t {
     std::string story;
     for (int round = 0; round < 8; ++round) {
       const std::set<std::string> oldConflicts = conflicts();
+      const std::vector<copper_t> copper = copperThat(any);
       const size_t steps = workspace.undoStore.undoSteps().size();
       story += "\n" + work();
       SCOPED_TRACE(story);
       expectSound();
       for (const std::string& conflict : conflicts())
         EXPECT_TRUE(oldConflicts.contains(conflict)) << conflict;
-      if (workspace.undoStore.undoSteps().size() > steps)
+      if (workspace.undoStore.undoSteps().size() > steps) {
         states.push_back(board());
-      else
-        EXPECT_EQ(difference(states.back(), board()), "") << "changed without a step";
+      } else {  // tracks in one line may have been joined, no more
+        expectCovered(copper, copperThat(any), "unrecorded");
+        expectCovered(copperThat(any), copper, "before unrecorded");
+        states.back() = board();
+      }
     }
     SCOPED_TRACE(story);
     for (size_t i = states.size() - 1; i-- > 0;) {
