@@ -12,6 +12,7 @@
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/view/design_view.h"
+#include "editor/view/view_control.h"
 #include "editor/windows/message_line.h"
 #include "editor/windows/top_bar.h"
 #include "runtime/failures/signals.h"
@@ -1230,11 +1231,14 @@ TEST(Sitting, ARefusedViaGetsAWord) {
   EXPECT_EQ(user.vias(), 0);
 }
 
-// The pointer, which has gone to the window with the layers, comes back to where it was.
+// The pointer, which has gone to the window with the layers, comes back to the pixel where it was. In this
+// view the place on the board rounds to the one beside it.
 TEST(Sitting, ARefusedViaGetsAWordAlsoWhereALayerWasChosen) {
   std::string board = BOARD;
   sitting_t user(board.replace(board.find(" 2 \"Underside\" Y"), 16, " 2 \"Inner\" Y 3 \"Underside\" X"));
   user.design().rules.viaGrid = 7 * MM;
+  frameViewRect(user.editor, {4 * MM, 4 * MM}, {26 * MM, 26 * MM});
+  user.settle();
   user.send(menu("HIDMENU_MANROUTE"));
   user.user.click(user.window(), user.pixelOf({10 * MM, 10 * MM}));
   user.user.move(user.window(), user.pixelOf({20 * MM, 10 * MM}));

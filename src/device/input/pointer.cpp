@@ -44,6 +44,13 @@ point_t winPointerToViewportOf(const draw_state_t& state, screen::pixel_t pixel)
   return vpUnmapToWorld(state, pixel);
 }
 
+screen::pixel_t winPointerFromViewportOf(const draw_state_t& state, point_t point) {
+  const point_t units = state.ndcMap.toUnits(point);
+  const screen::pixel_t drawn = vpMapPoint(state, units), beside{drawn.x + 1, drawn.y - 1};
+  const point_t unitsBeside = vpUnmapPoint(state, beside);
+  return {unitsBeside.x == units.x ? beside.x : drawn.x, unitsBeside.y == units.y ? beside.y : drawn.y};
+}
+
 box_t vddShownWindow(const draw_state_t& state) {
   return {state.ndcMap.toWorld(state.windowBoxA.ll), state.ndcMap.toWorld(state.windowBoxA.ur)};
 }

@@ -18,6 +18,8 @@ void vddSetPaneTracking(bool on);
 screen::pixel_t winPointerPosition();
 // A pixel in window coordinates.
 point_t winPointerToViewportOf(const draw_state_t& state, screen::pixel_t pixel);
+// The pixel that gives this point. What is drawn there may begin at the one beside it.
+screen::pixel_t winPointerFromViewportOf(const draw_state_t& state, point_t point);
 // What the viewport shows, in window coordinates.
 box_t vddShownWindow(const draw_state_t& state);
 // The topmost pane of the viewport's window whose drawing area holds the pointer, else the viewport itself.

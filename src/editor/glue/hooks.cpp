@@ -302,7 +302,7 @@ void hooks_t::closeDialog(UIFdialogueId_t dialogue) {
 void hooks_t::putCursorBack() {
   const box_t view = boxOf(getGraphicsView());
   if (!pointInBox(savedCursor_, view)) savedCursor_ = segmentMidpoint(view.ll, view.ur);
-  dspMoveCursor(savedCursor_);
+  putGraphicsCursorAt(savedCursor_);
 }
 
 void hooks_t::closeAllDialogues() {

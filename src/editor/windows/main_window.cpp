@@ -3,6 +3,7 @@
 #include <string>
 
 #include "design/design.h"
+#include "device/input/pointer.h"
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
 #include "editor/editor.h"
@@ -162,6 +163,14 @@ point_t graphicsCursor() {
   UIFgetVp(GRAPHICS_WINDOW, stream);
   const viewport_t* viewport = vfindViewport(stream);
   return viewport ? viewport->state.gin.cursor.raw : point_t{};
+}
+
+void putGraphicsCursorAt(point_t point) {
+  flushDisplay();
+  view_id stream = 0;
+  UIFgetVp(GRAPHICS_WINDOW, stream);
+  if (viewport_t* viewport = vfindViewport(stream))
+    vddCursorOrder(viewport->state, winPointerFromViewportOf(viewport->state, point));
 }
 
 UIFrect_t rectOf(const box_t& box) {

@@ -32,6 +32,8 @@ void flushDisplay();
 UIFrect_t getGraphicsView();
 // Where the pointer was last seen over the board; it may be on a menu or an icon by now.
 point_t graphicsCursor();
+// To the very pixel. At one beside it the board would hear of a move.
+void putGraphicsCursorAt(point_t point);
 
 // The framework's rectangles run from top left to bottom right.
 UIFrect_t rectOf(const box_t& box);
