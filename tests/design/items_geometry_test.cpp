@@ -74,6 +74,18 @@ TEST(ItemGeometry, TracksEndWhereTheirRoundEndsAreCovered) {
   }
 }
 
+TEST(ItemGeometry, AnArcEndsAtTheSamePlacesFromWhicheverEndItsNetHangs) {
+  board_fixture_t board;
+  net_t& net = board.net("A");
+  item_t& low = board.via(net, {0, 0});
+  item_t& high = board.via(net, {0, 630'000});
+  item_t& fromLow = board.track(net, {0, 0}, {0, 630'000}, 1, 175'000, -8484);
+  item_t& fromHigh = board.track(net, {0, 0}, {0, 630'000}, 1, 175'000, -8484);
+  board.link({&low, &fromLow, &high});
+  board.link({&high, &fromHigh, &low});
+  EXPECT_EQ(trackBackoff(fromLow), trackBackoff(fromHigh));
+}
+
 TEST(ItemGeometry, RoutesReachPointsLinesAndAreas) {
   board_fixture_t board;
   net_t& net = board.net("A");

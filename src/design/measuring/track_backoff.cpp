@@ -41,11 +41,12 @@ coord_t endBackoff(const track_item_t& track, item_t* item) {
 
 std::optional<edge_t> trackBackoff(const item_t& item) {
   const track_item_t& track = asTrack(item);
-  const coord_t atStart = endBackoff(track, track.start.first());
-  const coord_t atEnd = endBackoff(track, track.end.first());
+  coord_t atStart = endBackoff(track, track.start.first());
+  coord_t atEnd = endBackoff(track, track.end.first());
   edge_t edge = track.edge;
   if (atStart > 0 || atEnd > 0) {
-    edge = itemEdge(track);  // from the start contact to the end contact
+    // Not from contact to contact: rounding must be the same from whichever end the net hangs.
+    if (trackDirection(track) == 2) std::swap(atStart, atEnd);
     const auto length = static_cast<int64_t>(itemLength(track));
     if (length < int64_t{atStart} + atEnd) return std::nullopt;
     if (length > 0 && !edge.isCircle()) {
