@@ -223,6 +223,12 @@ TEST(Drawing, AVeryLargeArcStaysRound) {
   EXPECT_EQ(sheet.at(4, 4), 1);
 }
 
+TEST(Drawing, AnArcOfTwoThirdsOfATurnKeepsItsPlace) {
+  order_sheet_t sheet(30, 30);
+  sheet.draw(L().arc({21, 25}, {15, 15}, 11, {22, 7}));
+  EXPECT_TRUE(sheet.at(3, 15) || sheet.at(4, 15)) << sheet.picture();
+}
+
 TEST(Drawing, AStarIsFilledEvenOdd) {
   order_sheet_t sheet(100, 100);
   sheet.draw(L().at(SFILLOP, {{50, 95}})
