@@ -126,17 +126,13 @@ TEST_F(Pictures, AnArcThatIsAllButNothingIsNoCircle) {
       return point_t{coord_t(centre.x + radius * std::cos(at)), coord_t(centre.y + radius * std::sin(at))};
     };
     const bool clockwise = round % 2, wide = round % 4 > 1;
-    const screen::surface_t picture = pictureOf([&] {
+    pictureOf([&] {
       dspWidth(wide ? 100'000 : 0);
       dspMove(onCircle(clockwise ? further : angle));
       dspAArc({double(centre.x), double(centre.y)}, onCircle(clockwise ? angle : further),
               clockwise ? DSP_CLOCKWISE : DSP_ANTICLOCKWISE);
     });
-    int drawn = 0;
-    for (int y = 0; y < picture.height(); ++y)
-      drawn += picture.width() -
-               int(std::count(picture.row(y), picture.row(y) + picture.width(), picture.at(0, 0)));
-    EXPECT_LT(drawn, 100) << round << " length " << length << " angle " << angle << " wide " << wide;
+    EXPECT_LT(pixelsOf(1), 100) << round << " length " << length << " angle " << angle << " wide " << wide;
   }
 }
 

@@ -124,6 +124,19 @@ TEST(ClipStage, CutsKeepsOrDropsEachKindOfOrder) {
       {streamOf(startFillOrder({150, 50}), lineOrder({50, 0}), lineOrder({50, 100}), shortOrder(EFILLOP)),
        "start filled shape at 100,25\nline drawn to 50,0\nline drawn to 50,100\nline drawn to 100,75\n"
        "line drawn to 100,25\nend filled shape\n"},
+      // Arcs that are next to nothing: beginning on the edge, and along a ray from the centre.
+      {streamOf(startFillOrder({0, 53}), arcOrder(30, {30, 50}, {-1, 50}, false), lineOrder({50, 0}),
+                shortOrder(EFILLOP)),
+       "start filled shape at 0,53\nline drawn to 0,49\nline drawn to 50,0\n"
+       "line drawn to 0,53\nend filled shape\n"},
+      {streamOf(startFillOrder({101, 50}), arcOrder(32, {70, 50}, {102, 50}, false), lineOrder({50, 0}),
+                shortOrder(EFILLOP)),
+       "start filled shape at 100,48\nline drawn to 50,0\nline drawn to 100,49\n"
+       "line drawn to 100,48\nend filled shape\n"},
+      {streamOf(startFillOrder({50, 10}), arcOrder(60, {50, -50}, {50, 11}, false), lineOrder({0, 0}),
+                shortOrder(EFILLOP)),
+       "start filled shape at 50,10\nline drawn to 50,11\nline drawn to 0,0\n"
+       "line drawn to 50,10\nend filled shape\n"},
       {streamOf(startFillOrder({150, 50}), plainOrder(LABELOP, 7), lineOrder({200, 0}), shortOrder(EFILLOP),
                 startFillOrder({150, 50}), shortOrder(EFILLOP)),
        "add label 7\n"},

@@ -71,7 +71,7 @@ double angleOf(point_t p, point_t centre) {
 double sweepOf(const circle_arc_t& arc) {
   const circle_arc_t forward = arc.anticlockwise();
   const double turn = turnBetween(forward.start, forward.end, arc.centre);
-  return turn > 0 ? turn : FULL_TURN_RADIANS;
+  return turn > 0 || arc.start != arc.end ? turn : FULL_TURN_RADIANS;
 }
 
 bool on_arc(point_t p, const circle_arc_t& arc) {

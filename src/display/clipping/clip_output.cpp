@@ -48,7 +48,7 @@ void clip_output_t::expand_arc(const circle_arc_t& arc) {
   const circle_arc_t forward = arc.anticlockwise();
   const double first = angleOf(forward.start, arc.centre);
   double last = angleOf(forward.end, arc.centre);
-  if (last <= first) last += FULL_TURN_RADIANS;
+  if (last < first || arc.start == arc.end) last += FULL_TURN_RADIANS;
 
   std::vector<point_t> points;
   double u = double(difference(forward.start.x, arc.centre.x));

@@ -27,7 +27,8 @@ class half_plane_t {
     return onBorder(truncated(along(to) + rise / double(difference(across(from), across(to)))));
   }
 
-  // One that is next to an end of the arc is that end, or a short piece could turn into a full circle.
+  // One that rounding puts next to an end of the arc, or beyond the end that is kept, is that end, or a short
+  // piece could turn into a full circle.
   point_t crossing(const circle_arc_t& arc, bool entering) const {
     const int64_t distance = std::abs(depthOf(arc.centre));
     const int64_t half = halfChord(int64_t(arc.radius) + (distance > arc.radius), distance);
@@ -35,7 +36,10 @@ class half_plane_t {
     const int sign = (upright_ ? -inward_ : inward_) * (entering != arc.clockwise ? 1 : -1);
     const point_t place = onBorder(clamped(along(arc.centre) + sign * half));
     if (adjacent(place, arc.start)) return arc.start;
-    return adjacent(place, arc.end) ? arc.end : place;
+    if (adjacent(place, arc.end)) return arc.end;
+    const point_t kept = entering ? arc.end : arc.start, lost = entering ? arc.start : arc.end;
+    const bool nearKept = distanceBetween(place, kept) < distanceBetween(place, lost);
+    return nearKept && !on_arc(place, arc) ? kept : place;
   }
 
  private:
