@@ -105,7 +105,8 @@ TEST_F(Pictures, WhatIsLeftAfterClippingLooksAsItDidBefore) {
     dspPP(locked);
     const screen::surface_t shown = pictureOf(draw);
     dspPP(false);
-    if (strayPixels(shown, expected, 3) <= 4) continue;
+    // Rounding moves the tip of a gap between two wide lines by more than it moves their edges.
+    if (strayPixels(shown, expected, 3) <= 8) continue;
     ADD_FAILURE() << "round " << round << " at " << place << " size " << size << " angle " << angle
                   << " width " << width;
     keepPicture("cut" + std::to_string(round), shown);

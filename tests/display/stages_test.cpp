@@ -137,6 +137,10 @@ TEST(ClipStage, CutsKeepsOrDropsEachKindOfOrder) {
                 shortOrder(EFILLOP)),
        "start filled shape at 50,10\nline drawn to 50,11\nline drawn to 0,0\n"
        "line drawn to 50,10\nend filled shape\n"},
+      {streamOf(startFillOrder({101, -5}), arcOrder(25, {100, 20}, {125, 20}, true), lineOrder({101, -5}),
+                shortOrder(EFILLOP)),
+       "start filled shape at 85,0\ndraw     clockwise arc to 100,45 with centre 100,20 and radius = 25\n"
+       "line drawn to 100,0\nline drawn to 85,0\nend filled shape\n"},
       {streamOf(startFillOrder({150, 50}), plainOrder(LABELOP, 7), lineOrder({200, 0}), shortOrder(EFILLOP),
                 startFillOrder({150, 50}), shortOrder(EFILLOP)),
        "add label 7\n"},

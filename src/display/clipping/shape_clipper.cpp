@@ -85,7 +85,10 @@ void shape_clipper_t::closeContour() {
   if (planes_[0].last != start_) line(0, start_);
   for (int plane = 0; plane < PLANES; ++plane) {
     const std::optional<point_t> first = std::exchange(planes_[plane].first, {});
-    if (first && *first != planes_[plane].last) line(plane + 1, *first);
+    // An arc that begins right outside comes in at its start, which may be the last point, too.
+    const point_t last = planes_[plane].last;
+    if (first && (*first != last || !half_plane_t(output_.rectangle(), plane).holds(last)))
+      line(plane + 1, *first);
   }
 }
 
