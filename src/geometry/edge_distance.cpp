@@ -84,10 +84,10 @@ edge_distance_t segmentSegmentDistance(point_t p1, point_t p2, point_t q1, point
 edge_distance_t segmentCircleDistance(point_t p1, point_t p2, const circle_t& circle) {
   const intersection_t met = intersectSegmentCircle(p1, p2, circle);
   if (met.count > 0) return meetingAt(met.points[0]);
-  if (pointDistance(p1, circle.centre) < circle.radius) {
+  if (pointDistance(p1, circle.centre) <= circle.radius) {
     nearest_pair_t nearest;
     for (const point_t p : {p1, p2})
-      nearest.offer(circle.radius - pointDistance(p, circle.centre), p, nearestPointOnCircle(p, circle));
+      nearest.offer(pointCircleDistance(p, circle), p, nearestPointOnCircle(p, circle));
     return nearest.best;
   }
   const point_t p = nearestPointOnSegment(circle.centre, p1, p2), q = nearestPointOnCircle(p, circle);

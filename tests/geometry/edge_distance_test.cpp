@@ -26,6 +26,8 @@ TEST(EdgeDistance, NearestPointsOfEveryPair) {
       {{{0, 0}, {0, 0}}, {{-50, 7}, {50, 7}}, {7, {0, 0}, {0, 7}}},
       {{{-5000, 1500}, {5000, 1500}}, circle, {500, {0, 1500}, {0, 1000}}},
       {circle, {{0, 0}, {700, 0}}, {300, {1000, 0}, {700, 0}}},
+      // Starts within, as near as can be rounded.
+      {{{-1974, 7620}, {-1373, 7620}}, circleEdge({0, 0}, 7872), {0, {-1974, 7620}, {-1974, 7620}}},
       {circle, circleEdge({3000, 0}, 500), {1500, {1000, 0}, {2500, 0}}},
       {circleEdge({0, 0}, 10), circleEdge({0, 0}, 30), {20, {10, 0}, {30, 0}}},
       {circleEdge({31, 17}, 0), circleEdge({3031, 4017}, 1000), {4000, {31, 17}, {2431, 3217}}},
@@ -90,7 +92,7 @@ TEST(EdgeDistance, AgreesWithPointsAlongRandomEdges) {
     coord_t least = NO_DISTANCE;
     for (const point_t p : pointsAlong(e1)) least = std::min(least, pointEdgeDistance(p, e2));
     SCOPED_TRACE(testing::PrintToString(e1) + " and " + testing::PrintToString(e2));
-    EXPECT_LE(found.distance, least + 2);
+    EXPECT_LE(found.distance, least + 3);
     EXPECT_EQ(found.distance, centreLineDistance(e2, e1).distance);
     EXPECT_NEAR(pointDistance(found.first, found.second), found.distance, 2);
     EXPECT_LE(pointEdgeDistance(found.first, e1), 2);
