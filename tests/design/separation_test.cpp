@@ -5,6 +5,7 @@
 
 #include "design/items/item_geometry.h"
 #include "design/items/routing_area.h"
+#include "design/measuring/pad_cover.h"
 #include "design/measuring/touching_items.h"
 #include "design/records/create_areas.h"
 #include "support/test_seed.h"
@@ -172,10 +173,15 @@ TEST(Separation, TheQuickAnswerIsThatOfTheFullMeasurement) {
             &board.copper(net, {from, {from.x + 100 + upTo(500), from.y + 100 + upTo(500)}}, layer));
     }
   }
+  // Such a track may come as near to the board's edge as they do.
+  const auto liesOnPads = [&](const item_t& item) {
+    return isTrack(item.kind) && trackBeyondPads(board.design, asTrack(item)) != asTrack(item).edge;
+  };
   int tooClose = 0;
   for (item_t* a : items)
     for (item_t* b : items) {
-      if (a == b) continue;
+      if (a == b || (isBoundary(a->kind) && liesOnPads(*b)) || (isBoundary(b->kind) && liesOnPads(*a)))
+        continue;
       separation_t result;
       const bool separated = measureSeparation(board.design, *a, *b, result);
       if (!separated) ++tooClose;

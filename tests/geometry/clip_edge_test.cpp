@@ -2,8 +2,10 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <numbers>
 #include <random>
 
+#include "geometry/edge.h"
 #include "geometry/line_equation.h"
 #include "support/test_seed.h"
 
@@ -71,7 +73,9 @@ void expectWhole(const edge_t& edge, const line_t& line) {
       EXPECT_GT(side == &clipped.right ? value : -value, -4);
     }
   }
-  EXPECT_NEAR(total, length(edge), edge.isLine() ? 2 : 3);
+  // Ends are rounded, which turns those of small curves by more.
+  const double turned = 3 * FULL_CIRCLE / (2 * std::numbers::pi * std::max(edgeRadius(edge), 1));
+  EXPECT_NEAR(total, length(edge), edge.isLine() ? 2 : 3 + turned);
   if (edge.isCircle()) return;
   point_t at = edge.start;
   for (size_t steps = pieces.size(); steps > 0; --steps)

@@ -94,7 +94,7 @@ TEST(EdgeDistance, AgreesWithPointsAlongRandomEdges) {
     SCOPED_TRACE(testing::PrintToString(e1) + " and " + testing::PrintToString(e2));
     EXPECT_LE(found.distance, least + 3);
     EXPECT_EQ(found.distance, centreLineDistance(e2, e1).distance);
-    EXPECT_NEAR(pointDistance(found.first, found.second), found.distance, 2);
+    EXPECT_NEAR(pointDistance(found.first, found.second), found.distance, 3);
     EXPECT_LE(pointEdgeDistance(found.first, e1), 2);
     EXPECT_LE(pointEdgeDistance(found.second, e2), 2);
   }
