@@ -91,8 +91,9 @@ TEST_F(connectivity_t, CopperHoldsTrackEndsThatLieInIt) {
   const outline_t triangle{lineSegment({0, 0}, {10000, 0}), lineSegment({10000, 0}, {0, 10000}),
                            lineSegment({0, 10000}, {0, 0})};
   const shape_list_t hole{board_fixture_t::rectangle({{1000, 1000}, {2000, 2000}})};
-  item_t& copper =
-      *createShapeOnLayers(board.design, item_kind_t::copper, net.groups, {1, 1}, {triangle}, hole);
+  const box_t island{{1200, 1200}, {1800, 1800}};  // is there, but joins nothing to what is around the hole
+  item_t& copper = *createShapeOnLayers(board.design, item_kind_t::copper, net.groups, {1, 1},
+                                        {triangle, board_fixture_t::rectangle(island)}, hole);
   addItemToDesign(board.design, copper);
   struct {
     point_t at;
@@ -101,6 +102,7 @@ TEST_F(connectivity_t, CopperHoldsTrackEndsThatLieInIt) {
                      {{5050, 5050}, false}, {{1500, 1500}, false}, {{1000, 1500}, true}};
   std::vector<item_t*> tracks;
   for (const auto& c : cases) tracks.push_back(&board.track(net, c.at, {c.at.x + 20000, c.at.y}));
+  EXPECT_FALSE(itemsConnected(board.design, copper, board.copper(net, island)));
   board.connect();
   for (const auto& c : cases) {
     item_t& track = *tracks[static_cast<size_t>(&c - cases)];

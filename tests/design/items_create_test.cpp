@@ -104,6 +104,10 @@ TEST(CreateItem, AreasLieOnEachLayerOfTheirSpanWithoutTheirCutOuts) {
   EXPECT_EQ(createShapeOnLayers(board.design, item_kind_t::copper, net.groups, spanOf(4, 9),
                                 {board.rectangle(square)}, {}),
             nullptr);
+  EXPECT_EQ(createShapeOnLayers(board.design, item_kind_t::no_track_area, net.groups, spanOf(1, 1),
+                                {board.rectangle(hole)}, {board.rectangle(square)}),
+            nullptr)
+      << "nothing is left of it";
 
   // An outline keeps copper in: what counts is everything around it.
   const item_t& outline = board.area(item_kind_t::board_outline, net, square, spanOf(1, 1));

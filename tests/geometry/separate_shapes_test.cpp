@@ -51,7 +51,7 @@ TEST(SeparateShapes, KeepTheAreaAndLoseHiddenEdges) {
     shape_list_t outlines, holes;
     for (int i = pick(1, 2); i > 0; --i) outlines.push_back(anyShape(grid, 500000, 900000));
     for (int i = pick(1, 6); i > 0; --i) holes.push_back(anyShape(grid, 50000, 400000));
-    const auto [newOutlines, newHoles] = separateShapes(outlines, holes);
+    const auto [newOutlines, newHoles, islands] = separateShapes(outlines, holes);
 
     for (int i = 0; i < 100; ++i) {
       const point_t p{pick(0, 2 * SIZE), pick(0, 2 * SIZE)};

@@ -43,7 +43,7 @@ placed_outlines_t outlinesOf(const item_part_t& part) {
   }
   if (!isArea(part.kind)) return {};
   const area_item_t& area = asArea(*part.item);
-  return {area.outline, area.holes, {}, area.runs};
+  return {area.outline, area.holes, {}, area.runs, area.islands};
 }
 
 bool runsAlongAxis(const edge_t& edge) {

@@ -11,6 +11,7 @@
 #include "design/records/pad_shapes.h"
 #include "geometry/edge.h"
 #include "geometry/placement_rotation.h"
+#include "geometry/separate_shapes.h"
 #include "runtime/program/listed_message.h"
 
 namespace kavit {
@@ -196,10 +197,15 @@ std::vector<item_t*> createComponentAreas(design_t& design, const component_t& c
     if (rule == keep_out_rule_t::none) continue;
     const layer_t layer = design.rules.componentLayers[secondSide];
     const layer_span_t layers = rule == keep_out_rule_t::componentLayer ? spanOf(layer, layer) : item.layers;
-    if (area_item_t* area =
-            createShapeOnLayers(design, areaKind(item.kind), design.unassignedNet->groups, layers,
-                                placedShapes(component, item.outline), placedShapes(component, item.cutouts)))
-      areas.push_back(area);
+    const auto add = [&](const shape_list_t& outline, const shape_list_t& holes) {
+      if (area_item_t* area = createShapeOnLayers(design, areaKind(item.kind), design.unassignedNet->groups,
+                                                  layers, outline, holes))
+        areas.push_back(area);
+    };
+    const separate_shapes_t shapes =
+        separateShapes(placedShapes(component, item.outline), placedShapes(component, item.cutouts));
+    add(shapes.outlines, shapes.holes);
+    for (const outline_t& island : shapes.islands) add({island}, {});  // may carry a pin of another net
   }
   return areas;
 }
