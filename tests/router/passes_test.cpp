@@ -374,18 +374,30 @@ TEST_F(Passes, RipsUpOnlyWhatIsInConflictUnlessItSmooths) {
   EXPECT_EQ(board.tracksOf(net).front().fixState, fix_state_t::fixed);
 }
 
-// The pin in the middle belongs to no net.
-TEST_F(Passes, AWideTrackGivesWayToAPinOfNoNet) {
-  net_t& net = board.net("A");
-  board.pad(net, {0, 0});
-  board.pad(net, {8000, 0});
-  board.pad(*design.unassignedNet, {4000, 0});
-  board.track(net, {0, 0}, {8000, 0}, 1, 400);
-  board.finish();
-  board.selectAll();
-  board.allowConflicts(2);
-  autoRouteSelected(router);
-  EXPECT_EQ(board.whatIsWrong(net), "");
+// It belongs to no net, and lies on the wide track or a hair too close to it.
+TEST(WideTracks, GiveWayToAPinWithTheirWidthWhereThereIsRoom) {
+  constexpr coord_t WIDE = 2000, BESIDE = WIDE / 2 + board_fixture_t::RADIUS + board_fixture_t::SPACING;
+  struct {
+    coord_t pin, room;
+    coord_t width;
+  } const cases[] = {{0, 20000, WIDE}, {0, 600, board_fixture_t::WIDTH}, {BESIDE - 15, 20000, WIDE - 30}};
+  for (const auto& [pin, room, width] : cases) {
+    routed_board_t board;
+    net_t& net = board.net("A");
+    board.pad(net, {0, 0});
+    board.pad(net, {12000, 0});
+    board.pad(*board.design.unassignedNet, {6000, pin});
+    board.track(net, {0, 0}, {12000, 0}, 1, WIDE);
+    for (const coord_t side : {-1, 1})
+      board.keepOut(boxOfTwoPoints({5000, side * room}, {7000, side * 45000}));
+    board.finish();
+    board.selectAll();
+    board.allowConflicts(2);
+    autoRouteSelected(board.router);
+    EXPECT_EQ(board.whatIsWrong(net), "");
+    for (const auto& track : board.tracksOf(net)) EXPECT_EQ(track.width, width);
+    EXPECT_EQ(board.tracksOf(net).size() == 1, pin != 0);
+  }
 }
 
 // The round end of the wide track would be too close to B without the narrow one, which is too close to C.

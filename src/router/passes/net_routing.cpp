@@ -1,9 +1,11 @@
 #include "router/passes/net_routing.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 
+#include "checks/clearance_check.h"
 #include "checks/delay_check.h"
 #include "checks/pin_order.h"
 #include "design/connectivity/net_walk.h"
@@ -76,13 +78,71 @@ bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
   return true;
 }
 
+// --- Wide tracks ---
+
+namespace {
+
+// Wider than its rules and the user's choice ask: somebody has made it so.
+bool isWiderThanAsked(const design_t& design, const item_t& track) {
+  const std::array types{width_type_t::necked, width_type_t::unnecked, design.options.widthType};
+  return std::ranges::all_of(types, [&](width_type_t type) {
+    return asTrack(track).width > netTrackWidth(design, *track.net(), track.layers.low, type);
+  });
+}
+
+// Boards that people have routed often miss a rule by less than a micrometre. Who takes a wide track out for
+// that may find no room for another, and of two feeds nobody misses one. It gives up that hair of its width,
+// as do those that it goes on in. Returns whether it is clear then.
+bool trimToRoom(design_t& design, item_t& track) {
+  const coord_t width = asTrack(track).width;
+  const size_t layer = track.layers.low;
+  coord_t missing = 0;
+  for (const separation_t& gap : checkItem(design, track))
+    missing = std::max(missing, gap.required[layer] - gap.actual[layer]);
+  if (missing > width / 100) return false;
+  setTrackWidth(design, track, width - 2 * missing);
+  if (!isWiderThanAsked(design, track) || !itemIsClear(design, track)) {
+    setTrackWidth(design, track, width);
+    return false;
+  }
+  setItemErrorMark(design, track, false);
+  for (item_t* item : collectTrackRun(design, track))
+    if (isTrack(item->kind) && asTrack(*item).width == width && ripUpCandidate(design, *item))
+      setTrackWidth(design, *item, width - 2 * missing);
+  return true;
+}
+
+// Of what is in conflict, before it is ripped up. The second net of a pair is laid as wide as its rules ask,
+// and the first one must not be wider.
+void keepWidths(router_t& router, net_t& net) {
+  design_t& design = router.design;
+  const bool isOfPair = router.pass.pairs.contains(&net);
+  for (item_t* item : itemsOf(net)) {
+    const bool goes = isTrack(item->kind) && item->errorMark && ripUpCandidate(design, *item);
+    if (goes && isWiderThanAsked(design, *item) && !trimToRoom(design, *item) && !isOfPair)
+      router.pass.widthsBefore[&net].insert(asTrack(*item).width);
+  }
+}
+
+// Before the widths that the net needs.
+std::vector<layer_widths_t> widthsToTry(const route_pass_state_t& pass, const net_t& net) {
+  if (const layer_widths_t* full = pass.fullWidthsOf(net)) return {*full};
+  std::vector<layer_widths_t> widths;
+  if (const auto before = pass.widthsBefore.find(&net); before != pass.widthsBefore.end())
+    for (const coord_t width : before->second) widths.emplace_back().fill(width);
+  return widths;
+}
+
+}  // namespace
+
 // --- One net ---
 
 namespace {
 
 class net_router_t {
  public:
-  net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals)
+  net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals,
+               const std::vector<layer_widths_t>& widths)
       : router_(router),
         design_(router.design),
         pass_(router.pass),
@@ -90,6 +150,7 @@ class net_router_t {
         effortMode_(effortMode),
         terminals_(terminals),
         fullWidths_(pass_.fullWidthsOf(net)),
+        widths_(widths),
         wideEnds_(design_),
         violationsBefore_(net.delayViolations) {}
 
@@ -209,13 +270,18 @@ class net_router_t {
   }
 
   route_result_t findRoute(group_t& source, std::vector<item_t*>& items) {
-    if (fullWidths_) setUpCurrentNet(router_.search, &net_, *fullWidths_);
-    const route_result_t result = routeInOrder(router_, source, effortMode_, terminals_, items);
-    if (!fullWidths_) return result;
-    setUpCurrentNet(router_.search, &net_);
-    if (isRouted(result)) return result;
-    group_t* again = pickSourceGroup(router_, net_, terminals_);
-    return again ? routeInOrder(router_, *again, effortMode_, terminals_, items) : route_result_t::retry;
+    group_t* from = &source;
+    for (const layer_widths_t& widths : widths_) {
+      // What smoothing tries may cross others, and is taken back unless these find room.
+      const scoped_value_t errors(design_.options.errors, design_.options.errors && fullWidths_);
+      setUpCurrentNet(router_.search, &net_, widths);
+      const route_result_t result = routeInOrder(router_, *from, effortMode_, terminals_, items);
+      setUpCurrentNet(router_.search, &net_);
+      if (isRouted(result)) return result;
+      from = pickSourceGroup(router_, net_, terminals_);
+      if (!from) return route_result_t::retry;
+    }
+    return routeInOrder(router_, *from, effortMode_, terminals_, items);
   }
 
   // Where there is room, also for round ends that reach beyond a pad.
@@ -391,7 +457,8 @@ class net_router_t {
   int effortMode_;
   terminal_pair_t terminals_;
 
-  const layer_widths_t* const fullWidths_;  // null: as wide as it needs to be
+  const layer_widths_t* const fullWidths_;     // null: as wide as it needs to be
+  const std::vector<layer_widths_t>& widths_;  // to be tried before those that it needs
   narrow_ends_t wideEnds_;
   const int32_t violationsBefore_;
   std::optional<way_back_t> wayBack_;  // of smoothing
@@ -409,14 +476,15 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
   if (!options.lockGraphics)
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
-  const layer_widths_t* fullWidths = router.pass.fullWidthsOf(net);
-  if (fullWidths) setUpCurrentNet(router.search, &net, *fullWidths);
+  if (options.reroute && !options.smoothing) keepWidths(router, net);
+  const std::vector<layer_widths_t> widths = widthsToTry(router.pass, net);
+  if (!widths.empty()) setUpCurrentNet(router.search, &net, widths.front());
   const closed_sides_t closed(router.search);
-  if (fullWidths) setUpCurrentNet(router.search, &net);
+  if (!widths.empty()) setUpCurrentNet(router.search, &net);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;
   if (terminals.first) onGrid.emplace(router.design.options.contour, false);
-  net_router_t(router, net, effortMode, terminals).run();
+  net_router_t(router, net, effortMode, terminals, widths).run();
 }
 
 bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals) {

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -46,6 +48,8 @@ struct route_pass_state_t : run_state_t, route_pass_score_t {
     const auto found = fullWidths.find(&net);
     return found == fullWidths.end() ? nullptr : &found->second;
   }
+  // Of the wide tracks that were ripped up, widest first.
+  std::unordered_map<const net_t*, std::set<coord_t, std::greater<>>> widthsBefore;
   std::unordered_map<const net_t*, std::vector<point_t>> ballVias;  // placed before anything is routed
   std::optional<dead_ends_t> deadEnds;                              // while all other routing may be crossed
   const withheld_connections_t* withheld = nullptr;                 // while the nets are prepared
