@@ -1,7 +1,6 @@
 #include "router/passes/net_routing.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
 #include <utility>
 
@@ -82,14 +81,6 @@ bool shouldRouteNet(router_t& router, net_t& net, int effortMode) {
 
 namespace {
 
-// Wider than its rules and the user's choice ask: somebody has made it so.
-bool isWiderThanAsked(const design_t& design, const item_t& track) {
-  const std::array types{width_type_t::necked, width_type_t::unnecked, design.options.widthType};
-  return std::ranges::all_of(types, [&](width_type_t type) {
-    return asTrack(track).width > netTrackWidth(design, *track.net(), track.layers.low, type);
-  });
-}
-
 // Boards that people have routed often miss a rule by less than a micrometre. Who takes a wide track out for
 // that may find no room for another, and of two feeds nobody misses one. It gives up that hair of its width,
 // as do those that it goes on in. Returns whether it is clear then.
@@ -101,7 +92,7 @@ bool trimToRoom(design_t& design, item_t& track) {
     missing = std::max(missing, gap.required[layer] - gap.actual[layer]);
   if (missing > width / 100) return false;
   setTrackWidth(design, track, width - 2 * missing);
-  if (!isWiderThanAsked(design, track) || !itemIsClear(design, track)) {
+  if (!isWideOnPurpose(design, track) || !itemIsClear(design, track)) {
     setTrackWidth(design, track, width);
     return false;
   }
@@ -119,7 +110,7 @@ void keepWidths(router_t& router, net_t& net) {
   const bool isOfPair = router.pass.pairs.contains(&net);
   for (item_t* item : itemsOf(net)) {
     const bool goes = isTrack(item->kind) && item->errorMark && ripUpCandidate(design, *item);
-    if (goes && isWiderThanAsked(design, *item) && !trimToRoom(design, *item) && !isOfPair)
+    if (goes && isWideOnPurpose(design, *item) && !trimToRoom(design, *item) && !isOfPair)
       router.pass.widthsBefore[&net].insert(asTrack(*item).width);
   }
 }

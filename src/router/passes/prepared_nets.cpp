@@ -61,15 +61,6 @@ bool coversFixedTrack(const design_t& design, const item_t& track) {
   });
 }
 
-// Wider than its rules and the user's choice ask: somebody has made it so.
-bool isWideOnPurpose(const design_t& design, const item_t& track) {
-  const auto isWiderThan = [&](width_type_t type) {
-    return asTrack(track).width > netTrackWidth(design, *track.net(), track.layers.low, type);
-  };
-  return isWiderThan(width_type_t::necked) && isWiderThan(width_type_t::unnecked) &&
-         isWiderThan(design.options.widthType);
-}
-
 // Smoothing would lay all of the net with one of them.
 bool hasWidthsOnPurpose(const design_t& design, const net_t& net) {
   std::unordered_set<coord_t> widths;

@@ -1,6 +1,7 @@
 #include "router/passes/rip_up.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <unordered_set>
 #include <utility>
@@ -73,6 +74,13 @@ bool forEachRouteConflict(design_t& design, item_t& item, const std::function<bo
 
 bool ripUpCandidate(const design_t& design, item_t& item) {
   return isRouting(item.kind) && !isFixedOrHeld(item) && itemInRoutingArea(design, item);
+}
+
+bool isWideOnPurpose(const design_t& design, const item_t& track) {
+  const std::array types{width_type_t::necked, width_type_t::unnecked, design.options.widthType};
+  return std::ranges::all_of(types, [&](width_type_t type) {
+    return asTrack(track).width > netTrackWidth(design, *track.net(), track.layers.low, type);
+  });
 }
 
 void holdNarrowEnds(design_t& design, net_t& net) {

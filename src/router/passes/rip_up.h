@@ -29,5 +29,7 @@ inline bool isErrorOfBoard(const item_t& other) {
 }
 // Whether a track or via may be ripped up at all.
 bool ripUpCandidate(const design_t& design, item_t& item);
+// Wider than the rules of its net and the user's choice ask: somebody has made the track so.
+bool isWideOnPurpose(const design_t& design, const item_t& track);
 
 }  // namespace kavit
