@@ -143,8 +143,9 @@ void discardResults(session_t& session, const std::string&) {
   const std::string results = session.parameters.job + ".oif";
   if (fileExists(results) && !designVersionOf(results))
     session.writeReportLine(results + " stays: it holds changes that an editor has rescued.");
-  else if (hasResults(session.parameters.job) && keepOld(session, results) && fileExists(results) &&
-           portUnlink(results) != 0)
+  else if (hasResults(session.parameters.job) &&
+           (!mayRemove(results) ||
+            (keepOld(session, results) && fileExists(results) && portUnlink(results) != 0)))
     session.reportNoPermission(results);
 }
 

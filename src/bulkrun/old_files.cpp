@@ -27,6 +27,8 @@ bool isOneOf(const std::vector<file_state_t>& files, const std::string& name) {
 
 bool keepOld(session_t& session, const std::string& file) {
   if (!fileExists(file) || isOneOf(session.ownFiles, file)) return true;
+  const bool areResults = extensionOf(file) == ".oif";
+  if (!areResults && !mayReplace(file, file)) return tellFailure(session, file);
   std::vector<file_state_t>& copies =
       isOneOf(session.earlierFiles, file) ? session.earlierOldFiles : session.oldFiles;
   const auto isTaken = [&](const std::string& name) {
@@ -37,7 +39,6 @@ bool keepOld(session_t& session, const std::string& file) {
   for (int number = 2; isTaken(old); ++number) old = file + ".old" + std::to_string(number);
 
   // On a full disk there is still room for another name.
-  const bool areResults = extensionOf(file) == ".oif";
   if (copyFile(file, old) || (areResults && std::rename(file.c_str(), old.c_str()) == 0)) {
     copies.push_back(fileState(old));
     session.writeReportLine("The earlier " + file + " is in " + old + ".");

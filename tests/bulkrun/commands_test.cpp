@@ -369,6 +369,7 @@ TEST_F(Commands, NoCopyStandsInTheWayOfACommandGivenByHand) {
   folder.write("a.oif", ".rif 6 results");
   folder.write("a.rif.old", "write-protected");
   ::chmod("a.rif.old", 0444);
+  folder.write("protected.rif", ".rif 6 design");
   folder.write("s.rtr", "generate greenhouse b\n");
 
   run({"job a"});
@@ -385,8 +386,9 @@ TEST_F(Commands, NoCopyStandsInTheWayOfACommandGivenByHand) {
   ::chmod(".", 0777);
   {
     const ordinary_user_t user;
-    run({"generate greenhouse a"});
+    run({"generate greenhouse a", "generate greenhouse protected"});
     EXPECT_EQ(folder.read("a.rif.old") + folder.read("a.rif.old2"), "write-protected.rif 6 design");
+    EXPECT_EQ(folder.read("protected.rif.old"), "(none)") << "it stays itself";
   }
   ::chmod(".", 0555);
   {
@@ -415,6 +417,9 @@ TEST_F(Commands, ResultsThatCannotBeDeletedAreSavedOnce) {
   folder.write("a.rif", ".rif 6 later work");
   run({"save", "save b"});
   EXPECT_EQ(folder.read("a.rif") + folder.read("b.rif"), ".rif 6 later work.rif 6 later work");
+  run({"discard"});
+  EXPECT_TRUE(holds(boxes, "No permission to change file\n'a.oif'.")) << boxes;
+  EXPECT_EQ(folder.read("a.oif.old"), "(none)") << "each try leaves a copy";
 }
 
 TEST_F(Commands, RebuildingByHandAsksAboutALayoutThatIsYoungerThanTheJob) {
