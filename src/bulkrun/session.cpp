@@ -80,6 +80,7 @@ void session_t::clearJob() {
 bool session_t::show(message_kind_t kind, const std::string& text) {
   const bool unattended = state == interaction_t::strategy;
   strategyHasErrors_ |= unattended;
+  hasFailed |= kind == message_kind_t::error;
   if (kind == message_kind_t::error && !isRouting) keepOwnFiles();
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;

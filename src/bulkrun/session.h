@@ -76,8 +76,10 @@ class session_t {
   // which copies are made.
   std::vector<file_state_t> ownFiles, earlierFiles;
   void keepOwnFiles();  // as earlier ones
-  // Its copies of others' files, and those of earlier ones until a strategy has ended without an error.
+  // Its copies of others' files, and those of earlier ones. The latter may go once the strategy that has made
+  // them has ended without an error.
   std::vector<file_state_t> oldFiles, earlierOldFiles;
+  bool hasFailed = false;  // since a strategy began; warnings do not count
 
  private:
   bool show(message_kind_t kind, const std::string& text);

@@ -217,6 +217,7 @@ TEST_F(Commands, AStrategyTakesALayoutThroughTheRouter) {
   run({"run again"});
   for (const char* name : {"routed.pcb.old", "other.rif.old", "other.rep.old"})
     EXPECT_EQ(folder.read(name), "somebody's") << "not what the first run wrote";
+  EXPECT_EQ(folder.read("routed.pcb.old3"), "(none)") << "a warning makes copies add up";
 }
 
 TEST_F(Commands, AStrategyGoesOnAfterErrorsAndPausesWhenAskedOrCancelled) {
@@ -359,6 +360,14 @@ TEST_F(Commands, EachRunOfAStrategyKeepsWhatTheOneBeforeHasSaved) {
   EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 mine") << "pushed out by what can be made again";
   EXPECT_EQ(folder.read("a.rif.old2"), ".rif 6 mine+++") << "they add up";
   EXPECT_EQ(folder.read("a.rif.old3"), ".rif 6 mine++++") << "a slip costs the night before";
+
+  // A strategy that is stopped before it has routed, and others that run before it is started again.
+  folder.write("stopped.rtr", "generate greenhouse a\npause\n");
+  folder.write("other.rtr", "effort 5\n");
+  run({"run stopped", "run other", "run stopped", "run other", "run stopped"});
+  std::string copies;
+  for (int i = 2; i < 9; ++i) copies += folder.read("a.rif.old" + std::to_string(i)) + "\n";
+  EXPECT_TRUE(holds(copies, ".rif 6 mine+++++\n")) << copies;
 }
 
 TEST_F(Commands, NoCopyStandsInTheWayOfACommandGivenByHand) {
