@@ -72,6 +72,11 @@ void session_t::keepOwnFiles() {
   ownFiles.clear();
 }
 
+void session_t::keepCopies() {
+  oldFiles.insert(oldFiles.end(), earlierOldFiles.begin(), earlierOldFiles.end());
+  earlierOldFiles.clear();
+}
+
 void session_t::clearJob() {
   parameters.job.clear();
   front.showParameters(parameters);
@@ -80,7 +85,7 @@ void session_t::clearJob() {
 bool session_t::show(message_kind_t kind, const std::string& text) {
   const bool unattended = state == interaction_t::strategy;
   strategyHasErrors_ |= unattended;
-  hasFailed |= kind == message_kind_t::error;
+  if (kind == message_kind_t::error) keepCopies();
   if (kind == message_kind_t::error && !isRouting) keepOwnFiles();
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;

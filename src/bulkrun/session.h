@@ -72,14 +72,13 @@ class session_t {
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return state == interaction_t::strategy && strategyHasErrors_; }
 
-  // What this sitting has written. Files from before a line failed or a strategy began are earlier ones, of
-  // which copies are made.
+  // What this sitting has written, of which no copies are made, and what it had written before a line failed
+  // or a strategy began.
   std::vector<file_state_t> ownFiles, earlierFiles;
   void keepOwnFiles();  // as earlier ones
-  // Its copies of others' files, and those of earlier ones. The latter may go once the strategy that has made
-  // them has ended without an error.
+  // Its copies. Those of earlier files may go when the strategy ends, unless something has failed until then.
   std::vector<file_state_t> oldFiles, earlierOldFiles;
-  bool hasFailed = false;  // since a strategy began; warnings do not count
+  void keepCopies();
 
  private:
   bool show(message_kind_t kind, const std::string& text);

@@ -74,17 +74,14 @@ void runStrategy(session_t& session, const std::string& name) {
   }
   if (!session.strategy) return;
   if (session.nextLine == 0) {
-    session.isInWrongDirectory = session.hasFailed = false;
+    session.isInWrongDirectory = false;
     session.keepOwnFiles();
-    // Copies that are left here were made by hand, or by a strategy that was stopped or had errors.
-    std::vector<file_state_t>& copies = session.earlierOldFiles;
-    session.oldFiles.insert(session.oldFiles.end(), copies.begin(), copies.end());
-    copies.clear();
+    session.keepCopies();  // which are left from one that was stopped
   }
   session.state = interaction_t::strategy;
   while (session.state == interaction_t::strategy) {
     if (session.quit || session.nextLine >= session.strategy->size()) {
-      if (!session.hasFailed) session.earlierOldFiles.clear();
+      session.earlierOldFiles.clear();
       return endStrategy(session);
     }
     session.front.selectViewLine(session.nextLine);
