@@ -177,7 +177,7 @@ TEST(Drawing, WideArcsCoverWhatIsNearThemWhicheverWayTheyGo) {
     order_sheet_t sheet(100, 100);
     sheet.draw(L().sized(WIDTHOP, width).arc(start, {50, 50}, radius, end, clockwise));
     SCOPED_TRACE(round);
-    expectBand(sheet, width / 2.0, 3.2, [&](double x, double y) {
+    expectBand(sheet, width / 2.0, 3, [&](double x, double y) {
       const double angle = std::fmod(sense * (std::atan2(y - 50, x - 50) - first) + 2 * turn, turn);
       if (angle <= sweep) return std::abs(std::hypot(x - 50, y - 50) - radius);
       return std::min(std::hypot(x - start.x, y - start.y), std::hypot(x - end.x, y - end.y));

@@ -27,14 +27,14 @@ int64_t squaredDistance(pixel_t a, pixel_t b) {
 }
 
 // Mapping leaves the two ends at different distances; up to two steps of the centre even that out.
-pixel_t balancedCentre(pixel_t start, pixel_t end, const pixel_t mapped, bool longWay) {
+pixel_t balancedCentre(pixel_t start, pixel_t end, const pixel_t mapped) {
   const auto imbalance = [&](pixel_t at) { return squaredDistance(start, at) - squaredDistance(end, at); };
   const auto step = [](int along, int across) {
     return (along > std::abs(across) / 2) - (along < -(std::abs(across) / 2));
   };
-  // Between ends that lie close together a step evens out next to nothing, and shrinks the whole circle. A
-  // long arc shows that up to a third of a turn between them, and a little more for rounding.
-  if (squaredDistance(start, end) < (longWay ? 3.2 : 2) * squaredDistance(start, mapped)) return mapped;
+  // Between ends that lie close together a step evens out next to nothing, and shrinks the whole circle:
+  // up to a third of a turn, and a little more for rounding.
+  if (squaredDistance(start, end) < 3.2 * squaredDistance(start, mapped)) return mapped;
   pixel_t centre = mapped;
   for (int round = 0; round < 2; ++round) {
     const pixel_t farther = imbalance(centre) > 0 ? start : end;
@@ -132,7 +132,7 @@ void arcOrder(const interpreter_t& run, order16_t order) {
   } else if (arc.start == arc.end) {
     drawClosedArc(run, arc);
   } else {
-    arc.centre = balancedCentre(arc.start, arc.end, arc.centre, arc.longWay);
+    arc.centre = balancedCentre(arc.start, arc.end, arc.centre);
     if (state.pixelWidth || !state.fillOpen) run.flush();
     state.pixelWidth ? vpWideArc(state, arc, run.options.newWideArcMethod) : vpgenarc(run.path, arc);
   }
