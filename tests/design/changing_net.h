@@ -11,6 +11,7 @@
 #include "design/connectivity/contact_tests.h"
 #include "design/connectivity/reroot.h"
 #include "design/editing/dangling_routing.h"
+#include "design/editing/delete_item.h"
 #include "design/editing/edit_item.h"
 #include "design/editing/insert_path.h"
 #include "design/editing/tidy_junctions.h"
@@ -174,9 +175,12 @@ class changing_net_t {
   step_t tidy(item_t& item) {
     std::vector<item_t*> work = itemsOf(net_);
     switch (number(0, 3)) {
-      case 0:
+      case 0: {
+        const deferred_delete_t deferred(design_);
         tidyAroundHeldItem(design_, &item);
+        tidyAroundItem(design_, &item);  // until it is let go, a corner may lie on a via
         return {"tidy around a held item"};
+      }
       case 1:
         tidyNetJunctions(design_, *item.group);
         return {"tidy junctions"};

@@ -134,6 +134,7 @@ class NodeOrder : public testing::TestWithParam<search_case_t> {
     }
     node.cost = cost + below(GetParam().step);
     node.estimate = estimate + below(GetParam().step);
+    node.entry.x = static_cast<coord_t>(offered.size());  // tells it from all others
     offered.push_back(node);
 
     const int before = plain.nodeCount;
@@ -143,7 +144,7 @@ class NodeOrder : public testing::TestWithParam<search_case_t> {
       stored->tooShort = below(2) == 0;
       stored->delayKey = below(4);
     }
-    const bool wasReplaced = stored->cost == node.cost && stored->estimate == node.estimate;
+    const bool wasReplaced = stored->entry == node.entry;
     if (plain.nodeCount > before || (wasReplaced && !stored->closed && plain.holds(stored)))
       plain.add(stored);
   }
