@@ -11,6 +11,7 @@
 #include "push/push_commit.h"
 #include "push/push_neighbours.h"
 #include "push/push_settle.h"
+#include "push/wide_tracks.h"
 
 namespace kavit {
 
@@ -191,6 +192,11 @@ void widening_t::makeRoomFor(const std::vector<item_t*>& pieces) {
     nodes.push_back(&pushNodeOf(push_, *piece));
   }
   for (int direction = 0; direction < 2; ++direction) {
+    // Where the track is narrow again, a via may cover the end of a wide one.
+    std::erase_if(push_.operation().forwardChain, [this](const push_node_t* node) {
+      return node->kind == push_node_kind_t::via &&
+             baresTracks(design_, push_.operation().frame, node->item(), nullptr);
+    });
     for (push_node_t* node : nodes) {
       node->resetForward(node->core.front);
       projectNodeClearances(push_, *node, push_.operation().forwardChain);

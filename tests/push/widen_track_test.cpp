@@ -104,6 +104,28 @@ TEST(Widening, KeepsItsEndAwayFromWhatLiesAroundItsPad) {
   }
 }
 
+// It covers that end, which would be too close to the stretch that stays narrow.
+TEST(Widening, LeavesTheViaOnWhichAWideTrackEnds) {
+  pushed_board_t board("XY");
+  board.design.options.contour = board.design.options.pushing = true;
+  for (auto& rule : board.design.description.spacings) rule.value = rule.code == TRACK_PROFILE ? 130 : 70;
+  buildSpacingTables(board.design);
+  net_t &own = board.net("own"), &other = board.net("other");
+  board.pad(own, {100, 1200});
+  board.pad(own, {1300, 1200});
+  track_item_t& track = board.track(own, {100, 1200}, {1300, 1200});
+  board.pad(other, {700, 1500});
+  board.track(other, {700, 1500}, {800, 1500}, 1, 400);
+  board.via(other, {800, 1500});
+  board.track(other, {800, 1500}, {800, 3000}, 2, 400);
+  board.pad(other, {800, 3000});
+  board.connect();
+  EXPECT_TRUE(board.conflicts().empty());
+  setTrackWidth(board.design, track, WIDE);
+  widenWithPush(board.push, track, OLD);
+  for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
+}
+
 TEST(Widening, ShortensTheWidePartBeforeAnObstacle) {
   for (const coord_t shortest : {0, 3900, 4000}) {
     SCOPED_TRACE(shortest);
