@@ -1,8 +1,10 @@
 #include "push/push_neighbours.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
+#include "checks/clearance_check.h"
 #include "design/connectivity/contact_tests.h"
 #include "design/items/item_geometry.h"
 #include "design/measuring/separation.h"
@@ -64,6 +66,7 @@ class pusher_t {
   coord_t floorAt(const push_part_t& part, const item_part_t& other, coord_t level, coord_t floor) const;
 
   void collect(const push_part_t& part, int depth);
+  bool meetsSlantedPad(const push_part_t& part, const item_part_t& pad) const;
   void addNeighbour(const push_part_t& part, item_part_t& other, int depth);
   void addAhead(const push_part_t& part, const neighbour_t& neighbour, const push_relation_t& relation,
                 int depth);
@@ -256,6 +259,21 @@ void pusher_t::collect(const push_part_t& part, int depth) {
   });
 }
 
+// A slanted pad beside the end of a track may be nearer farther on.
+bool pusher_t::meetsSlantedPad(const push_part_t& part, const item_part_t& pad) const {
+  const push_node_t& node = *part.node;
+  if (!isPadKind(pad.kind) || std::fmod(asPad(*pad.item).angle, 90) == 0 ||
+      node.kind != push_node_kind_t::cross_track)
+    return false;
+  const item_t& track = *part.item->item;
+  const coord_t end = partPushExtent(push_, pad).low >= part.extent.high ? node.core.high : node.core.low;
+  track_item_t way = trialTrack(
+      design_, *track.net(),
+      {frame_.fromPushFrame({node.core.front, end}), frame_.fromPushFrame({node.forward.requested, end})},
+      asTrack(track).width, track.layers.low);
+  return !itemsSeparated(design_, way, *pad.item);
+}
+
 void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int depth) {
   const push_relation_t relation = classifyNeighbour(push_, *part.item, other);
   const auto neighbour = [&]() -> neighbour_t {
@@ -264,6 +282,11 @@ void pusher_t::addNeighbour(const push_part_t& part, item_part_t& other, int dep
   // Boxes tell nothing about what stands inside the bend of an arc. It stays there.
   if (other.kind == item_kind_t::curved_track && other.item->net() != part.item->item->net() &&
       boxesOverlapStrictly(other.box, part.item->box) && keepsDistance(design_, *part.item, *other.item)) {
+    stayBefore(part, neighbour());
+    return;
+  }
+  if (relation.kind == push_relation_kind_t::beside && meetsSlantedPad(part, other) &&
+      itemsSeparated(design_, *part.item, *other.item)) {
     stayBefore(part, neighbour());
     return;
   }

@@ -145,6 +145,28 @@ TEST(MakingRoom, PushedTrackRunsAroundPads) {
   EXPECT_EQ(board.joinedPads(), joined);
 }
 
+// Its end has room beside the pad's middle, and none farther on.
+TEST(MakingRoom, PushedTrackComesNoNearerToASlantedPad) {
+  pushed_board_t board("X");
+  net_t& net = board.net("A");
+  board.pad(net, {-2000, 0});
+  board.pad(net, {0, -1000});
+  board.track(net, {-2000, 0}, {0, 0});
+  board.track(net, {0, -1000}, {0, 0});
+  const pad_definition_t& bar = board.padDefinition("BAR", board.rectangle({{-100, -200}, {100, 300}}));
+  board.pad(board.net("B"), {300, -100}, {}, bar, 15);
+  track_item_t& added = board.track(board.net("new"), {-1200, -100}, {-500, -100}, 1, 500);
+  setObjectFixState(added, fix_state_t::fixed);
+  board.connect();
+  pushItemAside(board.push, added);
+  EXPECT_EQ(board.tracksOf(net), (lines_t{{{-2000, 0}, {-2000, 300}},
+                                          {{-2000, 300}, {-100, 300}},
+                                          {{-100, 0}, {-100, 300}},
+                                          {{-100, 0}, {0, 0}},
+                                          {{0, -1000}, {0, 0}}}));
+  for (const auto& [nets, example] : board.conflicts()) ADD_FAILURE() << example;
+}
+
 TEST(MakingRoom, PushedViaKeepsItsTracksOnAllLayers) {
   pushed_board_t board("XY");
   net_t& net = board.net("A");
