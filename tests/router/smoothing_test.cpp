@@ -490,15 +490,21 @@ TEST(SmoothingWideTracks, HaveTheFullWidthOfTheirLayer) {
   for (const auto& track : board.tracksOf(net)) EXPECT_EQ(track.width, 200 * track.layer);
 }
 
-// The hole was cut later: through the wide track, into it or a little too close to it.
+// The hole was cut later: through the wide track, into it, a little too close to it or right behind its end.
 TEST(WideTracks, OnlyLeaveTheEdgeOfTheBoardWhereItCutsThem) {
-  for (const coord_t edge : {-1000, 90, 110, 250}) {
-    const bool isCut = edge < 100;  // by more than a quarter of its width
+  const struct {
+    box_t hole;
+    bool isCut;  // by more than a quarter of its width
+  } cases[] = {{{{9000, -1000}, {11000, 1000}}, true},
+               {{{9000, 90}, {11000, 1000}}, true},
+               {{{9000, 110}, {11000, 1000}}, false},
+               {{{9000, 250}, {11000, 1000}}, false},
+               {{{20090, -1000}, {22000, 1000}}, false}};
+  for (const auto& [hole, isCut] : cases) {
     routed_board_t board;
     net_t& net = board.net("A");
     board.design.description.boardOutline =
-        rif_outline_rec_t{{board.rectangle({{-25000, -25000}, {35000, 35000}})},
-                          {board.rectangle({{9000, edge}, {11000, 1000}})}};
+        rif_outline_rec_t{{board.rectangle({{-25000, -25000}, {35000, 35000}})}, {board.rectangle(hole)}};
     createAreaItems(board.design);
     for (const point_t pin : {point_t{0, 0}, {20000, 0}}) board.pad(net, pin);
     for (const point_t pin : {point_t{0, -9000}, {20000, -9000}}) board.pad(board.net("B"), pin);

@@ -15,6 +15,7 @@
 #include "design/items/routing_area.h"
 #include "design/ratsnest/connections.h"
 #include "geometry/coordinate.h"
+#include "geometry/edge.h"
 #include "geometry/edge_distance.h"
 #include "router/passes/clean_ways.h"
 #include "router/passes/connection_counts.h"
@@ -73,14 +74,17 @@ bool hasWidthsOnPurpose(const design_t& design, const net_t& net) {
   return isWide && widths.size() > 1;
 }
 
-// A hole that came later, say, takes more than a quarter of the track's width.
+// A hole that came later, say, takes more than a quarter of the track's width. Its round ends may reach over
+// an edge that it leads up to.
 bool isSawnThrough(const track_item_t& track, const area_item_t& board) {
-  const auto crosses = [&](const edge_t& side) {
-    return centreLineDistance(track.edge, side).distance < track.width / 4;
+  const auto isCut = [&](coord_t aside) {
+    const edge_t line = offsetEdge(track.edge, aside);
+    const auto crosses = [&](const edge_t& side) { return centreLineDistance(line, side).distance == 0; };
+    const auto isCrossed = [&](const outline_t& outline) { return std::ranges::any_of(outline, crosses); };
+    return std::ranges::any_of(board.outline, isCrossed) || std::ranges::any_of(board.holes, isCrossed) ||
+           !pointInCopper(line.start, board);
   };
-  const auto isCrossed = [&](const outline_t& outline) { return std::ranges::any_of(outline, crosses); };
-  return std::ranges::any_of(board.outline, isCrossed) || std::ranges::any_of(board.holes, isCrossed) ||
-         !pointInCopper(track.edge.start, board);
+  return isCut(0) || isCut(track.width / 4) || isCut(-track.width / 4);
 }
 
 // A wide track that is only too close to the edge of the board, which minds a narrow one there no less.
