@@ -178,10 +178,12 @@ class separation_t {
     for (const drawn_shape_t& shape : shapes_) {
       if (shape.touched) continue;
       const point_t start = shape.drawn.front().start;
-      if (!shape.isHole && !isInHole(start))
-        separate.outlines.push_back(shape.drawn);
-      else if (shape.isHole && isSolid(start, &shape))
-        separate.holes.push_back(shape.drawn);
+      if (isSolid(start, &shape))
+        (shape.isHole ? separate.holes : separate.outlines).push_back(shape.drawn);
+      else if (!shape.isHole && isInOutline(start, shape))
+        separate.islands.push_back(shape.drawn);
+      else if (outline_t* island = smallestAround(start, separate.islands); island && shape.isHole)
+        island->insert(island->end(), shape.drawn.begin(), shape.drawn.end());
     }
     return separate;
   }
@@ -209,9 +211,9 @@ class separation_t {
     return a.cuts.size() + b.cuts.size() > before;
   }
 
-  // Whether the point lies in an outline and in no hole, but for one.
+  // Whether the point lies in an outline and in no hole, but for one. The border of an outline belongs to it.
   bool isSolid(point_t p, const drawn_shape_t* ignored = nullptr) const {
-    bool inOutline = false;
+    bool inOutline = ignored && !ignored->isHole;
     for (const drawn_shape_t& shape : shapes_) {
       if (&shape == ignored || (!shape.isHole && inOutline) || !shape.holds(p)) continue;
       if (shape.isHole) return false;
@@ -220,8 +222,10 @@ class separation_t {
     return inOutline;
   }
 
-  bool isInHole(point_t p) const {
-    return std::ranges::any_of(shapes_, [p](const auto& shape) { return shape.isHole && shape.holds(p); });
+  bool isInOutline(point_t p, const drawn_shape_t& own) const {
+    return std::ranges::any_of(shapes_, [&](const drawn_shape_t& shape) {
+      return &shape != &own && !shape.isHole && shape.holds(p);
+    });
   }
 
   border_pieces_t borderPieces() {
@@ -260,45 +264,13 @@ class separation_t {
   std::vector<drawn_shape_t> shapes_;
 };
 
-separate_shapes_t lessHoles(const shape_list_t& outlines, const shape_list_t& holes) {
-  if (std::optional<separate_shapes_t> separate = separation_t(outlines, holes).result())
-    return std::move(*separate);
-  return {outlines, holes, {}};
-}
-
 }  // namespace
 
 separate_shapes_t separateShapes(const shape_list_t& outlines, const shape_list_t& holes) {
-  if (holes.empty()) return {outlines, holes, {}};
-  std::vector<std::pair<const outline_t&, box_t>> boxed;
-  for (const outline_t& hole : holes) boxed.emplace_back(hole, edgesBox(hole));
-  shape_list_t around, islands;
-  for (const outline_t& outline : outlines) {
-    if (outline.empty()) continue;
-    const auto isWithin = [&, box = edgesBox(outline)](const auto& hole) {
-      return boxContains(hole.second, box) && lessHoles({outline}, {hole.first}).outlines.empty();
-    };
-    if (std::ranges::none_of(boxed, isWithin)) {
-      around.push_back(outline);
-      continue;
-    }
-    shape_list_t ownHoles;
-    for (const auto& hole : boxed)
-      if (!isWithin(hole)) ownHoles.push_back(hole.first);
-    const separate_shapes_t left = lessHoles({outline}, ownHoles);
-    outline_t& island = islands.emplace_back();
-    for (const shape_list_t* shapes : {&left.outlines, &left.holes})
-      for (const outline_t& shape : *shapes) island.insert(island.end(), shape.begin(), shape.end());
-  }
-  std::erase_if(islands, [&](const outline_t& island) {
-    const auto holdsIt = [&](const outline_t& other) {
-      return pointInsideEdges(island.front().start, other);
-    };
-    return island.empty() || std::ranges::none_of(around, holdsIt);
-  });
-  separate_shapes_t separate = lessHoles(around, holes);
-  separate.islands = std::move(islands);
-  return separate;
+  if (!holes.empty())
+    if (std::optional<separate_shapes_t> separate = separation_t(outlines, holes).result())
+      return std::move(*separate);
+  return {outlines, holes};
 }
 
 }  // namespace kavit

@@ -8,12 +8,11 @@ namespace kavit {
 
 struct separate_shapes_t {
   shape_list_t outlines, holes;
-  shape_list_t islands;  // from which no hole takes anything; their own are part of them
+  shape_list_t islands = {};  // outlines within holes of others; what is cut out of one is part of it
 };
 
 // The same area in shapes that do not touch, unless in corners: outlines less all holes, which may overlap
-// and reach over the outlines. Shapes that touch no others stay as they are. An outline that lies within a
-// hole of another one is an island, and without another one it is nothing.
+// and reach over the outlines. Shapes that touch no others stay as they are.
 separate_shapes_t separateShapes(const shape_list_t& outlines, const shape_list_t& holes);
 
 }  // namespace kavit

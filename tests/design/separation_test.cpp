@@ -60,16 +60,17 @@ TEST(Separation, CopperInsideOtherCopperIsNegativeAndInAHoleIsNot) {
       areaOf(board, a, {rectangle({{900, 900}, {1100, 1100}}), rectangle({{0, 0}, {10000, 10000}})}, {});
   const item_t& island =
       areaOf(board, a, {rectangle({{0, 0}, {10000, 10000}}), rectangle({{5300, 4500}, {5900, 5500}})},
-             {rectangle({{4000, 4000}, {6000, 6000}})});
+             {rectangle({{4000, 4000}, {6000, 6000}}), rectangle({{5500, 4550}, {5800, 4850}})});
   struct {
     const item_t& area;
     point_t at;
     coord_t distance;  // of a pad with radius 100
   } const cases[] = {
-      {ring, {-500, 5000}, 400},                                // beside it
-      {ring, {2000, 5000}, -1900}, {ring, {3700, 5000}, -200},  // in the copper, but near the hole
-      {ring, {5000, 5000}, 900},   {ring, {4050, 5000}, -1},    // across the border of the hole
-      {two, {1300, 1000}, -900},   {island, {5000, 5000}, 200}, {island, {5600, 5000}, -200},
+      {ring, {-500, 5000}, 400},                                 // beside it
+      {ring, {2000, 5000}, -1900},  {ring, {3700, 5000}, -200},  // in the copper, but near the hole
+      {ring, {5000, 5000}, 900},    {ring, {4050, 5000}, -1},    // across the border of the hole
+      {two, {1300, 1000}, -900},    {island, {5000, 5000}, 200},
+      {island, {5600, 5200}, -200}, {island, {5650, 4700}, 50},
   };
   for (const auto& c : cases) {
     const std::string where = "case " + std::to_string(&c - cases);

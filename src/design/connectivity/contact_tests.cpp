@@ -1,7 +1,6 @@
 #include "design/connectivity/contact_tests.h"
 
 #include <algorithm>
-#include <span>
 #include <utility>
 #include <vector>
 
@@ -12,7 +11,6 @@
 #include "design/items/board.h"
 #include "design/items/create_item.h"
 #include "design/items/item_geometry.h"
-#include "design/measuring/outline_gap.h"
 #include "design/measuring/separation.h"
 #include "design/records/pad_shapes.h"
 #include "geometry/nearest_point.h"
@@ -38,19 +36,12 @@ bool tracksMeet(const track_item_t& a, const track_item_t& b) {
   return isEnd(a.edge.start) || isEnd(a.edge.end);
 }
 
-placed_outlines_t withoutIslands(const area_item_t& area) {
-  return {std::span(area.outline).subspan(area.islands),
-          area.holes,
-          {},
-          std::span(area.runs).subspan(area.islands)};
-}
-
 // Areas that share a border are one piece of copper: a way between them would have no length, and a stored
 // design could not hold it.
 bool areasMeet(const design_t& design, const item_t& a, const item_t& b) {
   const layer_span_t common = a.layers.clippedTo(b.layers);
   return presentLayersInSpan(design.layers, common) > 0 && boxesOverlap(a.box, b.box) &&
-         outlinesGap(withoutIslands(asArea(a)), withoutIslands(asArea(b)), 0, 1).distance < 1;
+         itemSeparation(a, b).distance < 1;
 }
 
 bool hasOrGetsCopper(const design_t& design, const item_t& pad, int layer) {

@@ -1,7 +1,6 @@
 #include "design/items/create_item.h"
 
 #include <algorithm>
-#include <iterator>
 #include <memory>
 
 #include "design/connectivity/contacts.h"
@@ -150,17 +149,15 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
                                  const shape_list_t& drawnOutline, const shape_list_t& drawnHoles) {
   require(isArea(kind));
   // Routes in cut-outs of a boundary never come near the hidden edges.
-  const auto [outline, holes, islands] = isBoundary(kind) ? separate_shapes_t{drawnOutline, drawnHoles, {}}
+  const auto [outline, holes, islands] = isBoundary(kind) ? separate_shapes_t{drawnOutline, drawnHoles}
                                                           : separateShapes(drawnOutline, drawnHoles);
   const layer_span_t span = layers.clippedTo(design.layers.range());
   if (span.empty() || std::ranges::all_of(outline, &outline_t::empty)) return nullptr;
-  std::vector<box_t> boxes = areaRectangles(design, kind, outline, holes), solid;
-  // Routes may end in the solid parts.
-  if (isCopperArea(kind)) solid = solidBoxes(boxes, outline, holes, design.rules.minimumTrackPitch);
+  std::vector<box_t> boxes = areaRectangles(design, kind, outline, holes);
   // Nothing keeps clear of planes, and vias of their nets may pass through islands.
   if (kind != item_kind_t::power_plane)
-    std::ranges::copy(outlinesToRects(islands, {}, design.rules.minimumTrackPitch),
-                      std::back_inserter(boxes));
+    for (const box_t& box : outlinesToRects(islands, {}, design.rules.minimumTrackPitch))
+      boxes.push_back(box);
   const std::vector<layer_span_t> pieces = piecesByLayer(design.layers, span);
 
   area_item_t* area = design.store.add(std::make_unique<area_item_t>(kind));
@@ -175,6 +172,9 @@ area_item_t* createShapeOnLayers(design_t& design, item_kind_t kind, group_t* gr
   area->holes = holes;
   area->findRuns();
   for (const box_t& box : boxes) extendBoxByBox(box, area->box);
+  // Routes may end in the solid parts.
+  std::vector<box_t> solid;
+  if (isCopperArea(kind)) solid = solidBoxes(boxes, outline, holes, design.rules.minimumTrackPitch);
   area->selfContained = boxes.size() * pieces.size() == 1 && (!isCopperArea(kind) || solid == boxes);
   if (area->selfContained) return area;
   std::vector<box_t> around = boxes;

@@ -174,7 +174,7 @@ struct pad_item_t : item_t {
 // Areas and outlines.
 struct area_item_t : item_t {
   shape_list_t outline, holes;
-  size_t islands = 0;  // as many outlines at the front lie within holes and join nothing to the area
+  size_t islands = 0;  // outlines within holes, at the front: copper to other nets, nothing to its own
   std::vector<edge_runs_t> runs;  // of the outlines and then of the holes
   std::string name;               // of a routing area
   using item_t::item_t;

@@ -229,7 +229,7 @@ outline_gap_t trackOutlinesGap(const edge_t& track, coord_t width, const placed_
   outline_gap_t best;
   for (size_t i = 0; i < other.outlines.size(); ++i) {
     outline_gap_t gap = measure(other.outline(i));
-    if (gap.overlap == firstInside && !other.isIsland(i)) gap = gapAmongHoles(gap, other, measure);
+    if (gap.overlap == firstInside && i >= other.islands) gap = gapAmongHoles(gap, other, measure);
     if (isWorse(gap, best)) best = gap;
   }
   if (best.overlap == firstInside) best.distance = distanceInside(best.distance);
@@ -249,11 +249,11 @@ outline_gap_t outlinesGap(const placed_outlines_t& first, const placed_outlines_
     for (size_t k = 0; k < second.outlines.size(); ++k) {
       const placed_outline_t b{second.outline(k), second.position};
       outline_gap_t gap = outlineOutlineSeparation(a, b, corner, enough);
-      if (gap.overlap == firstInside && !second.isIsland(k))
+      if (gap.overlap == firstInside && k >= second.islands)
         gap = gapAmongHoles(gap, second, [&](const indexed_outline_t& hole) {
           return outlineOutlineSeparation(a, {hole, second.position}, corner, enough);
         });
-      else if (gap.overlap == secondInside && !first.isIsland(i))
+      else if (gap.overlap == secondInside && i >= first.islands)
         gap = gapAmongHoles(gap, first, [&](const indexed_outline_t& hole) {
           return outlineOutlineSeparation({hole, first.position}, b, corner, enough);
         });

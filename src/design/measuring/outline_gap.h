@@ -16,10 +16,9 @@ struct placed_outlines_t {
   std::span<const outline_t> outlines, holes;
   point_t position;
   std::span<const edge_runs_t> runs = {};  // of the outlines and then of the holes, or none
-  size_t islands = 0;                      // at the front of the outlines: no hole takes anything from them
+  size_t islands = 0;                      // outlines at the front from which no hole takes anything
 
   indexed_outline_t outline(size_t i) const { return {outlines[i], runsOfShape(i)}; }
-  bool isIsland(size_t i) const { return i < islands; }
   indexed_outline_t hole(size_t i) const { return {holes[i], runsOfShape(outlines.size() + i)}; }
 
  private:

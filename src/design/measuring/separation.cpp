@@ -35,7 +35,7 @@ bool boxesKeepDistance(const box_t& a, const box_t& b, int64_t distance) {
   return dx > 0 && dy > 0 && dx * dx + dy * dy >= least * least;
 }
 
-placed_outlines_t outlinesOf(const item_part_t& part) {
+placed_outlines_t outlinesOf(const item_part_t& part, const item_part_t& other) {
   if (isPadKind(part.kind) || isBoundary(part.kind)) {
     if (!part.ownsShape || !part.shape) return {};
     const point_t position = isPadKind(part.kind) ? asPad(*part.item).position : point_t{};
@@ -43,7 +43,14 @@ placed_outlines_t outlinesOf(const item_part_t& part) {
   }
   if (!isArea(part.kind)) return {};
   const area_item_t& area = asArea(*part.item);
-  return {area.outline, area.holes, {}, area.runs, area.islands};
+  const net_t* net = area.net();
+  const bool isOfOneNet = net && !net->isUnassigned() && net == other.item->net();
+  const size_t unseen = isOfOneNet ? area.islands : 0;
+  return {std::span(area.outline).subspan(unseen),
+          area.holes,
+          {},
+          std::span(area.runs).subspan(unseen),
+          area.islands - unseen};
 }
 
 bool runsAlongAxis(const edge_t& edge) {
@@ -115,13 +122,14 @@ class measured_pair_t {
   outline_gap_t measureWith(const edge_t* (side_t::*lineOf)(), const item_part_t& a, const item_part_t& b,
                             int corner, coord_t enough) {
     const bool trackA = isTrack(a.kind), trackB = isTrack(b.kind);
-    if (!trackA && !trackB) return noneOutside(outlinesGap(outlinesOf(a), outlinesOf(b), corner, enough));
+    if (!trackA && !trackB)
+      return noneOutside(outlinesGap(outlinesOf(a, b), outlinesOf(b, a), corner, enough));
     const edge_t *lineA = trackA ? (first_.*lineOf)() : nullptr,
                  *lineB = trackB ? (second_.*lineOf)() : nullptr;
     if ((trackA && !lineA) || (trackB && !lineB)) return {};
     if (trackA && trackB) return edgeEdgeSeparation(*lineA, first_.width(), *lineB, second_.width());
-    outline_gap_t gap = trackA ? trackOutlinesGap(*lineA, first_.width(), outlinesOf(b), corner, enough)
-                               : trackOutlinesGap(*lineB, second_.width(), outlinesOf(a), corner, enough);
+    outline_gap_t gap = trackA ? trackOutlinesGap(*lineA, first_.width(), outlinesOf(b, a), corner, enough)
+                               : trackOutlinesGap(*lineB, second_.width(), outlinesOf(a, b), corner, enough);
     if (trackB) std::swap(gap.first, gap.second);
     return noneOutside(gap);
   }
