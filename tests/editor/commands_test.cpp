@@ -404,6 +404,26 @@ TEST(Commands, AutorouteOfARoutedTrackLeavesNoStepWhenItComesBackAsItWas) {
   EXPECT_EQ(sitting.editor.messageLine->text(), "Autoroute: no connection was open");
 }
 
+// It lies 0.2 micrometres too close to the track beside it.
+TEST(Commands, AutorouteTakesNoMoreOffAWideTrackThanIsTooClose) {
+  std::string board = smallBoard();
+  board.replace(board.find("1 10000 U 200000 200000"), 7, "1 30000");
+  board.insert(board.find(".eof"), R"(.rou "B2" 1 10000 F 400000 220080 600000 220080 )");
+  test_editor_t sitting({.design = board});
+  const auto widest = [&] {
+    coord_t width = 0;
+    for (const item_t* item : itemsOf(*findNet(sitting.design(), "A")))
+      if (isTrack(item->kind)) width = std::max(width, asTrack(*item).width);
+    return width;
+  };
+  sitting.call("selectTyped", "A");
+  sitting.call("autoRouteTree");
+  EXPECT_EQ(widest(), 29960);
+  EXPECT_EQ(sitting.editor.messageLine->text(), "1 finished net(s) changed");
+  sitting.call("undoLastOperation");
+  EXPECT_EQ(widest(), 30000);
+}
+
 // Two loose pieces of A touch each other far away.
 TEST(Commands, AutorouteJoinsOnlyWhatIsSelected) {
   std::string board = smallBoard();
@@ -438,12 +458,15 @@ TEST(Commands, AutorouteTellsOfWidthsOnlyWhoHasChosenAnother) {
 }
 
 // The other way round the corner is as long.
+// A fence around its first pin has room for a narrow track, but not where the track lies.
 TEST(Commands, AutorouteTellsOfFinishedNetsThatChangedOrGotNarrower) {
   for (const auto& [width, line] : {std::pair("1 10000", "1 finished net(s) changed"),
                                     {"1 30000", "1 finished net(s) changed, 1 got narrower"}}) {
     std::string board = smallBoard();
     board.replace(board.find("1 10000 U 200000 200000"), 7, width);
-    board.insert(board.find(".eof"), R"(.rou "B2" 1 10000 F 500000 100000 500000 300000 )");
+    board.insert(board.find(".eof"), R"(.rou "B2" 1 10000 F 250000 200000 250000 150000
+      1 10000 F 250000 150000 150000 150000 1 10000 F 150000 150000 150000 250000
+      1 10000 F 150000 250000 250000 250000 1 10000 F 250000 250000 250000 230000 )");
     test_editor_t sitting({.design = board});
     sitting.call("selectAll");
     sitting.call("autoRouteTree");

@@ -133,11 +133,13 @@ void autoRouteTree(editor_t& editor, workspace_t& workspace) {
   const auto route = [&](workspace_t& same) {
     const std::vector<net_t*> nets = selectedNets(same.design);
     hadOpen = countSelectedConnections(nets);
-    const int openBefore = countOpenConnections(nets);
+    const int openBefore = countOpenConnections(nets), errorsBefore = countErrors(same.design, nets);
     changed_nets_t before(same.design);
     autoRoute(same);
-    // Ways that have come back as they were leave no step.
-    if (hadOpen == 0 && before.reroutedOf(before.nets()).empty()) before.takeBack();
+    // Ways that have come back as they were leave no step, unless narrower ones have fewer errors.
+    if (hadOpen == 0 && before.reroutedOf(before.nets()).empty() &&
+        countErrors(same.design, nets) == errorsBefore)
+      before.takeBack();
     // Those that were tried in vain may be others by now, and not selected.
     open = std::max(hadOpen - openBefore + countOpenConnections(nets), 0);
   };
