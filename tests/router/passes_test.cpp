@@ -5,6 +5,7 @@
 #include "checks/pin_order.h"
 #include "design/editing/strip_routing.h"
 #include "design/editing/unroute.h"
+#include "design/records/pad_shapes.h"
 #include "design/records/statistics.h"
 #include "router/passes/autoroute.h"
 #include "router/passes/net_errors.h"
@@ -398,6 +399,64 @@ TEST(WideTracks, GiveWayToAPinWithTheirWidthWhereThereIsRoom) {
     for (const auto& track : board.tracksOf(net)) EXPECT_EQ(track.width, width);
     EXPECT_EQ(board.tracksOf(net).size() == 1, pin != 0);
   }
+}
+
+// The rules of the other layer ask for all of it.
+TEST(WideTracks, GiveUpAHairOfTheirWidthOnTheirOwnLayer) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  net.record->layerWidths = {{2, 2000}};
+  board.pad(net, {0, 0});
+  board.pad(net, {12000, 0});
+  board.pad(*board.design.unassignedNet, {3000, 1185});
+  board.via(net, {6000, 0});
+  board.track(net, {0, 0}, {6000, 0}, 1, 2000);
+  board.track(net, {6000, 0}, {12000, 0}, 2, 2000);
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(2);
+  autoRouteSelected(board.router);
+  for (const auto& track : board.tracksOf(net)) EXPECT_EQ(track.width, track.layer == 1 ? 1970 : 2000);
+}
+
+// B is clear of the track itself, but too close to the copper that the via has for it.
+TEST(WideTracks, ComeBackAsWideWhereAViaLosesItsCopper) {
+  routed_board_t board("XYX");
+  board.design.rules.unconnectedVias = 1;
+  board.roundPad(200);
+  board.design.description.pads.back().drill = 50;
+  net_t& net = board.net("A");
+  board.via(net, {0, 0}, {}, 200).fixState = fix_state_t::fixed;
+  board.pad(net, {4000, 0});
+  board.track(net, {0, 0}, {4000, 0}, 2, 300);
+  board.track(board.net("B"), {-320, -1000}, {-320, 1000}, 2).fixState = fix_state_t::fixed;
+  board.finish();
+  syncNetLayerParts(board.design, net);
+  board.selectAll();
+  board.allowConflicts(2);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.whatIsWrong(net), "");
+  for (const auto& track : board.tracksOf(net)) EXPECT_EQ(track.width, 300);
+}
+
+// A narrow one would have room to leave the pin at the top, where a wide one is kept out further away. At its
+// open sides there is none, so that what was there stays.
+TEST(WideTracks, AreFollowedByNoneThroughTheClosedSidesOfAPin) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  board.pad(net, {0, 0}).sides = LEFT | RIGHT;
+  board.pad(net, {0, 12000});
+  board.pad(*board.design.unassignedNet, {0, 6000});
+  board.track(net, {0, 0}, {0, 12000}, 1, 2000);
+  for (const coord_t side : {-1, 1}) {
+    board.keepOut(boxOfTwoPoints({side * 600, 5000}, {side * 45000, 7000}));
+    board.keepOut(boxOfTwoPoints({side * 150, -150}, {side * 400, 150}));
+  }
+  board.finish();
+  board.selectAll();
+  board.allowConflicts(2);
+  autoRouteSelected(board.router);
+  EXPECT_EQ(board.tracksOf(net).size(), 1u);
 }
 
 // The round end of the wide track would be too close to B without the narrow one, which is too close to C.

@@ -90,7 +90,7 @@ bool trimToRoom(design_t& design, item_t& track) {
   coord_t missing = 0;
   for (const separation_t& gap : checkItem(design, track))
     missing = std::max(missing, gap.required[layer] - gap.actual[layer]);
-  if (missing > width / 100) return false;
+  if (missing == 0 || missing > width / 100) return false;
   setTrackWidth(design, track, width - 2 * missing);
   if (!isWideOnPurpose(design, track) || !itemIsClear(design, track)) {
     setTrackWidth(design, track, width);
@@ -98,7 +98,8 @@ bool trimToRoom(design_t& design, item_t& track) {
   }
   setItemErrorMark(design, track, false);
   for (item_t* item : collectTrackRun(design, track))
-    if (isTrack(item->kind) && asTrack(*item).width == width && ripUpCandidate(design, *item))
+    if (isTrack(item->kind) && item->layers.low == track.layers.low && asTrack(*item).width == width &&
+        ripUpCandidate(design, *item))
       setTrackWidth(design, *item, width - 2 * missing);
   return true;
 }
@@ -115,7 +116,7 @@ void keepWidths(router_t& router, net_t& net) {
   }
 }
 
-// Before the widths that the net needs.
+// Before those that the net needs.
 std::vector<layer_widths_t> widthsToTry(const route_pass_state_t& pass, const net_t& net) {
   if (const layer_widths_t* full = pass.fullWidthsOf(net)) return {*full};
   std::vector<layer_widths_t> widths;
@@ -133,15 +134,15 @@ namespace {
 class net_router_t {
  public:
   net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals,
-               const std::vector<layer_widths_t>& widths)
+               std::optional<closed_sides_t>& closed)
       : router_(router),
         design_(router.design),
         pass_(router.pass),
         net_(net),
         effortMode_(effortMode),
         terminals_(terminals),
+        closed_(closed),
         fullWidths_(pass_.fullWidthsOf(net)),
-        widths_(widths),
         wideEnds_(design_),
         violationsBefore_(net.delayViolations) {}
 
@@ -262,17 +263,23 @@ class net_router_t {
 
   route_result_t findRoute(group_t& source, std::vector<item_t*>& items) {
     group_t* from = &source;
-    for (const layer_widths_t& widths : widths_) {
+    for (const layer_widths_t& widths : widthsToTry(pass_, net_)) {
       // What smoothing tries may cross others, and is taken back unless these find room.
       const scoped_value_t errors(design_.options.errors, design_.options.errors && fullWidths_);
-      setUpCurrentNet(router_.search, &net_, widths);
+      setWidths(widths);
       const route_result_t result = routeInOrder(router_, *from, effortMode_, terminals_, items);
-      setUpCurrentNet(router_.search, &net_);
+      setWidths({});
       if (isRouted(result)) return result;
       from = pickSourceGroup(router_, net_, terminals_);
       if (!from) return route_result_t::retry;
     }
     return routeInOrder(router_, *from, effortMode_, terminals_, items);
+  }
+
+  // Smoothing keeps pads closed for the full widths.
+  void setWidths(const layer_widths_t& least) {
+    setUpCurrentNet(router_.search, &net_, least);
+    if (!fullWidths_) closed_.emplace(router_.search);
   }
 
   // Where there is room, also for round ends that reach beyond a pad.
@@ -448,8 +455,8 @@ class net_router_t {
   int effortMode_;
   terminal_pair_t terminals_;
 
-  const layer_widths_t* const fullWidths_;     // null: as wide as it needs to be
-  const std::vector<layer_widths_t>& widths_;  // to be tried before those that it needs
+  std::optional<closed_sides_t>& closed_;   // where they are depends on the width
+  const layer_widths_t* const fullWidths_;  // null: as wide as it needs to be
   narrow_ends_t wideEnds_;
   const int32_t violationsBefore_;
   std::optional<way_back_t> wayBack_;  // of smoothing
@@ -468,14 +475,14 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
   if (options.reroute && !options.smoothing) keepWidths(router, net);
-  const std::vector<layer_widths_t> widths = widthsToTry(router.pass, net);
-  if (!widths.empty()) setUpCurrentNet(router.search, &net, widths.front());
-  const closed_sides_t closed(router.search);
-  if (!widths.empty()) setUpCurrentNet(router.search, &net);
+  const layer_widths_t* fullWidths = router.pass.fullWidthsOf(net);
+  if (fullWidths) setUpCurrentNet(router.search, &net, *fullWidths);
+  std::optional<closed_sides_t> closed(std::in_place, router.search);
+  if (fullWidths) setUpCurrentNet(router.search, &net);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;
   if (terminals.first) onGrid.emplace(router.design.options.contour, false);
-  net_router_t(router, net, effortMode, terminals, widths).run();
+  net_router_t(router, net, effortMode, terminals, closed).run();
 }
 
 bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals) {
