@@ -40,6 +40,7 @@ recording_t recorded(const std::string& board, int seed, int deeds) {
   sitting.interpreter().macroLog().openEventMacroLog("sitting");
   while (monkey.deeds() < deeds && !sitting.editor.application->hasEnded()) monkey.act();
   monkey.letGo();
+  sitting.send("cancel");  // the loose end of a route follows the pointer, which no macro moves
   sitting.interpreter().macroLog().stopEventMacroLog();
   return {replaced(sitting.scratch.read("sitting.rmc"), sitting.scratch.file(""), FOLDER), boardOf(sitting)};
 }
