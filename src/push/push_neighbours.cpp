@@ -259,18 +259,16 @@ void pusher_t::collect(const push_part_t& part, int depth) {
   });
 }
 
-// A slanted pad beside the end of a track may be nearer farther on.
+// A slanted pad beside the item may be nearer farther on.
 bool pusher_t::meetsSlantedPad(const push_part_t& part, const item_part_t& pad) const {
+  if (!isPadKind(pad.kind) || std::fmod(asPad(*pad.item).angle, 90) == 0) return false;
   const push_node_t& node = *part.node;
-  if (!isPadKind(pad.kind) || std::fmod(asPad(*pad.item).angle, 90) == 0 ||
-      node.kind != push_node_kind_t::cross_track)
-    return false;
-  const item_t& track = *part.item->item;
-  const coord_t end = partPushExtent(push_, pad).low >= part.extent.high ? node.core.high : node.core.low;
+  const bool isHigh = partPushExtent(push_, pad).low >= part.extent.high;
+  const coord_t end = isHigh ? node.core.high : node.core.low;
   track_item_t way = trialTrack(
-      design_, *track.net(),
+      design_, *part.item->item->net(),
       {frame_.fromPushFrame({node.core.front, end}), frame_.fromPushFrame({node.forward.requested, end})},
-      asTrack(track).width, track.layers.low);
+      2 * (isHigh ? part.highMargin : part.lowMargin), part.item->layers.clippedTo(pad.layers).low);
   return !itemsSeparated(design_, way, *pad.item);
 }
 

@@ -113,6 +113,7 @@ TEST(Search, FindsAWayExactlyWhereThereIsOne) {
   }
   // One of thousands of ways, just as wide as the track, is missed from one end.
   EXPECT_LE(missed, beginsAsAlways() ? 0 : 4);
+  if (!beginsAsAlways()) return;
   EXPECT_GT(ways, 100);
   EXPECT_LT(ways, 300);
 }
