@@ -7,7 +7,8 @@
 
 namespace kavit {
 
-net_edit_t::net_edit_t(design_t& design, net_t& net) : deferred_(design) {
+net_edit_t::net_edit_t(design_t& design, net_t& net)
+    : deferred_(design), nets_{&net}, lent_(design, nets_, [](const item_t&) { return false; }) {
   tellNetChanging(design, net);
   for (item_t* item : itemsOf(net)) {
     held_.holdWireBondItem(design, *item);

@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "design/editing/delete_item.h"
+#include "design/editing/held_tracks.h"
 #include "design/items/wire_bonds.h"
 #include "push/narrow_ends.h"
 #include "router/search/closed_sides.h"
@@ -22,6 +23,8 @@ class net_edit_t {
 
  private:
   const deferred_delete_t deferred_;
+  const std::vector<net_t*> nets_;
+  const held_tracks_t lent_;  // tracks that tidying holds in place of held ones are free again at the end
   held_items_t held_;
   std::optional<kept_clear_t> wideEnds_;
   std::optional<closed_sides_t> closed_;
