@@ -21,6 +21,7 @@
 #include "design/items/wire_bonds.h"
 #include "design/records/pad_shapes.h"
 #include "design/settings/locked_redraw.h"
+#include "push/narrow_ends.h"
 #include "router/path/path_items.h"
 #include "router/path/traceback.h"
 #include "router/router.h"
@@ -114,7 +115,9 @@ class river_t {
     const std::unordered_set<item_t*> before(net.connections.begin(), net.connections.end());
     if (!design_.options.smoothing) {
       std::vector<item_t*> tracks = itemsOf(net);
-      std::erase_if(tracks, [this](item_t* item) { return !isLooseSelectedTrack(*item); });
+      std::erase_if(tracks, [this](item_t* item) {
+        return !isLooseSelectedTrack(*item) || coversFixedEnd(design_, *item);
+      });
       unrouteItems(design_, {tracks.rbegin(), tracks.rend()});
     }
     for (item_t* connection : std::vector(net.connections)) {

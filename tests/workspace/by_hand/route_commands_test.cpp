@@ -567,6 +567,15 @@ TEST_F(RouteCommands, RiverSmoothingMakesOneCornerOfAStaircase) {
   EXPECT_EQ(routingOf("A"), "10000,10000-20000,10000 20000,10000-20000,20000");
 }
 
+// Its round end would be too close to B without the track that goes on from there.
+TEST_F(RouteCommands, RiverLeavesTheTrackThatAFixedWideOneNeeds) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {10000, 15000}}) + padsOf("B", {{15500, 10000}}) +
+       R"(.rou "A" 1 300 F 10000 10000 15000 10000 1 100 U 15000 10000 15000 15000
+                   1 100 U 15000 15000 10000 15000 1 100 F 10000 10000 10000 15000)");
+  run(riverRouteNets, "A");
+  EXPECT_TRUE(isClear("A")) << routingOf("A");
+}
+
 // Its round end is too close to B then, which Check marks.
 TEST_F(RouteCommands, UnroutingChangesNothingOfAWideTrackBesideIt) {
   open(handJob() + padsOf("A", {{10000, 10000}, {15000, 15000}}) + padsOf("B", {{15500, 10000}}) +
