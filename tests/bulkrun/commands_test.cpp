@@ -379,6 +379,7 @@ TEST_F(Commands, NoCopyStandsInTheWayOfACommandGivenByHand) {
   folder.write("a.rif.old", "write-protected");
   ::chmod("a.rif.old", 0444);
   folder.write("protected.rif", ".rif 6 design");
+  ::chmod("protected.rif", 0444);
   folder.write("s.rtr", "generate greenhouse b\n");
 
   run({"job a"});
