@@ -105,9 +105,11 @@ const item_t* hitByWire(design_t& design, const component_move_t& move, item_t& 
                         const net_pairs_t& closeBefore) {
   const auto stays = [](const item_t& end, contact_side_t) { return end.indexed || !isPadKind(end.kind); };
   if (!forEachContact(wire, stays)) return nullptr;
+  const box_t region = clearanceRegion(design, wire, 1);
   for (const auto* items : {&move.items(), &move.wireBonds()})
     for (item_t* other : *items)
-      if (other->net() != wire.net() && !itemsSeparated(design, wire, *other) &&
+      if (boxesOverlap(other->box, region) && other->net() != wire.net() &&
+          !itemsSeparated(design, wire, *other) &&
           !closeBefore.contains(std::minmax({wire.net(), other->net()})))
         return other;
   return nullptr;
