@@ -116,10 +116,11 @@ struct MovedParts : random_checks_t {
         EXPECT_TRUE(oldConflicts.contains(conflict)) << conflict;
       if (workspace.undoStore.undoSteps().size() > steps) {
         states.push_back(board());
-      } else {  // tracks in one line may have been joined, no more
+      } else if (states.back() != board()) {  // tracks in one line may have been joined, no more
         expectCovered(copper, copperThat(any), "unrecorded");
         expectCovered(copperThat(any), copper, "before unrecorded");
-        states.back() = board();
+        workspace.undoStore.clearUndoList();  // they stay so
+        states = {board()};
       }
     }
     SCOPED_TRACE(story);
