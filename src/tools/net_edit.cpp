@@ -1,5 +1,7 @@
 #include "tools/net_edit.h"
 
+#include <algorithm>
+
 #include "checks/short_cuts.h"
 #include "design/connectivity/net_walk.h"
 #include "design/items/board.h"
@@ -7,9 +9,12 @@
 
 namespace kavit {
 
-net_edit_t::net_edit_t(design_t& design, net_t& net)
-    : deferred_(design), nets_{&net}, lent_(design, nets_, [](const item_t&) { return false; }) {
+net_edit_t::net_edit_t(design_t& design, net_t& net) : deferred_(design), nets_{&net} {
   tellNetChanging(design, net);
+  // Unless some were held before, which tidying may have replaced.
+  const auto isHeld = [](const item_t* item) { return item->fixState == fix_state_t::held; };
+  if (std::ranges::none_of(itemsOf(net), isHeld))
+    lent_.emplace(design, nets_, [](const item_t&) { return false; });
   for (item_t* item : itemsOf(net)) {
     held_.holdWireBondItem(design, *item);
     if (isRouting(item->kind) && !itemInRoutingArea(design, *item)) held_.hold(design, *item);

@@ -24,7 +24,7 @@ class net_edit_t {
  private:
   const deferred_delete_t deferred_;
   const std::vector<net_t*> nets_;
-  const held_tracks_t lent_;  // tracks that tidying holds in place of held ones are free again at the end
+  std::optional<held_tracks_t> lent_;  // tracks that tidying holds in place of held ones are free at the end
   held_items_t held_;
   std::optional<kept_clear_t> wideEnds_;
   std::optional<closed_sides_t> closed_;

@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "design/board_fixture.h"
+#include "design/connectivity/net_walk.h"
 #include "design/interaction/selection.h"
+#include "design/items/routing_area.h"
 #include "design/net_faults.h"
+#include "design/records/create_areas.h"
 #include "tools/edit/mitre.h"
 #include "tools/edit/selection_commands.h"
 #include "tools/edit/unmitre.h"
@@ -31,6 +34,28 @@ TEST(NetEdit, WhatHoldsTogetherByTouchAloneStaysSo) {
     tool(board.design);
     EXPECT_EQ(routing(net), before);
     EXPECT_EQ(netFaults(net), "");
+  }
+}
+
+// One leg of what was slanted comes to lie on a track that is held: by the file, or only while the tool
+// works, as it leads out of the routing area.
+TEST(NetEdit, WhatTakesThePlaceOfAHeldTrackIsHeldOnlyIfThatStaysSo) {
+  for (const fix_state_t state : {fix_state_t::held, fix_state_t::unfixed}) {
+    board_fixture_t board("U");
+    net_t& net = board.net("A");
+    for (const point_t at : {point_t{0, 0}, {3000, 0}, {1000, 1000}}) board.pad(net, at);
+    setObjectFixState(board.track(net, {0, 0}, {3000, 0}), state);
+    board.track(net, {0, 0}, {1000, 1000});
+    board.connect();
+    board.design.description.routingAreas = {
+        {"left", false, {board.rectangle({{-500, -500}, {2000, 2000}})}, {}}};
+    createAreaItems(board.design);
+    setRoutingArea(board.design, board.design.routingAreas.front());
+    selectNets(board.design, "*");
+    unmitreSelectedNets(board.design);
+    EXPECT_EQ(routing(net), "0,0-1000,0 1000,0-1000,1000 1000,0-3000,0");
+    for (const item_t* item : itemsOf(net))
+      EXPECT_TRUE(item->kind != item_kind_t::x_track || item->fixState == state);
   }
 }
 
