@@ -9,6 +9,8 @@
 #include "design/interaction/selection.h"
 #include "design/items/board.h"
 #include "design/loaded_design.h"
+#include "device/input/graphics_input.h"
+#include "device/input/typeahead.h"
 #include "editor/glue/application.h"
 #include "editor/glue/hooks.h"
 #include "editor/view/design_view.h"
@@ -1254,6 +1256,16 @@ TEST(Sitting, ARefusedViaGetsAWordAlsoWhereALayerWasChosen) {
   user.user.whenIdle = {};
   EXPECT_TRUE(hasChosen);
   EXPECT_EQ(user.hint(), "No via: off grid, on a pad or no room");
+}
+
+// The X server may tell of its new place only after the board has been told of the old one.
+TEST(Sitting, APointerThatIsPutBackLeavesNoOlderMoveWaiting) {
+  sitting_t user;
+  user.user.move(user.window(), user.pixelOf({20 * MM, 10 * MM}));
+  winPumpMessages(false);
+  ASSERT_EQ(ginMotionCount(), 1);
+  putGraphicsCursorAt({10 * MM, 10 * MM});
+  EXPECT_EQ(ginMotionCount(), 0);
 }
 
 TEST(Sitting, NoOrderOfEventsLeavesAStepOrANameOpen) {

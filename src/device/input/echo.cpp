@@ -171,20 +171,11 @@ void storeResult() {
   }
 }
 
-// An echo that the next input would end is not begun. If one is, the moves that wait are old and go.
+// An echo that the next input would end is not begun.
 bool userIsAhead() {
   if (!echo.inputPending) return false;
   if (echo.inputPending()) return true;
-  std::string input = device::pendingInput();
-  for (const char kind : std::string_view("fdkTwr"))
-    if (input.find({ESCAPE, kind}) != input.npos) return true;
-
-  constexpr std::string_view MOTION = "\033t\n";
-  vddReadInput(input.size());
-  for (size_t place; (place = input.find(MOTION)) != input.npos; ginSkipMotion())
-    input.erase(place, MOTION.size());
-  vddPushInput(input);
-  return false;
+  return !device::forgetMotions();
 }
 
 void beginEcho(draw_state_t& state, order16_t order) {

@@ -290,6 +290,19 @@ void vddQueueExternalEvent(point_t raw) {
   vddPushInput("\033t\n");
 }
 
+bool device::forgetMotions() {
+  std::string input = pendingInput();
+  for (const char kind : std::string_view("fdkTwr"))
+    if (input.find({ESCAPE, kind}) != input.npos) return false;
+
+  constexpr std::string_view MOTION = "\033t\n";
+  vddReadInput(input.size());
+  for (size_t place; (place = input.find(MOTION)) != input.npos; ginSkipMotion())
+    input.erase(place, MOTION.size());
+  vddPushInput(input);
+  return true;
+}
+
 void device::resetGraphicsInput() {
   graphicsInput = {};
 }

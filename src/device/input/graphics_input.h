@@ -94,6 +94,8 @@ void vddQueueExternalEvent(point_t raw);
 namespace device {
 
 constexpr int MOST_MOTION_RECORDS = 99;
+// Drops the moves that wait, which are old, unless a click or a key waits, too.
+bool forgetMotions();
 void resetGraphicsInput();
 
 }  // namespace device

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "design/design.h"
+#include "device/input/graphics_input.h"
 #include "device/input/pointer.h"
 #include "device/viewports/view_control.h"
 #include "device/viewports/viewport.h"
@@ -167,6 +168,7 @@ point_t graphicsCursor() {
 
 void putGraphicsCursorAt(point_t point) {
   flushDisplay();
+  device::forgetMotions();
   view_id stream = 0;
   UIFgetVp(GRAPHICS_WINDOW, stream);
   if (viewport_t* viewport = vfindViewport(stream))
