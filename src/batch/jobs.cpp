@@ -23,11 +23,11 @@
 #include "router/passes/board_score.h"
 #include "router/passes/connection_counts.h"
 #include "router/passes/memory_routing.h"
+#include "router/passes/narrowed_nets.h"
 #include "router/passes/net_errors.h"
 #include "router/passes/prepared_nets.h"
 #include "router/passes/route_in_passes.h"
 #include "router/passes/trials/changed_nets.h"
-#include "router/passes/wide_tracks.h"
 #include "router/router.h"
 #include "runtime/failures/failure.h"
 #include "runtime/program/listed_message.h"
@@ -138,7 +138,7 @@ class job_runner_t : job_keeper_t {
 
   void tellNarrowedNets() {
     listed_message_t message(9250125, "Wide tracks of these nets got narrower:");
-    for (const net_t* net : wideTracks_.narrowedNets()) message.add(net->name());
+    for (const net_t* net : narrowed_.nets()) message.add(net->name());
     message.show();
   }
 
@@ -277,7 +277,7 @@ class job_runner_t : job_keeper_t {
   job_results_t results_;
   std::optional<std::pair<int, pass_record_t>> savedPass_;
   const changed_nets_t touched_{design_};
-  const wide_tracks_t wideTracks_{design_, nets_};
+  const narrowed_nets_t narrowed_{design_, nets_};
 };
 
 }  // namespace

@@ -16,8 +16,8 @@
 #include "router/passes/autoroute.h"
 #include "router/passes/board_score.h"
 #include "router/passes/connection_counts.h"
+#include "router/passes/narrowed_nets.h"
 #include "router/passes/trials/changed_nets.h"
-#include "router/passes/wide_tracks.h"
 #include "runtime/scoped_value.h"
 #include "runtime/text/formatted.h"
 #include "tools/hidden_items.h"
@@ -44,11 +44,11 @@ void autoRoute(workspace_t& workspace) {
 // open connection. What was wider than the rules ask for may come as they have it.
 class finished_nets_t {
  public:
-  explicit finished_nets_t(const design_t& design) : nets_(finishedNets(design)), wideTracks_(design, nets_) {
+  explicit finished_nets_t(const design_t& design) : nets_(finishedNets(design)), narrowed_(design, nets_) {
     for (const net_t* net : nets_) state_.remember(*net);
   }
   size_t changed() const { return nets_.size() - state_.netsThatAreStill().size(); }
-  size_t narrowed() const { return wideTracks_.narrowedNets().size(); }
+  size_t narrowed() const { return narrowed_.nets().size(); }
 
  private:
   static std::vector<net_t*> finishedNets(const design_t& design) {
@@ -58,7 +58,7 @@ class finished_nets_t {
   }
 
   const std::vector<net_t*> nets_;
-  const wide_tracks_t wideTracks_;
+  const narrowed_nets_t narrowed_;
   state_before_t state_{false};  // what a run has only freed or held lies where it was
 };
 

@@ -125,26 +125,24 @@ std::vector<layer_widths_t> widthsToTry(const route_pass_state_t& pass, const ne
   return widths;
 }
 
-}  // namespace
-
 // --- One net ---
-
-namespace {
 
 class net_router_t {
  public:
-  net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals,
-               std::optional<closed_sides_t>& closed)
+  net_router_t(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals)
       : router_(router),
         design_(router.design),
         pass_(router.pass),
         net_(net),
         effortMode_(effortMode),
         terminals_(terminals),
-        closed_(closed),
         fullWidths_(pass_.fullWidthsOf(net)),
         wideEnds_(design_),
-        violationsBefore_(net.delayViolations) {}
+        violationsBefore_(net.delayViolations) {
+    if (fullWidths_) setUpCurrentNet(router.search, &net, *fullWidths_);
+    closed_.emplace(router.search);
+    if (fullWidths_) setUpCurrentNet(router.search, &net);
+  }
 
   void run() {
     prepare();
@@ -455,7 +453,7 @@ class net_router_t {
   int effortMode_;
   terminal_pair_t terminals_;
 
-  std::optional<closed_sides_t>& closed_;   // where they are depends on the width
+  std::optional<closed_sides_t> closed_;    // where they are depends on the width
   const layer_widths_t* const fullWidths_;  // null: as wide as it needs to be
   narrow_ends_t wideEnds_;
   const int32_t violationsBefore_;
@@ -475,14 +473,10 @@ void routeNet(router_t& router, net_t& net, int effortMode, const terminal_pair_
     userInterface().setOperationName(netOperationName(options.smoothing ? "Smoothing" : "Routing", &net));
   makeCurrentRouteNet(router.search, net);
   if (options.reroute && !options.smoothing) keepWidths(router, net);
-  const layer_widths_t* fullWidths = router.pass.fullWidthsOf(net);
-  if (fullWidths) setUpCurrentNet(router.search, &net, *fullWidths);
-  std::optional<closed_sides_t> closed(std::in_place, router.search);
-  if (fullWidths) setUpCurrentNet(router.search, &net);
   // A pair runs side by side best when it keeps to the grid.
   std::optional<scoped_value_t<bool>> onGrid;
   if (terminals.first) onGrid.emplace(router.design.options.contour, false);
-  net_router_t(router, net, effortMode, terminals, closed).run();
+  net_router_t(router, net, effortMode, terminals).run();
 }
 
 bool giveNetTurn(router_t& router, net_t& net, int effortMode, const terminal_pair_t& terminals) {

@@ -1,4 +1,4 @@
-#include "router/passes/wide_tracks.h"
+#include "router/passes/narrowed_nets.h"
 
 #include "design/connectivity/net_walk.h"
 #include "design/design.h"
@@ -13,11 +13,11 @@ constexpr double JOINT = 10000;  // 0.1 mm: shorter pieces only join others
 
 }  // namespace
 
-wide_tracks_t::wide_tracks_t(const design_t& design, const std::vector<net_t*>& nets) : design_(design) {
+narrowed_nets_t::narrowed_nets_t(const design_t& design, const std::vector<net_t*>& nets) : design_(design) {
   for (const net_t* net : nets) before_.emplace_back(net, lengthsOf(*net));
 }
 
-std::vector<const net_t*> wide_tracks_t::narrowedNets() const {
+std::vector<const net_t*> narrowed_nets_t::nets() const {
   std::vector<const net_t*> narrowed;
   for (const auto& [net, before] : before_) {
     const lengths_t now = lengthsOf(*net);
@@ -26,7 +26,7 @@ std::vector<const net_t*> wide_tracks_t::narrowedNets() const {
   return narrowed;
 }
 
-wide_tracks_t::lengths_t wide_tracks_t::lengthsOf(const net_t& net) const {
+narrowed_nets_t::lengths_t narrowed_nets_t::lengthsOf(const net_t& net) const {
   lengths_t sum;
   for (const item_t* item : itemsOf(net)) {
     if (!isTrack(item->kind)) continue;
