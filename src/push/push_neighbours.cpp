@@ -259,9 +259,10 @@ void pusher_t::collect(const push_part_t& part, int depth) {
   });
 }
 
-// A slanted pad beside the item may be nearer farther on.
+// A slanted pad beside the item may be nearer farther on. Where errors are allowed, it may come too close.
 bool pusher_t::meetsSlantedPad(const push_part_t& part, const item_part_t& pad) const {
-  if (!isPadKind(pad.kind) || std::fmod(asPad(*pad.item).angle, 90) == 0) return false;
+  if (design_.options.errors || !isPadKind(pad.kind) || std::fmod(asPad(*pad.item).angle, 90) == 0)
+    return false;
   const push_node_t& node = *part.node;
   const bool isHigh = partPushExtent(push_, pad).low >= part.extent.high;
   const coord_t end = isHigh ? node.core.high : node.core.low;
