@@ -116,12 +116,14 @@ void keepWidths(router_t& router, net_t& net) {
   }
 }
 
-// Before those that the net needs.
+// Before those that the net needs. Nearly the same width is not worth another search.
 std::vector<layer_widths_t> widthsToTry(const route_pass_state_t& pass, const net_t& net) {
   if (const layer_widths_t* full = pass.fullWidthsOf(net)) return {*full};
   std::vector<layer_widths_t> widths;
   if (const auto before = pass.widthsBefore.find(&net); before != pass.widthsBefore.end())
-    for (const coord_t width : before->second) widths.emplace_back().fill(width);
+    for (const coord_t width : before->second)
+      if (widths.empty() || widths.back().front() - width >= widths.back().front() / 20)
+        widths.emplace_back().fill(width);
   return widths;
 }
 
