@@ -254,7 +254,7 @@ void runSystemCommand(session_t& session, const std::string& command) {
   if (command.empty()) ::setenv("PROMPT", "Bramlin $p$g", 1);
   constexpr int NOT_ALLOWED = 126, NOT_FOUND = 127;  // are what the shell says
   const int status = std::system(command.empty() ? "exec \"${SHELL:-sh}\"" : command.c_str());
-  if (status != 0) session.keepOwnFiles();  // it may have been to copy some
+  if (status != 0) session.disownFiles();  // it may have been to copy some
   const int told = command.empty() ? 0 : WEXITSTATUS(status);
   const int reason = status == -1 ? errno : told == NOT_ALLOWED ? EACCES : told == NOT_FOUND ? ENOENT : 0;
   session.openJobReport();

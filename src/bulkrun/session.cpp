@@ -72,6 +72,11 @@ void session_t::keepOwnFiles() {
   ownFiles.clear();
 }
 
+void session_t::disownFiles() {
+  ownFiles.clear();
+  earlierFiles.clear();
+}
+
 void session_t::keepCopies() {
   oldFiles.insert(oldFiles.end(), earlierOldFiles.begin(), earlierOldFiles.end());
   earlierOldFiles.clear();
@@ -86,7 +91,7 @@ bool session_t::show(message_kind_t kind, const std::string& text) {
   const bool unattended = state == interaction_t::strategy;
   strategyHasErrors_ |= unattended;
   if (kind == message_kind_t::error) keepCopies();
-  if (kind == message_kind_t::error && !isRouting) keepOwnFiles();
+  if (kind == message_kind_t::error && !isRouting) disownFiles();
   if (unattended) writeReportLine("**** ERROR: " + command);
   std::string plain = text;
   std::erase(plain, '\r');

@@ -72,10 +72,11 @@ class session_t {
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return state == interaction_t::strategy && strategyHasErrors_; }
 
-  // What this sitting has written, of which no copies are made, and what it had written before a line failed
-  // or a strategy began.
+  // What this sitting has written since a line last failed. Copies are made only of the earlier files, those
+  // from before a strategy began.
   std::vector<file_state_t> ownFiles, earlierFiles;
   void keepOwnFiles();  // as earlier ones
+  void disownFiles();   // a line has failed: copies of them stay
   // Its copies. Those of earlier files may go when the strategy ends, unless something has failed until then.
   std::vector<file_state_t> oldFiles, earlierOldFiles;
   void keepCopies();

@@ -352,22 +352,34 @@ TEST_F(Commands, WhatWasThereWhenALineFailedStays) {
 TEST_F(Commands, EachRunOfAStrategyKeepsWhatTheOneBeforeHasSaved) {
   folder.replaceRouter("{ cat $3; printf +; } > $4");
   folder.write("a.rif", ".rif 6 mine");
-  const std::string night = "job a\nsingle\nsave\n", slip = "effort 11\n";
-  for (const std::string& lines : {night, night, night, night + slip, night}) {
+  const auto runNight = [&](const std::string& lines) {
     folder.write("night.rtr", lines);
     run({"run night"});
-  }
+  };
+  const auto isInACopy = [&](const std::string& design) {
+    const auto copy = [](int number) { return "a.rif.old" + std::to_string(number); };
+    for (int i = 2; fileExists(copy(i)); ++i)
+      if (folder.read(copy(i)) == design) return true;
+    return false;
+  };
+  const std::string night = "job a\nsingle\nsave\n", slip = "effort 11\n";
+  for (const std::string& lines : {night, night, night, night + slip, night}) runNight(lines);
   EXPECT_EQ(folder.read("a.rif.old"), ".rif 6 mine") << "pushed out by what can be made again";
   EXPECT_EQ(folder.read("a.rif.old2"), ".rif 6 mine+++") << "they add up";
   EXPECT_EQ(folder.read("a.rif.old3"), ".rif 6 mine++++") << "a slip costs the night before";
 
+  for (const std::string& first : {slip, std::string("dos exit 1\n")}) {
+    const std::string good = folder.read("a.rif");
+    for (const std::string& lines : {first + night, night}) runNight(lines);
+    EXPECT_TRUE(isInACopy(good)) << "lost once the slip is mended: " << first;
+  }
+
   // A strategy that is stopped before it has routed, and others that run before it is started again.
+  const std::string routed = folder.read("a.rif");
   folder.write("stopped.rtr", "generate greenhouse a\npause\n");
   folder.write("other.rtr", "effort 5\n");
   run({"run stopped", "run other", "run stopped", "run other", "run stopped"});
-  std::string copies;
-  for (int i = 2; i < 9; ++i) copies += folder.read("a.rif.old" + std::to_string(i)) + "\n";
-  EXPECT_TRUE(holds(copies, ".rif 6 mine+++++\n")) << copies;
+  EXPECT_TRUE(isInACopy(routed));
 }
 
 TEST_F(Commands, NoCopyStandsInTheWayOfACommandGivenByHand) {
