@@ -72,8 +72,8 @@ class session_t {
   void setStrategyReport(const std::string& name);
   bool strategyHasErrors() const { return state == interaction_t::strategy && strategyHasErrors_; }
 
-  // What this sitting has written since a line last failed. Copies are made only of the earlier files, those
-  // from before a strategy began.
+  // What this sitting has written since a line last failed. Of these only the earlier ones are copied before
+  // they are replaced: those from before a strategy began.
   std::vector<file_state_t> ownFiles, earlierFiles;
   void keepOwnFiles();  // as earlier ones
   void disownFiles();   // a line has failed: copies of them stay
