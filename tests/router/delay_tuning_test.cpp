@@ -71,6 +71,12 @@ TEST_F(DelayTuning, OnAnEmptyBoard) {
   route();
 }
 
+TEST_F(DelayTuning, WithoutAGrid) {
+  board.design.rules.trackGrid = 0;
+  addPin("B", {10000, 0}, 1500, 1530, spanOf(1, 1));
+  route();
+}
+
 TEST_F(DelayTuning, OfOneNetOfAPair) {
   net_t& other = board.net("OTHER");
   diff_pair_t& pair = *board.design.diffPairs.emplace_back(std::make_unique<diff_pair_t>());

@@ -37,7 +37,7 @@ struct loop_t {
 class loop_finder_t {
  public:
   loop_finder_t(design_t& design, net_t& net, const straight_track_t& track, const box_t& board)
-      : design_(design), net_(net), track_(track), board_(board), grid_(design.rules.trackGrid) {
+      : design_(design), net_(net), track_(track), board_(board), grid_(std::max(design.rules.trackGrid, 1)) {
     const point_t from = track.edge.start, to = track.edge.end;
     along_ = {(to.x > from.x) - (to.x < from.x), (to.y > from.y) - (to.y < from.y)};
     length_ = std::max(std::abs(to.x - from.x), std::abs(to.y - from.y));

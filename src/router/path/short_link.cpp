@@ -1,5 +1,6 @@
 #include "router/path/short_link.h"
 
+#include <algorithm>
 #include <functional>
 #include <map>
 #include <utility>
@@ -213,7 +214,7 @@ std::optional<found_route_t> straightLink(
 }  // namespace
 
 std::optional<found_route_t> findLinkBesideGrid(search_t& search, const group_t& source) {
-  const coord_t grid = search.design.rules.trackGrid;
+  const coord_t grid = std::max(search.design.rules.trackGrid, 1);
   return straightLink(search, source, false, [grid](const pad_item_t& from, const pad_item_t& to) {
     const point_t a = from.position, b = to.position;
     return from.layers == to.layers && from.layers.low == from.layers.high &&
