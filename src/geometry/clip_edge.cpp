@@ -92,7 +92,7 @@ intersection_t crossingsOnArc(const edge_t& edge, const arc_t& arc, const line_e
 }
 
 void clipArc(clipped_edge_t& clipped, const edge_t& edge, const line_t& line, const line_eqn_t& eqn) {
-  require(edge.start != edge.end);
+  if (edge.start == edge.end) return;
   const arc_t arc = arcFromSegment(edge);
   if (distanceToLine(arc.centre, eqn) >= arcRecordRadius(arc) - 0.5)
     return addPiece(clipped, pointSideD(arc.centre, line), edge);

@@ -35,6 +35,7 @@ TEST(ClipEdge, SortsThePiecesBySide) {
        {{-200, 0}, {0, 0}, FULL_CIRCLE},
        {{{-200, 0}, {0, 0}, FULL_CIRCLE}},
        {}},
+      {"arc without length", {{10, 5}, {10, 5}, 8191}, {}, {}},
       {"half circle beside the line", {{10, 0}, {10, 200}, 16383}, {}, {{{10, 0}, {10, 200}, 16383}}},
   };
   for (const auto& [what, edge, left, right, onLine] : cases) {
