@@ -313,7 +313,8 @@ class tree_builder_t {
   double loadDelay(size_t root) const {
     double delay = 0;
     for (size_t i = 0; i < tree_.nodes.size(); ++i)
-      if (tree_.nodes[i].isPin && i != root && isNearPath(i)) delay += tree_.nodes[i].pinDelay;
+      if (tree_.nodes[i].isPin && i != root && tree_.nodes[i].pinDelay != 0 && isNearPath(i))
+        delay += tree_.nodes[i].pinDelay;
     return delay;
   }
   bool isNearPath(size_t node) const {
