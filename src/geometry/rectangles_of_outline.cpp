@@ -347,9 +347,10 @@ outline_rects_t orBoxOf(std::span<const edge_t> edges, coord_t margin,
 }
 
 // Each half of a window that takes too many rectangles gets as many for itself. `drawn` is where edges are:
-// beyond it all is covered.
+// beyond it all is covered. Ends early with more than `most`.
 void decomposeByHalves(const region_t& region, coord_t step, const box_t& window, const box_t& drawn,
-                       std::vector<box_t>& rects) {
+                       size_t most, std::vector<box_t>& rects) {
+  if (rects.size() > most) return;
   strip_decomposition_t attempt(step, MAX_OUTLINE_RECTS, window);
   attempt.decomposeRegion(region);
   const box_t rest = boxOverlap(window, drawn);
@@ -365,8 +366,8 @@ void decomposeByHalves(const region_t& region, coord_t step, const box_t& window
       first.ur.x = second.ll.x = middle.x;
     else
       first.ur.y = second.ll.y = middle.y;
-    decomposeByHalves(region, step, first, drawn, rects);
-    decomposeByHalves(region, step, second, drawn, rects);
+    decomposeByHalves(region, step, first, drawn, most, rects);
+    decomposeByHalves(region, step, second, drawn, most, rects);
   }
 }
 
@@ -374,9 +375,10 @@ void decomposeByHalves(const region_t& region, coord_t step, const box_t& window
 std::vector<box_t> decomposePiecewise(const region_t& region, coord_t step, const box_t& window,
                                       const box_t& drawn, size_t most) {
   for (step = std::max(step, 1);; step *= 2) {
+    if (step > MAX_DECOMPOSITION_STEP) most = SIZE_MAX;
     std::vector<box_t> rects;
-    decomposeByHalves(region, step, window, drawn, rects);
-    if (rects.size() <= most || step > MAX_DECOMPOSITION_STEP) return rects;
+    decomposeByHalves(region, step, window, drawn, most, rects);
+    if (rects.size() <= most) return rects;
   }
 }
 

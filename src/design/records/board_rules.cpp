@@ -8,6 +8,9 @@ namespace kavit {
 
 namespace {
 
+// Where neither widths nor spacings tell: areas cut as finely as the grid allows would take minutes.
+constexpr coord_t PITCH_WITHOUT_RULES = 100;
+
 // The listed spans by the layers that they contain, shortest first.
 void listViaSpans(const layer_table_t& layers, const std::vector<layer_span_t>& pairs, board_rules_t& rules) {
   const layer_span_t range = layers.range();
@@ -87,8 +90,9 @@ coord_t minimumTrackPitch(const design_t& design) {
   for (int layer = design.layers.first; layer <= design.layers.last; ++layer)
     spacing = std::min(spacing, design.spacing.minimum[TRACK_TRACK][static_cast<size_t>(layer)]);
   if (width == MAXCOORD) width = 0;
-  const int64_t pitch = std::max<int64_t>({int64_t{width} + 2 * int64_t{spacing}, design.rules.trackGrid, 1});
-  return static_cast<coord_t>(std::min<int64_t>(pitch, MAXCOORD));
+  int64_t pitch = int64_t{width} + 2 * int64_t{spacing};
+  if (pitch == 0) pitch = PITCH_WITHOUT_RULES;
+  return static_cast<coord_t>(std::clamp<int64_t>(pitch, std::max(design.rules.trackGrid, 1), MAXCOORD));
 }
 
 }  // namespace kavit
