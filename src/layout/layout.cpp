@@ -93,6 +93,16 @@ std::map<std::string, rif_component_rec_t*> componentsByName(rif_design_t& desig
   return components;
 }
 
+// Whether the package that the component has here knows the alternate.
+bool hasAlternate(const rif_design_t& design, const rif_component_rec_t& component,
+                  const std::string& alternate) {
+  const auto part = std::ranges::find(design.parts, component.part.name, &rif_part_rec_t::name);
+  if (part == design.parts.end()) return false;
+  const auto package = std::ranges::find(design.packages, part->package.name, &rif_package_rec_t::name);
+  if (package == design.packages.end()) return false;
+  return std::ranges::count(package->alternates, alternate, &rif_package_alternate_t::name) > 0;
+}
+
 template <class component_t>
 auto placeOf(component_t& component) {
   return std::tie(component.alternate, component.x, component.y, component.rotation, component.side,
@@ -151,6 +161,13 @@ std::vector<std::string> leaveOutStrangers(layout_t& layout, layout_t& job) {
     return !known.contains(name) && (strangers.insert(name), true);
   };
   std::erase_if(job.components, [&](const auto& component) { return isStranger(parts, component.name); });
+  const auto components = componentsByName(layout);
+  for (rif_component_rec_t& component : job.components) {
+    const rif_component_rec_t& now = *components.at(component.name);
+    if (component.alternate == now.alternate || hasAlternate(layout, now, component.alternate)) continue;
+    strangers.insert("alternate " + component.alternate + " of " + component.name);
+    component.alternate = now.alternate;
+  }
   std::erase_if(job.routes, [&](const auto& route) { return isStranger(nets, route.net.name); });
   for (auto* records : {&job.vias, &job.bondPads})
     std::erase_if(*records, [&](const auto& via) {

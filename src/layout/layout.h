@@ -22,6 +22,7 @@ void writeJob(layout_t layout, const std::string& jobPath, const std::string& mo
 // Under the names that the nets have in the layout.
 layout_t readRoutedJob(const std::string& jobPath);
 // Takes parts and routing out of the job that the layout has no part, net, via or layer for, and names those.
+// A part keeps its alternate where its package there does not know the one of the job, which is named, too.
 std::vector<std::string> leaveOutStrangers(layout_t& layout, layout_t& job);
 // The parts that have another place there.
 std::vector<std::string> partsElsewhere(layout_t& layout, const layout_t& job);

@@ -54,11 +54,13 @@ TEST_F(Layouts, RoutingAndPlacesComeBackUnderTheLayoutsNames) {
                         .rou "8$A$0" 2 5 U 7 8 9 8)"));
   layout_t job = readRoutedJob(folder.file("a.rif"));
   std::ranges::find(layout.layers, 2, &rif_layer_rec_t::number)->letter = 'P';
-  EXPECT_EQ(leaveOutStrangers(layout, job), (std::vector<std::string>{"B", "Q", "routing layer 2"}));
+  layout.packages[0].alternates[0].name = layout.components[0].alternate = "SMD";
+  EXPECT_EQ(leaveOutStrangers(layout, job),
+            (std::vector<std::string>{"B", "Q", "alternate STD of R1", "routing layer 2"}));
   EXPECT_EQ(partsElsewhere(layout, job), std::vector<std::string>{"R1"});
   mergeJob(layout, job, true);
   writeLayout(layout, folder.file("b.pcb"));
-  expectIn("b.pcb", {".pcb 1 .btp", R"(.net "GND")", R"("STD" 30 40)", R"(.via "A$0" "P" 7 8 1 2 U .eof)"});
+  expectIn("b.pcb", {".pcb 1 .btp", R"(.net "GND")", R"("SMD" 30 40)", R"(.via "A$0" "P" 7 8 1 2 U .eof)"});
   EXPECT_THROW(readLayout(folder.file("a.rif")), failure_t);
 }
 
