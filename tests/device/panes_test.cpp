@@ -118,6 +118,11 @@ TEST_F(Panes, APendingClipStaysInsideTheArea) {
   vddSetPendingPosition(pane, {90, 0}, {500, 9});
   write(pane, L().set(COLOUROP, 2).at(RFILLOP, {{0, 0}, {999, 999}}));
   EXPECT_EQ(count(2), 10 * 10);
+
+  write(pane, L().box(WINDOWOP, {{100, 0}, {99, 9}}));  // nothing is left of it within the limits
+  vddSetPendingPosition(pane, {0, 0}, {500, 9});
+  write(pane, L().set(COLOUROP, 3).at(RFILLOP, {{-99, 0}, {999, 999}}));
+  EXPECT_EQ(count(3), 100 * 150);
 }
 
 TEST_F(Panes, ClosingOneAsksForWhatItCovered) {

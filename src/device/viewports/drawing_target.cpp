@@ -54,8 +54,9 @@ void drawOrders(viewport_t& viewport, order_bytes_t orders, bool keepState, bool
 screen::pixel_box_t pixelsOfWindow(const draw_state_t& state) {
   const screen::pixel_box_t& area = state.areaA;
   const vpmap_t& map = state.mapA;
-  const int64_t width = state.windowBoxA.ur.x - state.windowBoxA.ll.x + 1,
-                height = state.windowBoxA.ur.y - state.windowBoxA.ll.y + 1;
+  // Nothing is left of a window that lies beyond the limits.
+  const int64_t width = std::max(state.windowBoxA.ur.x - state.windowBoxA.ll.x + 1, 1),
+                height = std::max(state.windowBoxA.ur.y - state.windowBoxA.ll.y + 1, 1);
   const int64_t unitMore = 1 + map.num * (width + height) / (map.den * std::min(width, height));
   const auto margin = [&](int pixels) { return pixels > unitMore ? pixels : 0; };
   const int left = margin(map.offLeft), top = margin(map.offTop);
