@@ -149,6 +149,33 @@ TEST_F(Windows, TheSameSittingOnAnXServer) {
   closeScreen();
 }
 
+TEST_F(Windows, ADisplayWithAPaletteHasTheColoursUntilItIsFull) {
+  const x_server_t server("640x480x8");
+  ASSERT_TRUE(openScreen(server.name()));
+  const window_id_t window = open("a", {0, 0, 50, 50});
+  showWindow(window);
+  expectMessages({"a show 1", "a paint"});
+  Display* other = XOpenDisplay(server.name().c_str());
+  const Colormap palette = DefaultColormap(other, DefaultScreen(other));
+  const auto shown = [&](rgb_t background) {
+    setColourTable({background});
+    syncScreen();
+    XImage* image = XGetImage(other, nativeNumberOf(window), 9, 9, 1, 1, AllPlanes, ZPixmap);
+    XColor colour{.pixel = XGetPixel(image, 0, 0)};
+    XDestroyImage(image);
+    XQueryColor(other, palette, &colour);
+    return rgb_t{uint8_t(colour.red >> 8), uint8_t(colour.green >> 8), uint8_t(colour.blue >> 8)};
+  };
+  EXPECT_EQ(shown({1, 200, 99}), (rgb_t{1, 200, 99}));
+
+  for (unsigned long taken; XAllocColorCells(other, palette, False, nullptr, 0, &taken, 1);) continue;
+  EXPECT_EQ(shown({1, 200, 99}), (rgb_t{1, 200, 99}));
+  EXPECT_EQ(shown({250, 200, 99}), (rgb_t{255, 255, 255}));
+  EXPECT_EQ(shown({90, 0, 99}), (rgb_t{0, 0, 0}));
+  XCloseDisplay(other);
+  closeScreen();
+}
+
 TEST_F(Windows, AWaitingProgramSleepsAndALostDisplayIsAFailure) {
   x_server_t server;
   ASSERT_TRUE(openScreen(server.name()));

@@ -14,15 +14,15 @@ namespace kavit {
 
 class x_server_t {
  public:
-  x_server_t() {
+  explicit x_server_t(const char* screen = "1280x1024x24") {
     int ends[2];
     if (::pipe(ends) != 0) throw std::runtime_error("no pipe");
     process_ = ::fork();
     if (process_ == 0) {
       ::prctl(PR_SET_PDEATHSIG, SIGTERM);
       if (std::freopen("/dev/null", "w", stderr))
-        ::execlp("Xvfb", "Xvfb", "-displayfd", std::to_string(ends[1]).c_str(), "-screen", "0",
-                 "1280x1024x24", "-nolisten", "tcp", "-noreset", nullptr);
+        ::execlp("Xvfb", "Xvfb", "-displayfd", std::to_string(ends[1]).c_str(), "-screen", "0", screen,
+                 "-nolisten", "tcp", "-noreset", nullptr);
       ::_exit(1);
     }
     ::close(ends[1]);

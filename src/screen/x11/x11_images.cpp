@@ -51,9 +51,24 @@ bool image_sender_t::attachSharedMemory() {
   return mapped && errorCount == errorsBefore;
 }
 
-unsigned long image_sender_t::pixelValueOf(rgb_t colour) const {
+unsigned long image_sender_t::pixelValueOf(rgb_t colour) {
+  if (visual_->c_class != TrueColor && visual_->c_class != DirectColor) return paletteEntryOf(colour);
   return componentIn(visual_->red_mask, colour.r) | componentIn(visual_->green_mask, colour.g) |
          componentIn(visual_->blue_mask, colour.b);
+}
+
+// Each colour is asked for once. All programs share the palette, and when it is full, black and white remain.
+unsigned long image_sender_t::paletteEntryOf(rgb_t colour) {
+  const auto [entry, isNew] = paletteEntries_.try_emplace({colour.r, colour.g, colour.b});
+  if (!isNew) return entry->second;
+  const int screen = DefaultScreen(display_);
+  XColor wanted{};
+  wanted.red = colour.r * 257;
+  wanted.green = colour.g * 257;
+  wanted.blue = colour.b * 257;
+  if (XAllocColor(display_, DefaultColormap(display_, screen), &wanted)) return entry->second = wanted.pixel;
+  const bool isLight = colour.r + colour.g + colour.b > 3 * 127;
+  return entry->second = isLight ? WhitePixel(display_, screen) : BlackPixel(display_, screen);
 }
 
 void image_sender_t::send(Window window, const surface_t& surface, const pixel_box_t& box,

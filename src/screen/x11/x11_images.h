@@ -1,9 +1,10 @@
-// Brings pixels to an X window in true colour: through shared memory where the server can reach it, else down
-// the connection.
+// Brings pixels to an X window in true colour, or in those that a display with a palette has: through shared
+// memory where the server can reach it, else down the connection.
 #pragma once
 
 #include <X11/Xlib.h>
 #include <X11/extensions/XShm.h>
+#include <map>
 #include <vector>
 
 #include "screen/pixels.h"
@@ -20,13 +21,14 @@ class image_sender_t {
   image_sender_t& operator=(const image_sender_t&) = delete;
   ~image_sender_t();
 
-  unsigned long pixelValueOf(rgb_t colour) const;
+  unsigned long pixelValueOf(rgb_t colour);
   void send(Window window, const surface_t& surface, const pixel_box_t& box, const colour_table_t& colours);
 
  private:
   using pixel_values_t = std::array<uint32_t, COLOUR_COUNT>;
 
   bool attachSharedMemory();
+  unsigned long paletteEntryOf(rgb_t colour);
   void sendBand(Window window, const surface_t& surface, const pixel_box_t& band,
                 const pixel_values_t& values);
 
@@ -34,6 +36,7 @@ class image_sender_t {
   Visual* visual_;
   XShmSegmentInfo shared_{};
   std::vector<char> ownMemory_;  // empty when memory is shared
+  std::map<std::array<uint8_t, 3>, unsigned long> paletteEntries_;
 };
 
 }  // namespace kavit::screen
