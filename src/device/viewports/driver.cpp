@@ -26,6 +26,7 @@
 #include "device/viewports/drawing_target.h"
 #include "device/viewports/kept_values.h"
 #include "device/viewports/notices.h"
+#include "device/viewports/shell_windows.h"
 #include "device/viewports/streams.h"
 #include "device/viewports/view_colours.h"
 #include "device/viewports/viewport.h"
@@ -161,6 +162,7 @@ void vddShutDown() {
   device::resetStreams();
   device::resetViewports();
   vselectColourMapSet(false);
+  vcloakShell(false);
   if (screen::isScreenOpen()) screen::closeScreen();
   driver = {};
 }

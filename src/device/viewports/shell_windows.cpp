@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <sstream>
+#include <utility>
 #include <vector>
 
 #include "device/viewports/driver_errors.h"
@@ -15,6 +16,8 @@
 namespace kavit {
 
 namespace {
+
+bool isShellCloaked = false;
 
 std::vector<std::string> wordsOf(std::string_view text) {
   std::istringstream words{std::string(text)};
@@ -41,6 +44,7 @@ int startTerminal(std::string_view viewportName, std::vector<std::string> comman
 }  // namespace
 
 void vcloakShell(bool hide) {
+  if (std::exchange(isShellCloaked, hide) == hide) return;
   const std::string words = ':' + environmentVariable("dpx_cloakshell").value_or("") + ':';
   if (words.find(":WINDOWID:") == words.npos) return;
   const unsigned long terminal =
