@@ -154,7 +154,7 @@ int UIFgetItemSelected(UIFdialogueId_t dialogueId, UIFresourceId_t resId, bool& 
 int UIFsetItemEnabled(UIFdialogueId_t dialogueId, UIFresourceId_t resId, bool enabled);
 int UIFsetItemVisible(UIFdialogueId_t dialogueId, UIFresourceId_t resId, bool visible);
 int UIFgetItemVisible(UIFdialogueId_t dialogueId, UIFresourceId_t resId, bool& visible);
-// Its text or title; of a field, what has been typed so far. At most 255 characters are given back.
+// Its text or title; of a field, what has been typed so far.
 int UIFgetItemValue(UIFdialogueId_t dialogueId, UIFresourceId_t resId, std::string& value);
 int UIFsetItemValue(UIFdialogueId_t dialogueId, UIFresourceId_t resId, std::string_view value);
 // These three redraw nothing.

@@ -110,6 +110,21 @@ TEST_F(BatchWindows, AStrategyIsEditedAndItsJobCancelled) {
   EXPECT_EQ(folder.read("a.oif"), ".rif 6 .eof");
 }
 
+TEST_F(BatchWindows, ALongLineOfAStrategyCanBeEdited) {
+  std::string line = "nets";
+  for (int net = 100; net < 400; ++net) line += " N" + std::to_string(net);
+  folder.write("s.rtr", line + "5\n");
+  type("edit s\n");
+  click(EDIT_WINDOW, DELETE_BUTTON);
+  user.then([&] { user.screen.tap(screen::KEY_END); });
+  type("\b\n");
+  click(EDIT_WINDOW, FINISH_BUTTON);
+  type("\n");
+  type("quit\n");
+  sit();
+  EXPECT_EQ(folder.read("s.rtr"), line + "\n");
+}
+
 TEST_F(BatchWindows, ASignalEndsItWithAFailureThatKeepsWhatIsRouted) {
   folder.replaceRouter("trap 'cp $3 $4; exit 1' TERM; touch started; while :; do sleep 0.05; done");
   folder.write("a.rif", ".rif 6 .eof");

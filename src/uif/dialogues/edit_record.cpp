@@ -54,7 +54,7 @@ void deleteBackward(UIFeditRecord_t& edit) {
 
 void insert(UIFeditRecord_t& edit, char character) {
   edit.changed = true;
-  if (lengthOf(edit) == MAX_FIELD_LENGTH) return;
+  if (lengthOf(edit) >= edit.longest) return;
   edit.characters.insert(edit.characters.begin() + edit.cursor, std::string{character});
   stepRight(edit);
 }
@@ -69,9 +69,10 @@ bool isCharacter(uint8_t code) {
 
 void UIFeditRecord_t::load(std::string_view text, bool scrollToEnd) {
   characters.clear();
-  for (; !text.empty() && lengthOf(*this) < MAX_FIELD_LENGTH; text.remove_prefix(characters.back().size()))
+  for (; !text.empty(); text.remove_prefix(characters.back().size()))
     characters.emplace_back(text.substr(0, lengthOfFirstLetter(text)));
   cursor = lengthOf(*this);
+  longest = std::max(cursor, MAX_FIELD_LENGTH);
   firstVisible = scrollToEnd ? lastScroll(*this) : 0;
 }
 
@@ -140,9 +141,9 @@ int UIFeditRecord_t::cursorColumn() const {
   return column;
 }
 
-std::string UIFeditRecord_t::textFrom(size_t first) const {
+std::string UIFeditRecord_t::textFrom(size_t first, size_t most) const {
   std::string text;
-  for (size_t i = first; i < characters.size(); ++i) text += characters[i];
+  for (size_t i = first; i < characters.size() && i - first < most; ++i) text += characters[i];
   return text;
 }
 

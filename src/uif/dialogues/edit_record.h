@@ -16,6 +16,7 @@ struct UIFeditRecord_t {
   UIFresourceId_t itemId = UIF_NONE;
   int visibleColumns = 1;
   std::vector<std::string> characters{};  // one beyond ASCII may have several bytes
+  int longest = MAX_FIELD_LENGTH;         // what was longer when it came stays whole
   int cursor = 0;                         // an index into them
   int firstVisible = 0;                   // the column at the field's left edge
   bool changed = false;                   // by a key, since the application was last told
@@ -28,14 +29,15 @@ struct UIFeditRecord_t {
   // As near as the text allows; the column counts from the start of the line.
   void placeCursor(int line, int column);
 
-  std::string text() const { return textFrom(0); }
-  std::string visibleText() const { return textFrom(firstVisible); }
+  std::string text() const { return textFrom(0, characters.size()); }
+  // No field shows more, and a text of thousands of characters cannot be drawn.
+  std::string visibleText() const { return textFrom(firstVisible, MAX_FIELD_LENGTH); }
   // A stored text may hold several lines.
   int cursorLine() const;
   int cursorColumn() const;
 
  private:
-  std::string textFrom(size_t first) const;
+  std::string textFrom(size_t first, size_t most) const;
 };
 
 }  // namespace kavit::uif

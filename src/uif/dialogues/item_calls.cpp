@@ -207,7 +207,7 @@ int UIFgetItemValue(UIFdialogueId_t dialogueId, UIFresourceId_t resId, std::stri
   constexpr query_trace_t TRACE{"value", false, "UIFgetItemValue(dialogueId, resId, &value)"};
   return query("UIFgetItemValue", TRACE, dialogueId, resId, &value, [&](const named_t& named) {
     if (!named) return UIF_DIALOGUE_NOT_FOUND;
-    value = UIFgetItemText(*named.dialogue, resId)->substr(0, MAX_FIELD_LENGTH);
+    value = *UIFgetItemText(*named.dialogue, resId);
     return UIF_OK;
   });
 }

@@ -47,11 +47,13 @@ TEST(EditRecord, TypingReplacesASelectedTextAndCursorKeysKeepIt) {
 }
 
 TEST(EditRecord, AFullFieldRefusesACharacterButCountsAsChanged) {
-  UIFeditRecord_t edit;
-  edit.load(std::string(300, 'a'), false);
-  edit.applyKey('b');
-  EXPECT_EQ(edit.text(), std::string(MAX_FIELD_LENGTH, 'a'));
-  EXPECT_TRUE(edit.changed);
+  for (const int length : {MAX_FIELD_LENGTH, 2000}) {
+    UIFeditRecord_t edit;
+    edit.load(std::string(length, 'a'), false);
+    edit.applyKey('b');
+    EXPECT_EQ(edit.text(), std::string(length, 'a'));
+    EXPECT_TRUE(edit.changed);
+  }
 }
 
 TEST(EditRecord, ALetterBeyondAsciiIsOneStepAndOneColumn) {
