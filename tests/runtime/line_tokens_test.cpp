@@ -22,7 +22,8 @@ TEST(LineTokens, ReadsOneTokenOrLeavesTheText) {
 }
 
 TEST(LineTokens, WrittenTokensComeBack) {
-  for (std::string_view original : {"plain", "", "two words", "\"", "a\"b"}) {
+  const std::string longestPath = "/my" + std::string(4091, '"') + " ";
+  for (std::string_view original : {"plain", "", "two words", "\"", "a\"b", longestPath.c_str()}) {
     const std::string written = asLineToken(original);
     std::string_view text = written;
     EXPECT_EQ(UIFreadToken(text), original);

@@ -9,7 +9,6 @@ namespace kavit {
 
 namespace {
 
-constexpr size_t QUOTED_TOKEN_LIMIT = 256;  // as it is written, with its quotes
 constexpr size_t NUMBER_LIMIT = 20;
 
 std::string_view withoutLeadingSpace(std::string_view text) {
@@ -49,7 +48,7 @@ std::optional<std::string> uifReadQuoted(std::string_view& text, size_t limit) {
     token += rest[at];
   }
   if (at < rest.size() && !isSpace(rest[at])) return std::nullopt;
-  if (at >= QUOTED_TOKEN_LIMIT || token.size() >= limit) return std::nullopt;
+  if (token.size() >= limit) return std::nullopt;
   text = rest.substr(at);
   return token;
 }

@@ -9,7 +9,7 @@
 
 namespace kavit {
 
-constexpr size_t LINE_TOKEN_LIMIT = 255;
+constexpr size_t LINE_TOKEN_LIMIT = 4096;  // any path fits
 
 // The next quoted token or word; nothing at the end of the text.
 std::optional<std::string> UIFreadToken(std::string_view& text, size_t limit = LINE_TOKEN_LIMIT);
