@@ -104,6 +104,17 @@ TEST_F(ChoiceDialogues, NeighboursOfTheCurrentLayerAreGivenAsPositions) {
   EXPECT_EQ(sitting.result<int>("layerIndex", 3), 4);
 }
 
+TEST(LayerDialogue, LeavesLayersAloneThatItHasNoRowsFor) {
+  std::string layers;
+  for (int layer = 1; layer <= 250; ++layer) layers += std::to_string(layer) + " X ";
+  test_editor_t sitting({.design = boardText(layers) + ".eof"});
+  setCurLayer(sitting.design(), 240);
+  setLayerActive(sitting.design(), 40, false);
+  sitting.play("menu TOPBAR_SETUP_LAYERS\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n");
+  EXPECT_EQ(sitting.design().layers.current(), 240);
+  EXPECT_EQ(sitting.design().layers.routingLayers, 249);
+}
+
 TEST(LayerSign, FollowsTheCurrentLayer) {
   test_editor_t sitting({.design = smallBoard()});
   setCurLayer(sitting.design(), 4);

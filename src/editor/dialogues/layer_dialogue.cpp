@@ -1,5 +1,6 @@
 #include "editor/dialogues/layer_dialogue.h"
 
+#include <algorithm>
 #include <string>
 
 #include "design/design.h"
@@ -29,7 +30,7 @@ void showNextBias(uic::macro_log_t& log, UIFresourceId_t item) {
 }  // namespace
 
 void updateLayerDialog(uic::macro_log_t& log, const design_t& design, UIFresourceId_t item) {
-  const size_t layers = design.layers.order.size();
+  const size_t layers = std::min<size_t>(design.layers.order.size(), ACTIVE.root - CURRENT.root);
   if (BIAS.rowOf(item, layers)) showNextBias(log, item);
 
   if (const std::optional<size_t> row = CURRENT.firstSelected(layers)) {
