@@ -207,7 +207,7 @@ TEST(Picture, ErrorLettersAndPinLabelsComeAndGo) {
   EXPECT_TRUE(screen.shown() == plain);
 
   pin_info_t& pin = *design.pinInfos.emplace_back(std::make_unique<pin_info_t>());
-  pin.order = "12";
+  pin.order = "$";
   findComponent(design, "A1")->pins[0].info = &pin;
   net.ordered = design.options.display.pinOrder = true;
   keepPicture("label", screen.shown());

@@ -90,6 +90,7 @@ void setDrawingDefaults() {
   UIFsetMessagePadString(" ");  // the usual one pushes the ends of messages out of the window
 
   dspSetText(STDFONT, TEXT_HEIGHT, 0, /*justification*/ 1, false, /*flags*/ 2);
+  dspSetBar(DSP_NO_BAR, DSP_NO_BAR);
   dspClearViewport();
   dspPattern(DSP_SOLID);
   dspStyle(DSP_SOLID_LINE, 0);
