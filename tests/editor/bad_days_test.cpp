@@ -137,6 +137,17 @@ TEST(BadDay, AReadOnlyFolderIsToldAndCostsNoFile) {
   expectEverySaveToFailAloud<read_only_folder_t>();
 }
 
+TEST(BadDay, ATraceThatCannotBeWrittenStaysOff) {
+  bad_day_t user;
+  const fs::path before = fs::current_path();
+  fs::create_directory(user.scratch.file("wcalls"));
+  fs::current_path(user.scratch.file("."));
+  user.play(menu("HIDMENU_WCALLS"));
+  fs::current_path(before);
+  EXPECT_TRUE(user.errors.starts_with("Cannot save file.")) << user.errors;
+  EXPECT_EQ(user.result<int>("getWcallsToggle"), 0);
+}
+
 TEST(BadDay, WorkGoesOnWhenNoStepCanBeKeptForUndo) {
   bad_day_t user;
   {

@@ -3,6 +3,7 @@
 
 #include "design/design.h"
 #include "design/records/inactive_layers.h"
+#include "display/diagnostics/call_trace.h"
 #include "editor/callbacks/slices.h"
 #include "editor/editor.h"
 #include "editor/glue/application.h"
@@ -14,6 +15,7 @@
 #include "editor/windows/top_bar.h"
 #include "runtime/catalogue/message_catalogue.h"
 #include "runtime/program/log.h"
+#include "runtime/program/user_interface.h"
 #include "uic/interpreter.h"
 #include "uif/uif.h"
 
@@ -48,10 +50,13 @@ void setWcallsToggle(application_t& application, hooks_t& hooks, int on) {
   constexpr int TRACE_ON = 6, TRACE_OFF = 7;
   if (application.wcalls == on) return;
   vddDebugMenu(on ? TRACE_ON : TRACE_OFF);
+  const std::string file = std::filesystem::absolute("wcalls").string();
+  if (on && !display::tracingNextCall())
+    return userInterface().showMessage(message_kind_t::warning, 9250056,
+                                       MIOgetMessage(9250056, "Cannot save file.") + "\n" + file);
   logPrintf("wcalls %s\n", on ? "on" : "off");
   application.wcalls = on;
-  if (on)
-    hooks.hooksInformationShow("The calls go to the file\n" + std::filesystem::absolute("wcalls").string());
+  if (on) hooks.hooksInformationShow("The calls go to the file\n" + file);
 }
 
 // The end of the loops is the end of atn "main", and what there is to free frees itself.
