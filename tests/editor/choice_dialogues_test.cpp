@@ -113,6 +113,13 @@ TEST(LayerDialogue, LeavesLayersAloneThatItHasNoRowsFor) {
   sitting.play("menu TOPBAR_SETUP_LAYERS\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n");
   EXPECT_EQ(sitting.design().layers.current(), 240);
   EXPECT_EQ(sitting.design().layers.routingLayers, 249);
+
+  setLayerDisplay(sitting.design(), 40, false);
+  sitting.play(
+      "menu TOPBAR_SETUP_LAYERS\ndlg_list_select LAYER_DLG_ID " + std::to_string(ROOT_LAYER_NUMBER + 200) +
+      "\ndlg_select LAYER_DLG_ID DLG_LAYER_ACTIVE_ALL_BUT\ndlg_select LAYER_DLG_ID DLG_LAYER_OK_BUT\n");
+  EXPECT_EQ(sitting.design().layers.current(), 200);
+  EXPECT_TRUE(sitting.design().layers[40].displayed);
 }
 
 TEST(LayerSign, FollowsTheCurrentLayer) {

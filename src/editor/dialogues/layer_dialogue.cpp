@@ -40,7 +40,7 @@ void updateLayerDialog(uic::macro_log_t& log, const design_t& design, UIFresourc
   for (size_t row = 0; row < layers; ++row) {
     if (!ACTIVE.isSelected(row) || DISPLAYED.isSelected(row)) continue;
     // The column that the user has just changed has its way.
-    if (item >= DISPLAYED.root)
+    if (item > DISPLAYED.root)
       ACTIVE.select(row, false);
     else if (item >= ACTIVE.root)
       DISPLAYED.select(row, true);
