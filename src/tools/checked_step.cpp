@@ -163,7 +163,7 @@ bool checked_step_t::mendedErrors() const {
 
 clear_test_t clearTestOf(design_t& design) {
   if (design.options.errors) return {};
-  return [&design](item_t& item) { return itemIsClear(design, item); };
+  return [&design](item_t& item) { return itemIsClear(design, item, NEW_ROUTING); };
 }
 
 net_rules_watch_t::net_rules_watch_t(design_t& design, bool mayCross) : design_(design), mayCross_(mayCross) {

@@ -160,7 +160,7 @@ bool new_fanout_t::fits() const {
   box_t box;
   for (const item_t* item : items_) extendBoxByBox(item->box, box);
   const closed_sides_t closed(design_, pad_, box);
-  return itemsAreClear(design_, items_) && padHasRoom();
+  return itemsAreClear(design_, items_, NEW_ROUTING) && padHasRoom();
 }
 
 bool new_fanout_t::touchesOwnNet(const std::vector<item_t*>& ignored) const {

@@ -131,7 +131,7 @@ item_t* layer_change_t::placeVia(layer_span_t needed, layer_t layer) {
       addPadLayerPart(design_, via, used);
   const auto hasRoom = [&] {
     pushAwayFromNewItem(router_.push, via);
-    return design_.options.errors || (itemUntouched(design_, via) && itemIsClear(design_, via));
+    return design_.options.errors || (itemUntouched(design_, via) && itemIsClear(design_, via, NEW_ROUTING));
   };
   if (pushOtherNets(design_, *start.net(), hasRoom)) return &via;
   deleteItem(design_, &via);

@@ -9,6 +9,7 @@
 #include "tools/edit/mitre.h"
 #include "tools/edit/selection_commands.h"
 #include "tools/edit/unmitre.h"
+#include "tools/fanout/fan_out.h"
 #include "tools/river/river_route.h"
 #include "tools/route/bus_route.h"
 #include "tools/route/join_tracks.h"
@@ -106,6 +107,22 @@ TEST_F(RouteCommands, NoToolJoinsPinsBesideTheBoard) {
       workspace.run("step", tool);
       EXPECT_EQ(net("A").connections.size(), 1u) << name;
     }
+  }
+}
+
+TEST_F(RouteCommands, NoToolSetsViasBesideTheBoard) {
+  open(steppedViasJob() + padsOf("A", {{-20000, 10000}, {-10000, 10000}}, "H") +
+       R"(.rou "A" 1 100 U -20000 10000 -15000 10000)");
+  selectNets(design, "A");
+  workspace.footprints.length1 = 1000;
+  workspace.run("step", [&] { routeFootprints(design, workspace.footprints); });
+  EXPECT_EQ(viasOf("A"), points_t());
+  useSpiralVias();
+  for (const layer_t layer : {2, 3}) {
+    ASSERT_TRUE(workspace.manualRoute.startManRtp({-15000, 10000}, false));
+    workspace.manualRoute.attemptLayerSwap(layer);
+    workspace.manualRoute.end();
+    EXPECT_EQ(viasOf("A"), points_t()) << int{layer};
   }
 }
 
