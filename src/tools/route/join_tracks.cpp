@@ -52,6 +52,9 @@ std::vector<path_point_t> joiningPath(const router_t& router, const item_t& conn
   std::vector<path_point_t> points;
   if (corner) {
     const int startLayer = start.layers.low, endLayer = end.layers.low;
+    if (!itemRoutableOnLayer(router.design, start, startLayer) ||
+        !itemRoutableOnLayer(router.design, end, endLayer))
+      return {};
     if (startLayer != endLayer && !oneViaJoins(router, *connection.net(), startLayer, endLayer)) return {};
     appendPathPoint(points, referencePoint(end), endLayer);
     appendPathPoint(points, *corner, endLayer);

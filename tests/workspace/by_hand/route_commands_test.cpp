@@ -51,6 +51,19 @@ TEST_F(RouteCommands, JoinPutsBackAViaThatWasTakenAway) {
   EXPECT_EQ(viasOf("A"), (std::vector<point_t>{{15000, 10000}}));
 }
 
+TEST_F(RouteCommands, JoinLeavesTracksOnLayersThatAreInactiveOrGone) {
+  for (const std::string layer : {"2", "3"}) {
+    workspace.job.closeJob();
+    open(handJob() + padsOf("A", {{10000, 10000}, {20000, 20000}}, "H") + ".rou \"A\" " + layer +
+         " 100 U 10000 10000 17000 10000 " + layer + " 100 U 20000 20000 20000 13000");
+    setLayerActive(design, 2, false);
+    const size_t open = net("A").connections.size();
+    run(joinTracksOfNets, "*");
+    EXPECT_EQ(routingOf("A"), "10000,10000-17000,10000 20000,13000-20000,20000") << layer;
+    EXPECT_EQ(net("A").connections.size(), open) << layer;
+  }
+}
+
 TEST_F(RouteCommands, MemoryRoutingGivesInnerPadsTheirCopperWhereThereIsRoom) {
   for (const bool isCrowded : {true, false}) {
     workspace.job.closeJob();
