@@ -130,7 +130,7 @@ item_t* removeVia(design_t& design, item_t& via) {
   if (wasGroup) freeGroup(group);
   if (connection) forwardDeletedItems(design, via, *connection);
   syncPads(design, contacts);
-  if (!isDeleted(*root)) rerootAtItem(design, *root);
+  if (root && !isDeleted(*root)) rerootAtItem(design, *root);
   return first;
 }
 
