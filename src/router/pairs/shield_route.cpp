@@ -159,8 +159,10 @@ void addCutAtPads(design_t& design, net_t& net, const route_segment_t& segment, 
 }
 
 // The same for a track that lies there, and all that has not given way to it. The new pieces are looked at,
-// too.
+// too, but not those that are too close: on a slant each cut turns them a little, and there would always be
+// more to cut off.
 void cutAtConflicts(design_t& design, std::vector<item_t*>& items) {
+  std::vector<item_t*> tooClose;
   for (size_t i = 0; i < items.size(); ++i) {
     item_t& item = *items[i];
     if (isDeleted(item) || !isStraightTrack(item.kind)) continue;
@@ -172,9 +174,10 @@ void cutAtConflicts(design_t& design, std::vector<item_t*>& items) {
       if (beside.end != edge.start && beside.end != edge.end)
         items.push_back(splitTrackInTwo(design, item, beside.end));
       if (beside.start == edge.start || beside.start == edge.end) break;
-      items.push_back(splitTrackInTwo(design, item, beside.start));
+      tooClose.push_back(splitTrackInTwo(design, item, beside.start));
     }
   }
+  items.insert(items.end(), tooClose.begin(), tooClose.end());
 }
 
 // Whoever shields a signal again finds its shield there.

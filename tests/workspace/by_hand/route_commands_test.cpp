@@ -423,6 +423,16 @@ TEST_F(RouteCommands, AShieldKeepsItsDistanceFromArcs) {
   }
 }
 
+TEST_F(RouteCommands, AShieldHasOneGapBesideASlantedTrackOnAFineGrid) {
+  open(handJob() + padsOf("A", {{10000, 10000}, {30000, 14000}}) +
+       R"(.rou "A" 1 100 U 10000 10000 30000 14000 .rou "B" 1 100 U 12000 10750 28000 14350)");
+  design.rules.trackGrid = 1;
+  options.shieldSignal = "G";
+  run(shieldNets, "A");
+  EXPECT_EQ(tracks("G"), 9) << routingOf("G");
+  EXPECT_TRUE(isClear("G"));
+}
+
 TEST_F(RouteCommands, AShieldKeepsToActiveLayersAndLaysViasOnlyWhereTheyAreAllowed) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
        R"(.via "A" "V" 15000 10000 1 2 U .rou "A" 1 100 U 10000 10000 15000 10000
