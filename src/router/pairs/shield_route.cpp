@@ -158,16 +158,19 @@ void addCutAtPads(design_t& design, net_t& net, const route_segment_t& segment, 
   addCutAtPads(design, net, {lineSegment(beside.end, end), segment.layer}, pieces);
 }
 
-// The same for a track that lies there, and all that has not given way to it. The new pieces are looked at,
-// too, but not those that are too close: on a slant each cut turns them a little, and there would always be
-// more to cut off.
+// The same for a track that lies there, and all that has not given way to it; where errors are allowed, only
+// at the border of the routing area. The new pieces are looked at, too, but not those that are too close: on
+// a slant each cut turns them a little, and there would always be more to cut off.
 void cutAtConflicts(design_t& design, std::vector<item_t*>& items) {
   std::vector<item_t*> tooClose;
   for (size_t i = 0; i < items.size(); ++i) {
     item_t& item = *items[i];
     if (isDeleted(item) || !isStraightTrack(item.kind)) continue;
     item_t* inTheWay = nullptr;
-    const auto find = [&](item_t& other) { return (inTheWay = &other) != nullptr; };
+    const auto find = [&](item_t& other) {
+      inTheWay = !design.options.errors || &other == design.routingArea ? &other : nullptr;
+      return inTheWay != nullptr;
+    };
     while (forEachConflict(design, item, find, NEW_ROUTING)) {
       const auto [edge, width] = std::pair(asTrack(item).edge, asTrack(item).width);
       const line_t beside = stretchBeside(design, *item.net(), {edge, item.layers.low}, width, *inTheWay);
@@ -211,7 +214,10 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
     for (item_t* item : items) held.hold(design, *item);
     for (item_t* item : items) pushItemAside(search.push, *item);
   }
-  if (!design.options.errors) cutAtConflicts(design, items);
+  cutAtConflicts(design, items);
+  for (item_t* item : items)
+    if (design.routingArea && !isDeleted(*item) && !itemsSeparated(design, *item, *design.routingArea))
+      unrouteItem(design, *item);
   unrouteConflicts(design, items);
   for (item_t* item : items)
     if (!isDeleted(*item)) setObjectFixState(design, *item, fix_state_t::fixed);

@@ -433,6 +433,26 @@ TEST_F(RouteCommands, AShieldHasOneGapBesideASlantedTrackOnAFineGrid) {
   EXPECT_TRUE(isClear("G"));
 }
 
+// One track of the signal lies outside. The other one has its ring partly there.
+TEST_F(RouteCommands, AShieldEndsAtTheBorderOfTheRoutingArea) {
+  std::string text = handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}, {20000, 30000}}) +
+                     R"(.rou "A" 1 100 U 10000 10000 20000 10000 1 100 U 20000 10000 20000 30000)";
+  text.insert(text.find(".net"),
+              R"(.rar "ALL" D 6 0 0 20100 0 0 20100 0 20100 10100 0 20100 10100 15000 10100 0
+      15000 10100 15000 49000 0 15000 49000 0 49000 0 0 49000 0 0 0 )");
+  for (const bool errors : {false, true}) {
+    workspace.job.closeJob();
+    open(text);
+    options.errors = errors;
+    options.shieldSignal = "G";
+    run(shieldNets, "A");
+    EXPECT_EQ(routingOf("G"),
+              "9500,9800-9500,10200 9500,9800-9600,9800 9500,10200-9600,10200 10400,9800-19600,9800 "
+              "10400,10200-14900,10200")
+        << errors;
+  }
+}
+
 TEST_F(RouteCommands, AShieldKeepsToActiveLayersAndLaysViasOnlyWhereTheyAreAllowed) {
   open(handJob() + padsOf("A", {{10000, 10000}, {20000, 10000}}) +
        R"(.via "A" "V" 15000 10000 1 2 U .rou "A" 1 100 U 10000 10000 15000 10000
