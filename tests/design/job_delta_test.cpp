@@ -105,6 +105,19 @@ TEST_F(delta_changes_t, NetsGetTheRoutingOfTheDelta) {
   design->tree.check();
 }
 
+// As its file has them: a via that reaches beyond the layers, and a track on one that is missing.
+TEST(DeltaChanges, LayersOnWhichTheBoardHasCopperFitIt) {
+  const auto design =
+      loadText(changed(BOARD, "50000 50000 1 2 U", "50000 50000 1 3 U") + R"(.rou "B" 5 100 U 0 0 500 0 )");
+  const scratch_directory_t scratch;
+  for (const auto& [record, fits] : {std::pair(R"(.via "A" "V" 0 0 1 3 U)", true),
+                                     {R"(.rou "A" 5 100 U 0 0 500 0)", true},
+                                     {R"(.rou "A" 4 100 U 0 0 500 0)", false}}) {
+    scratch.write("a.oif", R"(.rif .net "A" U S 100 V "" )" + std::string(record) + " .eof");
+    EXPECT_EQ(loadDeltaFile(*design, scratch.file("a.oif")), fits) << record;
+  }
+}
+
 // The second track leads back over the first; moving a part tidies what leaves its pins.
 TEST(DeltaChanges, APartThatStaysInItsPlaceLeavesItsTracksAlone) {
   const auto design = loadText(changed(BOARD, ".rou \"A\" 1 100 U 100000 100000 200000 100000",

@@ -53,14 +53,23 @@ std::string misfitOfNames(const design_t& design, const rif_design_t& delta) {
   return {};
 }
 
-std::string misfitOfLayers(const layer_table_t& layers, const rif_design_t& delta) {
+// Design files may have copper on layers that they lack, or vias that reach beyond them.
+bool holdsLayer(const design_t& design, int layer) {
+  return design.tree.visit(WHOLE_RANGE, spanOf(layer, layer), [&](const item_part_t& part) {
+    return part.layers.low == layer || part.layers.high == layer;
+  });
+}
+
+std::string misfitOfLayers(const design_t& design, const rif_design_t& delta) {
   for (const auto* vias : {&delta.vias, &delta.bondPads})
     for (const rif_via_rec_t& via : *vias)
       for (const int layer : {via.layers.low, via.layers.high})
-        if (!layers.range().contains(layer)) return lacks("layer", std::to_string(layer));
+        if (!design.layers.range().contains(layer) && !holdsLayer(design, layer))
+          return lacks("layer", std::to_string(layer));
   for (const rif_route_rec_t& route : delta.routes)
     for (const rif_route_seg_t& track : route.segments)
-      if (!layers[track.layer].present) return lacks("layer", std::to_string(track.layer));
+      if (!design.layers[track.layer].present && !holdsLayer(design, track.layer))
+        return lacks("layer", std::to_string(track.layer));
   return {};
 }
 
@@ -100,7 +109,7 @@ std::optional<rif_design_t> readDeltaFile(design_t& design, const std::string& p
     return {};
   }
   std::string misfit = misfitOfNames(design, delta);
-  if (misfit.empty() && source == delta_source_t::user) misfit = misfitOfLayers(design.layers, delta);
+  if (misfit.empty() && source == delta_source_t::user) misfit = misfitOfLayers(design, delta);
   if (!misfit.empty()) {
     tellIncompatible(misfit);
     return {};
