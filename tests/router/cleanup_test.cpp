@@ -156,6 +156,17 @@ TEST(Cleanup, EndsWaysWhereTheyMeetTheirNet) {
   }
 }
 
+TEST(Cleanup, LeavesTheRingOfANetWithoutPinsInOrder) {
+  routed_board_t board;
+  net_t& net = board.net("A");
+  const point_t way[] = {{5000, 3000}, {5000, -2000}, {10000, -2000}, {10000, 0}, {0, 0}};
+  for (size_t i = 1; i < std::size(way); ++i)
+    board.track(net, way[i - 1], way[i]).fixState = fix_state_t::fixed;
+  board.finish();
+  cutRings(board.design, net);
+  EXPECT_TRUE(netIsSound(board.design, net));
+}
+
 // Somebody has laid the same ring. The way to another pin has to go round B.
 TEST(Cleanup, KeepsRingsThatWereThere) {
   routed_board_t board;

@@ -20,6 +20,15 @@ bool mayGo(const design_t& design, item_t& item) {
          countContacts(item).total() <= 2;
 }
 
+// No track is the net's root afterwards, also where there is no pin: a root cannot tell where it is joined.
+std::vector<item_t*> loopBehind(design_t& design, net_t& net, const short_cut_t& shortCut) {
+  item_t* root = net.root;
+  std::vector<item_t*> loop = routeBetween(design, *shortCut.from.item, *shortCut.to.item);
+  rerootNetAtTerminal(design, net);
+  if (isTrack(net.root->kind)) rerootAtItem(design, *root);
+  return loop;
+}
+
 class loop_cutter_t {
  public:
   loop_cutter_t(design_t& design, net_t& net) : design_(design), from_(net), net_(makeCheckpoint(net)) {}
@@ -80,8 +89,7 @@ class loop_cutter_t {
 }  // namespace
 
 std::optional<net_checkpoint_t> withoutLoop(design_t& design, net_t& net, const short_cut_t& shortCut) {
-  const std::vector<item_t*> loop = routeBetween(design, *shortCut.from.item, *shortCut.to.item);
-  rerootNetAtTerminal(design, net);  // tracks tell where they are joined only when they are not the root
+  const std::vector<item_t*> loop = loopBehind(design, net, shortCut);
   const auto isHeld = [&](const copper_place_t& end) {
     return isTrack(end.item->kind) && isOutOfReach(design, *end.item);
   };
@@ -97,8 +105,7 @@ std::optional<net_checkpoint_t> withoutLoop(design_t& design, net_t& net, const 
 }
 
 std::optional<net_checkpoint_t> withoutEndOfLoop(design_t& design, net_t& net, const short_cut_t& shortCut) {
-  std::vector<item_t*> loop = routeBetween(design, *shortCut.from.item, *shortCut.to.item);
-  rerootNetAtTerminal(design, net);
+  std::vector<item_t*> loop = loopBehind(design, net, shortCut);
   if (loop.empty()) return std::nullopt;
   struct end_t {
     const copper_place_t *left, *joined;  // where the way ends, and what it joins there
