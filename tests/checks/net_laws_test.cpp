@@ -65,6 +65,18 @@ TEST(NetLaws, ShowWhatIsDamaged) {
   }
 }
 
+TEST(NetLaws, HoldWhereCopperTouchesOnALayerThatTheDesignLacks) {
+  board_fixture_t board("XYX");
+  board.design.layers[2].present = false;
+  net_t& net = board.net("A");
+  board.copper(net, {{-500, -500}, {500, 500}}, 2);
+  item_t& track = board.track(net, {0, 0}, {3000, 0}, 2);
+  board.connect();
+  EXPECT_EQ(brokenLaws(board.design, net), std::set<int>());
+  translateItem(board.design, track, 0, 1000);
+  EXPECT_EQ(brokenLaws(board.design, net), std::set{0});
+}
+
 TEST(NetLaws, AreToldToTheUserWithTheNet) {
   struct : user_interface_t {
     std::string text;
