@@ -294,7 +294,8 @@ void resolveComponentPackage(component_t& component) {
 
 void adjustBondPadAngle(component_t& component, int index, float angle) {
   // The angles of bond pads, in records and on the board, are those before the component is mirrored.
-  component.record->bondPads[static_cast<size_t>(index)].angle += angle;
+  float& recorded = component.record->bondPads[static_cast<size_t>(index)].angle;
+  recorded = std::fmod(recorded + angle, 360.0f);
 }
 
 bond_pad_place_t nearestBondPadPlace(const pad_item_t& bondPad, point_t point) {
