@@ -43,7 +43,7 @@ std::vector<bare_pad_t> padsToGetCopper(design_t& design, item_t& item) {
   const auto note = [&](item_t& pad, const item_t& copper) {
     const int layer = copper.layers.low;
     const point_t at = referencePoint(pad);
-    if (!design.layers[layer].isRouted() || !layerPartNeeded(design, pad, layer)) return;
+    if (!layerPartNeeded(design, pad, layer)) return;
     if (!isTrack(copper.kind)) {
       if (pointInCopper(at, copper)) pads.push_back({&pad, layer, false});
     } else if (const edge_t& edge = asTrack(copper).edge; pointOnEdge(at, edge)) {

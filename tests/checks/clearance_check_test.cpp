@@ -161,10 +161,13 @@ TEST(ClearanceCheck, TellsWhatMayGiveWay) {
   }
 }
 
-// The via has copper on the inner layer only once the track or area is joined to it.
+// The via has copper on the inner layer only once the track or area is joined to it, whether the layer is
+// active or not.
 TEST(ClearanceCheck, CopperThatAViaGetsForWhatItLiesOnCounts) {
-  for (const auto& [y, isClear] : {std::pair{250, false}, {350, true}}) {
+  for (const auto& [y, isActive, isClear] :
+       {std::tuple{250, true, false}, {250, false, false}, {350, true, true}}) {
     board_fixture_t board("XYX");
+    setLayerActive(board.design, 2, isActive);
     board.design.rules.unconnectedVias = 1;
     board.roundPad(200);
     board.design.description.pads.back().drill = 50;

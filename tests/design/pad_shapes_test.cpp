@@ -134,7 +134,8 @@ TEST_F(pad_shapes_test_t, InnerLayersHaveCopperWhereSomethingConnects) {
     void itemLooksChanged(item_t&) override { ++changes; }
   } picture;
   design.listeners.push_back(&picture);
-  for (int i = 0; i < 2; ++i) {  // the second time changes nothing
+  for (const bool isActive : {false, true}) {  // the second time changes nothing
+    setLayerActive(design, 2, isActive);
     syncNetLayerParts(design, net);
     EXPECT_EQ(picture.changes, 1);
     EXPECT_EQ(widthOn(1), 600);

@@ -181,9 +181,11 @@ bool padstackOnLayer(const design_t& design, const pad_definition_t& definition,
 
 namespace {
 
-// On planes and layers without a use nothing is routed, and what the file has there gets no copper either.
+// On planes, bond layers and those without a use nothing is routed, and what the file has there gets no
+// copper either. An inactive layer keeps its copper.
 bool mayNeedPart(const layer_table_t& layers, int layer) {
-  return isInnerLayer(layers, layer) && layers[layer].hasUse() && !layers[layer].isPlane();
+  const layer_info_t& info = layers[layer];
+  return isInnerLayer(layers, layer) && info.hasUse() && !info.isPlane() && !info.isBond();
 }
 
 }  // namespace
@@ -275,7 +277,7 @@ template <class Condition>
 void keepLayerPartsWhere(design_t& design, item_t& item, Condition isNeeded) {
   if (!item.perLayerParts) return;
   for (int layer = item.layers.low; layer <= item.layers.high; ++layer) {
-    if (!isInnerLayer(design.layers, layer) || !design.layers[layer].isRouted()) continue;
+    if (!mayNeedPart(design.layers, layer)) continue;
     if (isNeeded(layer))
       addPadLayerPart(design, item, layer);
     else if (item_part_t* part = findPadLayerPart(design, item, layer))
