@@ -185,6 +185,7 @@ void cutAtConflicts(design_t& design, std::vector<item_t*>& items) {
 
 // Whoever shields a signal again finds its shield there.
 bool liesOnOldShield(design_t& design, const item_t& item, const std::vector<item_t*>& isNew) {
+  if (!isTrack(item.kind)) return false;
   const edge_t& edge = asTrack(item).edge;
   return design.tree.visit(item.box, item.layers, [&](const item_part_t& part) {
     const item_t& other = *part.item;
@@ -206,8 +207,7 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
   items = itemsOf(group);  // some have become one
   std::erase_if(items, [](const item_t* item) { return !isRouting(item->kind); });
   for (item_t* item : items)
-    if (padInTheWay(design, *item) || (isTrack(item->kind) && liesOnOldShield(design, *item, items)))
-      unrouteItem(design, *item);
+    if (padInTheWay(design, *item) || liesOnOldShield(design, *item, items)) unrouteItem(design, *item);
   if (design.options.pushing) {
     std::erase_if(items, [](const item_t* item) { return isDeleted(*item); });
     held_items_t held;  // or one piece pushes another
@@ -215,9 +215,12 @@ void layShield(search_t& search, net_t& net, const route_segments_t& ring) {
     for (item_t* item : items) pushItemAside(search.push, *item);
   }
   cutAtConflicts(design, items);
-  for (item_t* item : items)
-    if (design.routingArea && !isDeleted(*item) && !itemsSeparated(design, *item, *design.routingArea))
-      unrouteItem(design, *item);
+  for (item_t* item : items) {
+    if (isDeleted(*item)) continue;
+    const bool leavesArea = design.routingArea && !itemsSeparated(design, *item, *design.routingArea);
+    // The old shield was cut there, too.
+    if (leavesArea || liesOnOldShield(design, *item, items)) unrouteItem(design, *item);
+  }
   unrouteConflicts(design, items);
   for (item_t* item : items)
     if (!isDeleted(*item)) setObjectFixState(design, *item, fix_state_t::fixed);

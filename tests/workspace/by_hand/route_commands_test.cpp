@@ -445,7 +445,7 @@ TEST_F(RouteCommands, AShieldEndsAtTheBorderOfTheRoutingArea) {
     open(text);
     options.errors = errors;
     options.shieldSignal = "G";
-    run(shieldNets, "A");
+    for (int again = 0; again < 2; ++again) run(shieldNets, "A");
     EXPECT_EQ(routingOf("G"),
               "9500,9800-9500,10200 9500,9800-9600,9800 9500,10200-9600,10200 10400,9800-19600,9800 "
               "10400,10200-14900,10200")
