@@ -44,10 +44,11 @@ bool anyOfSide(item_t& item, contact_side_t side, Visitor&& visit) {
 bool itemsTouchAtContact(design_t& design, item_t& parent, item_t& child) {
   return anyOfSide(parent, AT_END, [&](item_t& above) {
     return anyOfSide(child, AT_START, [&](item_t& below) {
+      if (itemsConnected(design, above, below)) return true;
       // Nothing counts as copper on a layer that the design lacks, but what touches there is joined.
       const layer_span_t common = above.layers.clippedTo(below.layers);
-      const bool onNoLayer = !common.empty() && presentLayersInSpan(design.layers, common) == 0;
-      return itemsConnected(design, above, below) || (onNoLayer && itemsTouch(design, above, below));
+      return !common.empty() && presentLayersInSpan(design.layers, common) == 0 &&
+             itemsTouch(design, above, below);
     });
   });
 }

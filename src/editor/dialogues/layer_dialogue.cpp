@@ -39,7 +39,8 @@ void updateLayerDialog(uic::macro_log_t& log, const design_t& design, UIFresourc
   }
   for (size_t row = 0; row < layers; ++row) {
     if (!ACTIVE.isSelected(row) || DISPLAYED.isSelected(row)) continue;
-    // The column that the user has just changed has its way.
+    // The column that the user has just changed has its way. ACTIVE.root stands for all of its rows, but
+    // DISPLAYED.root is the id under which layer 200 is active.
     if (item > DISPLAYED.root)
       ACTIVE.select(row, false);
     else if (item >= ACTIVE.root)
