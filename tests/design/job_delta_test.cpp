@@ -118,6 +118,14 @@ TEST(DeltaChanges, LayersOnWhichTheBoardHasCopperFitIt) {
   }
 }
 
+// Only its outline still reaches over them.
+TEST(DeltaChanges, LayersThatWereTakenOutOfTheBoardDoNotFitIt) {
+  const auto design = loadText(boardText("1 X 4 Y") + R"(.net "A" U S 100 V "")");
+  const scratch_directory_t scratch;
+  scratch.write("a.oif", R"(.rif .net "A" U S 100 V "" .rou "A" 3 100 U 0 0 500 0 .eof)");
+  EXPECT_FALSE(loadDeltaFile(*design, scratch.file("a.oif")));
+}
+
 // The second track leads back over the first; moving a part tidies what leaves its pins.
 TEST(DeltaChanges, APartThatStaysInItsPlaceLeavesItsTracksAlone) {
   const auto design = loadText(changed(BOARD, ".rou \"A\" 1 100 U 100000 100000 200000 100000",

@@ -56,7 +56,8 @@ std::string misfitOfNames(const design_t& design, const rif_design_t& delta) {
 // Design files may have copper on layers that they lack, or vias that reach beyond them.
 bool holdsLayer(const design_t& design, int layer) {
   return design.tree.visit(WHOLE_RANGE, spanOf(layer, layer), [&](const item_part_t& part) {
-    return part.layers.low == layer || part.layers.high == layer;
+    const bool isLaid = isRouting(part.kind) || part.kind == item_kind_t::bond_pad;
+    return isLaid && (part.layers.low == layer || part.layers.high == layer);
   });
 }
 
