@@ -50,7 +50,8 @@ void setWcallsToggle(application_t& application, hooks_t& hooks, int on) {
   constexpr int TRACE_ON = 6, TRACE_OFF = 7;
   if (application.wcalls == on) return;
   vddDebugMenu(on ? TRACE_ON : TRACE_OFF);
-  const std::string file = std::filesystem::absolute("wcalls").string();
+  std::error_code error;  // the folder may have gone
+  const std::string file = std::filesystem::absolute("wcalls", error).string();
   if (on && !display::tracingNextCall())
     return userInterface().showMessage(message_kind_t::warning, 9250056,
                                        MIOgetMessage(9250056, "Cannot save file.") + "\n" + file);
