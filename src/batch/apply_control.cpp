@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 
 #include "design/design.h"
 #include "design/interaction/selection.h"
@@ -27,11 +28,13 @@ void applyControlLayers(design_t& design, const route_control_t& control) {
                                      });
   }
   computeLayerCodes(design);
+  // The other jobs work on what is there, on planes, too.
+  const bool laysTracks = std::string_view("EFMS").find(control.job.letter) != std::string_view::npos;
   for (const int named : *control.layers) {
     if (named == 0) continue;
     if (!design.layers.range().contains(named) || !design.layers[named].present)
       failureMessage("No_such_layer_" + std::to_string(named));
-    else if (!design.layers[named].isRouted())
+    else if (laysTracks && !design.layers[named].isRouted())
       failureMessage("No_tracks_on_layer_" + std::to_string(named));
   }
 }
