@@ -7,6 +7,13 @@ from collections import defaultdict
 MM = 0.00254                                    # lengths are in 0.0001 inch, times in tenths of a second
 
 
+def plain(word):
+    """A word of the file, without the quotes around a text and the escapes in it."""
+    if not word.startswith('"'):
+        return word
+    return word[1:-1].encode('latin-1').decode('unicode_escape').encode('latin-1').decode(errors='replace')
+
+
 def read_records(path):
     """The values of each kind of record, in the order of the file."""
     records, values = defaultdict(list), []
@@ -16,7 +23,7 @@ def read_records(path):
                 values = []
                 records[word].append(values)
             else:
-                values.append(int(word) if word.isdigit() else word.strip('"'))
+                values.append(int(word) if word.isdigit() else plain(word))
     return records
 
 
@@ -54,12 +61,17 @@ def summary(records):
         if errors and records['.sm_end']:       # which may settle them, but only the board tells
             text += ' before smoothing'
         lines.append(f'Connections  {total - failed} of {total} routed, {text}')
+    if records['.mr_end']:
+        possible, routed, _ = records['.mr_end'][-1]
+        lines.append(f'Memory       {routed} of {possible} connections routed')
     vias, length = copper(records)
-    if length is None:
+    if length is not None:
+        vias = f'{vias} vias, ' if vias is not None else ''
+        lines.append(f'Copper       {vias}{length * MM:.0f} mm of track')
+    if not lines:
         return 'Nothing was routed, smoothed or mitred.'
-    lines.append('Copper       ' + (f'{vias} vias, ' if vias is not None else '') + f'{length * MM:.0f} mm of track')
     tenths = sum(end[6] for end in records['.mp_end'])
-    tenths += sum(end[-1] for kind in ('.sp_end', '.sm_end', '.mi_end') for end in records[kind])
+    tenths += sum(end[-1] for kind in ('.sp_end', '.sm_end', '.mi_end', '.mr_end') for end in records[kind])
     lines.append(f'Time         {max(tenths / 10, 0.1):.1f} seconds')
     return '\n'.join(lines)
 
