@@ -105,8 +105,7 @@ void tellMisfits(session_t& session, const layout::layout_t& layout, const std::
     const routing_flaws_t before = routingFlaws(design), now = routingFlaws(asDesign.name());
     if (now.openConnections > 0)
       session.writeReportLine("Open connections in " + rebuilt + ": " + std::to_string(now.openConnections));
-    if (now.errors > 0)
-      session.writeReportLine("Errors in " + rebuilt + ": " + std::to_string(now.errors));
+    if (now.errors > 0) session.writeReportLine("Errors in " + rebuilt + ": " + std::to_string(now.errors));
     const int errors = std::max(now.errors - before.errors, 0),
               open = std::max(now.openConnections - before.openConnections, 0);
     if (errors + open > 0)
